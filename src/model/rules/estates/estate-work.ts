@@ -24,6 +24,8 @@ export interface EstateWork {
 export interface PropertyGoods {
   /** In the order of their ids, as a stored campaign has them: whoever takes the first takes the same on every device. */
   at: (propertyId: string) => readonly Holding[]
+  /** Those among them that count as a material. */
+  ofMaterial: (propertyId: string, materialKey: string) => readonly Holding[]
   /** A property, or something that lies in one or is on its way there. */
   find: (holdingId: string) => Holding | undefined
   add: (holding: Holding) => void
@@ -34,11 +36,12 @@ export interface PropertyGoods {
 
 /** The goods of a command's draft. */
 export function draftGoods({ holdings }: Pick<TableDraft, 'holdings'>): PropertyGoods {
+  const isAt = ({ custody }: Holding, propertyId: string) =>
+    custody?.kind === 'property' && custody.propertyId === propertyId
   return {
-    at: (propertyId) =>
-      holdings
-        .filter(({ custody }) => custody?.kind === 'property' && custody.propertyId === propertyId)
-        .toSorted(byId),
+    at: (propertyId) => holdings.filter((lot) => isAt(lot, propertyId)).toSorted(byId),
+    ofMaterial: (propertyId, materialKey) =>
+      holdings.filter((lot) => lot.materialKey === materialKey && isAt(lot, propertyId)).toSorted(byId),
     find: (holdingId) => holdings.find(({ id }) => id === holdingId),
     add: (holding) => void holdings.push(holding),
     remove(holdingIds) {

@@ -4,8 +4,6 @@ import type { CampaignTable } from '../../../records/campaign-table.ts'
 import type { Holding } from '../../../records/items/holding.ts'
 import type { PropertyGoods } from '../estate-work.ts'
 
-type FrozenHoldings = CampaignTable['holdings']
-
 /** What days made of a campaign's goods. */
 export interface GoodsChanges {
   /** As they are by now, and whatever is new. */
@@ -13,23 +11,30 @@ export interface GoodsChanges {
   goneIds: readonly string[]
 }
 
-/** Copies of all properties and of what they store, found by property: years of days look for materials in them. */
+/**
+ * Copies of all properties and of what they store, found by property and material: every day of every project looks for
+ * some among thousands.
+ */
 export class StoredGoods implements PropertyGoods {
-  readonly #before: FrozenHoldings
-  readonly #all: Map<string, Holding>
-  readonly #stored: Map<string, Holding[]>
+  readonly #before: ReadonlyMap<string, Readonly<Holding>>
+  readonly #all = new Map<string, Holding>()
+  /** By property, and by property and material, in the order of their ids. */
+  readonly #stores = new Map<string, Holding[]>()
   #count: number
 
-  constructor(holdings: FrozenHoldings) {
-    this.#before = holdings
+  constructor(holdings: CampaignTable['holdings']) {
+    const own = holdings.filter(({ kind, custody }) => kind === 'property' || custody !== undefined)
+    this.#before = new Map(own.map((holding) => [holding.id, holding]))
+    for (const holding of own.toSorted(byId)) this.add({ ...holding })
     this.#count = holdings.length
-    const own = holdings.flatMap((holding) => (isOfProperties(holding) ? { ...holding } : []))
-    this.#all = new Map(own.map((holding) => [holding.id, holding]))
-    this.#stored = Map.groupBy(own.toSorted(byId), storeOf)
   }
 
   at(propertyId: string): readonly Holding[] {
-    return this.#stored.get(propertyId) ?? []
+    return this.#stores.get(propertyId) ?? []
+  }
+
+  ofMaterial(propertyId: string, materialKey: string): readonly Holding[] {
+    return this.#stores.get(`${propertyId} ${materialKey}`) ?? []
   }
 
   find(holdingId: string): Holding | undefined {
@@ -39,9 +44,11 @@ export class StoredGoods implements PropertyGoods {
   add(holding: Holding): void {
     this.#all.set(holding.id, holding)
     this.#count += 1
-    const store = this.#stored.get(storeOf(holding))
-    if (store) store.splice(store.findLastIndex((other) => byId(other, holding) < 0) + 1, 0, holding)
-    else this.#stored.set(storeOf(holding), [holding])
+    for (const name of storesOf(holding)) {
+      const store = this.#stores.get(name)
+      if (store) store.splice(store.findLastIndex((other) => byId(other, holding) < 0) + 1, 0, holding)
+      else this.#stores.set(name, [holding])
+    }
   }
 
   remove(holdingIds: readonly string[]): void {
@@ -50,8 +57,10 @@ export class StoredGoods implements PropertyGoods {
       if (!holding) continue
       this.#all.delete(holdingId)
       this.#count -= 1
-      const store = this.#stored.get(storeOf(holding)) ?? []
-      store.splice(store.indexOf(holding), 1)
+      for (const name of storesOf(holding)) {
+        const store = this.#stores.get(name) ?? []
+        store.splice(store.indexOf(holding), 1)
+      }
     }
   }
 
@@ -60,15 +69,18 @@ export class StoredGoods implements PropertyGoods {
   }
 
   changes(): GoodsChanges {
-    const old = new Map(this.#before.flatMap((holding) => (isOfProperties(holding) ? [[holding.id, holding]] : [])))
     return {
-      changed: [...this.#all.values()].filter((holding) => !sameParts(holding, old.get(holding.id))).toSorted(byId),
-      goneIds: [...old.keys()].filter((holdingId) => !this.#all.has(holdingId)),
+      changed: [...this.#all.values()]
+        .filter((holding) => !sameParts(holding, this.#before.get(holding.id)))
+        .toSorted(byId),
+      goneIds: [...this.#before.keys()].filter((holdingId) => !this.#all.has(holdingId)),
     }
   }
 }
 
-const isOfProperties = ({ kind, custody }: Readonly<Holding>) => kind === 'property' || custody !== undefined
-
-/** Goods on their way lie nowhere yet. */
-const storeOf = ({ custody }: Holding) => (custody?.kind === 'property' ? custody.propertyId : '')
+/** Goods on their way lie in no store yet. */
+function storesOf({ custody, materialKey }: Holding): string[] {
+  if (custody?.kind !== 'property') return []
+  const { propertyId } = custody
+  return materialKey === undefined ? [propertyId] : [propertyId, `${propertyId} ${materialKey}`]
+}
