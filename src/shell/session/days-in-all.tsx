@@ -82,15 +82,17 @@ const outcomes = [
   ['blocked', 'blocked'],
 ] as const
 
-/** "1 project completed · 2 under way · 1 blocked". */
-function ProjectsInShort({ quote: { jobs } }: { quote: PropertyOperationsQuote }) {
-  const counts = outcomes
-    .map(([status, text]) => ({ status, text, count: jobs.filter((job) => job.status === status).length }))
-    .filter(({ count }) => count > 0)
+/** "1 completed · 2 under way · 1 blocked". */
+function ProjectsInShort({ quote: { jobs, notices } }: { quote: PropertyOperationsQuote }) {
+  const held = { status: 'held', text: 'held up', count: notices.filter(({ isHeld }) => isHeld).length }
+  const counts = [
+    ...outcomes.map(([status, text]) => ({ status, text, count: jobs.filter((job) => job.status === status).length })),
+    held,
+  ].filter(({ count }) => count > 0)
   if (counts.length === 0) return null
   return (
     <p className="small py-2">
-      Property projects:{' '}
+      At properties:{' '}
       {counts.map(({ status, text, count }, place) => (
         <Fragment key={status}>
           {place > 0 && ' · '}

@@ -37,9 +37,11 @@ export function QuotedEstates({ table, quote: { jobs, notices } }: QuotedEstates
               ))}
             {notices
               .filter((notice) => notice.propertyId === propertyId)
-              .map(({ summary }, place) => (
+              .map(({ summary, isHeld }, place) => (
                 // oxlint-disable-next-line react/no-array-index-key -- two deliveries of one day read alike
-                <li key={place}>{summary}</li>
+                <li key={place} className={isHeld && 'loss'}>
+                  {summary}
+                </li>
               ))}
           </ul>
         </Fragment>

@@ -22,7 +22,14 @@ export const propertyOperationsQuoteSchema = z.object({
       times: z.int().min(1).default(1),
     }),
   ),
-  notices: z.array(z.object({ propertyId: id, summary: z.string().max(1000) })),
+  notices: z.array(
+    z.object({
+      propertyId: id,
+      summary: z.string().max(1000),
+      /** Something didn't work, and waits for the DM. */
+      isHeld: z.literal(true).optional(),
+    }),
+  ),
   /** The days that characters spend on projects. */
   characterWorkDays: z.array(z.object({ purseId: id, days: z.number().min(0).max(3650) })).optional(),
   /** Tells all that the days change. */

@@ -1,5 +1,6 @@
 import { must } from '../../../base/refusal.ts'
 import type { EstateStaff } from '../../../records/estates/estate-staff.ts'
+import type { PropertyOperationsQuote } from '../../../records/estates/property-operations-quote.ts'
 import type { PropertySite } from '../../../records/estates/property-site.ts'
 import type { EstateWork } from '../estate-work.ts'
 import { isUnpaid, staffMinimumMet } from '../operating-readiness.ts'
@@ -13,10 +14,7 @@ export interface EveningHours {
   receiptId: string
 }
 
-export interface EstateNotice {
-  propertyId: string
-  summary: string
-}
+export type EstateNotice = PropertyOperationsQuote['notices'][number]
 
 /** One day at the campaign's properties, or some hours of it. */
 export interface EstateDay extends EstateWork {

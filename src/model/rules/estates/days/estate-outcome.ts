@@ -51,7 +51,7 @@ export function estateOutcome(
     tradeEconomy: tradeEconomy === table.journal.tradeEconomy ? undefined : tradeEconomy,
     rules: finance?.rules ?? [],
     movements: draft.ledger,
-    notices: notices.map(({ propertyId, summary }) => ({ propertyId, summary: cutText(summary, 1000) })),
+    notices: notices.map((notice) => ({ ...notice, summary: cutText(notice.summary, 1000) })),
     workDays: [...workDays].flatMap(([purseId, days]) => (days > 0 ? { purseId, days } : [])),
   }
 }

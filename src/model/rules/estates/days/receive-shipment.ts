@@ -13,7 +13,7 @@ export function receiveShipment(today: EstateDay, shipment: Shipment): void {
   })
   if (typeof held === 'string') {
     Object.assign(shipment, { status: 'blocked', message: held })
-    notices.push({ propertyId, summary: held })
+    notices.push({ propertyId, summary: held, isHeld: true })
     return
   }
   Object.assign(shipment, { status: 'delivered', message: `Received on day ${day}.` })

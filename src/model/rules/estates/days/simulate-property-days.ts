@@ -126,14 +126,14 @@ function passDay(today: EstateDay, isWhole: boolean): void {
     const { id: operationId, propertyId } = letter
     const { isDone, receipt } = carryOut(today, { ...letter, operationId })
     Object.assign(letter, { status: isDone ? 'delivered' : 'blocked', receipt })
-    today.notices.push({ propertyId, summary: `Letter: ${receipt}` })
+    today.notices.push({ propertyId, summary: `Letter: ${receipt}`, ...(!isDone && { isHeld: true }) })
   }
   for (const order of operations.standingOrders.filter(({ active, nextDay }) => active && nextDay <= day)) {
     const { id, propertyId, periodDays } = order
     const ownerId = today.goods.find(propertyId)?.purseId
     const { isDone, receipt } = carryOut(today, { ...order, ownerId, operationId: derivedId(id, `-day-${day}`) })
     Object.assign(order, { active: isDone, receipt, nextDay: day + periodDays })
-    if (!isDone) today.notices.push({ propertyId, summary: `Standing order paused: ${receipt}` })
+    if (!isDone) today.notices.push({ propertyId, summary: `Standing order paused: ${receipt}`, isHeld: true })
   }
 }
 
