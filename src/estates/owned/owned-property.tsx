@@ -13,6 +13,7 @@ import { AppLink } from '#shell/links/app-link.tsx'
 import { MapRecordStrip } from '#shell/maps/map-record-strip.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { useAddressed } from '#ui/use-addressed.ts'
+import { PropertyOperations } from '../operations/property-operations.tsx'
 import { PropertyFacts } from '../particulars/property-facts.tsx'
 import { PropertyImage } from '../register/property-image.tsx'
 import { LinkedPropertyRecords } from './linked-property-records.tsx'
@@ -86,6 +87,7 @@ export function OwnedProperty(props: OwnedPropertyProps) {
         )}
         <LinkedPropertyRecords records={records} />
       </div>
+      <PropertyOperations holding={holding} />
     </article>
   )
 }

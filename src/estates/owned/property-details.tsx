@@ -2,16 +2,12 @@ import { useDeferredValue } from 'react'
 import { usePropertyRecords } from '#ledger/archives/use-property-records.ts'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
-import type { CampaignTable } from '#model/records/campaign-table.ts'
-import { readPropertyOperations } from '#model/records/estates/property-operations.ts'
 import { parseFinance } from '#model/records/finance/finance-state.ts'
-import type { Holding } from '#model/records/items/holding.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
-import { canAccessPropertyStorage } from '#model/rules/estates/storage-access.ts'
+import { propertiesOf } from '#model/rules/estates/storage-access.ts'
 import { FeatureLink } from '#shell/features/feature-link.tsx'
 import { CampaignHistoryNote } from '#shell/history/campaign-history-note.tsx'
 import { AppLink } from '#shell/links/app-link.tsx'
-import type { Seat } from '#storage/device/seat.ts'
 import { useAddressed } from '#ui/use-addressed.ts'
 import { OwnedProperty } from './owned-property.tsx'
 import './owned.css'
@@ -91,16 +87,5 @@ function OwnedProperties({ propertyId }: { propertyId: string | undefined }) {
         </p>
       )}
     </>
-  )
-}
-
-/** The DM looks after all properties, players after their own and those whose stores they may use. */
-function propertiesOf(table: CampaignTable, seat: Seat): Holding[] {
-  const operations = readPropertyOperations(table.journal.propertyOperations)
-  return table.holdings.filter(
-    ({ id, purseId, kind, quantity }) =>
-      kind === 'property' &&
-      quantity > 0 &&
-      (seat.role === 'dm' || seat.purseIds.includes(purseId) || canAccessPropertyStorage(table, operations, id, seat)),
   )
 }

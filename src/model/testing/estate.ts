@@ -1,34 +1,113 @@
+import { expect } from 'vitest'
+import { deepFreeze } from '../base/frozen.ts'
+import { attempt } from '../base/refusal.ts'
+import { applyCommand } from '../engine/apply-command.ts'
+import type { Actor } from '../records/actor.ts'
 import type { CampaignTable } from '../records/campaign-table.ts'
-import type { EstateStaff } from '../records/estates/estate-staff.ts'
 import type { PropertyJob } from '../records/estates/property-job.ts'
 import { emptyPropertyOperations, type PropertyOperationsState } from '../records/estates/property-operations.ts'
 import type { PropertyRecipe } from '../records/estates/property-recipe.ts'
+import type { PropertySite } from '../records/estates/property-site.ts'
 import type { PropertyTemplate } from '../records/estates/property-template.ts'
-import { emptyFinance } from '../records/finance/finance-state.ts'
 import type { Holding } from '../records/items/holding.ts'
 import type { Journal } from '../records/journal/journal.ts'
 import { newPropertySite } from '../rules/estates/setup-purchased-property.ts'
-import { campaign, holding, purse, shop, stockLine } from './campaign.ts'
+import { playerView } from '../view/player-view.ts'
+import { holding, purse } from './campaign.ts'
 import { fair } from './fair.ts'
 
-/** Small valid records of a property that runs: Ana's mill in the port of the fair. */
-
-export const mill = holding({ id: 'mill', kind: 'property', name: 'The Mill', locationId: 'port' })
 export const inMill = { kind: 'property', propertyId: 'mill' } as const
 
-export function recipe(fields: Partial<PropertyRecipe> = {}): PropertyRecipe {
-  return { key: 'barn', name: 'A barn', laborDays: 1, laborCostCopper: 300, materials: [], ...fields }
+/** A barn takes ten days and ten timber; then boards are cut for it. */
+export const barnRecipe: PropertyRecipe = {
+  key: 'barn',
+  name: 'Build a barn',
+  laborDays: 10,
+  laborCostCopper: 100,
+  materials: [],
+  resultTemplateKey: 'stone-barn',
+  resultCondition: 'ready',
+  output: { name: 'Board', quantity: 4, unitCopper: 5, weight: 2 },
+  stages: [
+    {
+      name: 'Walls',
+      laborDays: 8,
+      laborCostCopper: 80,
+      materials: [{ materialKey: 'timber', quantity: 10 }],
+      requirement: '',
+    },
+    { name: 'Roof', laborDays: 2, laborCostCopper: 20, materials: [], requirement: '' },
+  ],
 }
 
-export function project(fields: Partial<PropertyJob> = {}): PropertyJob {
+export const millTemplate: PropertyTemplate = {
+  key: 'mill',
+  name: 'Mill',
+  propertyType: 'workshop',
+  capabilities: ['storage', 'rental'],
+  recipes: [barnRecipe],
+}
+
+export const barnTemplate: PropertyTemplate = {
+  key: 'stone-barn',
+  name: 'Barn',
+  propertyType: 'other',
+  capabilities: ['farming'],
+}
+
+interface Estate extends Partial<Omit<CampaignTable, 'journal'>> {
+  goods?: readonly Holding[]
+  site?: Partial<PropertySite>
+  operations?: Partial<PropertyOperationsState>
+  journal?: Partial<Journal>
+  /** Where the party is. */
+  at?: string | null
+}
+
+/** The party's mill beside the port, open to all of the party: Ana, Ben and their fund. */
+export function estate({
+  goods = [],
+  site = {},
+  operations = {},
+  at = 'docks',
+  journal = {},
+  ...stores
+}: Estate = {}): CampaignTable {
+  const { market } = fair().journal
+  const mill = holding({ id: 'mill', purseId: 'fund', kind: 'property', name: 'Old mill', locationId: 'port' })
+  return fair({
+    purses: [
+      purse({ copper: 1000 }),
+      purse({ id: 'ben', name: 'Ben' }),
+      purse({ id: 'fund', name: 'Party fund', kind: 'party', copper: 500 }),
+      purse({ id: 'chest', name: 'Corn chest', control: 'npc', nonParty: true }),
+    ],
+    holdings: [mill, ...goods],
+    ...stores,
+    journal: {
+      ...(market && { market: { ...market, currentLocationId: at } }),
+      propertyOperations: {
+        ...emptyPropertyOperations(),
+        templates: [millTemplate, barnTemplate],
+        materials: [{ key: 'timber', name: 'Timber', unit: 'bundle' }],
+        sites: [{ ...newPropertySite('mill', millTemplate, []), access: 'party-members', ...site }],
+        ...operations,
+      },
+      ...journal,
+    },
+  })
+}
+
+/** A barn that Ana plans; nothing is done yet. */
+export function barnJob(fields: Partial<PropertyJob> = {}): PropertyJob {
   return {
     id: 'barn',
     propertyId: 'mill',
     purseId: 'ana',
-    name: 'Barn',
+    name: 'A barn',
     recipeKey: 'barn',
-    recipe: recipe(),
-    status: 'active',
+    recipe: barnRecipe,
+    status: 'draft',
     stage: 0,
     progress: 0,
     paidProgress: 0,
@@ -37,71 +116,28 @@ export function project(fields: Partial<PropertyJob> = {}): PropertyJob {
     paidWorkers: 0,
     approvedChecks: false,
     checkNotes: '',
-    message: '',
-    requestedBy: 'ana',
+    message: 'Awaiting materials and any required DM checks.',
+    requestedBy: 'seat',
     createdDay: 0,
     ...fields,
   }
 }
 
-/** Oda looks after everything, and may spend 10 gp a month. */
-export function manager(fields: Partial<EstateStaff> = {}): EstateStaff {
-  return {
-    id: 'oda',
-    propertyId: 'mill',
-    name: 'Oda',
-    role: 'Steward',
-    wageCopper: 0,
-    periodDays: 7,
-    status: 'active',
-    manager: true,
-    duties: ['deliveries', 'projects', 'rent', 'supplies', 'staff', 'reports'],
-    budgetCopper: 1000,
-    budgetPeriodDays: 30,
-    budgetStartDay: 0,
-    budgetSpentCopper: 0,
-    notes: '',
-    ...fields,
+/**
+ * The campaign after a command, or the sentence that refuses it. A player's device does it to its own copy first, and
+ * has to come to the same.
+ */
+export function tryAt(table: CampaignTable, actor: Actor, command: object): CampaignTable | string {
+  const done = attempt(() => applyCommand(table, actor, command))
+  if (actor.role === 'dm') return done
+  const sent = JSON.stringify(playerView(table, actor, { directory: true }))
+  const copy = playerView(deepFreeze(JSON.parse(sent) as CampaignTable), actor, { directory: true })
+  const shown = attempt(() => applyCommand(copy, actor, command, { preview: true }))
+  if (typeof done === 'string' || typeof shown === 'string') expect(shown).toEqual(done)
+  else {
+    const after = playerView(done, actor, { directory: true })
+    expect(shown.holdings).toEqual(after.holdings)
+    expect(shown.journal.propertyOperations).toEqual(after.journal.propertyOperations)
   }
-}
-
-interface Estate extends Partial<Omit<PropertyOperationsState, 'templates'>> {
-  template?: Partial<PropertyTemplate>
-  goods?: Holding[]
-  journal?: Partial<Journal>
-  /** What Ana has. */
-  copper?: number
-  /** The party is at another mill. */
-  isPartyAway?: boolean
-}
-
-export function estate(fields: Estate = {}): CampaignTable {
-  const { template, goods = [], journal, copper = 10_000, isPartyAway = false, ...operations } = fields
-  const millTemplate: PropertyTemplate = {
-    key: 'mill',
-    name: 'Mill',
-    propertyType: 'workshop',
-    capabilities: ['storage', 'rental', 'crafting'],
-    ...template,
-  }
-  const { purses, journal: town } = fair()
-  return campaign({
-    purses: purses.map((each) => (each.id === 'ana' ? purse({ copper }) : each)),
-    holdings: [mill, ...goods],
-    shops: [shop({ locationId: 'port', merchantPurse: 0 })],
-    stock: [stockLine({ id: 'planks', name: 'Planks', copper: 30, baseCopper: 30, quantity: 40 })],
-    journal: {
-      ...town,
-      market: { locations: [], ...town.market, currentLocationId: isPartyAway ? 'mill' : 'docks' },
-      finance: emptyFinance(),
-      ...journal,
-      propertyOperations: {
-        ...emptyPropertyOperations(),
-        sites: [newPropertySite('mill', millTemplate, [])],
-        materials: [{ key: 'wood', name: 'Timber', unit: 'beam' }],
-        ...operations,
-        templates: [millTemplate],
-      },
-    },
-  })
+  return done
 }

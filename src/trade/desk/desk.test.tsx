@@ -12,7 +12,7 @@ import { emptyFleet } from '#model/records/fleet/fleet-state.ts'
 import type { Vessel } from '#model/records/fleet/vessel.ts'
 import { emptyTradeEconomy } from '#model/records/trade/trade-economy.ts'
 import { campaign, money, purse } from '#model/testing/campaign.ts'
-import { estate, project, recipe } from '#model/testing/estate.ts'
+import { project, recipe, workingMill } from '#model/testing/working-mill.ts'
 import { serviceProvider, serviceTown } from '#model/testing/services.ts'
 import { ThemedPromptHost } from '#ui/dialogs/themed-prompt-host.tsx'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
@@ -97,9 +97,9 @@ test('days bring a new market season, unless the DM would rather have none', asy
 test('what the days build, and what is in its way, is read before they pass', async () => {
   const jobs = [
     project({ name: 'Barn', paidWorkers: 1 }),
-    project({ id: 'roof', name: 'Roof', recipe: recipe({ materials: [{ materialKey: 'wood', quantity: 2 }] }) }),
+    project({ id: 'roof', name: 'Roof', recipe: recipe({ materials: [{ materialKey: 'timber', quantity: 2 }] }) }),
   ]
-  await open(estate({ jobs }), 'downtime')
+  await open(workingMill({ jobs }), 'downtime')
   await press('Preview downtime')
   await screen.findByText('Waiting for 2 Timber.')
   const sheet = screen.getByRole('region', { name: 'Between sessions · 7 days' })

@@ -49,7 +49,10 @@ export function SearchSelect<Value extends string>(props: SearchSelectProps<Valu
   const choose = (option: SearchOption<Value> | undefined) => {
     if (!option) return
     setQuery(null)
-    if (option.value !== value) onChange(option.value)
+    if (option.value === value) return
+    onChange(option.value)
+    // A form around it hears of the choice as of a letter typed.
+    input.current?.dispatchEvent(new Event('input', { bubbles: true }))
   }
   const moveTo = (index: number) => {
     const next = Math.max(0, Math.min(shown.length - 1, index))

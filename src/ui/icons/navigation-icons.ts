@@ -51,6 +51,13 @@ export const navigationIcons = {
   Deed: 'house-keys',
   'Post office': 'post-office',
   'Black market': 'hidden',
+  Storage: 'wooden-crate',
+  Work: 'hammer-nails',
+  Deliveries: 'cartwheel',
+  Orders: 'scroll-quill',
+  Handover: 'stamper',
+  Letter: 'envelope',
+  Wagon: 'old-wagon',
 } as const
 
 export type NavigationIcon = keyof typeof navigationIcons

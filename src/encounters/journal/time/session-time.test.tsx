@@ -4,7 +4,7 @@ import userEvent from '@testing-library/user-event'
 import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { followCampaign } from '#ledger/snapshot.ts'
 import { campaign, purse } from '#model/testing/campaign.ts'
-import { estate, project } from '#model/testing/estate.ts'
+import { project, workingMill } from '#model/testing/working-mill.ts'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
@@ -58,7 +58,7 @@ test('a long rest is for the party, for whoever of it is chosen, and for somebod
 
 test('characters work at properties meanwhile if the DM lets them', async () => {
   const jobs = [project({ name: 'Barn', assignments: [{ purseId: 'ana', share: 100 }] })]
-  await open(0, { table: estate({ jobs }), address: '/?hours=6' })
+  await open(0, { table: workingMill({ jobs }), address: '/?hours=6' })
   expect(preview()).toContain('Barn: 0 labor days')
   await userEvent.click(screen.getByRole('checkbox', { name: /^Allow assigned characters/ }))
   expect(preview()).toContain('Barn: 0.25 labor days · active')

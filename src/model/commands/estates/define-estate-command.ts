@@ -3,9 +3,14 @@ import { findById } from '../../base/index-of-id.ts'
 import { must, refuse } from '../../base/refusal.ts'
 import type { z } from '../../base/schema.ts'
 import type { TableDraft } from '../../records/campaign-table.ts'
-import { emptyPropertyOperations, readPropertyOperations } from '../../records/estates/property-operations.ts'
+import {
+  emptyPropertyOperations,
+  type PropertyOperationsState,
+  readPropertyOperations,
+} from '../../records/estates/property-operations.ts'
 import { emptyFinance } from '../../records/finance/finance-state.ts'
 import type { Holding } from '../../records/items/holding.ts'
+import type { Journal } from '../../records/journal/journal.ts'
 import { draftGoods, type EstateWork } from '../../rules/estates/estate-work.ts'
 import { canAccessPropertyStorage } from '../../rules/estates/storage-access.ts'
 import { hasPendingDowntime } from '../../rules/finance/pending-downtime.ts'
@@ -16,6 +21,8 @@ import { type CommandTraits, defineCommand } from '../define-command.ts'
 export interface EstateCommandWork extends EstateWork {
   readonly context: CommandContext
   readonly draft: TableDraft
+  /** The section as it was. Search and compare here; write to `operations`. */
+  readonly stored: PropertyOperationsState
 }
 
 interface EstateCommand<
@@ -25,8 +32,8 @@ interface EstateCommand<
 > extends CommandTraits {
   kind: Kind
   schema: z.ZodObject<Shape, Config>
-  /** The property that the campaign's history files it under. */
-  propertyOf?: (command: NoInfer<z.output<z.ZodObject<Shape, Config>>>) => string
+  /** The property that the campaign's history files it under: only those whom its doors are open to read of it. */
+  propertyOf?: (command: NoInfer<z.output<z.ZodObject<Shape, Config>>>, journal: Journal) => string | undefined
   /** `false`: it writes what it did itself. */
   event?: 'request' | false
   run: (
@@ -50,7 +57,7 @@ export function defineEstateCommand<
       )
       run(estateWork(context), command)
       if (event === false) return
-      const propertyId = propertyOf?.(command as z.output<z.ZodObject<Shape, Config>>)
+      const propertyId = propertyOf?.(command as z.output<z.ZodObject<Shape, Config>>, context.before.journal)
       context.writeEvent({
         id: context.run.command.id,
         kind: event ?? 'management',
@@ -68,7 +75,8 @@ function estateWork(context: CommandContext): EstateCommandWork {
   const { day } = draft.journal.finance
   const operations = draft.journal.propertyOperations
   const goods = { ...draftGoods(draft), find: (holdingId: string) => context.find('holdings', holdingId) }
-  return { context, table: before, draft, operations, goods, day, at: now }
+  const stored = readPropertyOperations(before.journal.propertyOperations)
+  return { context, table: before, stored, draft, operations, goods, day, at: now }
 }
 
 export function assertMayRule({ context }: EstateCommandWork): void {
@@ -86,18 +94,23 @@ export function existingProperty({ context }: EstateCommandWork, propertyId: str
   return property?.kind === 'property' && property.quantity > 0 ? property : refuse('This property no longer exists.')
 }
 
-/** A property whose doors are open to whoever acts. */
+/** Whether a property's doors are open to whoever acts. Of others, a player isn't told what goes on there. */
+export function isOpenProperty({ table, stored, context }: EstateCommandWork, propertyId: string): boolean {
+  return canAccessPropertyStorage(table, stored, propertyId, context.actor)
+}
+
 export function usableProperty(work: EstateCommandWork, propertyId: string): Holding {
-  const { before, actor } = work.context
-  const operations = readPropertyOperations(before.journal.propertyOperations)
-  must(
-    canAccessPropertyStorage(before, operations, propertyId, actor),
-    'You do not have permission to use this property.',
-  )
+  must(isOpenProperty(work, propertyId), 'You do not have permission to use this property.')
   return existingProperty(work, propertyId)
 }
 
 /** Refuses what was decided on a record that has changed since; there may have been none. */
 export function assertUnchanged(current: object | undefined, before: object | null, sentence: string): void {
   must(sameCanonical(current ?? null, before), sentence)
+}
+
+/** Puts a record where it stood before, or at the end of its list. */
+export function putRecord<T extends { id: string }>(list: T[], record: T): void {
+  const index = list.findIndex(({ id }) => id === record.id)
+  list[index < 0 ? list.length : index] = record
 }

@@ -27,7 +27,7 @@ function timber(table: CampaignTable): number {
   const stages = (job: PropertyJob) => jobStages(job).slice(0, job.status === 'completed' ? undefined : job.stage)
   const used = jobsOf(table).flatMap(stages)
   return (
-    sum(table.holdings.map(({ materialKey, quantity }) => (materialKey === 'wood' ? quantity : 0))) +
+    sum(table.holdings.map(({ materialKey, quantity }) => (materialKey === 'timber' ? quantity : 0))) +
     sum(table.stock.map(({ quantity }) => quantity ?? 0)) +
     sum(used.flatMap(({ materials }) => materials.map(({ quantity }) => quantity)))
   )
@@ -40,7 +40,7 @@ describe.each([1, 2, 3, 4, 5, 6, 7, 8])('properties of all kinds (seed %i)', (se
     for (let round = 0; round < 6; round += 1) {
       const planned = plan(table, 1 + chance.below(12))
       const { quote } = pendingDowntime(planned) ?? {}
-      const purchase = { id: `buy-${round}`, kind: 'buy', purseId: 'fund', stockId: 'planks', quantity: 1 }
+      const purchase = { id: `buy-${round}`, kind: 'buy', purseId: 'fund', stockId: 'beams', quantity: 1 }
       expect(() => approve(applyCommand(planned, dm, purchase))).toThrow('Campaign finances changed after this preview')
       const after = approve(planned)
       expect(coinsOf(after)).toEqual(

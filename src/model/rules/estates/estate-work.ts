@@ -2,6 +2,7 @@ import { byId } from '../../base/text.ts'
 import type { CampaignTable, TableDraft } from '../../records/campaign-table.ts'
 import type { PropertyOperationsState } from '../../records/estates/property-operations.ts'
 import type { Holding } from '../../records/items/holding.ts'
+import { isStoredAt } from './property-storage.ts'
 
 /**
  * What goes on at properties, under change. Commands and passing days take the same steps: the first write through their
@@ -36,12 +37,10 @@ export interface PropertyGoods {
 
 /** The goods of a command's draft. */
 export function draftGoods({ holdings }: Pick<TableDraft, 'holdings'>): PropertyGoods {
-  const isAt = ({ custody }: Holding, propertyId: string) =>
-    custody?.kind === 'property' && custody.propertyId === propertyId
   return {
-    at: (propertyId) => holdings.filter((lot) => isAt(lot, propertyId)).toSorted(byId),
+    at: (propertyId) => holdings.filter((lot) => isStoredAt(lot, propertyId)).toSorted(byId),
     ofMaterial: (propertyId, materialKey) =>
-      holdings.filter((lot) => lot.materialKey === materialKey && isAt(lot, propertyId)).toSorted(byId),
+      holdings.filter((lot) => lot.materialKey === materialKey && isStoredAt(lot, propertyId)).toSorted(byId),
     find: (holdingId) => holdings.find(({ id }) => id === holdingId),
     add: (holding) => void holdings.push(holding),
     remove(holdingIds) {

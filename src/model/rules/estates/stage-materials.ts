@@ -27,8 +27,12 @@ export function reserveStageMaterials(
   idPrefix: string,
 ): boolean {
   const needed = jobStages(job)[job.stage]?.materials ?? []
-  const mayTake = ({ kind, purseId, reservedFor }: Holding) =>
-    kind === 'item' && !reservedFor && (purseId === job.purseId || findById(table.purses, purseId)?.kind === 'party')
+  // What nobody has identified is nothing to build with: taking it would tell what it is made of.
+  const mayTake = ({ kind, purseId, reservedFor, unidentified }: Holding) =>
+    kind === 'item' &&
+    !reservedFor &&
+    !unidentified &&
+    (purseId === job.purseId || findById(table.purses, purseId)?.kind === 'party')
   for (const { materialKey, quantity } of needed) {
     // A copy: what is split off a lot joins them meanwhile.
     const lots = [...goods.ofMaterial(job.propertyId, materialKey)]

@@ -4,6 +4,7 @@ import type { PropertyOperationsState } from '../../records/estates/property-ope
 import { readPropertyOperations } from '../../records/estates/property-operations.ts'
 import { readFleet } from '../../records/fleet/fleet-state.ts'
 import type { ShipFacility } from '../../records/fleet/ship-facility.ts'
+import type { Holding } from '../../records/items/holding.ts'
 import { isInParty } from '../party/character-placement.ts'
 
 type Seat = Pick<Actor, 'role' | 'purseIds'>
@@ -28,6 +29,19 @@ export function canAccessPropertyStorage(
   const sailsWithParty = (purseId: string) =>
     aboard.some((entry) => entry.purseId === purseId && entry.propertyId === propertyId && entry.returnInParty)
   return owner?.kind === 'party' && purses.some((purse) => isInParty(table, purse) || sailsWithParty(purse.id))
+}
+
+/** The DM looks after all properties, players after their own and those whose stores they may use. */
+export function propertiesOf(table: CampaignTable, actor: Seat): Holding[] {
+  const operations = readPropertyOperations(table.journal.propertyOperations)
+  return table.holdings.filter(
+    ({ id, purseId, kind, quantity }) =>
+      kind === 'property' &&
+      quantity > 0 &&
+      (actor.role === 'dm' ||
+        actor.purseIds.includes(purseId) ||
+        canAccessPropertyStorage(table, operations, id, actor)),
+  )
 }
 
 /** Whether somebody may berth a ship at a dock or have it worked on in a yard. */

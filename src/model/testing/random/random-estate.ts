@@ -7,7 +7,8 @@ import { emptyFinance } from '../../records/finance/finance-state.ts'
 import type { FinanceRule } from '../../records/finance/finance-rule.ts'
 import { wageRuleId } from '../../rules/estates/operating-readiness.ts'
 import { holding } from '../campaign.ts'
-import { estate, inMill, manager, project, recipe } from '../estate.ts'
+import { inMill } from '../estate.ts'
+import { manager, project, recipe, workingMill } from '../working-mill.ts'
 import type { Chance } from './chance.ts'
 
 function list<T>(length: number, make: (index: number) => T): T[] {
@@ -21,10 +22,10 @@ export function randomEstate(
 ): CampaignTable {
   const goods = list(6, (index) =>
     holding({
-      id: `wood-${index}`,
+      id: `timber-${index}`,
       purseId: chance.pick(['ana', 'fund']) ?? 'ana',
       name: 'Timber',
-      materialKey: 'wood',
+      materialKey: 'timber',
       weight: 1,
       quantity: 1 + chance.below(12),
       custody: inMill,
@@ -34,7 +35,7 @@ export function randomEstate(
     id: `ship-${index}`,
     propertyId: 'mill',
     ownerId: 'ana',
-    holdingId: `wood-${index}`,
+    holdingId: `timber-${index}`,
     sentDay: 0,
     dueDay: chance.below(20),
     status: 'in-transit',
@@ -65,7 +66,7 @@ export function randomEstate(
     carryDays: 0,
     arrears: 0,
   }))
-  const supplier = { stockId: 'planks', materialKey: 'wood', deliveryDays: 2, deliveryCopper: 5 }
+  const supplier = { stockId: 'beams', materialKey: 'timber', deliveryDays: 2, deliveryCopper: 5 }
   const order: StandingOrder = {
     id: 'order',
     propertyId: 'mill',
@@ -77,7 +78,7 @@ export function randomEstate(
     active: true,
     receipt: '',
   }
-  return estate({
+  return workingMill({
     copper,
     goods,
     shipments,
@@ -95,7 +96,7 @@ function randomProject(chance: Chance, index: number): PropertyJob {
     name: `Stage ${stage}`,
     laborDays: 1 + chance.below(6),
     laborCostCopper: chance.below(400),
-    materials: chance.below(3) ? [{ materialKey: 'wood', quantity: 1 + chance.below(9) }] : [],
+    materials: chance.below(3) ? [{ materialKey: 'timber', quantity: 1 + chance.below(9) }] : [],
     requirement: '',
   }))
   const output: PropertyRecipe['output'] = { name: 'Table', quantity: 1 + chance.below(3), unitCopper: 90, weight: 5 }

@@ -6,7 +6,8 @@ import type { ManagerOrder } from '../../../records/estates/manager-order.ts'
 import type { PropertyJob } from '../../../records/estates/property-job.ts'
 import type { Holding } from '../../../records/items/holding.ts'
 import { dm, holding, money } from '../../../testing/campaign.ts'
-import { estate, inMill, manager, project, recipe } from '../../../testing/estate.ts'
+import { inMill } from '../../../testing/estate.ts'
+import { manager, project, recipe, workingMill } from '../../../testing/working-mill.ts'
 import { quoteSessionTime } from '../../finance/quote-session-time.ts'
 import { economyFingerprint } from '../../finance/economy-fingerprint.ts'
 
@@ -19,10 +20,10 @@ const operationsOf = ({ journal }: CampaignTable) => journal.propertyOperations
 const jobOf = (table: CampaignTable, place = 0) => operationsOf(table)?.jobs[place]
 const goodsOf = ({ holdings }: CampaignTable) => holdings.filter(({ kind }) => kind === 'item')
 const wood = (fields: Partial<Holding> = {}) =>
-  holding({ id: 'wood', name: 'Timber', materialKey: 'wood', weight: 1, quantity: 8, custody: inMill, ...fields })
+  holding({ id: 'timber', name: 'Timber', materialKey: 'timber', weight: 1, quantity: 8, custody: inMill, ...fields })
 
 const ana = (share: number) => ({ assignments: [{ purseId: 'ana', share }] })
-const needsWood = recipe({ materials: [{ materialKey: 'wood', quantity: 5 }] })
+const needsWood = recipe({ materials: [{ materialKey: 'timber', quantity: 5 }] })
 const store = { key: 'barn', name: 'Barn', propertyType: 'other', capabilities: ['storage'] } as const
 const planks = { name: 'Planks', quantity: 4, unitCopper: 30, weight: 2 }
 
@@ -62,7 +63,7 @@ describe('a project', () => {
     ],
     ['paused, rests', { status: 'paused', ...ana(100) }, 3, { status: 'paused', progress: 0 }, 0],
   ])('%s', (_, fields, days, expected, paid) => {
-    const after = pass(estate({ jobs: [project(fields)] }), days)
+    const after = pass(workingMill({ jobs: [project(fields)] }), days)
     expect(jobOf(after)).toMatchObject(expected)
     expect(money(after, 'ana')).toBe(10_000 - paid)
     expect(after.ledger.reduce((sum, { copper }) => sum - copper, 0)).toBe(paid)
@@ -71,16 +72,16 @@ describe('a project', () => {
   test('goes from stage to stage, and uses up what each of them needs', () => {
     const stage = { laborDays: 1, laborCostCopper: 10, requirement: '' }
     const stages = [
-      { ...stage, name: 'Frame', materials: [{ materialKey: 'wood', quantity: 5 }] },
-      { ...stage, name: 'Roof', materials: [{ materialKey: 'wood', quantity: 2 }] },
+      { ...stage, name: 'Frame', materials: [{ materialKey: 'timber', quantity: 5 }] },
+      { ...stage, name: 'Roof', materials: [{ materialKey: 'timber', quantity: 2 }] },
     ]
     const job = project({ recipe: recipe({ stages, output: planks }), paidWorkers: 1 })
-    const start = estate({ jobs: [job], goods: [wood()] })
+    const start = workingMill({ jobs: [job], goods: [wood()] })
     expect(jobOf(pass(start, 1))).toMatchObject({ stage: 1, progress: 0, message: 'Ready for Roof.' })
     const after = pass(start, 2)
     expect(goodsOf(after)).toMatchObject([
       { id: 'barn-output', ...planks, purseId: 'ana', custody: inMill },
-      { id: 'wood', quantity: 1 },
+      { id: 'timber', quantity: 1 },
     ])
     expect(after.journal.events).toContainEqual(
       expect.objectContaining({ propertyId: 'mill', purseId: 'ana', summary: 'Barn completed on day 2.' }),
@@ -88,18 +89,18 @@ describe('a project', () => {
   })
 
   test('is finished but for the room that its goods need, and costs nothing more meanwhile', () => {
-    const [site] = operationsOf(estate())?.sites ?? []
+    const [site] = operationsOf(workingMill())?.sites ?? []
     const sites = site ? [{ ...site, capacityWeight: 8 }] : []
     const job = project({ recipe: { ...needsWood, output: planks }, paidWorkers: 1 })
-    const full = pass(estate({ jobs: [job], sites, goods: [wood()] }), 2)
+    const full = pass(workingMill({ jobs: [job], sites, goods: [wood()] }), 2)
     expect(jobOf(full)).toMatchObject({ status: 'blocked', progress: 100, paidCopper: 300 })
-    const emptied = { ...full, holdings: full.holdings.filter(({ id }) => id !== 'wood') }
+    const emptied = { ...full, holdings: full.holdings.filter(({ id }) => id !== 'timber') }
     expect(jobOf(pass(emptied, 1))).toMatchObject({ status: 'completed', paidCopper: 300 })
   })
 
   test('gets what the one before it left of the purse', () => {
     const jobs = ['a', 'b'].map((id) => project({ id, paidWorkers: 1 }))
-    const after = pass(estate({ jobs, copper: 500 }), 1)
+    const after = pass(workingMill({ jobs, copper: 500 }), 1)
     expect(operationsOf(after)?.jobs).toMatchObject([
       { status: 'completed' },
       { status: 'blocked', message: 'Insufficient available funds.' },
@@ -117,7 +118,7 @@ describe('a project', () => {
     ['stops at what one may spend', [manager({ budgetCopper: 299 })], { status: 'blocked', progress: 0 }],
   ])('far from the party %s', (_, staff, expected) => {
     const jobs = [project({ paidWorkers: 1 })]
-    expect(jobOf(pass(estate({ jobs, staff: staff as never, isPartyAway: true }), 1))).toMatchObject(expected)
+    expect(jobOf(pass(workingMill({ jobs, staff: staff as never, isPartyAway: true }), 1))).toMatchObject(expected)
   })
 
   test('gives the property what it was for, and a store without a limit the limit of the building', () => {
@@ -126,7 +127,7 @@ describe('a project', () => {
       capabilities: [...store.capabilities],
       storage: { defaultAccess: 'owner', capacityWeight: 90 },
     } as const
-    const start = estate({ jobs: [project({ recipe: recipe({ resultTemplateKey: 'barn' }), ...ana(100) })] })
+    const start = workingMill({ jobs: [project({ recipe: recipe({ resultTemplateKey: 'barn' }), ...ana(100) })] })
     const operations = operationsOf(start)
     const templates = [...(operations?.templates ?? []), template]
     const after = pass(
@@ -140,7 +141,7 @@ describe('a project', () => {
 describe('hours of an evening', () => {
   const session = { id: 's', name: 'Evening', startedAt: 1, startLedgerIds: [] }
   const evening = (fields: Partial<PropertyJob>) =>
-    estate({
+    workingMill({
       jobs: [project(fields)],
       staff: [manager()],
       letters: [letter({ kind: 'report' })],
@@ -188,7 +189,7 @@ const letter = (order: ManagerOrder, fields: Partial<EstateLetter> = {}): Estate
   propertyId: 'mill',
   senderId: 'ana',
   ownerId: 'ana',
-  managerId: 'oda',
+  managerId: 'greta',
   originId: 'port',
   sentDay: 0,
   dueDay: 1,
@@ -203,8 +204,8 @@ const letter = (order: ManagerOrder, fields: Partial<EstateLetter> = {}): Estate
 const supplier = {
   id: 'sup',
   propertyId: 'mill',
-  stockId: 'planks',
-  materialKey: 'wood',
+  stockId: 'beams',
+  materialKey: 'timber',
   deliveryDays: 2,
   deliveryCopper: 25,
   weight: 3,
@@ -222,16 +223,16 @@ const market = {
 const selling = { ...market, direction: 'sell', limitCopper: 20 } as const
 describe('a letter', () => {
   test.each<[string, ManagerOrder, object, string]>([
-    ['a message of full length', { kind: 'message', text: 'x'.repeat(2000) }, {}, 'Delivered to Oda: xxx'],
+    ['a message of full length', { kind: 'message', text: 'x'.repeat(2000) }, {}, 'Delivered to Greta: xxx'],
     [
       'a report',
       { kind: 'report' },
       { goods: [wood()] },
-      'The Mill: 8 stored items; 1 ongoing projects; 1 active staff.',
+      'Old mill: 8 stored items; 1 ongoing projects; 1 active staff.',
     ],
     ['a project', { kind: 'project', jobId: 'barn', active: false }, {}, 'Barn: paused.'],
-    ['staff', { kind: 'staff', staffId: 'oda', active: false }, {}, 'Oda: paused; wage changes take effect after'],
-    ['supplies', supply, { suppliers: [supplier] }, 'Purchased 4 Planks for 145 cp; delivery due day 3.'],
+    ['staff', { kind: 'staff', staffId: 'greta', active: false }, {}, 'Greta: paused; wage changes take effect after'],
+    ['supplies', supply, { suppliers: [supplier] }, 'Purchased 4 Beams for 145 cp; delivery due day 3.'],
     ['supplies that nobody reviewed', supply, {}, 'The DM must review this supplier'],
     [
       'supplies beyond the budget',
@@ -264,7 +265,7 @@ describe('a letter', () => {
     ['a market that there isn’t', { ...market, exchangeId: 'x' }, {}, "This manager order's reviewed exchange or"],
   ])('about %s', (_, order, fields, receipt) => {
     const jobs = [project({ recipe: recipe({ laborDays: 90 }), ...ana(10) })]
-    const after = pass(estate({ jobs, staff: [manager()], letters: [letter(order)], ...fields }), 1)
+    const after = pass(workingMill({ jobs, staff: [manager()], letters: [letter(order)], ...fields }), 1)
     const [read] = operationsOf(after)?.letters ?? []
     expect(read?.receipt).toContain(receipt)
     expect(read?.receipt.length).toBeLessThanOrEqual(2000)

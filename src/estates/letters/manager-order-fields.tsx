@@ -1,0 +1,179 @@
+import { useLedgerValue } from '#ledger/use-ledger.ts'
+import type { ManagerOrder } from '#model/records/estates/manager-order.ts'
+import type { PropertyOperationsState } from '#model/records/estates/property-operations.ts'
+import type { Holding } from '#model/records/items/holding.ts'
+import { readTradeEconomy, type TradeEconomy } from '#model/records/trade/trade-economy.ts'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { Select } from '#ui/controls/select.tsx'
+import { TextArea } from '#ui/controls/text-area.tsx'
+import { CoinNumberField } from '#ui/money/coin-number-field.tsx'
+import { NumberField, RecordField, TickBox } from '../operations/form-fields.tsx'
+import { supplierOptions } from '../supplies/supplier-terms.tsx'
+import { firstOrder, managedRecords, type ManagedRecords, suppliedBy } from './first-order.ts'
+
+const instructions: Record<ManagerOrder['kind'], string> = {
+  message: 'Deliver a letter',
+  report: 'Send a property report',
+  project: 'Manage approved work',
+  rent: 'Manage approved tenancy',
+  staff: 'Manage approved staff contract',
+  supply: 'Order reviewed material supplies',
+  market: 'Trade stored commodities at a local exchange',
+}
+
+interface OrderFieldsProps {
+  holding: Holding
+  state: PropertyOperationsState
+  value: ManagerOrder
+  set: (order: ManagerOrder) => void
+}
+
+/** What the manager of a property shall do. */
+export function ManagerOrderFields({ holding, state, value, set }: OrderFieldsProps) {
+  const economy = useLedgerValue(({ journal }) => readTradeEconomy(journal.tradeEconomy))
+  if (!economy) return null
+  const kinds = (Object.keys(instructions) as ManagerOrder['kind'][]).filter(
+    (kind) => kind !== 'market' || economy.settings.enabled,
+  )
+  const own = managedRecords(holding.id, state)
+  return (
+    <>
+      <FormField label="Manager instruction">
+        <Select
+          value={value.kind}
+          onChange={({ currentTarget }) => set(firstOrder(currentTarget.value as ManagerOrder['kind'], own, economy))}
+        >
+          {kinds.map((kind) => (
+            <option key={kind} value={kind}>
+              {instructions[kind]}
+            </option>
+          ))}
+        </Select>
+      </FormField>
+      {value.kind === 'message' && (
+        <div className="work-wide">
+          <FormField label="Letter text">
+            <TextArea
+              required
+              rows={5}
+              maxLength={2000}
+              className="letter-text"
+              value={value.text}
+              onChange={({ currentTarget }) => set({ ...value, text: currentTarget.value })}
+            />
+          </FormField>
+        </div>
+      )}
+      {value.kind === 'project' && (
+        <RecordField
+          label="Reviewed project"
+          value={value.jobId}
+          options={[{ value: '', label: 'Choose approved work' }, ...own.jobs.map(named)]}
+          set={(jobId) => set({ ...value, jobId })}
+        />
+      )}
+      {value.kind === 'staff' && (
+        <RecordField
+          label="Reviewed staff contract"
+          value={value.staffId}
+          options={[{ value: '', label: 'Choose approved staff' }, ...own.staff.map(named)]}
+          set={(staffId) => set({ ...value, staffId })}
+        />
+      )}
+      {(value.kind === 'project' || value.kind === 'rent' || value.kind === 'staff') && (
+        <TickBox label="Activate (clear to pause)" checked={value.active} set={(active) => set({ ...value, active })} />
+      )}
+      {value.kind === 'supply' && <SupplyFields suppliers={own.suppliers} value={value} set={set} />}
+      {value.kind === 'market' && <MarketFields economy={economy} value={value} set={set} />}
+    </>
+  )
+}
+
+type Kind<K extends ManagerOrder['kind']> = Extract<ManagerOrder, { kind: K }>
+
+const named = ({ id, name }: { id: string; name: string }) => ({ value: id, label: name })
+
+interface SupplyFieldsProps {
+  suppliers: ManagedRecords['suppliers']
+  value: Kind<'supply'>
+  set: (order: ManagerOrder) => void
+}
+
+function SupplyFields({ suppliers, value, set }: SupplyFieldsProps) {
+  const stock = useLedgerValue((table) => table.stock) ?? []
+  const chosen = suppliers.find(
+    ({ stockId, materialKey }) => stockId === value.stockId && materialKey === value.materialKey,
+  )
+  return (
+    <>
+      <RecordField
+        label="Reviewed material supplier"
+        value={chosen?.id ?? ''}
+        options={[{ value: '', label: 'Choose a reviewed supplier' }, ...supplierOptions(suppliers, stock)]}
+        set={(id) => set({ ...value, ...suppliedBy(suppliers.find((supplier) => supplier.id === id)) })}
+      />
+      <NumberField
+        label="Supply quantity"
+        min={1}
+        max={100_000}
+        value={value.quantity}
+        set={(quantity) => set({ ...value, quantity })}
+      />
+    </>
+  )
+}
+
+interface MarketFieldsProps {
+  economy: TradeEconomy
+  value: Kind<'market'>
+  set: (order: ManagerOrder) => void
+}
+
+function MarketFields({ economy, value, set }: MarketFieldsProps) {
+  return (
+    <>
+      <RecordField
+        label="Property exchange"
+        value={value.exchangeId}
+        options={[{ value: '', label: 'Choose an exchange' }, ...economy.exchanges.map(named)]}
+        set={(exchangeId) => set({ ...value, exchangeId })}
+      />
+      <RecordField
+        label="Trade commodity"
+        value={value.commodityId}
+        options={[
+          { value: '', label: 'Choose a commodity' },
+          ...economy.commodities.map(({ id, name, unit }) => ({ value: id, label: `${name} · ${unit}` })),
+        ]}
+        set={(commodityId) => set({ ...value, commodityId })}
+      />
+      <FormField label="Manager trade direction">
+        <Select
+          value={value.direction}
+          onChange={({ currentTarget }) =>
+            set({ ...value, direction: currentTarget.value === 'sell' ? 'sell' : 'buy' })
+          }
+        >
+          <option value="buy">Buy into property storage</option>
+          <option value="sell">Sell stored goods</option>
+        </Select>
+      </FormField>
+      <NumberField
+        label="Commodity quantity"
+        min={1}
+        max={100_000}
+        value={value.quantity}
+        set={(quantity) => set({ ...value, quantity })}
+      />
+      <CoinNumberField
+        label={value.direction === 'buy' ? 'Maximum purchase price per unit (cp)' : 'Minimum sale price per unit (cp)'}
+        value={value.limitCopper}
+        set={(limitCopper) => set({ ...value, limitCopper })}
+      />
+      <p className="small hint work-wide">
+        The exchange must serve this property’s location. The supplies duty, staff wages, manager budget, treasury,
+        stock and storage are rechecked at execution. Sales use the owner’s stored, unreserved goods.
+      </p>
+    </>
+  )
+}

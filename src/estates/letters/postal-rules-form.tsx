@@ -1,0 +1,70 @@
+import { useLedgerValue } from '#ledger/use-ledger.ts'
+import type { PostalSettings } from '#model/records/estates/estate-post.ts'
+import type { PropertyOperationsState } from '#model/records/estates/property-operations.ts'
+import { FoldSection } from '#ui/controls/fold-section.tsx'
+import { CoinNumberField } from '#ui/money/coin-number-field.tsx'
+import { NumberField, TickBox } from '../operations/form-fields.tsx'
+import { PropertyCommandForm } from '../operations/property-command-form.tsx'
+import { useStoredDraft } from '../use-stored-draft.ts'
+import './letters.css'
+
+/** The DM says what letters to managers cost, how long they take, and which shops take them. */
+export function PostalRulesForm({ state: { postal } }: { state: PropertyOperationsState }) {
+  const shops = useLedgerValue((table) => table.shops) ?? []
+  const draft = useStoredDraft<PostalSettings, PostalSettings>(postal, postal)
+  const { feeCopper, deliveryDays, offices } = draft.draft
+  const { change } = draft
+  return (
+    <FoldSection title="City post offices & delivery rules">
+      <PropertyCommandForm
+        title="Postal rules"
+        look="columns"
+        variant={draft.isDirty ? 'primary' : 'secondary'}
+        draft={draft}
+        command={() => ({ kind: 'estate-postal', before: draft.source, postal: draft.draft })}
+      >
+        <CoinNumberField
+          label="Postage per letter (copper)"
+          value={feeCopper}
+          set={(copper) => change({ feeCopper: copper })}
+        />
+        <NumberField
+          label="Letter delivery (campaign days)"
+          max={3650}
+          value={deliveryDays}
+          set={(days) => change({ deliveryDays: days })}
+        />
+        <ul className="work-wide post-offices">
+          {shops.map(({ id, name }) => {
+            const office = offices.find(({ shopId }) => shopId === id)
+            const others = offices.filter(({ shopId }) => shopId !== id)
+            return (
+              <li key={id}>
+                <TickBox
+                  label={`Post office: ${name}`}
+                  checked={office !== undefined}
+                  set={(isOffice) =>
+                    change({ offices: isOffice ? [...others, { shopId: id, allowTown: false }] : others })
+                  }
+                />
+                {office && (
+                  <TickBox
+                    label="DM exception: allow letters from a town"
+                    checked={office.allowTown}
+                    set={(allowTown) =>
+                      change({ offices: offices.map((each) => (each === office ? { ...each, allowTown } : each)) })
+                    }
+                  />
+                )}
+              </li>
+            )
+          })}
+        </ul>
+        <p className="small hint work-wide">
+          Assign the shop to the existing city or area location. Closed offices and unknown party locations cannot
+          dispatch letters.
+        </p>
+      </PropertyCommandForm>
+    </FoldSection>
+  )
+}

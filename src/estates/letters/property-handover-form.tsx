@@ -1,0 +1,48 @@
+import { useState } from 'react'
+import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { findById } from '#model/base/index-of-id.ts'
+import type { Holding } from '#model/records/items/holding.ts'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { TextArea } from '#ui/controls/text-area.tsx'
+import { RecordField } from '../operations/form-fields.tsx'
+import { PropertyCommandForm } from '../operations/property-command-form.tsx'
+
+/** The DM gives a property with all that goes on there to somebody else. */
+export function PropertyHandoverForm({ holding }: { holding: Holding }) {
+  const { id: propertyId, purseId } = holding
+  const others = useLedgerValue(({ purses }) => purses.filter(({ id }) => id !== purseId)) ?? []
+  const [chosenId, setOwner] = useState('')
+  const [reason, setReason] = useState('')
+  const toId = (findById(others, chosenId) ?? others[0])?.id ?? ''
+  return (
+    <div className="work-wide">
+      <PropertyCommandForm
+        title="Record an operational property handover"
+        look="columns"
+        variant="secondary"
+        command={() => ({ kind: 'estate-handover', propertyId, toId, reason })}
+      >
+        <RecordField
+          label="New campaign owner"
+          value={toId}
+          options={others.map(({ id, name }) => ({ value: id, label: name }))}
+          set={setOwner}
+        />
+        <FormField label="Handover terms / DM reason">
+          <TextArea
+            required
+            rows={2}
+            maxLength={1000}
+            value={reason}
+            onChange={({ currentTarget }) => setReason(currentTarget.value)}
+          />
+        </FormField>
+        <p className="small hint work-wide">
+          This keeps the parcel, deed, goods and financial obligations. The old owner’s stored goods transfer; other
+          owners’ goods retain their ownership. Orders pause for review. Use ordinary Give only once operational
+          obligations are resolved.
+        </p>
+      </PropertyCommandForm>
+    </div>
+  )
+}

@@ -1,0 +1,146 @@
+import { useState } from 'react'
+import { randomId } from '#contract/cryptography.ts'
+import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { findById } from '#model/base/index-of-id.ts'
+import { formatCopper } from '#model/base/money/money-text.ts'
+import type { ManagerOrder } from '#model/records/estates/manager-order.ts'
+import type { PropertyOperationsState } from '#model/records/estates/property-operations.ts'
+import { parseFinance } from '#model/records/finance/finance-state.ts'
+import type { Holding } from '#model/records/items/holding.ts'
+import { readTradeEconomy } from '#model/records/trade/trade-economy.ts'
+import { CoinNumberField } from '#ui/money/coin-number-field.tsx'
+import { PagedList } from '#world/training/paged-list.tsx'
+import { byArrival } from '../on-the-road.tsx'
+import { NumberField, RecordField } from '../operations/form-fields.tsx'
+import { PropertyCommandForm } from '../operations/property-command-form.tsx'
+import { LetterRecord } from './letter-record.tsx'
+import { ManagerOrderFields } from './manager-order-fields.tsx'
+import { StandingOrderRecord } from './standing-order-record.tsx'
+import './letters.css'
+
+interface PropertyLettersProps {
+  holding: Holding
+  state: PropertyOperationsState
+}
+
+/** What the owner of a property and its manager write to each other, and what the manager does without being asked. */
+export function PropertyLetters({ holding, state }: PropertyLettersProps) {
+  const { role, purseIds } = useSeat()
+  const isDm = role === 'dm'
+  const shown = useLedgerValue(({ purses, stock, journal }) => ({
+    purses,
+    stock,
+    economy: readTradeEconomy(journal.tradeEconomy),
+    day: parseFinance(journal.finance).day,
+  }))
+  const [senderId, setSender] = useState(purseIds[0] ?? holding.purseId)
+  const [chosenId, setManager] = useState('')
+  const [order, setOrder] = useState<ManagerOrder>({ kind: 'report' })
+  const [budgetCopper, setBudget] = useState(0)
+  const [periodDays, setPeriod] = useState(30)
+  if (!shown) return null
+
+  const { purses, day, ...names } = shown
+  const { id: propertyId } = holding
+  const letters = state.letters.filter((letter) => letter.propertyId === propertyId)
+  const standingOrders = state.standingOrders.filter((standing) => standing.propertyId === propertyId)
+  const managers = state.staff.filter(
+    (contract) => contract.propertyId === propertyId && contract.manager && contract.status === 'active',
+  )
+  const managerId = (findById(managers, chosenId) ?? managers[0])?.id ?? ''
+  const managerOptions = managers.map(({ id, name }) => ({ value: id, label: name }))
+  const senders = purses.filter(({ id }) => isDm || purseIds.includes(id))
+  const { feeCopper, deliveryDays } = state.postal
+  const orderFields = <ManagerOrderFields holding={holding} state={state} value={order} set={setOrder} />
+  return (
+    <>
+      <div className="work-records">
+        <p className="work-meta">
+          Send from a city post office. Postage {formatCopper(feeCopper)} · delivery after {deliveryDays} campaign days.
+          Orders execute only after approved downtime and recheck ownership, delegated duties, wages, resources and
+          spending caps.
+        </p>
+        <PagedList label="Letters" className="work-records" items={byArrival(letters)}>
+          {(letter) => (
+            <LetterRecord
+              letter={letter}
+              day={day}
+              sender={findById(purses, letter.senderId)?.name ?? 'Campaign sender'}
+              names={{ operations: state, ...names }}
+              isCancellable={isDm || purseIds.includes(letter.senderId)}
+            />
+          )}
+        </PagedList>
+      </div>
+      <div className="letter-slip">
+        <PropertyCommandForm
+          title="Send a property letter"
+          label="Pay postage & send"
+          disabled={managers.length === 0}
+          command={() => ({ kind: 'estate-letter', propertyId, senderId, managerId, budgetCopper, order })}
+        >
+          <RecordField
+            label="Send as"
+            value={senderId}
+            options={senders.map(({ id, name }) => ({ value: id, label: name }))}
+            set={setSender}
+          />
+          <RecordField
+            label="Property manager"
+            value={managerId}
+            options={
+              managers.length > 0 ? managerOptions : [{ value: '', label: 'Hire and authorize a manager first' }]
+            }
+            set={setManager}
+          />
+          {orderFields}
+          <CoinNumberField label="Maximum order spend (copper)" value={budgetCopper} set={setBudget} />
+        </PropertyCommandForm>
+      </div>
+      <div className="work-records">
+        {standingOrders.map((standing) => (
+          <StandingOrderRecord
+            key={standing.id}
+            standing={standing}
+            day={day}
+            names={{ operations: state, ...names }}
+          />
+        ))}
+        {isDm && (
+          <PropertyCommandForm
+            title="Authorize a standing manager order"
+            look="columns"
+            variant="secondary"
+            disabled={managers.length === 0}
+            command={() => ({
+              kind: 'estate-order',
+              before: null,
+              order: {
+                id: randomId(),
+                propertyId,
+                managerId,
+                order,
+                budgetCopper,
+                periodDays,
+                nextDay: day + 1,
+                active: true,
+                receipt: 'Awaiting approved campaign downtime.',
+              },
+            })}
+          >
+            <RecordField label="Delegated manager" value={managerId} options={managerOptions} set={setManager} />
+            {orderFields}
+            <CoinNumberField label="Order spending cap (copper)" value={budgetCopper} set={setBudget} />
+            <NumberField
+              label="Repeat interval (campaign days)"
+              min={1}
+              max={3650}
+              value={periodDays}
+              set={setPeriod}
+            />
+          </PropertyCommandForm>
+        )}
+      </div>
+    </>
+  )
+}

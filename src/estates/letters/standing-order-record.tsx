@@ -1,0 +1,47 @@
+import { useSeat } from '#ledger/use-ledger.ts'
+import type { StandingOrder } from '#model/records/estates/manager-order.ts'
+import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
+import { inDays } from '../on-the-road.tsx'
+import { PropertyCommandForm } from '../operations/property-command-form.tsx'
+import { WorkState } from '../operations/work-state.tsx'
+import { OrderWords } from './order-words.tsx'
+import type { OrderNames } from './order-text.ts'
+
+interface StandingOrderRecordProps {
+  standing: StandingOrder
+  /** The campaign's day. */
+  day: number
+  names: OrderNames
+}
+
+/** What a manager does again and again, until the DM stops it. */
+export function StandingOrderRecord({ standing, day, names }: StandingOrderRecordProps) {
+  const isDm = useSeat().role === 'dm'
+  const { order, active, nextDay, periodDays, receipt } = standing
+  return (
+    <article className="work-record letter" data-status={active ? 'active' : 'paused'}>
+      <FantasyIcon ui="Orders" size={40} />
+      <div className="work-record-body">
+        <h5 className="work-name">
+          <span className="work-word">{order.kind} standing order</span>
+          <WorkState state={active ? 'active' : 'paused'} />
+        </h5>
+        <OrderWords of={standing} names={names} />
+        {active && <strong className="letter-next">Again {inDays(nextDay - day)}</strong>}
+        <p className="work-meta">
+          Next day {nextDay} · every {periodDays} days · {receipt}
+        </p>
+        {isDm && (
+          <div className="work-acts">
+            <PropertyCommandForm
+              title="Change standing order"
+              label={active ? 'Pause order' : 'Resume order'}
+              look="action"
+              command={() => ({ kind: 'estate-order', before: standing, order: { ...standing, active: !active } })}
+            />
+          </div>
+        )}
+      </div>
+    </article>
+  )
+}

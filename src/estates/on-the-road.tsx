@@ -1,0 +1,36 @@
+import type { CSSProperties } from 'react'
+import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
+import type { NavigationIcon } from '#ui/icons/navigation-icons.ts'
+import './on-the-road.css'
+
+interface Journey {
+  status: string
+  sentDay: number
+  dueDay: number
+}
+
+/** How far a letter or a delivery has come, and when it arrives. */
+export function OnTheRoad({ icon, of, day }: { icon: NavigationIcon; of: Journey; day: number }) {
+  const { sentDay, dueDay } = of
+  const share = dueDay > sentDay ? (day - sentDay) / (dueDay - sentDay) : 1
+  return (
+    <div className="road">
+      <span className="road-way" aria-hidden style={{ '--at': Math.max(0, Math.min(1, share)) } as CSSProperties}>
+        <FantasyIcon ui={icon} size={26} className="fantasy-icon--plain" />
+      </span>
+      <strong>Arrives {inDays(dueDay - day)}</strong>
+    </div>
+  )
+}
+
+/** Nothing happens at a property before the next day begins. */
+export function inDays(days: number): string {
+  return days > 1 ? `in ${days} days` : 'tomorrow'
+}
+
+/** What is on its way comes first, the soonest on top; then what came of the rest, the latest on top. */
+export function byArrival<T extends Journey>(records: readonly T[]): T[] {
+  const isUnderWay = ({ status }: T) => status === 'in-transit'
+  const underWay = records.filter(isUnderWay).toSorted((a, b) => a.dueDay - b.dueDay)
+  return [...underWay, ...records.filter((record) => !isUnderWay(record)).toReversed()]
+}

@@ -1,0 +1,107 @@
+import { type ReactNode, useEffect, useEffectEvent, useState } from 'react'
+import { clsx } from 'clsx'
+import { useRoomLink, useSeat } from '#ledger/use-ledger.ts'
+import type { CommandOutcome } from '#rooms/command-outcome.ts'
+import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
+import { FormMessages } from '#shell/form-messages.tsx'
+import { useCommandForm } from '#shell/use-command-form.ts'
+import type { DeviceCommand } from '#storage/ops/run-command.ts'
+import { Button, type ButtonVariant } from '#ui/controls/button.tsx'
+import type { useStoredDraft } from '../use-stored-draft.ts'
+import './operations.css'
+
+type StoredDraft = ReturnType<typeof useStoredDraft>
+
+/** What is done with a property. */
+export type PropertyCommand = DeviceCommand | { kind: `estate-${string}`; [field: string]: unknown }
+
+export interface PropertyCommandFormProps {
+  /** Names the form, and begins what it tells once it worked. */
+  title: string
+  /** The fields. */
+  children?: ReactNode
+  /** Makes the command out of the fields; what it throws is told. */
+  command: () => PropertyCommand
+  label?: string
+  disabled?: boolean
+  submitDisabled?: boolean
+  /** An editor's copy of a stored record (`useStoredDraft`): it is released once recorded. */
+  draft?: Pick<StoredDraft, 'isDirty' | 'isStale' | 'release' | 'reload'>
+  onAccepted?: () => void
+  onState?: (state: { dirty: boolean; busy: boolean }) => void
+  /** Hears also of what still waits for the room. */
+  onRecorded?: (command: PropertyCommand, outcome: CommandOutcome) => void
+  /**
+   * A slip of paper; on the board fields one below another, in columns, or in a line with the button; or only the button,
+   * in a row of actions.
+   */
+  look?: 'slip' | 'plain' | 'columns' | 'line' | 'action'
+  variant?: ButtonVariant
+}
+
+/** Everything that is done with a property goes through this form. It never clears its fields. */
+export function PropertyCommandForm(props: PropertyCommandFormProps) {
+  const { title, children, command, label = 'Save', disabled = false, submitDisabled = false, draft } = props
+  const { look = 'slip', variant = look === 'action' ? 'ghost' : 'primary' } = props
+  const { joined, viewOnly } = useRoomLink()
+  const isResting = useSeat().role === 'player' && joined && viewOnly === true
+  const [isTouched, setTouched] = useState(false)
+  const isDirty = draft?.isDirty ?? isTouched
+  const { isBusy, error, notice, send, hush } = useCommandForm({
+    done: `${title} recorded.`,
+    failed: 'This property operation could not be recorded.',
+  })
+  useDraftGuard(isDirty, 'property operation')
+  const tellState = useEffectEvent((dirty: boolean, busy: boolean) => props.onState?.({ dirty, busy }))
+  useEffect(() => tellState(isDirty, isBusy), [isDirty, isBusy])
+
+  const isHeld = disabled || isResting
+  const submit = () => {
+    let built: PropertyCommand
+    return send(
+      () => {
+        built = command()
+        return built as DeviceCommand
+      },
+      (_, outcome) => {
+        setTouched(false)
+        draft?.release()
+        if (outcome.status === 'committed') props.onAccepted?.()
+        props.onRecorded?.(built, outcome)
+      },
+    )
+  }
+  return (
+    <form
+      aria-label={title}
+      className={clsx('work-form', `work-form--${look}`, isHeld && 'is-waiting')}
+      data-tone={look === 'slip' && !isHeld ? 'paper' : undefined}
+      onInput={() => {
+        setTouched(true)
+        hush()
+      }}
+      onSubmit={(event) => {
+        event.preventDefault()
+        if (!isHeld && !submitDisabled) void submit()
+      }}
+    >
+      <fieldset disabled={isHeld || isBusy}>
+        {look !== 'action' && <legend className="subheading">{title}</legend>}
+        {look !== 'action' && children}
+        <Button type="submit" variant={variant} disabled={submitDisabled}>
+          <span className="work-word">{isBusy ? 'Recording…' : label}</span>
+        </Button>
+      </fieldset>
+      {draft?.isStale && (
+        <p role="status" className="small">
+          This changed elsewhere. Your draft is kept.{' '}
+          <button type="button" className="text-button" onClick={() => void draft.reload('Discard your draft?')}>
+            Reload
+          </button>
+        </p>
+      )}
+      <FormMessages error={error} notice={notice} />
+      {isResting && <p className="small hint">Leave the historical view to make changes.</p>}
+    </form>
+  )
+}

@@ -1,0 +1,82 @@
+import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { type PropertyOperationsState, readPropertyOperations } from '#model/records/estates/property-operations.ts'
+import type { PropertySite } from '#model/records/estates/property-site.ts'
+import type { Holding } from '#model/records/items/holding.ts'
+import { setupAwaitedBy } from '#model/rules/estates/properties-awaiting-setup.ts'
+import { isAtProperty, siteCapabilities, siteTemplates, storageLoad } from '#model/rules/estates/property-storage.ts'
+import { AppLink } from '#shell/links/app-link.tsx'
+import { PropertyStorage } from '../storage/property-storage.tsx'
+import { PropertyArrears } from './property-arrears.tsx'
+import { PropertySettingsForm } from './property-settings-form.tsx'
+import { PropertySetupPrompt } from './property-setup-prompt.tsx'
+import { SmallFold } from './small-fold.tsx'
+import { WorkFold } from './work-fold.tsx'
+import './operations.css'
+
+/** Everything that runs at a property, and the DM's word on how. */
+export function PropertyOperations({ holding }: { holding: Holding }) {
+  const isDm = useSeat().role === 'dm'
+  const shown = useLedgerValue((table) => ({
+    state: readPropertyOperations(table.journal.propertyOperations),
+    isHere: isAtProperty(table, holding),
+    need: isDm ? setupAwaitedBy(table, holding) : undefined,
+  }))
+  if (!shown) return null
+  const { state, isHere, need } = shown
+  const site = state.sites.find(({ propertyId }) => propertyId === holding.id)
+  return (
+    <section className="operations" aria-label={`${holding.name} operations`}>
+      <header className="operations-head">
+        <h4 className="subheading">Property operations</h4>
+        <p>
+          <strong>{site?.enabled ? 'Operations enabled' : 'Awaiting DM setup'}</strong> ·{' '}
+          {isHere ? 'Party is at this location' : 'Remote reports · travel here to move goods'}
+        </p>
+        {need && <PropertySetupPrompt key={need.template?.key} need={need} state={state} />}
+        {isDm && (
+          <SmallFold title="Property settings & permissions">
+            <PropertySettingsForm key={holding.id} holding={holding} state={state} />
+          </SmallFold>
+        )}
+        {site && (
+          <p className="operations-templates">
+            {siteTemplates(state, site)
+              .map(({ name }) => name)
+              .join(' · ')}
+          </p>
+        )}
+      </header>
+      {site && <Folds holding={holding} site={site} state={state} />}
+      <p className="operations-links">
+        <AppLink href="/features/downtime" className="link">
+          Review and advance campaign downtime
+        </AppLink>
+        <span aria-hidden> · </span>
+        <AppLink href="/features/review" className="link">
+          Review Inbox
+        </AppLink>
+      </p>
+    </section>
+  )
+}
+
+interface FoldsProps {
+  holding: Holding
+  site: PropertySite
+  state: PropertyOperationsState
+}
+
+function Folds({ holding, site, state }: FoldsProps) {
+  const weight = useLedgerValue((table) => storageLoad(table, holding.id).weight) ?? 0
+  const capabilities = siteCapabilities(state, site)
+  return (
+    <>
+      {(capabilities.has('storage') || capabilities.has('construction-site')) && (
+        <WorkFold icon="Storage" title="Storage & material staging" hint={`${weight} weight stored`}>
+          <PropertyStorage holding={holding} site={site} state={state} />
+        </WorkFold>
+      )}
+      <PropertyArrears propertyId={holding.id} />
+    </>
+  )
+}

@@ -1,0 +1,50 @@
+import type { PropertyOperationsState } from '#model/records/estates/property-operations.ts'
+import type { Holding } from '#model/records/items/holding.ts'
+import { NumberField, RecordField } from '../operations/form-fields.tsx'
+import { PropertyCommandForm } from '../operations/property-command-form.tsx'
+import { SmallFold } from '../operations/small-fold.tsx'
+import { useStoredDraft } from '../use-stored-draft.ts'
+
+interface MaterialReviewFormProps {
+  item: Holding
+  state: Pick<PropertyOperationsState, 'materials'>
+}
+
+/** The DM says which material goods count as, and what they weigh. */
+export function MaterialReviewForm({ item, state }: MaterialReviewFormProps) {
+  return (
+    <SmallFold title="DM material & weight review" isQuiet={item.weight !== undefined}>
+      <Review item={item} state={state} />
+    </SmallFold>
+  )
+}
+
+function Review({ item, state: { materials } }: MaterialReviewFormProps) {
+  const { id, name, materialKey = materials[0]?.key ?? '', weight = 0 } = item
+  const stored = { materialKey, weight }
+  const edit = useStoredDraft(stored, stored)
+  return (
+    <PropertyCommandForm
+      title={`Material review: ${name}`}
+      look="columns"
+      variant="secondary"
+      disabled={materials.length === 0}
+      draft={edit}
+      command={() => ({ kind: 'estate-material', holdingId: id, ...edit.draft })}
+    >
+      <RecordField
+        label="Material definition"
+        value={edit.draft.materialKey}
+        options={materials.map((each) => ({ value: each.key, label: `${each.name} (${each.unit})` }))}
+        set={(key) => edit.change({ materialKey: key })}
+      />
+      <NumberField
+        label="Weight per item"
+        max={9999}
+        step={0.01}
+        value={edit.draft.weight}
+        set={(next) => edit.change({ weight: next })}
+      />
+    </PropertyCommandForm>
+  )
+}

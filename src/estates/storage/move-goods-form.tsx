@@ -1,0 +1,125 @@
+import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import type { Purse } from '#model/records/characters/purse.ts'
+import type { PropertySite, StorageWithdrawal } from '#model/records/estates/property-site.ts'
+import type { Holding } from '#model/records/items/holding.ts'
+import { findById } from '#model/base/index-of-id.ts'
+import { isAtProperty } from '#model/rules/estates/property-storage.ts'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { Select } from '#ui/controls/select.tsx'
+import { NumberField, RecordField, TickBox } from '../operations/form-fields.tsx'
+import { PropertyCommandForm } from '../operations/property-command-form.tsx'
+import { useCurrentSeatId } from '../operations/use-current-seat-id.ts'
+
+export interface GoodsMove {
+  direction: 'deposit' | 'withdraw'
+  /** Without a choice the first lot is meant. */
+  lotId?: string | undefined
+  quantity: number
+  /** Who carries the goods. */
+  purseId?: string
+  /** The property's owner gets them, for work that is shared. */
+  donate: boolean
+}
+
+interface MoveGoodsFormProps {
+  holding: Holding
+  site: PropertySite
+  withdrawals: readonly StorageWithdrawal[]
+  available: readonly Holding[]
+  /** Who may carry them. */
+  purses: readonly Purse[]
+  move: GoodsMove
+  onChange: (changes: Partial<GoodsMove>) => void
+  /** The DM lets it happen from afar. */
+  override: boolean
+}
+
+export function MoveGoodsForm(props: MoveGoodsFormProps) {
+  const { holding, site, withdrawals, available, purses, move, onChange, override } = props
+  const { direction, quantity, donate } = move
+  const isDm = useSeat().role === 'dm'
+  const seatId = useCurrentSeatId()
+  const owners = useLedgerValue((table) => table.purses) ?? []
+  const lotId = (findById(available, move.lotId ?? '') ?? available[0])?.id ?? ''
+  const purseId = move.purseId ?? purses[0]?.id ?? ''
+  const isHere = useLedgerValue((table) => isAtProperty(table, holding, purseId)) ?? false
+  const approval = withdrawals.find(
+    (request) =>
+      direction === 'withdraw' &&
+      request.propertyId === holding.id &&
+      request.holdingId === lotId &&
+      request.purseId === purseId &&
+      request.quantity === quantity &&
+      request.requestedBy === seatId &&
+      request.status === 'approved',
+  )
+  const asksFirst = direction === 'withdraw' && !isDm && site.withdrawalApproval === true
+  const label = asksFirst ? (approval ? 'Collect approved withdrawal' : 'Request withdrawal') : 'Withdraw items'
+  return (
+    <PropertyCommandForm
+      title="Move stored goods"
+      label={direction === 'deposit' ? 'Deposit items' : label}
+      disabled={!site.enabled}
+      submitDisabled={!isHere && !override}
+      command={() => ({
+        kind: 'estate-storage',
+        propertyId: holding.id,
+        holdingId: lotId,
+        quantity,
+        direction,
+        purseId,
+        override,
+        donate: direction === 'deposit' && donate,
+        ...(approval && { approvalId: approval.id }),
+      })}
+    >
+      <FormField label="Storage action">
+        <Select
+          value={direction}
+          onChange={({ currentTarget }) =>
+            onChange({ direction: currentTarget.value as GoodsMove['direction'], lotId: undefined })
+          }
+        >
+          <option value="deposit">Deposit carried items</option>
+          <option value="withdraw">Withdraw stored items</option>
+        </Select>
+      </FormField>
+      <RecordField
+        label="Item lot"
+        value={lotId}
+        options={
+          available.length > 0
+            ? available.map((lot) => ({
+                value: lot.id,
+                label: `${lot.name} · ${lot.quantity} available`,
+                detail: findById(owners, lot.purseId)?.name ?? '',
+              }))
+            : [{ value: '', label: 'No available goods' }]
+        }
+        set={(id) => onChange({ lotId: id })}
+      />
+      {direction === 'deposit' && (
+        <TickBox
+          label="Donate deposited goods to the property owner for shared work"
+          checked={donate}
+          set={(next) => onChange({ donate: next })}
+        />
+      )}
+      <div className="work-pair work-pair--short">
+        <NumberField
+          label="Item quantity"
+          min={1}
+          max={100_000}
+          value={quantity}
+          set={(next) => onChange({ quantity: next })}
+        />
+        <RecordField
+          label="Acting / receiving character"
+          value={purseId}
+          options={purses.map(({ id, name }) => ({ value: id, label: name }))}
+          set={(id) => onChange({ purseId: id })}
+        />
+      </div>
+    </PropertyCommandForm>
+  )
+}

@@ -1,0 +1,132 @@
+import { useRef, useState } from 'react'
+import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { findById } from '#model/base/index-of-id.ts'
+import type { PropertyOperationsState } from '#model/records/estates/property-operations.ts'
+import type { PropertySite } from '#model/records/estates/property-site.ts'
+import type { Holding } from '#model/records/items/holding.ts'
+import { isAtProperty, storageLoad } from '#model/rules/estates/property-storage.ts'
+import { AppLink } from '#shell/links/app-link.tsx'
+import { TickBox } from '../operations/form-fields.tsx'
+import { type GoodsMove, MoveGoodsForm } from './move-goods-form.tsx'
+import { StoredLot } from './stored-lot.tsx'
+import { WeighedStore } from './weighed-store.tsx'
+import { WithdrawalRecords } from './withdrawal-records.tsx'
+import './storage.css'
+
+interface PropertyStorageProps {
+  holding: Holding
+  site: PropertySite
+  state: PropertyOperationsState
+}
+
+/** A phone shows so many lots before the form; the rest follow at a word. */
+const mostAtOnce = 6
+
+/** What lies in a property, and the way in and out. */
+export function PropertyStorage({ holding, site, state }: PropertyStorageProps) {
+  const seat = useSeat()
+  const isDm = seat.role === 'dm'
+  const [move, setMove] = useState<GoodsMove>({ direction: 'deposit', quantity: 1, donate: false })
+  const [override, setOverride] = useState(false)
+  const [showsAll, setShowsAll] = useState(false)
+  const slip = useRef<HTMLDivElement>(null)
+  const shown = useLedgerValue((table) => {
+    const { holdings, purses } = table
+    const isStored = ({ custody }: Holding) => custody?.kind === 'property' && custody.propertyId === holding.id
+    return {
+      stored: holdings.filter(isStored),
+      carried: holdings.filter(
+        (item) => isCarried(item) && item.quantity > 0 && (isDm || seat.purseIds.includes(item.purseId)),
+      ),
+      purses,
+      load: storageLoad(table, holding.id),
+      isHere: isAtProperty(table, holding),
+    }
+  })
+  if (!shown) return null
+  const { stored, carried, purses, load, isHere } = shown
+  const available = move.direction === 'deposit' ? carried : stored.filter(({ reservedFor }) => !reservedFor)
+  const chosen = available.find(({ id }) => id === move.lotId)
+  const takeOut = (lot: Holding) => {
+    setMove({ ...move, direction: 'withdraw', lotId: lot.id, quantity: lot.quantity })
+    slip.current?.focus()
+  }
+  return (
+    <>
+      <div className="work-records">
+        <p>
+          <strong>
+            Weight {load.weight}
+            {site.capacityWeight !== null && ` / ${site.capacityWeight}`}
+          </strong>
+          {site.capacityWeight === null && ' · unlimited capacity'}
+          {load.unknown && ' · some weights need DM review'}.{' '}
+          <span className="hint">
+            Withdrawal assigns the retrieved lot to the selected character. Deposits retain ownership until withdrawal.
+          </span>
+        </p>
+        <WeighedStore
+          lots={stored}
+          capacity={site.capacityWeight}
+          move={chosen && { lot: chosen, quantity: move.quantity, isComing: move.direction === 'deposit' }}
+          {...(site.enabled && { onPick: takeOut })}
+        />
+        {stored.length === 0 ? (
+          <p className="hint">Storage is empty.</p>
+        ) : (
+          <ul className="stored-lots" data-short={stored.length > mostAtOnce && !showsAll ? '' : undefined}>
+            {stored.map((lot) => (
+              <StoredLot
+                key={lot.id}
+                lot={lot}
+                owner={findById(purses, lot.purseId)?.name ?? 'Campaign account'}
+                state={isDm ? state : undefined}
+              />
+            ))}
+          </ul>
+        )}
+        {stored.length > mostAtOnce && !showsAll && (
+          <button type="button" className="text-button stored-more" onClick={() => setShowsAll(true)}>
+            Show all {stored.length} lots
+          </button>
+        )}
+        {site.withdrawalApproval && (
+          <p className="small hint">
+            Player withdrawals require DM approval. Approval leaves goods stored until the assigned recipient collects
+            them at this location.
+          </p>
+        )}
+        <WithdrawalRecords state={state} propertyId={holding.id} />
+      </div>
+      <div ref={slip} tabIndex={-1} className="work-beside">
+        <MoveGoodsForm
+          holding={holding}
+          site={site}
+          withdrawals={state.withdrawals}
+          available={available}
+          purses={isDm ? purses : purses.filter(({ id }) => seat.purseIds.includes(id))}
+          move={move}
+          onChange={(changes) => setMove({ ...move, ...changes })}
+          override={isDm && override}
+        />
+        {isDm && (
+          <TickBox label="Record a DM location override for this movement" checked={override} set={setOverride} />
+        )}
+        {!isHere && (
+          <p className="small hint">
+            Set the party location through{' '}
+            <AppLink href="/market#market-locations" className="link">
+              market locations
+            </AppLink>{' '}
+            before moving goods.
+          </p>
+        )}
+      </div>
+    </>
+  )
+}
+
+/** Somebody has it at hand, so it can be put away. */
+function isCarried({ kind, service, custody, reservedFor, pool }: Holding): boolean {
+  return kind === 'item' && !service && !custody && !reservedFor && !pool
+}

@@ -1,0 +1,41 @@
+import { useState } from 'react'
+import { canonicalJson } from '#model/base/canonical-json.ts'
+import type { StorageWithdrawal } from '#model/records/estates/property-site.ts'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { TextInput } from '#ui/controls/text-input.tsx'
+import { PropertyCommandForm } from '../operations/property-command-form.tsx'
+
+const labels = {
+  approved: 'Approve withdrawal',
+  denied: 'Deny withdrawal',
+  cancelled: 'Cancel withdrawal',
+} as const
+
+interface WithdrawalDecisionFormProps {
+  request: StorageWithdrawal
+  status: keyof typeof labels
+}
+
+/** One answer to a request for stored goods. */
+export function WithdrawalDecisionForm({ request, status }: WithdrawalDecisionFormProps) {
+  const [reason, setReason] = useState('')
+  return (
+    <PropertyCommandForm
+      title={`Withdrawal ${status}`}
+      label={labels[status]}
+      look="line"
+      variant="outline"
+      command={() => ({
+        kind: 'estate-withdrawal-review',
+        requestId: request.id,
+        before: canonicalJson(request),
+        status,
+        reason,
+      })}
+    >
+      <FormField label="Withdrawal decision reason">
+        <TextInput maxLength={1000} value={reason} onChange={({ currentTarget }) => setReason(currentTarget.value)} />
+      </FormField>
+    </PropertyCommandForm>
+  )
+}

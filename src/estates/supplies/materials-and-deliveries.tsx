@@ -1,0 +1,138 @@
+import { useState } from 'react'
+import { randomId } from '#contract/cryptography.ts'
+import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { findById } from '#model/base/index-of-id.ts'
+import { must } from '#model/base/refusal.ts'
+import type { PropertyOperationsState } from '#model/records/estates/property-operations.ts'
+import { parseFinance } from '#model/records/finance/finance-state.ts'
+import type { Holding } from '#model/records/items/holding.ts'
+import { AppLink } from '#shell/links/app-link.tsx'
+import { PagedList } from '#world/training/paged-list.tsx'
+import { byArrival } from '../on-the-road.tsx'
+import { NumberField, RecordField } from '../operations/form-fields.tsx'
+import { PropertyCommandForm } from '../operations/property-command-form.tsx'
+import { ShipmentRecord } from './shipment-record.tsx'
+import { SupplierEditor } from './supplier-editor.tsx'
+import { SupplierFields, supplierOptions, type SupplierTerms, useGoodsInShops } from './supplier-terms.tsx'
+
+interface MaterialsProps {
+  holding: Holding
+  state: PropertyOperationsState
+}
+
+/** What is on its way to a property, and from whom it gets its materials. */
+export function MaterialsAndDeliveries({ holding, state }: MaterialsProps) {
+  const isDm = useSeat().role === 'dm'
+  const day = useLedgerValue(({ journal }) => parseFinance(journal.finance).day) ?? 0
+  const shipments = state.shipments.filter(({ propertyId }) => propertyId === holding.id)
+  const suppliers = state.suppliers.filter(({ propertyId }) => propertyId === holding.id)
+  return (
+    <>
+      <div className="work-records">
+        <p className="work-meta">
+          Materials are ordinary shop goods. Delivery buys one real item lot and records its destination. Arrivals
+          require storage capacity and a receiving party or authorized manager.
+        </p>
+        <PagedList label="Deliveries" className="work-records" items={byArrival(shipments)}>
+          {(shipment) => <ShipmentRecord shipment={shipment} day={day} state={state} />}
+        </PagedList>
+        {isDm && (
+          <>
+            {suppliers.map((supplier) => (
+              <SupplierEditor key={supplier.id} supplier={supplier} materials={state.materials} />
+            ))}
+            <NewSupplierForm holding={holding} state={state} />
+          </>
+        )}
+      </div>
+      <div className="work-beside">
+        {isDm && <DeliveryForm holding={holding} suppliers={suppliers} />}
+        <p className="work-meta">
+          {suppliers.length > 0 &&
+            'Reviewed suppliers are available to delegated managers in Letters & manager orders. '}
+          Players can also buy supplies through{' '}
+          <AppLink href="/market" className="link">
+            Market stock
+          </AppLink>
+          , bring them here and deposit them. The DM reviews their material definition and weight.
+        </p>
+      </div>
+    </>
+  )
+}
+
+function NewSupplierForm({ holding, state: { materials } }: MaterialsProps) {
+  const stock = useGoodsInShops()
+  const hasStock = useLedgerValue((table) => table.stock.length > 0)
+  const [typed, setTyped] = useState<Partial<SupplierTerms>>({})
+  const terms: SupplierTerms = {
+    stockId: stock[0]?.id ?? '',
+    materialKey: materials[0]?.key ?? '',
+    deliveryDays: 2,
+    deliveryCopper: 0,
+    weight: 0,
+    ...typed,
+  }
+  return (
+    <PropertyCommandForm
+      title="Approve a material supplier"
+      look="columns"
+      variant="secondary"
+      disabled={!hasStock || materials.length === 0}
+      command={() => ({
+        kind: 'estate-supplier',
+        before: null,
+        supplier: { id: randomId(), propertyId: holding.id, ...terms },
+      })}
+    >
+      <SupplierFields
+        value={terms}
+        change={(changes) => setTyped((last) => ({ ...last, ...changes }))}
+        materials={materials}
+        withPrices
+      />
+    </PropertyCommandForm>
+  )
+}
+
+interface DeliveryFormProps {
+  holding: Holding
+  suppliers: PropertyOperationsState['suppliers']
+}
+
+/** The DM buys for the property's owner. */
+function DeliveryForm({ holding, suppliers }: DeliveryFormProps) {
+  const stock = useLedgerValue((table) => table.stock) ?? []
+  const [supplierId, setSupplier] = useState('')
+  const [quantity, setQuantity] = useState(1)
+  const supplier = findById(suppliers, supplierId) ?? suppliers[0]
+  return (
+    <PropertyCommandForm
+      title="Buy materials with delivery"
+      label="Purchase & dispatch"
+      disabled={!supplier}
+      command={() => {
+        must(supplier, 'Approve a supplier first.')
+        const { stockId, materialKey, deliveryDays, deliveryCopper } = supplier
+        return {
+          kind: 'estate-delivery',
+          propertyId: holding.id,
+          purseId: holding.purseId,
+          stockId,
+          materialKey,
+          deliveryDays,
+          deliveryCopper,
+          quantity,
+        }
+      }}
+    >
+      <RecordField
+        label="Reviewed supplier"
+        value={supplier?.id ?? ''}
+        options={supplierOptions(suppliers, stock)}
+        set={setSupplier}
+      />
+      <NumberField label="Materials to purchase" min={1} max={100_000} value={quantity} set={setQuantity} />
+    </PropertyCommandForm>
+  )
+}

@@ -1,0 +1,105 @@
+import { useSeat } from '#ledger/use-ledger.ts'
+import { formatCopper } from '#model/base/money/money-text.ts'
+import type { PropertyOperationsState } from '#model/records/estates/property-operations.ts'
+import type { PropertyRental } from '#model/records/estates/property-rental.ts'
+import type { PropertySite } from '#model/records/estates/property-site.ts'
+import type { Holding } from '#model/records/items/holding.ts'
+import { siteTemplates } from '#model/rules/estates/property-storage.ts'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { TextArea } from '#ui/controls/text-area.tsx'
+import { TextInput } from '#ui/controls/text-input.tsx'
+import { CoinNumberField } from '#ui/money/coin-number-field.tsx'
+import { NumberField, TickBox } from '../operations/form-fields.tsx'
+import { PropertyCommandForm } from '../operations/property-command-form.tsx'
+import { useStoredDraft } from '../use-stored-draft.ts'
+import './supplies.css'
+
+interface RentalAgreementFormProps {
+  holding: Holding
+  site: PropertySite
+  state: PropertyOperationsState
+}
+
+/** Who lives at a property, and what it pays. Only the DM agrees on it. */
+export function RentalAgreementForm({ holding, site, state }: RentalAgreementFormProps) {
+  const isDm = useSeat().role === 'dm'
+  const stored = state.rentals.find(({ propertyId }) => propertyId === holding.id)
+  const draft = useStoredDraft<PropertyRental, PropertyRental | null>(
+    stored ?? newRental(holding.id, site, state),
+    stored ?? null,
+  )
+  const { tenant, occupied, active, incomeCopper, upkeepCopper, periodDays, notes } = draft.draft
+  if (!isDm)
+    return (
+      <p className="work-wide">
+        {tenant || 'No tenant'} · {occupied ? 'Occupied' : 'Vacant'} · {active ? 'Rental active' : 'Rental paused'}.
+        Rent {formatCopper(incomeCopper)}, upkeep {formatCopper(upkeepCopper)} per {periodDays} days. The DM controls
+        tenancy terms.
+      </p>
+    )
+  const { change } = draft
+  return (
+    <div className="work-wide tenancy">
+      <PropertyCommandForm
+        title="Rental agreement"
+        look="columns"
+        variant={draft.isDirty ? 'primary' : 'secondary'}
+        draft={draft}
+        command={() => ({ kind: 'estate-rent', before: draft.source, rental: draft.draft })}
+      >
+        <FormField label="Tenant / household">
+          <TextInput maxLength={160} value={tenant} onChange={(event) => change({ tenant: event.target.value })} />
+        </FormField>
+        <CoinNumberField
+          label="Rent income (copper)"
+          value={incomeCopper}
+          set={(copper) => change({ incomeCopper: copper })}
+        />
+        <CoinNumberField
+          label="Separate upkeep (copper)"
+          value={upkeepCopper}
+          set={(copper) => change({ upkeepCopper: copper })}
+        />
+        <NumberField
+          label="Rental period (campaign days)"
+          min={1}
+          max={3650}
+          value={periodDays}
+          set={(days) => change({ periodDays: days })}
+        />
+        <FormField label="Tenancy and owner storage notes">
+          <TextArea
+            rows={2}
+            maxLength={2000}
+            value={notes}
+            onChange={(event) => change({ notes: event.target.value })}
+          />
+        </FormField>
+        <div className="tenancy-ticks">
+          <TickBox label="Tenant is in residence" checked={occupied} set={(next) => change({ occupied: next })} />
+          <TickBox label="Activate rental schedules" checked={active} set={(next) => change({ active: next })} />
+        </div>
+        <p className="small hint work-wide">
+          Tenant goods are not added to party inventory. Rent pauses when occupancy, condition or required operating
+          staff prevent it; arrears remain recorded.
+        </p>
+      </PropertyCommandForm>
+    </div>
+  )
+}
+
+/** The terms that the property's kind suggests, with nobody living there yet. */
+function newRental(propertyId: string, site: PropertySite, state: PropertyOperationsState): PropertyRental {
+  const terms = siteTemplates(state, site).find(({ rental }) => rental)?.rental
+  return {
+    propertyId,
+    tenant: '',
+    occupied: false,
+    active: false,
+    incomeCopper: 0,
+    upkeepCopper: 0,
+    periodDays: 30,
+    ...terms,
+    notes: '',
+  }
+}

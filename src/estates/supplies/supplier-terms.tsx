@@ -1,0 +1,73 @@
+import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { findById } from '#model/base/index-of-id.ts'
+import { formatCopper } from '#model/base/money/money-text.ts'
+import type { PropertySupplier } from '#model/records/estates/estate-post.ts'
+import type { PropertyMaterial } from '#model/records/estates/property-recipe.ts'
+import type { StockLine } from '#model/records/shops/stock-line.ts'
+import { isServiceHolding } from '#model/rules/market/merchant-buys.ts'
+import type { SearchOption } from '#ui/controls/search-select.tsx'
+import { CoinNumberField } from '#ui/money/coin-number-field.tsx'
+import { NumberField, RecordField } from '../operations/form-fields.tsx'
+
+export type SupplierTerms = Omit<PropertySupplier, 'id' | 'propertyId'>
+
+interface SupplierFieldsProps {
+  value: SupplierTerms
+  change: (changes: Partial<SupplierTerms>) => void
+  materials: readonly PropertyMaterial[]
+  /** Tells what each thing costs at its shop. */
+  withPrices?: boolean
+}
+
+/** What a property gets from whom, and on which terms. */
+export function SupplierFields({ value, change, materials, withPrices = false }: SupplierFieldsProps) {
+  const stock = useGoodsInShops()
+  const shops = useLedgerValue((table) => table.shops) ?? []
+  const { stockId, materialKey, deliveryDays, deliveryCopper, weight } = value
+  const goods = stock.map(({ id, shopId, name, copper }) => ({
+    value: id,
+    label: `${findById(shops, shopId)?.name ?? 'Closed shop'}: ${name}${withPrices ? ` · ${formatCopper(copper)}` : ''}`,
+  }))
+  return (
+    <>
+      <RecordField label="Supplier stock" value={stockId} options={goods} set={(id) => change({ stockId: id })} />
+      <RecordField
+        label="Material definition"
+        value={materialKey}
+        options={materials.map(({ key, name, unit }) => ({ value: key, label: `${name} (${unit})` }))}
+        set={(key) => change({ materialKey: key })}
+      />
+      <NumberField
+        label="Delivery delay (campaign days)"
+        max={3650}
+        value={deliveryDays}
+        set={(days) => change({ deliveryDays: days })}
+      />
+      <NumberField
+        label="Authoritative weight per item"
+        max={9999}
+        step={0.01}
+        value={weight}
+        set={(pounds) => change({ weight: pounds })}
+      />
+      <CoinNumberField
+        label="Delivery fee (copper per shipment)"
+        value={deliveryCopper}
+        set={(copper) => change({ deliveryCopper: copper })}
+      />
+    </>
+  )
+}
+
+/** Everything that shops sell and carts can bring. */
+export function useGoodsInShops(): readonly StockLine[] {
+  return useLedgerValue((table) => table.stock.filter((line) => !isServiceHolding(line))) ?? []
+}
+
+/** The suppliers of a property to choose from. */
+export function supplierOptions(suppliers: readonly PropertySupplier[], stock: readonly StockLine[]): SearchOption[] {
+  return suppliers.map(({ id, stockId, deliveryDays, deliveryCopper }) => ({
+    value: id,
+    label: `${findById(stock, stockId)?.name ?? stockId} · ${deliveryDays} days · delivery ${formatCopper(deliveryCopper)}`,
+  }))
+}
