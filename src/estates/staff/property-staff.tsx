@@ -55,10 +55,10 @@ function StaffRecord({ contract }: { contract: EstateStaff }) {
     <article className="work-record">
       <Person name={name} portrait={portrait} />
       <div className="work-record-body">
-        <h4 className="work-name">
+        <h5 className="work-name">
           {name} · {role}
           <WorkState state={status} />
-        </h4>
+        </h5>
         <p className="work-meta">
           <strong>
             {formatCopper(wageCopper)} / {periodDays} days

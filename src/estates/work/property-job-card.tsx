@@ -24,15 +24,16 @@ interface PropertyJobCardProps {
 /** One project: how far it has come, and what the DM can do about it. */
 export function PropertyJobCard({ job, review = false }: PropertyJobCardProps) {
   const isDm = useSeat().role === 'dm'
+  const Name = review ? 'h4' : 'h5'
   const { name, status, stage, progress, paidCopper, message, checkNotes } = job
   return (
     <article className="work-record work-record--job">
       <RisingWork job={job} />
       <div className="work-record-body">
-        <h4 className="work-name">
+        <Name className="work-name">
           {name}
           <WorkState state={status} />
-        </h4>
+        </Name>
         <p>{message}</p>
         {!closed.includes(status) && <WorkStages job={job} />}
         <p className="work-meta">
