@@ -2,10 +2,10 @@ import { useSeat } from '#ledger/use-ledger.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import type { PropertyJob } from '#model/records/estates/property-job.ts'
 import { jobStages } from '#model/rules/estates/job-stages.ts'
-import type { ButtonVariant } from '#ui/controls/button.tsx'
 import { PropertyCommandForm } from '../operations/property-command-form.tsx'
 import { SmallFold } from '../operations/small-fold.tsx'
 import { WorkState } from '../operations/work-state.tsx'
+import { type StatusAction, StatusActions } from '../status-actions.tsx'
 import { JobAllocationEditor } from './job-allocation-editor.tsx'
 import { JobCorrection } from './job-correction.tsx'
 import { RisingWork, WorkStages } from './rising-work.tsx'
@@ -48,34 +48,28 @@ export function PropertyJobCard({ job, review = false }: PropertyJobCardProps) {
 
 function JobActions({ job, review }: { job: PropertyJob; review: boolean }) {
   const { name, status } = job
-  const offered: readonly Status[] = review
-    ? ['paused', 'cancelled']
-    : ['active', 'paused', 'cancelled', ...(status === 'draft' ? (['denied'] as const) : [])]
+  const actions: readonly StatusAction<Status>[] = [
+    ...(review ? [] : [approvalOf(status)]),
+    { status: 'paused' },
+    { status: 'cancelled' },
+    ...(status === 'draft' && !review ? [{ status: 'denied' } as const] : []),
+  ]
   const requirements = new Set([job.recipe.requirement, ...jobStages(job).map(({ requirement }) => requirement)])
   const needed = [...requirements].filter(Boolean)
   return (
     <>
-      <div className="work-acts">
-        {offered.map((next) => {
-          const caption = next === 'active' ? 'Approve / resume' : next
-          return (
-            <PropertyCommandForm
-              key={next}
-              look="action"
-              title={`${caption} ${name}`}
-              label={caption}
-              variant={next === 'active' ? approvalLook(status) : 'ghost'}
-              command={() => ({ kind: 'estate-job', before: job, job: { ...job, status: next } })}
-            />
-          )
-        })}
-      </div>
+      <StatusActions
+        name={name}
+        actions={actions}
+        command={(next) => ({ kind: 'estate-job', before: job, job: { ...job, status: next } })}
+      />
       <div className="work-more">
         {needed.length > 0 && (
           <SmallFold title={`Approve checks: ${name}`} isQuiet={job.approvedChecks}>
             <PropertyCommandForm
               look="plain"
               title={`Approve checks: ${name}`}
+              variant="secondary"
               submitDisabled={job.approvedChecks}
               command={() => ({ kind: 'estate-job', before: job, job: { ...job, approvedChecks: true } })}
             >
@@ -98,7 +92,7 @@ function JobActions({ job, review }: { job: PropertyJob; review: boolean }) {
 }
 
 /** Only what waits for the DM has the button that stands out. */
-function approvalLook(status: Status): ButtonVariant {
-  if (status === 'draft') return 'primary'
-  return status === 'active' ? 'ghost' : 'secondary'
+function approvalOf(status: Status): StatusAction<Status> {
+  const variant = status === 'draft' ? 'primary' : status === 'active' ? 'ghost' : 'secondary'
+  return { status: 'active', label: 'Approve / resume', title: 'Approve / resume', variant }
 }
