@@ -8,6 +8,7 @@ import { apiInDev } from './tools/api-in-dev.ts'
 import { commodityFiles } from './tools/commodity-files.ts'
 import { emblems } from './tools/emblem-files.ts'
 import { ocrFiles } from './tools/ocr-files.ts'
+import { propertyFiles } from './tools/property-files.ts'
 
 export default defineConfig({
   plugins: [
@@ -22,6 +23,7 @@ export default defineConfig({
     icons({ compiler: 'jsx', jsx: 'react' }),
     emblems(),
     commodityFiles(),
+    propertyFiles(),
     ocrFiles(),
     apiInDev(),
   ],

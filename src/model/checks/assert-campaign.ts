@@ -3,6 +3,7 @@ import { remembered } from '../base/remembered.ts'
 import type { CampaignTable } from '../records/campaign-table.ts'
 import { listingSchema } from '../records/trade/listing.ts'
 import { checkBackupRecords } from './check-backup-records.ts'
+import { validatePropertyOperations } from './estates/validate-property-operations.ts'
 import { validateBlacksmith } from './validate-blacksmith.ts'
 import { validateDowntimeActivities } from './validate-downtime-activities.ts'
 import { validateServices } from './validate-services.ts'
@@ -27,6 +28,7 @@ const checks: readonly CampaignCheck[] = [
   assertShopLocations,
   assertListings,
   assertPropertyLocations,
+  validatePropertyOperations,
   validateWorld,
   validateBlacksmith,
   validateServices,

@@ -1,5 +1,6 @@
 import { type SetStateAction, useState } from 'react'
-import { attempt, parseOrRefuse, refuse } from '#model/base/refusal.ts'
+import { attempt } from '#model/base/refusal.ts'
+import { readWrittenJson } from '#model/base/written-json.ts'
 import { type SmithProfile, smithProfileSchema } from '#model/records/smithing/smith-profile.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
@@ -7,16 +8,6 @@ import { FormField } from '#ui/controls/form-field.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { mergedForge } from './use-forge-draft.ts'
-
-function readForge(text: string): SmithProfile {
-  let value: unknown
-  try {
-    value = JSON.parse(text)
-  } catch (error) {
-    refuse(error instanceof Error ? `This is no JSON: ${error.message}` : 'Invalid configuration.')
-  }
-  return parseOrRefuse(smithProfileSchema, value)
-}
 
 /** The whole forge as text, for all that has no field of its own. */
 export function useForgeJson(draft: SmithProfile, setDraft: (change: SetStateAction<SmithProfile>) => void) {
@@ -27,7 +18,8 @@ export function useForgeJson(draft: SmithProfile, setDraft: (change: SetStateAct
     setFault('')
   }
   /** What was written, on what the forge became since the text was opened. */
-  const read = () => (written ? mergedForge(written.from, readForge(written.text), draft) : draft)
+  const read = () =>
+    written ? mergedForge(written.from, readWrittenJson(smithProfileSchema, written.text), draft) : draft
   return {
     text: written?.text,
     fault,

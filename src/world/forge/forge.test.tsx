@@ -88,7 +88,7 @@ test('a pasted configuration that doesn’t fit stays in its field with the reas
   await user.click(json)
   await user.paste(pasted)
   await user.click(screen.getByRole('button', { name: 'Apply JSON to editor' }))
-  expect((await screen.findByRole('alert')).textContent).toBe('"items" can’t be empty.')
+  expect((await screen.findByRole('alert')).textContent).toBe('Line 1: "items" can’t be empty.')
   expect(json.value).toBe(pasted)
 })
 

@@ -2,9 +2,14 @@ import { sameCanonical } from '../../base/canonical-json.ts'
 import { findById } from '../../base/index-of-id.ts'
 import { must, refuse } from '../../base/refusal.ts'
 import type { z } from '../../base/schema.ts'
-import { emptyPropertyOperations, readPropertyOperations } from '../../records/estates/property-operations.ts'
+import {
+  emptyPropertyOperations,
+  type PropertyOperationsState,
+  readPropertyOperations,
+} from '../../records/estates/property-operations.ts'
 import { emptyFinance } from '../../records/finance/finance-state.ts'
 import type { Holding } from '../../records/items/holding.ts'
+import type { Journal } from '../../records/journal/journal.ts'
 import { draftGoods, type EstateWork } from '../../rules/estates/estate-work.ts'
 import { canAccessPropertyStorage } from '../../rules/estates/storage-access.ts'
 import { hasPendingDowntime } from '../../rules/finance/pending-downtime.ts'
@@ -14,6 +19,8 @@ import { type CommandTraits, defineCommand } from '../define-command.ts'
 /** A command at work on properties. */
 export interface EstateCommandWork extends EstateWork {
   readonly context: CommandContext
+  /** The section as it was. Search and compare here; write to `operations`. */
+  readonly stored: PropertyOperationsState
 }
 
 interface EstateCommand<
@@ -23,8 +30,8 @@ interface EstateCommand<
 > extends CommandTraits {
   kind: Kind
   schema: z.ZodObject<Shape, Config>
-  /** The property that the campaign's history files it under. */
-  propertyOf?: (command: NoInfer<z.output<z.ZodObject<Shape, Config>>>) => string
+  /** The property that the campaign's history files it under: only those whom its doors are open to read of it. */
+  propertyOf?: (command: NoInfer<z.output<z.ZodObject<Shape, Config>>>, journal: Journal) => string | undefined
   /** `false`: it writes what it did itself. */
   event?: 'request' | false
   run: (
@@ -48,7 +55,7 @@ export function defineEstateCommand<
       )
       run(estateWork(context), command)
       if (event === false) return
-      const propertyId = propertyOf?.(command as z.output<z.ZodObject<Shape, Config>>)
+      const propertyId = propertyOf?.(command as z.output<z.ZodObject<Shape, Config>>, context.before.journal)
       context.writeEvent({
         id: context.run.command.id,
         kind: event ?? 'management',
@@ -66,7 +73,8 @@ function estateWork(context: CommandContext): EstateCommandWork {
   const { day } = draft.journal.finance
   const operations = draft.journal.propertyOperations
   const goods = { ...draftGoods(draft), find: (holdingId: string) => context.find('holdings', holdingId) }
-  return { context, table: before, draft, operations, goods, day, at: now }
+  const stored = readPropertyOperations(before.journal.propertyOperations)
+  return { context, table: before, stored, draft, operations, goods, day, at: now }
 }
 
 export function assertMayRule({ context }: EstateCommandWork): void {
@@ -86,10 +94,9 @@ export function existingProperty({ context }: EstateCommandWork, propertyId: str
 
 /** A property whose doors are open to whoever acts. */
 export function usableProperty(work: EstateCommandWork, propertyId: string): Holding {
-  const { before, actor } = work.context
-  const operations = readPropertyOperations(before.journal.propertyOperations)
+  const { table, stored, context } = work
   must(
-    canAccessPropertyStorage(before, operations, propertyId, actor),
+    canAccessPropertyStorage(table, stored, propertyId, context.actor),
     'You do not have permission to use this property.',
   )
   return existingProperty(work, propertyId)
@@ -98,4 +105,10 @@ export function usableProperty(work: EstateCommandWork, propertyId: string): Hol
 /** Refuses what was decided on a record that has changed since; there may have been none. */
 export function assertUnchanged(current: object | undefined, before: object | null, sentence: string): void {
   must(sameCanonical(current ?? null, before), sentence)
+}
+
+/** Puts a record where it stood before, or at the end of its list. */
+export function putRecord<T extends { id: string }>(list: T[], record: T): void {
+  const index = list.findIndex(({ id }) => id === record.id)
+  list[index < 0 ? list.length : index] = record
 }

@@ -6,7 +6,7 @@ import { propertyTypes } from '../property/property-particulars.ts'
 import { storageWeight } from './estate-fields.ts'
 import { propertyRecipeSchema } from './property-recipe.ts'
 
-const propertyCapabilities = [
+export const propertyCapabilities = [
   'storage',
   'rental',
   'construction-site',

@@ -2,6 +2,7 @@ import type { CampaignTable, TableDraft } from '../../records/campaign-table.ts'
 import type { PropertyOperationsState } from '../../records/estates/property-operations.ts'
 import type { Holding } from '../../records/items/holding.ts'
 import { byId } from '../../base/text.ts'
+import { isStoredAt } from './property-storage.ts'
 
 /**
  * What goes on at properties, under change. Commands and passing days take the same steps: the first write through their
@@ -34,10 +35,7 @@ export interface PropertyGoods {
 /** The goods of a command's draft. */
 export function draftGoods({ holdings }: Pick<TableDraft, 'holdings'>): PropertyGoods {
   return {
-    at: (propertyId) =>
-      holdings
-        .filter(({ custody }) => custody?.kind === 'property' && custody.propertyId === propertyId)
-        .toSorted(byId),
+    at: (propertyId) => holdings.filter((holding) => isStoredAt(holding, propertyId)).toSorted(byId),
     find: (holdingId) => holdings.find(({ id }) => id === holdingId),
     add: (holding) => void holdings.push(holding),
     remove(holdingIds) {

@@ -27,11 +27,8 @@ export function setupAwaitedBy({ listings, journal }: Table, holding: Holding): 
   if (kind !== 'property' || quantity < 1 || !deed?.listingId) return undefined
   const listing = findById(listings, deed.listingId)
   if (!listing?.estateTemplateKey && !isImportedPropertyId(deed.listingId)) return undefined
-  const { sites, templates } = readPropertyOperations(journal.propertyOperations)
-  const { vessels, facilities } = readFleet(journal.fleet)
-  if ([sites, vessels, facilities].some((list) => list.some(({ propertyId }) => propertyId === holding.id)))
-    return undefined
-
+  if (isRun({ journal }, holding.id)) return undefined
+  const { templates } = readPropertyOperations(journal.propertyOperations)
   const templateOf = (key: string | undefined) => templates.find((template) => template.key === key)
   const promised = templateOf(listing?.estateTemplateKey)
   const alike = templates.filter(({ propertyType }) => propertyType === property?.type)
@@ -40,6 +37,13 @@ export function setupAwaitedBy({ listings, journal }: Table, holding: Holding): 
     template: promised ?? (alike.length === 1 ? alike[0] : undefined),
     attachments: promised ? (listing?.estateAttachments ?? []).filter((key) => templateOf(key)) : [],
   }
+}
+
+/** Whether a property has a record of how it is run, as a place or as a ship. */
+export function isRun({ journal }: Pick<Table, 'journal'>, propertyId: string): boolean {
+  const { sites } = readPropertyOperations(journal.propertyOperations)
+  const { vessels, facilities } = readFleet(journal.fleet)
+  return [sites, vessels, facilities].some((list) => list.some((record) => record.propertyId === propertyId))
 }
 
 /** Listings that came with an import of properties are known by their ids. */

@@ -1,10 +1,10 @@
-import { canonicalJson } from '../../base/canonical-json.ts'
+import { canonicalHash } from '../../base/canonical-hash.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { byId } from '../../base/text.ts'
 
-/** What an import of properties is planned against: the same text on every device. */
+/** Tells the campaign that an import of properties was planned for: the same on every device. */
 export function propertyImportFingerprint({ purses, holdings, listings, journal }: CampaignTable): string {
-  return canonicalJson({
+  return canonicalHash({
     purses: purses.map(({ id, name, kind }) => ({ id, name, kind })).toSorted(byId),
     holdings: holdings.toSorted(byId),
     listings: listings.toSorted(byId),

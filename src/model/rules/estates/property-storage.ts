@@ -30,6 +30,17 @@ export function siteCapabilities(
   return new Set(siteTemplates(operations, site).flatMap(({ capabilities }) => capabilities))
 }
 
+/** Whether goods can lie at a property at all. */
+export function canStore(operations: Pick<PropertyOperationsState, 'templates'>, site: PropertySite): boolean {
+  const capabilities = siteCapabilities(operations, site)
+  return capabilities.has('storage') || capabilities.has('construction-site')
+}
+
+/** Whether goods lie in a property, rather than on their way there. */
+export function isStoredAt({ custody }: Pick<Holding, 'custody'>, propertyId: string): boolean {
+  return custody?.kind === 'property' && custody.propertyId === propertyId
+}
+
 export interface StorageLoad {
   weight: number
   /** Something there has no weight yet. */
@@ -38,28 +49,34 @@ export interface StorageLoad {
 
 /** What the goods weigh that lie in a property; those on their way don't count. */
 export function storageLoad({ holdings }: Pick<CampaignTable, 'holdings'>, propertyId: string): StorageLoad {
-  return loadOf(holdings.filter(({ custody }) => custody?.kind === 'property' && custody.propertyId === propertyId))
+  return loadOf(holdings.filter((holding) => isStoredAt(holding, propertyId)))
 }
 
-function loadOf(stored: readonly Holding[]): StorageLoad {
+function loadOf(stored: readonly Weighed[]): StorageLoad {
   return {
-    weight: toThousandth(stored.reduce((sum, { weight = 0, quantity }) => sum + weight * quantity, 0)),
-    unknown: stored.some(({ weight }) => weight === undefined),
+    weight: toThousandth(stored.reduce((sum, goods) => sum + (unitWeight(goods) ?? 0) * goods.quantity, 0)),
+    unknown: stored.some((goods) => unitWeight(goods) === undefined),
   }
 }
+
+type Weighed = Pick<Holding, 'weight' | 'quantity' | 'unidentified'>
+
+/** What one piece weighs for everybody: a store that is full all of a sudden would tell what an item truly is. */
+const unitWeight = ({ weight, unidentified }: Weighed) => unidentified?.weight ?? weight
 
 /** Refuses goods that a property with these stored ones has no room for. */
 export function assertStorageCapacity(
   { capacityWeight }: Pick<PropertySite, 'capacityWeight'>,
-  stored: readonly Holding[],
-  { weight, quantity }: { weight?: number | undefined; quantity: number },
+  stored: readonly Weighed[],
+  goods: Weighed,
 ): void {
   if (capacityWeight === null) return
   const load = loadOf(stored)
+  const weight = unitWeight(goods)
   if (weight === undefined || load.unknown)
     refuse('The DM must set the missing item weights before using weight-limited storage.')
   must(
-    toThousandth(load.weight + weight * quantity) <= capacityWeight,
+    toThousandth(load.weight + weight * goods.quantity) <= capacityWeight,
     'This storage has insufficient remaining capacity.',
   )
 }

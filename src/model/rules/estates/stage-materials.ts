@@ -28,8 +28,12 @@ export function reserveStageMaterials(
 ): boolean {
   const needed = jobStages(job)[job.stage]?.materials ?? []
   const stored = goods.at(job.propertyId)
-  const mayTake = ({ kind, purseId, reservedFor }: Holding) =>
-    kind === 'item' && !reservedFor && (purseId === job.purseId || findById(table.purses, purseId)?.kind === 'party')
+  // What nobody has identified is nothing to build with: taking it would tell what it is made of.
+  const mayTake = ({ kind, purseId, reservedFor, unidentified }: Holding) =>
+    kind === 'item' &&
+    !reservedFor &&
+    !unidentified &&
+    (purseId === job.purseId || findById(table.purses, purseId)?.kind === 'party')
   for (const { materialKey, quantity } of needed) {
     const lots = stored.filter((lot) => lot.materialKey === materialKey)
     let missing = lots.reduce((left, lot) => (lot.reservedFor === job.id ? left - lot.quantity : left), quantity)

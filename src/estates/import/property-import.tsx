@@ -1,0 +1,229 @@
+import { useDeferredValue, useMemo, useState } from 'react'
+import { failureText } from '#ledger/run.ts'
+import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { formatCopper } from '#model/base/money/money-text.ts'
+import { attempt, must } from '#model/base/refusal.ts'
+import { readWrittenJson } from '#model/base/written-json.ts'
+import {
+  type ImportedProperty,
+  type PropertyImportDocument,
+  propertyImportDocumentSchema,
+} from '#model/records/estates/import/property-import-document.ts'
+import { locationPathLabel } from '#model/records/places/location-chain.ts'
+import { readMarket } from '#model/records/places/market-state.ts'
+import { planPropertyImport } from '#model/rules/estates/plan-property-import.ts'
+import { propertyImportFingerprint } from '#model/rules/estates/property-import-fingerprint.ts'
+import { readTextFile } from '#platform/read-text-file.ts'
+import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { Disclosure } from '#ui/controls/disclosure.tsx'
+import { FileButton } from '#ui/controls/file-button.tsx'
+import { FoldSection } from '#ui/controls/fold-section.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { TextArea } from '#ui/controls/text-area.tsx'
+import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { RecordField } from '../operations/form-fields.tsx'
+import { PropertyCommandForm } from '../operations/property-command-form.tsx'
+
+const largestFile = 2_000_000
+const commitTitle = 'Commit reviewed property import'
+
+/** What the DM chose for the document's keys. */
+type Choices = Record<'owners' | 'locations', Record<string, string>>
+
+/** The campaign that an import was reviewed for, and what it would bring there. */
+interface Preview {
+  before: string
+  lines: string[]
+}
+
+const unmapped: Choices = { owners: {}, locations: {} }
+
+/** Brings properties and their rules in from a file, once the DM has looked at what would come. */
+export function PropertyImport() {
+  const [text, setText] = useState('')
+  const [choices, setChoices] = useState(unmapped)
+  const [preview, setPreview] = useState<Preview>()
+  const [error, setError] = useState('')
+  const [notice, setNotice] = useState('')
+  // Reading a large file takes longer than a letter.
+  const calmText = useDeferredValue(text)
+  const read = useMemo(
+    () => (calmText.trim() ? attempt(() => readWrittenJson(propertyImportDocumentSchema, calmText)) : undefined),
+    [calmText],
+  )
+  useDraftGuard(text !== '', 'property import')
+
+  const write = (next: string) => {
+    setText(next)
+    setPreview(undefined)
+    setError('')
+    setNotice('')
+  }
+  const load = async (file: File) => {
+    try {
+      must(file.size <= largestFile, 'Import files must be below 2 MB.')
+      write(await readTextFile(file))
+    } catch (fault) {
+      setError(failureText(fault, 'Invalid property import.'))
+    }
+  }
+  const choose = (next: Choices) => {
+    setChoices(next)
+    setPreview(undefined)
+    setError('')
+  }
+  return (
+    <FoldSection title="Reviewed property import">
+      <div className="work-body">
+        <div className="work-records">
+          <p>
+            UTF-8 JSON creates inactive holding configurations and sale listings. It does not spend money, grant goods,
+            hire staff or invent purchase deeds. Review every owner and location before committing.
+          </p>
+          <p>
+            <a href="/download/property-operations.sample.json" download className="link">
+              Download sample import
+            </a>{' '}
+            ·{' '}
+            <a href="/download/property-operations.md" download className="link">
+              Import format and property instructions
+            </a>
+          </p>
+          <div>
+            <FileButton
+              label="Choose a property import JSON file"
+              accept=".json,application/json"
+              disabled={false}
+              onChoose={(file) => void load(file)}
+            >
+              Choose a property import JSON file
+            </FileButton>
+          </div>
+          <Disclosure summary="Paste or inspect import JSON">
+            <FormField label="Property import JSON">
+              <TextArea
+                rows={10}
+                spellCheck={false}
+                className="template-json"
+                value={text}
+                onChange={({ currentTarget }) => write(currentTarget.value)}
+              />
+            </FormField>
+          </Disclosure>
+          <ErrorLine>{error || (typeof read === 'string' && read)}</ErrorLine>
+          {notice && <p role="status">{notice}</p>}
+          {typeof read === 'object' && (
+            <ImportMapping
+              document={read}
+              choices={choices}
+              onChoose={choose}
+              onPreview={setPreview}
+              onFault={setError}
+            />
+          )}
+        </div>
+        {preview && typeof read === 'object' && (
+          <PropertyCommandForm
+            title={commitTitle}
+            label="Import reviewed configurations"
+            command={() => ({ kind: 'estate-import', before: preview.before, document: read, ...choices })}
+            onAccepted={() => {
+              write('')
+              setChoices(unmapped)
+              setNotice(`${commitTitle} recorded.`)
+            }}
+          >
+            <ul className="lines">
+              {preview.lines.map((line) => (
+                <li key={line}>{line}</li>
+              ))}
+            </ul>
+            <p className="small">
+              Commit this preview after reviewing the mapping and material / template rules.
+            </p>
+          </PropertyCommandForm>
+        )}
+      </div>
+    </FoldSection>
+  )
+}
+
+interface ImportMappingProps {
+  document: PropertyImportDocument
+  choices: Choices
+  onChoose: (choices: Choices) => void
+  onPreview: (preview: Preview | undefined) => void
+  onFault: (fault: string) => void
+}
+
+/** Whose the properties are, and which places the campaign has already. */
+function ImportMapping({ document, choices, onChoose, onPreview, onFault }: ImportMappingProps) {
+  const table = useLedgerValue((whole) => whole)
+  if (!table) return null
+  const market = readMarket(table.journal.market)
+  const { properties, templates, materials, ownerBindings, locations } = document
+
+  const map = (list: keyof Choices, key: string, id: string) => {
+    const { [key]: _, ...others } = choices[list]
+    onChoose({ ...choices, [list]: id ? { ...others, [key]: id } : others })
+  }
+  const review = () => {
+    const plan = attempt(() => planPropertyImport(table, document, choices, 'preview'))
+    if (typeof plan === 'string') {
+      onPreview(undefined)
+      return onFault(plan)
+    }
+    onFault('')
+    onPreview({
+      before: propertyImportFingerprint(table),
+      lines: [
+        ...properties.map(previewLine),
+        `${plan.locations.length} new locations; no existing holdings or rules replaced.`,
+      ],
+    })
+  }
+  return (
+    <>
+      <p className="font-semibold">
+        {properties.length} property records · {templates.length} templates · {materials.length} material definitions
+      </p>
+      <div className="template-choice">
+        {ownerBindings.map(({ key, kind, label }) => (
+          <RecordField
+            key={key}
+            label={label}
+            value={choices.owners[key] ?? ''}
+            options={[
+              { value: '', label: `Map an existing ${kind} account` },
+              ...table.purses.filter((purse) => purse.kind === kind).map(({ id, name }) => ({ value: id, label: name })),
+            ]}
+            set={(id) => map('owners', key, id)}
+          />
+        ))}
+        {locations.map(({ key, kind, name }) => (
+          <RecordField
+            key={key}
+            label={`${name} (${kind})`}
+            value={choices.locations[key] ?? ''}
+            options={[
+              { value: '', label: 'Create this location' },
+              ...market.locations
+                .filter((location) => location.kind === kind)
+                .map(({ id }) => ({ value: id, label: locationPathLabel(market, id) })),
+            ]}
+            set={(id) => map('locations', key, id)}
+          />
+        ))}
+      </div>
+      <Button variant="secondary" className="justify-self-start" onClick={review}>
+        Review import preview
+      </Button>
+    </>
+  )
+}
+
+function previewLine({ name, recordKind, priceCopper = 0, parentPropertyKey }: ImportedProperty): string {
+  const record = recordKind === 'listing' ? `sale listing, ${formatCopper(priceCopper)}` : 'inactive owned holding'
+  return `${name}: ${record}${parentPropertyKey ? `; attached to ${parentPropertyKey}` : ''}`
+}

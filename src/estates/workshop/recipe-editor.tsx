@@ -1,0 +1,170 @@
+import { useState } from 'react'
+import { must, parseOrRefuse } from '#model/base/refusal.ts'
+import type { PropertyOperationsState } from '#model/records/estates/property-operations.ts'
+import { type PropertyRecipe, propertyRecipeSchema } from '#model/records/estates/property-recipe.ts'
+import type { PropertyTemplate } from '#model/records/estates/property-template.ts'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { TextArea } from '#ui/controls/text-area.tsx'
+import { TextInput } from '#ui/controls/text-input.tsx'
+import { CoinNumberField } from '#ui/money/coin-number-field.tsx'
+import { NumberField, RecordField, TickBox } from '../operations/form-fields.tsx'
+import { PropertyCommandForm, type PropertyCommandFormProps } from '../operations/property-command-form.tsx'
+import { KeyField } from './key-field.tsx'
+
+const mostUnits = 1_000_000_000
+
+const house = {
+  key: 'build-house',
+  name: 'Build a house',
+  laborDays: 30,
+  laborCostCopper: 0,
+  resultTemplateKey: '',
+  isRepair: false,
+  quantities: {} as Partial<Record<string, number>>,
+  requirement: '',
+  output: { name: '', quantity: 1, unitCopper: 0, weight: 0, materialKey: '' },
+}
+
+interface RecipeEditorProps {
+  template: PropertyTemplate
+  state: PropertyOperationsState
+  onState?: PropertyCommandFormProps['onState']
+  onRecorded?: PropertyCommandFormProps['onRecorded']
+}
+
+/** Adds work that can be done at such a property. */
+export function RecipeEditor({ template, state: { templates, materials }, onState, onRecorded }: RecipeEditorProps) {
+  const [draft, setDraft] = useState(house)
+  const change = (changes: Partial<typeof house>) => setDraft((last) => ({ ...last, ...changes }))
+  const { output, quantities } = draft
+  const changeOutput = (changes: Partial<typeof output>) => change({ output: { ...output, ...changes } })
+
+  const read = (): PropertyRecipe => {
+    const { key, name, laborDays, laborCostCopper, resultTemplateKey, isRepair, requirement } = draft
+    const { materialKey, ...goods } = output
+    return parseOrRefuse(propertyRecipeSchema, {
+      key,
+      name,
+      laborDays,
+      laborCostCopper,
+      materials: materials.flatMap((material) => {
+        const quantity = quantities[material.key] ?? 0
+        return quantity > 0 ? { materialKey: material.key, quantity } : []
+      }),
+      requirement,
+      ...(resultTemplateKey && { resultTemplateKey }),
+      ...(isRepair && { resultCondition: 'ready' }),
+      ...(output.name.trim() && { output: { ...goods, ...(materialKey && { materialKey }) } }),
+    })
+  }
+  const withRecipe = (): PropertyTemplate => {
+    const recipe = read()
+    const { recipes = [] } = template
+    must(
+      recipes.every(({ key }) => key !== recipe.key),
+      'This recipe key already exists; edit it in the advanced template or choose a new key.',
+    )
+    return { ...template, recipes: [...recipes, recipe] }
+  }
+  return (
+    <PropertyCommandForm
+      title="Add construction, gathering or production recipe"
+      command={() => ({ kind: 'estate-template', before: template, template: withRecipe(), materials })}
+      onState={onState}
+      onRecorded={(...recorded) => {
+        setDraft(house)
+        onRecorded?.(...recorded)
+      }}
+    >
+      <p className="small hint">Work for: {template.name}</p>
+      <div className="work-pair">
+        <KeyField label="Recipe key" value={draft.key} set={(key) => change({ key })} />
+        <FormField label="Work name">
+          <TextInput
+            required
+            maxLength={160}
+            value={draft.name}
+            onChange={({ currentTarget }) => change({ name: currentTarget.value })}
+          />
+        </FormField>
+      </div>
+      <NumberField
+        label="Required full labor days"
+        min={1}
+        max={mostUnits}
+        value={draft.laborDays}
+        set={(laborDays) => change({ laborDays })}
+      />
+      <CoinNumberField
+        label="Full contractor labor cost (copper)"
+        value={draft.laborCostCopper}
+        set={(laborCostCopper) => change({ laborCostCopper })}
+      />
+      <RecordField
+        label="Completed building / upgrade template"
+        value={draft.resultTemplateKey}
+        options={[{ value: '', label: 'No attached building result' }, ...templates.map(choice)]}
+        set={(resultTemplateKey) => change({ resultTemplateKey })}
+      />
+      <TickBox
+        label="Repair property to ready condition on completion"
+        checked={draft.isRepair}
+        set={(isRepair) => change({ isRepair })}
+      />
+      {materials.map(({ key, name, unit }) => (
+        <NumberField
+          key={key}
+          label={`Required ${name} (${unit})`}
+          max={mostUnits}
+          value={quantities[key] ?? 0}
+          set={(quantity) => change({ quantities: { ...quantities, [key]: quantity } })}
+        />
+      ))}
+      <FormField label="Required tools, location, skills or check">
+        <TextArea
+          maxLength={1000}
+          value={draft.requirement}
+          onChange={({ currentTarget }) => change({ requirement: currentTarget.value })}
+        />
+      </FormField>
+      <FormField label="Gathered / produced item name (optional)">
+        <TextInput
+          maxLength={160}
+          value={output.name}
+          onChange={({ currentTarget }) => changeOutput({ name: currentTarget.value })}
+        />
+      </FormField>
+      {output.name.trim() && (
+        <>
+          <NumberField
+            label="Approved item yield"
+            min={1}
+            max={mostUnits}
+            value={output.quantity}
+            set={(quantity) => changeOutput({ quantity })}
+          />
+          <CoinNumberField
+            label="Produced item value (copper each)"
+            value={output.unitCopper}
+            set={(unitCopper) => changeOutput({ unitCopper })}
+          />
+          <NumberField
+            label="Produced item weight each"
+            max={9999}
+            step={0.01}
+            value={output.weight}
+            set={(weight) => changeOutput({ weight })}
+          />
+          <RecordField
+            label="Produced material definition"
+            value={output.materialKey}
+            options={[{ value: '', label: 'Ordinary item' }, ...materials.map(choice)]}
+            set={(materialKey) => changeOutput({ materialKey })}
+          />
+        </>
+      )}
+    </PropertyCommandForm>
+  )
+}
+
+const choice = ({ key, name }: { key: string; name: string }) => ({ value: key, label: name })

@@ -1,0 +1,55 @@
+import { remembered } from '../../base/remembered.ts'
+import type { CampaignTable } from '../../records/campaign-table.ts'
+import type { Shipment } from '../../records/estates/estate-post.ts'
+import type { EstateStaff } from '../../records/estates/estate-staff.ts'
+import type { PropertyJob } from '../../records/estates/property-job.ts'
+import { type PropertyOperationsState, readPropertyOperations } from '../../records/estates/property-operations.ts'
+import type { StorageWithdrawal } from '../../records/estates/property-site.ts'
+import type { Holding } from '../../records/items/holding.ts'
+import { indexCampaign } from '../world/campaign-index.ts'
+
+const keysOf = remembered((records: readonly { readonly key: string }[]) => new Set(records.map(({ key }) => key)))
+const jobsById = remembered((jobs: PropertyOperationsState['jobs']) => new Map(jobs.map((job) => [job.id, job])))
+const shipmentsById = remembered(
+  (shipments: PropertyOperationsState['shipments']) => new Map(shipments.map((shipment) => [shipment.id, shipment])),
+)
+
+/** What records of properties refer to. */
+export function indexProperties(table: CampaignTable) {
+  const operations = readPropertyOperations(table.journal.propertyOperations)
+  const { purses, npcs } = indexCampaign(table)
+  const properties = table.holdings.filter(({ kind, quantity }) => kind === 'property' && quantity > 0)
+  return {
+    operations,
+    purses,
+    properties: new Map(properties.map((property) => [property.id, property])),
+    sites: new Set(operations.sites.map(({ propertyId }) => propertyId)),
+    templates: keysOf(operations.templates),
+    materials: keysOf(operations.materials),
+    jobs: jobsById(operations.jobs),
+    shipments: shipmentsById(operations.shipments),
+    /** Whether a purse is that of somebody who can work and be let in. */
+    isCharacter: (purseId: string): boolean => {
+      const purse = purses.get(purseId)
+      return purse?.kind === 'character' && (!purse.nonParty || npcs.has(purseId))
+    },
+  }
+}
+
+export type PropertyIndex = ReturnType<typeof indexProperties>
+
+/** Whether goods lie in a property, are on their way there or count as something to build with. */
+export function isForProperties({ custody, reservedFor, materialKey }: Holding): boolean {
+  return custody !== undefined || reservedFor !== undefined || materialKey !== undefined
+}
+
+type Stated<T extends { status: string }> = Pick<T, 'status'>
+
+export const isOpenJob = ({ status }: Stated<PropertyJob>) => !['completed', 'cancelled', 'denied'].includes(status)
+/** Its materials stay set aside. */
+export const keepsMaterials = ({ status }: Stated<PropertyJob>) => ['active', 'paused', 'blocked'].includes(status)
+/** Its workers have that time for nothing else. */
+export const isUnderWork = ({ status }: Stated<PropertyJob>) => status === 'active' || status === 'blocked'
+export const isAwaited = ({ status }: Stated<StorageWithdrawal>) => status === 'pending' || status === 'approved'
+export const isEmployed = ({ status }: Stated<EstateStaff>) => status !== 'dismissed' && status !== 'denied'
+export const isUnderway = ({ status }: Stated<Shipment>) => status === 'in-transit' || status === 'blocked'

@@ -1,0 +1,153 @@
+import { derivedId } from '../../base/derived-id.ts'
+import { findById } from '../../base/index-of-id.ts'
+import { must, refuse } from '../../base/refusal.ts'
+import { z } from '../../base/schema.ts'
+import { id, quantity } from '../../records/fields.ts'
+import type { Holding } from '../../records/items/holding.ts'
+import { itemBefore, sameItemBefore } from '../../rules/estates/item-before.ts'
+import { addInPlaceOfClosed, isOpenRecord } from '../../rules/estates/list-room.ts'
+import { assertStorageCapacity, canStore, isAtProperty, isStoredAt } from '../../rules/estates/property-storage.ts'
+import { takeFromLot } from '../../rules/estates/stage-materials.ts'
+import { assertItemMovable } from '../../rules/items/item-movable.ts'
+import { shownHolding } from '../../rules/items/shown-holding.ts'
+import { publicName } from '../../rules/party/public-name.ts'
+import {
+  assertMayRule,
+  assertOwnAccount,
+  defineEstateCommand,
+  type EstateCommandWork,
+  usableProperty,
+} from './define-estate-command.ts'
+
+/** Somebody puts goods into a property's storage or takes them out, or asks the DM for them. */
+export const estateStorage = defineEstateCommand({
+  kind: 'estate-storage',
+  schema: z.object({
+    propertyId: id,
+    holdingId: id,
+    quantity,
+    direction: z.enum(['deposit', 'withdraw']),
+    /** Who carries the goods. */
+    purseId: id,
+    /** The DM moves them, wherever the party is. */
+    override: z.boolean().default(false),
+    /** The property's owner may use them from now on. */
+    donate: z.boolean().optional(),
+    approvalId: id.optional(),
+  }),
+  event: false,
+  run(work, command) {
+    const { table, stored, goods, context } = work
+    const { propertyId, purseId, direction, override, approvalId, donate = false } = command
+    const property = usableProperty(work, propertyId)
+    assertOwnAccount(work, purseId)
+    if (override) assertMayRule(work)
+    must(
+      override || isAtProperty(table, property, purseId),
+      "The party must be at this property's location to move stored goods. Ask the DM to set the party location.",
+    )
+    const site = stored.sites.find((candidate) => candidate.propertyId === propertyId)
+    must(site?.enabled && canStore(stored, site), 'Storage or construction staging is not active at this property.')
+    const lot = availableLot(work, command)
+
+    if (direction === 'deposit') {
+      assertItemMovable(lot)
+      assertStorageCapacity(site, goods.at(propertyId), { ...lot, quantity: command.quantity })
+    } else {
+      must(isStoredAt(lot, propertyId), "This item is not in this property's storage.")
+      if (context.actor.role === 'player' && (site.withdrawalApproval || approvalId !== undefined)) {
+        if (approvalId === undefined) return requestGoods(work, command, lot)
+        spendApproval(work, command, lot)
+      }
+    }
+
+    const { name } = shownHolding(lot)
+    const moved = takeFromLot(goods, lot, command.quantity, derivedId(command.id, '-lot'))
+    delete moved.equipped
+    if (direction === 'deposit') {
+      moved.custody = { kind: 'property', propertyId }
+      if (donate) moved.purseId = property.purseId
+    } else {
+      delete moved.custody
+      moved.purseId = purseId
+    }
+    const did =
+      direction === 'withdraw'
+        ? `retrieved ${command.quantity} ${name} at ${property.name}`
+        : `stored ${command.quantity} ${name} at ${property.name}${donate ? '; donated to the property owner for shared use' : ''}`
+    context.writeEvent({
+      id: command.id,
+      purseId: property.purseId,
+      propertyId,
+      summary: `${nameOf(work, purseId)} ${did}${override ? ' (DM location override)' : ''}.`,
+    })
+  },
+})
+
+type Move = z.output<typeof estateStorage.schema>
+
+/** The goods to be moved. Of what somebody neither owns nor finds here, no answer tells whether it exists. */
+function availableLot({ context, goods }: EstateCommandWork, move: Move): Holding {
+  const { holdingId, propertyId, direction, quantity: pieces } = move
+  const { role, purseIds } = context.actor
+  const lot = goods.find(holdingId)
+  const isKnown =
+    lot &&
+    (role === 'dm' || purseIds.includes(lot.purseId) || (direction === 'withdraw' && isStoredAt(lot, propertyId)))
+  const isAvailable = isKnown && lot.kind === 'item' && !lot.service && !lot.reservedFor && lot.quantity >= pieces
+  return isAvailable ? lot : refuse('Choose available physical items; reserved materials cannot be moved.')
+}
+
+/** Where the DM decides on withdrawals, the goods stay for now. */
+function requestGoods(work: EstateCommandWork, command: Move, lot: Holding): void {
+  const { context, stored, operations } = work
+  const { id: requestId, propertyId, holdingId, purseId } = command
+  const requestedBy = context.actor.id
+  const isWaiting = stored.withdrawals.some(
+    (request) =>
+      isOpenRecord('withdrawals', request) &&
+      request.requestedBy === requestedBy &&
+      request.propertyId === propertyId &&
+      request.holdingId === holdingId &&
+      request.purseId === purseId,
+  )
+  must(!isWaiting, 'A withdrawal for this lot is already awaiting review or collection.')
+  addInPlaceOfClosed(operations, 'withdrawals', {
+    id: requestId,
+    propertyId,
+    holdingId,
+    purseId,
+    requestedBy,
+    quantity: command.quantity,
+    itemBefore: itemBefore(lot),
+    status: 'pending',
+    reason: '',
+  })
+  context.writeEvent({
+    id: requestId,
+    kind: 'request',
+    purseId,
+    propertyId,
+    summary: `Requested withdrawal of ${command.quantity} ${shownHolding(lot).name} for ${nameOf(work, purseId)}.`,
+  })
+}
+
+/** The DM agreed to exactly this. */
+function spendApproval({ context, operations }: EstateCommandWork, command: Move, lot: Holding): void {
+  const request = operations.withdrawals.find(({ id: requestId }) => requestId === command.approvalId)
+  const isAgreed =
+    request?.status === 'approved' &&
+    request.requestedBy === context.actor.id &&
+    request.propertyId === command.propertyId &&
+    request.holdingId === command.holdingId &&
+    request.purseId === command.purseId &&
+    request.quantity === command.quantity &&
+    sameItemBefore(lot, request.itemBefore)
+  must(isAgreed, 'An unchanged DM-approved withdrawal is required. Submit a fresh request if the goods changed.')
+  request.status = 'fulfilled'
+}
+
+function nameOf({ table }: EstateCommandWork, purseId: string): string {
+  const purse = findById(table.purses, purseId)
+  return purse ? publicName(table, purse) : ''
+}

@@ -1,0 +1,51 @@
+import { canonicalJson } from '../../base/canonical-json.ts'
+import { findById } from '../../base/index-of-id.ts'
+import { must } from '../../base/refusal.ts'
+import { z } from '../../base/schema.ts'
+import { id, trimmed } from '../../records/fields.ts'
+import { sameItemBefore } from '../../rules/estates/item-before.ts'
+import { isOpenRecord } from '../../rules/estates/list-room.ts'
+import { isStoredAt } from '../../rules/estates/property-storage.ts'
+import { assertMayRule, defineEstateCommand } from './define-estate-command.ts'
+
+/** The DM decides on goods that a player wants out of a storage, or whoever asked thinks better of it. */
+export const estateWithdrawalReview = defineEstateCommand({
+  kind: 'estate-withdrawal-review',
+  schema: z.object({
+    requestId: id,
+    /** The request as it was looked at, as canonical JSON. */
+    before: z.string(),
+    status: z.enum(['approved', 'denied', 'cancelled']),
+    reason: trimmed(0, 1000),
+  }),
+  event: false,
+  run(work, { id: commandId, requestId, before, status, reason }) {
+    const { context, table, stored, operations } = work
+    const known = findById(stored.withdrawals, requestId)
+    const request = operations.withdrawals.find((candidate) => candidate.id === requestId)
+    must(
+      request && known && canonicalJson(known) === before,
+      'This withdrawal request changed. Reload before reviewing it.',
+    )
+    must(isOpenRecord('withdrawals', known), 'This withdrawal request is already closed.')
+    const { actor } = context
+    if (status === 'cancelled')
+      must(
+        actor.role === 'dm' || known.requestedBy === actor.id,
+        'Only the requester or DM can cancel this withdrawal.',
+      )
+    else assertMayRule(work)
+    if (status === 'approved') {
+      const lot = findById(table.holdings, known.holdingId)
+      must(
+        lot && !lot.reservedFor && isStoredAt(lot, known.propertyId) && sameItemBefore(lot, known.itemBefore),
+        'The requested goods changed. Deny this request and submit a new one.',
+      )
+    }
+
+    Object.assign(request, { status, reason })
+    const { purseId, propertyId, quantity } = known
+    const summary = `Storage withdrawal ${status}: ${quantity} items. ${reason}`.trim()
+    context.writeEvent({ id: commandId, purseId, propertyId, summary })
+  },
+})
