@@ -36,9 +36,11 @@ export function MaterialsAndDeliveries({ holding, state }: MaterialsProps) {
         </PagedList>
         {isDm && (
           <>
-            {suppliers.map((supplier) => (
-              <SupplierEditor key={supplier.id} supplier={supplier} materials={state.materials} />
-            ))}
+            <div className="work-more">
+              {suppliers.map((supplier) => (
+                <SupplierEditor key={supplier.id} supplier={supplier} materials={state.materials} />
+              ))}
+            </div>
             <NewSupplierForm holding={holding} state={state} />
           </>
         )}
