@@ -22,6 +22,8 @@ export function PropertyHandoverForm({ holding }: { holding: Holding }) {
         look="columns"
         variant="secondary"
         command={() => ({ kind: 'estate-handover', propertyId, toId, reason })}
+        // Another press would hand it on to whoever stands first by then.
+        onRecorded={() => setReason('')}
       >
         <RecordField
           label="New campaign owner"
