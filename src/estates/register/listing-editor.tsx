@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { lazy, Suspense, useEffect, useRef, useState } from 'react'
 import { randomId } from '#contract/cryptography.ts'
 import { useFinanceReadiness } from '#ledger/use-finance-readiness.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
@@ -7,6 +7,8 @@ import { findById } from '#model/base/index-of-id.ts'
 import { readPropertyOperations } from '#model/records/estates/property-operations.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
 import type { Listing } from '#model/records/trade/listing.ts'
+import { isImportedPropertyId } from '#model/rules/estates/properties-awaiting-setup.ts'
+import { propertyPresets } from '#model/rules/estates/property-presets.ts'
 import { askConfirm } from '#platform/dialogs.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
 import { useCommandForm } from '#shell/use-command-form.ts'
@@ -22,6 +24,8 @@ import { PropertyParticularsFieldset } from '../particulars/particulars-fieldset
 import { draftOf, type ListingDraft, listingOf } from './listing-draft.ts'
 import './listing-editor.css'
 
+const TemplateReview = lazy(async () => ({ default: (await import('./template-review.tsx')).TemplateReview }))
+
 export interface ListingEditorState {
   dirty: boolean
   busy: boolean
@@ -35,8 +39,8 @@ interface ListingEditorProps {
   onState: (state: ListingEditorState) => void
 }
 
-/** What an import named: older ones could lose the template that they came with. */
-const isImported = (id: string) => /-property-\d+$/.test(id)
+/** Leads from the choice of a template to making one. */
+const presetMark = 'preset:'
 
 /** The DM's form for a property that is for sale. */
 export function ListingEditor({ listing, onSaved, onState }: ListingEditorProps) {
@@ -51,6 +55,13 @@ export function ListingEditor({ listing, onSaved, onState }: ListingEditorProps)
   const [draft, setDraft] = useState(start)
   const [isImageBusy, setImageBusy] = useState(false)
   const [missing, setMissing] = useState('')
+  /** The preset of which a template is being made. */
+  const [preset, setPreset] = useState('')
+  const [isTemplateBusy, setTemplateBusy] = useState(false)
+  const [templateNotice, setTemplateNotice] = useState('')
+  const form = useRef<HTMLFormElement>(null)
+  /** How far the dialog was scrolled when its form gave way to the template. */
+  const leftAt = useRef<number>(undefined)
   const { isBusy, error, send, hush } = useCommandForm({
     done: 'Property listing saved.',
     failed: 'Could not save listing. Your draft is retained.',
@@ -59,9 +70,10 @@ export function ListingEditor({ listing, onSaved, onState }: ListingEditorProps)
   const dirty = !sameParts(draft, start)
   const isStale = stored !== before && !sameParts(stored, before)
   const isWaiting = isBusy || locked
-  const busy = isBusy || isImageBusy
-  useDraftGuard(dirty, 'property listing or template')
-  useEffect(() => onState({ dirty, busy }), [onState, dirty, busy])
+  const busy = isBusy || isImageBusy || isTemplateBusy
+  const isAtStake = dirty || preset !== ''
+  useDraftGuard(isAtStake, 'property listing or template')
+  useEffect(() => onState({ dirty: isAtStake, busy }), [onState, isAtStake, busy])
   if (!market) return null
 
   const change = (changes: Partial<ListingDraft>) => {
@@ -98,8 +110,39 @@ export function ListingEditor({ listing, onSaved, onState }: ListingEditorProps)
     setDraft(fresh)
   }
 
+  const chooseTemplate = (choice: string) => {
+    setTemplateNotice('')
+    if (!choice.startsWith(presetMark)) return change({ estateTemplateKey: choice })
+    leftAt.current = form.current?.closest('.modal-body')?.scrollTop ?? 0
+    setPreset(choice.slice(presetMark.length))
+  }
+  /** After a template was made, the form is again as it was left. */
+  const comeBack = (field: HTMLElement | null) => {
+    if (!field || leftAt.current === undefined) return
+    field.closest('.modal-body')?.scrollTo(0, leftAt.current)
+    field.querySelector('input')?.focus({ preventScroll: true })
+    leftAt.current = undefined
+  }
+
+  if (preset)
+    return (
+      <Suspense fallback={<p role="status">Loading…</p>}>
+        <TemplateReview
+          preset={preset}
+          onBusy={setTemplateBusy}
+          onLeave={(saved) => {
+            setPreset('')
+            setTemplateBusy(false)
+            if (!saved) return
+            change({ estateTemplateKey: saved.key })
+            setTemplateNotice(saved.notice)
+          }}
+        />
+      </Suspense>
+    )
   return (
     <form
+      ref={form}
       aria-label="Property listing editor"
       className="property-listing-editor"
       onSubmit={(event) => {
@@ -157,10 +200,12 @@ export function ListingEditor({ listing, onSaved, onState }: ListingEditorProps)
             />
           </FormField>
         </div>
-        <div className="is-wide">
+        <div className="is-wide" ref={comeBack}>
           <FormField
             label="Property operations template"
-            hint={templates.length === 0 && 'No saved operations templates yet.'}
+            hint={
+              templates.length === 0 && 'No saved operations templates yet. Choose a preset to review and save one.'
+            }
           >
             <SearchSelect
               label="Property operations template"
@@ -168,12 +213,22 @@ export function ListingEditor({ listing, onSaved, onState }: ListingEditorProps)
               options={[
                 { value: '', label: 'No operations template' },
                 ...templates.map(({ key, name }) => ({ value: key, label: name, detail: 'Saved template' })),
+                ...propertyPresets.map(([key, label]) => ({
+                  value: presetMark + key,
+                  label,
+                  detail: 'Create from preset',
+                })),
               ]}
               disabled={isImageBusy}
-              onChange={(estateTemplateKey) => change({ estateTemplateKey })}
+              onChange={chooseTemplate}
             />
           </FormField>
-          {before && !draft.estateTemplateKey && isImported(id) && (
+          {templateNotice && (
+            <p role="status" className="small">
+              {templateNotice}
+            </p>
+          )}
+          {before && !draft.estateTemplateKey && isImportedPropertyId(id) && (
             <p className="small hint">
               This listing came from a property import. If an older save lost its operations template, choose it here
               again so a purchase creates the operating record.

@@ -89,7 +89,7 @@ export function PropertyTemplateEditor(props: PropertyTemplateEditorProps) {
         <TemplateForm edit={edit} state={state} {...heard('template')} onRecorded={onRecorded} />
       </div>
       {!templateOnly && (
-        <div className="work-beside">
+        <div className="work-beside template-beside" ref={initialKey ? beginWithWork : undefined}>
           <MaterialForm
             template={stored ?? edit.draft}
             before={stored ?? null}
@@ -109,4 +109,11 @@ export function PropertyTemplateEditor(props: PropertyTemplateEditorProps) {
       )}
     </>
   )
+}
+
+/** On a phone the form for a template's work lies far below. */
+function beginWithWork(beside: HTMLElement | null): void {
+  const form = beside?.lastElementChild
+  form?.scrollIntoView({ block: 'nearest' })
+  form?.querySelector('input')?.focus({ preventScroll: true })
 }
