@@ -6,6 +6,7 @@ import { itemIconRules } from '../src/ui/icons/item-icon-rules.ts'
 import { navigationIcons } from '../src/ui/icons/navigation-icons.ts'
 import { personEmblems } from '../src/ui/icons/person-emblems.ts'
 import { allGoodsIcon, tradeCategoryIcons, tradeGoodRules } from '../src/ui/icons/trade-good-rules.ts'
+import { anyWorkIcon, workRules } from '../src/ui/icons/work-rules.ts'
 import { textFiles } from './text-files.ts'
 
 const credits = `The emblems in this folder, and those drawn within pages, come from https://game-icons.net. Lorc, Delapouite and the
@@ -24,10 +25,11 @@ export function emblemFiles(): Map<string, string> {
   const names = new Set([
     ...[...Object.values(navigationIcons), ...personEmblems].map((name) => `${name}.svg`),
     ...[...categoryIcons.values()].flatMap((group) => [...group.values()]),
-    ...[itemIconRules, creatureIconRules, tradeGoodRules]
+    ...[itemIconRules, creatureIconRules, tradeGoodRules, workRules]
       .flatMap((rules) => [...rules.values()])
       .map(({ icon }) => icon),
     allGoodsIcon,
+    anyWorkIcon,
     ...Object.values(tradeCategoryIcons).map(([icon]) => icon),
     ...['magic-swirl', 'hydra', 'aura'].map((name) => `${name}.svg`),
   ])

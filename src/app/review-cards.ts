@@ -23,4 +23,9 @@ export const reviewCards: ReviewCards = {
   group: lazy(async () => ({ default: (await import('../party/groups/group-move-review.tsx')).GroupMoveReview })),
   move: lazy(async () => ({ default: (await import('../tabletop/requests/move-review.tsx')).MoveReview })),
   zone: lazy(async () => ({ default: (await import('../party/groups/party-split-review.tsx')).PartySplitReview })),
+  hire: lazy(async () => ({ default: (await import('../estates/review/hire-review.tsx')).HireReview })),
+  job: lazy(async () => ({ default: (await import('../estates/review/work-review.tsx')).WorkReview })),
+  withdrawal: lazy(async () => ({
+    default: (await import('../estates/review/withdrawal-review.tsx')).WithdrawalReview,
+  })),
 }

@@ -5,6 +5,10 @@ import { AppLink } from '#shell/links/app-link.tsx'
 import { useShellSlots } from '#shell/frame/shell-slots.ts'
 import { ReviewInbox } from './review-inbox.tsx'
 
+const PropertyProposalQueue = lazy(async () => ({
+  default: (await import('#estates/review/property-proposal-queue.tsx')).PropertyProposalQueue,
+}))
+
 const CampaignImportReview = lazy(async () => ({
   default: (await import('./imports/character-import-review.tsx')).CampaignImportReview,
 }))
@@ -18,6 +22,7 @@ export function ReviewScreen() {
     <>
       {code && code !== openCode ? (
         <Suspense fallback={<p role="status">Loading…</p>}>
+          <PropertyProposalQueue />
           <CampaignImportReview code={code} />
         </Suspense>
       ) : (

@@ -29,7 +29,11 @@ wood-axe: hand axe, handaxe, hatchet, axe
 warhammer: warhammer, maul
 anvil: anvil, hinge, whetstone, tongs, piton, poker
 horseshoe: horseshoe
-wood-pile: firewood
+wood-pile: timber, lumber, firewood
+planks: planks, plank, boards
+stone-pile: roof slate, slate, gravel
+clay-brick: bricks, brick, roof tiles
+grain: barley, wheat, rye
 hammer-nails: hammer, nail, nails
 flanged-mace: mace
 spiked-mace: morningstar, flail

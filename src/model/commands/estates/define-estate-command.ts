@@ -9,6 +9,7 @@ import {
 } from '../../records/estates/property-operations.ts'
 import { emptyFinance } from '../../records/finance/finance-state.ts'
 import type { Holding } from '../../records/items/holding.ts'
+import type { Journal } from '../../records/journal/journal.ts'
 import { draftGoods, type EstateWork } from '../../rules/estates/estate-work.ts'
 import { canAccessPropertyStorage } from '../../rules/estates/storage-access.ts'
 import { hasPendingDowntime } from '../../rules/finance/pending-downtime.ts'
@@ -29,8 +30,8 @@ interface EstateCommand<
 > extends CommandTraits {
   kind: Kind
   schema: z.ZodObject<Shape, Config>
-  /** The property that the campaign's history files it under. */
-  propertyOf?: (command: NoInfer<z.output<z.ZodObject<Shape, Config>>>) => string
+  /** The property that the campaign's history files it under: only those whom its doors are open to read of it. */
+  propertyOf?: (command: NoInfer<z.output<z.ZodObject<Shape, Config>>>, journal: Journal) => string | undefined
   /** `false`: it writes what it did itself. */
   event?: 'request' | false
   run: (
@@ -54,7 +55,7 @@ export function defineEstateCommand<
       )
       run(estateWork(context), command)
       if (event === false) return
-      const propertyId = propertyOf?.(command as z.output<z.ZodObject<Shape, Config>>)
+      const propertyId = propertyOf?.(command as z.output<z.ZodObject<Shape, Config>>, context.before.journal)
       context.writeEvent({
         id: context.run.command.id,
         kind: event ?? 'management',
@@ -104,4 +105,10 @@ export function usableProperty(work: EstateCommandWork, propertyId: string): Hol
 /** Refuses what was decided on a record that has changed since; there may have been none. */
 export function assertUnchanged(current: object | undefined, before: object | null, sentence: string): void {
   must(sameCanonical(current ?? null, before), sentence)
+}
+
+/** Puts a record where it stood before, or at the end of its list. */
+export function putRecord<T extends { id: string }>(list: T[], record: T): void {
+  const index = list.findIndex(({ id }) => id === record.id)
+  list[index < 0 ? list.length : index] = record
 }

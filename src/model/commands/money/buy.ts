@@ -9,11 +9,12 @@ import { attunementFromNotes } from '../../rules/items/attunement.ts'
 import { isServiceHolding, stockCategory } from '../../rules/market/merchant-buys.ts'
 import { creditMerchantPurse } from '../../rules/market/merchant-purse.ts'
 import { quotePurchase } from '../../rules/market/quote-purchase.ts'
+import { hiddenShopMark } from '../../rules/party/hidden-shop-mark.ts'
 import { recordShopTradeReceipt } from '../../rules/trade/shop-trade-receipt.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
 import { buyExpectation, checkExpectedPrice } from './expected-price.ts'
-import { assertPriceShown, assertShopReachable, hiddenShopMark, negotiatorOf } from './shop-trade.ts'
+import { assertPriceShown, assertShopReachable, negotiatorOf } from './shop-trade.ts'
 
 export const buy = defineCommand({
   kind: 'buy',
@@ -56,7 +57,7 @@ export const buy = defineCommand({
       copper: -price.total,
       transactionType: 'purchase',
       purchase: { stockId, quantity: units, holding },
-      ...hiddenShopMark(context, shop, purseId),
+      ...hiddenShopMark(context.before, shop, purseId),
       ...(receipt && { trade: { receiptId: receipt.id, leg: 'owner' } }),
     })
   },

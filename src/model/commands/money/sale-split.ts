@@ -7,10 +7,11 @@ import { countOf } from '../../base/text.ts'
 import { copper, id, quantity } from '../../records/fields.ts'
 import { planSellAndSplit, type SaleLot } from '../../rules/market/plan-sell-and-split.ts'
 import { payCoinSplit } from '../../rules/splits/pay-coin-split.ts'
+import { hiddenShopMark } from '../../rules/party/hidden-shop-mark.ts'
 import { defineCommand } from '../define-command.ts'
 import { recordSale } from './record-sale.ts'
 import { keepRotation, splitRecord, writeSplitNote } from './record-split.ts'
-import { assertProceedsShown, assertShopReachable, hiddenShopMark, merchantPays } from './shop-trade.ts'
+import { assertProceedsShown, assertShopReachable, merchantPays } from './shop-trade.ts'
 import { splitExpectation, splitRecipients, splitRemainder } from './split-fields.ts'
 
 /** Sells what the party found and shares what it fetched, in one go. */
@@ -54,7 +55,7 @@ export const saleSplit = defineCommand({
 
     merchantPays(context, shop, proceeds)
     fund.coins = addCopperToCoins(fund.coins, proceeds)
-    const hidden = hiddenShopMark(context, shop, fundId)
+    const hidden = hiddenShopMark(context.before, shop, fundId)
     for (const [index, lot] of plan.lots.entries()) {
       const holding = context.find('holdings', lot.holdingId) ?? refuse('Item or shop no longer exists.')
       holding.quantity -= lot.quantity

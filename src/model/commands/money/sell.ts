@@ -6,10 +6,11 @@ import { assertItemMovable } from '../../rules/items/item-movable.ts'
 import { shownHolding } from '../../rules/items/shown-holding.ts'
 import { merchantBuysFault } from '../../rules/market/merchant-buys.ts'
 import { quoteSaleToShop } from '../../rules/market/quote-sale.ts'
+import { hiddenShopMark } from '../../rules/party/hidden-shop-mark.ts'
 import { defineCommand } from '../define-command.ts'
 import { checkExpectedPrice, sellExpectation } from './expected-price.ts'
 import { recordSale } from './record-sale.ts'
-import { assertPayoutShown, assertShopReachable, hiddenShopMark, merchantPays, negotiatorOf } from './shop-trade.ts'
+import { assertPayoutShown, assertShopReachable, merchantPays, negotiatorOf } from './shop-trade.ts'
 
 export const sell = defineCommand({
   kind: 'sell',
@@ -45,7 +46,7 @@ export const sell = defineCommand({
       summary: `Sold ${units} ${shownHolding(holding).name} to ${shop.name}`,
       copper: quote.total,
       transactionType: 'sale',
-      ...hiddenShopMark(context, shop, purseId),
+      ...hiddenShopMark(context.before, shop, purseId),
       ...recordSale(context, { id: commandId, holding, shopId, quantity: units, copper: quote.total }),
     })
     if (holding.quantity > 0) return

@@ -26,11 +26,6 @@ export function assertShopReachable({ actor, before }: CommandContext, shop: Sho
   must(!shop.blackMarket || readWorld(before.journal.world).blackMarketActive, 'This black-market vendor is hidden.')
 }
 
-/** The mark of a trade that the purse's own group couldn't have made: other players don't learn the shop's name. */
-export function hiddenShopMark({ before }: CommandContext, shop: Shop, purseId: string): { hiddenShop?: true } {
-  return shopVisitable(shop, before, groupIdsForPurse(before, purseId)) ? {} : { hiddenShop: true }
-}
-
 /**
  * The merchant pays a seller out of its own purse. Where the seller may not know that the purse is short, the sale waits
  * for the end of the turn, which settles it.

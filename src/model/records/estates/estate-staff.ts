@@ -1,7 +1,7 @@
 import { z } from '../../base/schema.ts'
 import { copper, day, id, name, periodDays } from '../fields.ts'
 
-const managerDuties = ['deliveries', 'projects', 'rent', 'supplies', 'staff', 'reports'] as const
+export const managerDuties = ['deliveries', 'projects', 'rent', 'supplies', 'staff', 'reports'] as const
 
 /** Somebody who works at a property; a manager also spends money for its owner. */
 export const estateStaffSchema = z.strictObject({

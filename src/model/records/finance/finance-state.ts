@@ -10,12 +10,14 @@ import { downtimeReceiptSchema } from './downtime-receipt.ts'
 import { financeLoanSchema } from './finance-loan.ts'
 import { financeRuleSchema } from './finance-rule.ts'
 
+export const mostFinanceRules = 1000
+
 /** The campaign's clock, its loans and recurring agreements, and its downtime. Lists are settled in their order. */
 const financeSchema = z.strictObject({
   day: z.int().min(0).max(1_000_000_000).default(0),
   minuteOfDay: minuteOfDay.optional(),
   loans: z.array(financeLoanSchema).max(1000).default([]),
-  rules: z.array(financeRuleSchema).max(1000).default([]),
+  rules: z.array(financeRuleSchema).max(mostFinanceRules).default([]),
   downtime: z.array(downtimeReceiptSchema).default([]),
 })
 

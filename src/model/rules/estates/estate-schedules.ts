@@ -1,28 +1,35 @@
+import { derivedId } from '../../base/derived-id.ts'
 import { must } from '../../base/refusal.ts'
 import { cutText } from '../../base/text.ts'
 import type { FinanceRule, FinanceRuleTerms } from '../../records/finance/finance-rule.ts'
+import { mostFinanceRules } from '../../records/finance/finance-state.ts'
 import type { EstateWork } from './estate-work.ts'
 import { wageRuleId } from './operating-readiness.ts'
 
-type Terms = Omit<FinanceRuleTerms, 'name' | 'purseId' | 'holdingId'> & { name: string }
+const longestName = 100
+
+type Terms = Omit<FinanceRuleTerms, 'purseId' | 'holdingId'>
 
 /**
- * Brings the schedules of wages, rent and upkeep in step with contracts, tenancies and owners. None ever goes: what is
- * owed stays owed.
+ * Brings the schedules of wages, rent and upkeep in step with contracts, tenancies and owners. They stay when these end:
+ * what is owed stays owed.
  */
 export function syncEstateFinanceRules({ draft, operations, goods }: EstateWork): void {
-  const rules = new Map(draft.journal.finance?.rules.map((rule) => [rule.id, rule]))
+  const rules = draft.journal.finance?.rules ?? []
+  const known = new Map(rules.map((rule) => [rule.id, rule]))
   const put = (propertyId: string, terms: Terms, isStarting: boolean): void => {
-    const stored = rules.get(terms.id)
+    const stored = known.get(terms.id)
     const property = goods.find(propertyId)
     if (!property || terms.copper === 0) {
       if (stored?.active) stored.active = false
       return
     }
-    if (!stored && !isStarting) return
-    const next = { ...terms, name: cutText(terms.name, 100), purseId: property.purseId, holdingId: propertyId }
+    const next = { ...terms, name: cutText(terms.name, longestName), purseId: property.purseId, holdingId: propertyId }
     if (stored) changeRule(stored, next)
-    else draft.journal.finance?.rules.push({ ...next, carryDays: 0, arrears: 0 })
+    else if (isStarting) {
+      if (rules.length >= mostFinanceRules) dropEndedWages(rules, operations.staff)
+      rules.push({ ...next, carryDays: 0, arrears: 0 })
+    }
   }
 
   for (const { id, propertyId, name, role, wageCopper, periodDays, status } of operations.staff) {
@@ -32,11 +39,14 @@ export function syncEstateFinanceRules({ draft, operations, goods }: EstateWork)
     put(propertyId, { ...terms, kind: 'expense', estateOperation: 'wage' }, active)
   }
   for (const { propertyId, occupied, active, incomeCopper, upkeepCopper, periodDays } of operations.rentals) {
-    const name = goods.find(propertyId)?.name ?? ''
-    const rent = { id: `estate-income-${propertyId}`, name: `${name}: rent`, copper: incomeCopper, periodDays }
-    const upkeep = { id: `estate-expense-${propertyId}`, name: `${name}: upkeep`, copper: upkeepCopper, periodDays }
-    put(propertyId, { ...rent, kind: 'income', estateOperation: 'rent', active: active && occupied }, true)
-    put(propertyId, { ...upkeep, kind: 'expense', estateOperation: 'upkeep', active }, true)
+    const schedule = (kind: 'income' | 'expense', what: string, copper: number) => {
+      const ending = `: ${what}`
+      const name = cutText(goods.find(propertyId)?.name ?? '', longestName - ending.length) + ending
+      return { id: derivedId(`estate-${kind}-${propertyId}`), name, kind, copper, periodDays }
+    }
+    const [rent, upkeep] = [schedule('income', 'rent', incomeCopper), schedule('expense', 'upkeep', upkeepCopper)]
+    put(propertyId, { ...rent, estateOperation: 'rent', active: active && occupied }, true)
+    put(propertyId, { ...upkeep, estateOperation: 'upkeep', active }, true)
   }
 }
 
@@ -47,4 +57,16 @@ function changeRule(stored: FinanceRule, terms: FinanceRuleTerms): void {
   )
   const changed = Object.entries(terms).some(([field, value]) => stored[field as keyof FinanceRuleTerms] !== value)
   if (changed) Object.assign(stored, terms)
+}
+
+/** In a full list, the oldest wages make room that nobody earns any more and that are paid. */
+function dropEndedWages(rules: FinanceRule[], staff: EstateWork['operations']['staff']): void {
+  const employed = new Set(
+    staff.flatMap(({ id, status }) => (status === 'dismissed' || status === 'denied' ? [] : wageRuleId(id))),
+  )
+  const oldest = rules.findIndex(
+    ({ id, estateOperation, active, arrears }) =>
+      estateOperation === 'wage' && !active && arrears === 0 && !employed.has(id),
+  )
+  if (oldest >= 0) rules.splice(oldest, 1)
 }

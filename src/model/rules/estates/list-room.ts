@@ -15,15 +15,19 @@ export function isOpenRecord<K extends keyof Lists>(name: K, { status }: Pick<Li
   return open[name].includes(status)
 }
 
-/** Adds a record to a list of a property's history. In a full one, the oldest that is closed makes room. */
+/**
+ * Adds a record to a list of a property's history. In a full one, the oldest that is closed makes room, unless something
+ * is still owed for it.
+ */
 export function addInPlaceOfClosed<K extends keyof Lists>(
   operations: PropertyOperationsState,
   name: K,
   record: Lists[K][number],
+  isOwed: (record: Lists[K][number]) => boolean = () => false,
 ): void {
   const list = operations[name] as Lists[K][number][]
   if (list.length >= most[name]) {
-    const oldest = list.findIndex((known) => !isOpenRecord(name, known))
+    const oldest = list.findIndex((known) => !isOpenRecord(name, known) && !isOwed(known))
     if (oldest >= 0) list.splice(oldest, 1)
   }
   list.push(record)

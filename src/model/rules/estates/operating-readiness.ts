@@ -1,3 +1,4 @@
+import { derivedId } from '../../base/derived-id.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { type PropertyOperationsState, readPropertyOperations } from '../../records/estates/property-operations.ts'
 import type { PropertySite } from '../../records/estates/property-site.ts'
@@ -7,7 +8,7 @@ import type { Holding } from '../../records/items/holding.ts'
 import { siteTemplates } from './property-storage.ts'
 
 /** The wages of somebody who works at a property. */
-export const wageRuleId = (staffId: string) => `estate-wage-${staffId}`
+export const wageRuleId = (staffId: string) => derivedId(`estate-wage-${staffId}`)
 
 /** Whether somebody's wages are behind: nobody works, or decides, for nothing. */
 export function isUnpaid(rules: readonly FinanceRule[], staffId: string): boolean {

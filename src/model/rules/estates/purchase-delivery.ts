@@ -10,14 +10,18 @@ import type { Shop } from '../../records/shops/shop.ts'
 import type { StockLine } from '../../records/shops/stock-line.ts'
 import { readWorld } from '../../records/world/world-state.ts'
 import { creditMerchantPurse } from '../market/merchant-purse.ts'
-import { isServiceHolding } from '../market/merchant-buys.ts'
+import { isServiceHolding, stockCategory } from '../market/merchant-buys.ts'
 import { quotePurchase } from '../market/quote-purchase.ts'
+import { hiddenShopMark } from '../party/hidden-shop-mark.ts'
 import { negotiatorFor } from '../prices/negotiator.ts'
 import { recordShopTradeReceipt } from '../trade/shop-trade-receipt.ts'
 import type { EstateWork } from './estate-work.ts'
 import { addInPlaceOfClosed } from './list-room.ts'
 import { payFromAccount } from './pay-from-account.ts'
 import { canStore } from './property-storage.ts'
+
+/** How the ledger begins to tell of a delivery. It names no shop, so nothing of it has to be hidden. */
+export const deliveryWords = 'Property materials: '
 
 export interface DeliveryOrder extends Pick<
   PropertySupplier,
@@ -64,7 +68,7 @@ interface Supply {
 
 /** Buys something at a shop that gets delivered to a property later. Gives back what it cost. */
 export function purchaseDelivery(work: EstateWork, order: DeliveryOrder, id: string): number {
-  const { draft, goods, operations, day, at } = work
+  const { table, draft, goods, operations, day, at } = work
   const { propertyId, purseId, quantity, materialKey, deliveryDays } = order
   const property = goods.find(propertyId)
   if (property?.kind !== 'property' || property.quantity < 1) refuse('This property no longer exists.')
@@ -74,8 +78,8 @@ export function purchaseDelivery(work: EstateWork, order: DeliveryOrder, id: str
   assertServed(work, property, shop)
   const { unit, cost } = deliveryCost(work, order, { line, shop })
 
-  const summary = `Property materials: ${quantity} ${line.name}; delivery to ${property.name}`
-  payFromAccount(work, { id, purseId, copper: cost, summary, shopId: shop.id })
+  const summary = `${deliveryWords}${quantity} ${line.name}; delivery to ${property.name}`
+  const booked = payFromAccount(work, { id, purseId, copper: cost, summary, shopId: shop.id })
   creditMerchantPurse(shop, cost)
   if (line.quantity !== null) line.quantity -= quantity
   const terms = operations.suppliers.find((supplier) =>
@@ -88,6 +92,7 @@ export function purchaseDelivery(work: EstateWork, order: DeliveryOrder, id: str
     id: holdingId,
     purseId,
     kind: 'item',
+    category: stockCategory(line, shop),
     name: line.name,
     notes: line.notes,
     quantity,
@@ -110,8 +115,12 @@ export function purchaseDelivery(work: EstateWork, order: DeliveryOrder, id: str
 
   const activity = { id, at, line, purseId, direction: 'buy', quantity, copper: unit * quantity } as const
   const receipt = recordShopTradeReceipt(draft, { ...activity, propertyId, operationId: id })
-  const booked = cost > 0 ? draft.ledger.at(-1) : undefined
-  if (receipt && booked) booked.trade = { receiptId: receipt.id, leg: 'owner' }
+  if (booked)
+    Object.assign(
+      booked,
+      hiddenShopMark(table, shop, purseId),
+      receipt && { trade: { receiptId: receipt.id, leg: 'owner' } },
+    )
   return cost
 }
 

@@ -1,6 +1,7 @@
 import { findById } from '../../base/index-of-id.ts'
 import { remembered } from '../../base/remembered.ts'
 import type { LedgerLine } from '../../records/ledger/ledger-line.ts'
+import { deliveryWords } from '../../rules/estates/purchase-delivery.ts'
 
 /** What shops are called, and whose each line of stock is. */
 export interface ShopDirectory {
@@ -35,7 +36,7 @@ export function hiddenShopRedaction(
 ): (line: LedgerLine) => LedgerLine {
   return remembered((line) => {
     const { hiddenShop, shopId, summary, copper } = line
-    if (!hiddenShop || !shopId || shownShopIds.has(shopId)) return line
+    if (!hiddenShop || !shopId || shownShopIds.has(shopId) || summary.startsWith(deliveryWords)) return line
     const fallback = copper < 0 ? 'Bought from a merchant' : 'Sold to a merchant'
     return { ...line, summary: merchantSummary(summary, table, shopId, fallback) }
   })

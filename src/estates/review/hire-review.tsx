@@ -1,0 +1,51 @@
+import { useLedgerActions, useLedgerValue } from '#ledger/use-ledger.ts'
+import { derivedId } from '#model/base/derived-id.ts'
+import { findById } from '#model/base/index-of-id.ts'
+import { formatCopper } from '#model/base/money/money-text.ts'
+import { readPropertyOperations } from '#model/records/estates/property-operations.ts'
+import { reviewLink } from '#model/rules/review/review-queue.ts'
+import { AppLink } from '#shell/links/app-link.tsx'
+import type { ReviewCardProps } from '#shell/review/review-cards.ts'
+import { ReviewDecisionCard } from '#shell/review/review-decision-card.tsx'
+import type { DeviceCommand } from '#storage/ops/run-command.ts'
+import type { PropertyCommand } from '../operations/property-command-form.tsx'
+import { managerTerms } from '../staff/manager-terms.ts'
+
+/** Somebody whom a player wants to hire for a property, in every list of requests. */
+export function HireReview({ row: { copper: _, ...row }, ...props }: ReviewCardProps) {
+  const { command } = useLedgerActions()
+  const staff = useLedgerValue(({ journal }) =>
+    findById(readPropertyOperations(journal.propertyOperations).staff, row.id),
+  )
+  if (!staff) return null
+  const { id, wageCopper, periodDays, notes } = staff
+  const decide = (status: 'active' | 'denied') =>
+    command({
+      kind: 'estate-staff',
+      id: derivedId(id, `-${status}`),
+      before: staff,
+      staff: { ...staff, status },
+    } as PropertyCommand as DeviceCommand)
+  const link = reviewLink(row) ?? '/features/properties'
+  const authority = managerTerms(staff)
+  return (
+    <ReviewDecisionCard
+      {...props}
+      row={row}
+      label="Hire"
+      what={`${row.what} · ${formatCopper(wageCopper)} per ${periodDays} days`}
+      approveLabel="Approve hire"
+      denyLabel="Deny hire"
+      onApprove={() => decide('active')}
+      onDeny={() => decide('denied')}
+      receiptHref={link}
+      receiptLabel="View staff"
+    >
+      {authority && <p>{authority}</p>}
+      {notes && <p className="say">{notes}</p>}
+      <AppLink href={link} className="link">
+        Review this property's staff and manager permissions
+      </AppLink>
+    </ReviewDecisionCard>
+  )
+}

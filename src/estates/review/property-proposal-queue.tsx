@@ -1,0 +1,37 @@
+import { useMemo } from 'react'
+import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { decidedOutcome, waitingReviews } from '#model/rules/review/review-queue.ts'
+import type { ReviewKind, ReviewRequest } from '#model/rules/review/review-request.ts'
+import { ReviewList } from '#shell/review/review-list.tsx'
+import { useDenyReasons } from '#shell/review/use-deny-reasons.ts'
+import { useReviewRows } from '#shell/review/use-review-rows.ts'
+
+/** What players propose at properties, in the order in which it is shown. */
+const kinds: readonly ReviewKind[] = ['withdrawal', 'job', 'hire']
+
+const keyOf = ({ key }: ReviewRequest) => key
+
+/** Everything that players ask for at the campaign's properties, for the DM to decide. */
+export function PropertyProposalQueue() {
+  const isDm = useSeat().role === 'dm'
+  const table = useLedgerValue((whole) => whole)
+  return isDm && table ? <Proposals table={table} /> : null
+}
+
+function Proposals({ table }: { table: CampaignTable }) {
+  const queue = waitingReviews(table)
+  const waiting = useMemo(() => queue.filter(({ kind }) => kinds.includes(kind)), [queue])
+  const { rows, mark } = useReviewRows(waiting, keyOf, (row) => decidedOutcome(table, row))
+  const savedReasons = useDenyReasons()
+  const ordered = rows.toSorted((a, b) => kinds.indexOf(a.item.kind) - kinds.indexOf(b.item.kind))
+  return (
+    <section aria-labelledby="property-proposals">
+      <h2 className="heading" id="property-proposals">
+        Property proposals
+      </h2>
+      {waiting.length === 0 && <p className="hint">No property work, hires or withdrawals awaiting review.</p>}
+      {rows.length > 0 && <ReviewList rows={ordered} mark={mark} savedReasons={savedReasons} />}
+    </section>
+  )
+}

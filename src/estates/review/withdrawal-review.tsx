@@ -1,0 +1,49 @@
+import { useLedgerActions, useLedgerValue } from '#ledger/use-ledger.ts'
+import { canonicalJson } from '#model/base/canonical-json.ts'
+import { derivedId } from '#model/base/derived-id.ts'
+import { findById } from '#model/base/index-of-id.ts'
+import { readPropertyOperations } from '#model/records/estates/property-operations.ts'
+import { reviewLink } from '#model/rules/review/review-queue.ts'
+import type { ReviewCardProps } from '#shell/review/review-cards.ts'
+import { ReviewDecisionCard } from '#shell/review/review-decision-card.tsx'
+import type { DeviceCommand } from '#storage/ops/run-command.ts'
+import type { PropertyCommand } from '../operations/property-command-form.tsx'
+import { SmallFold } from '../operations/small-fold.tsx'
+import { WithdrawalDecisionForm } from '../storage/withdrawal-decision-form.tsx'
+
+/** Goods that a player wants out of a property's storage, in every list of requests. */
+export function WithdrawalReview(props: ReviewCardProps) {
+  const { command } = useLedgerActions()
+  const request = useLedgerValue(({ journal }) =>
+    findById(readPropertyOperations(journal.propertyOperations).withdrawals, props.row.id),
+  )
+  if (!request) return null
+  const decide = (status: 'approved' | 'denied', reason: string) =>
+    command({
+      kind: 'estate-withdrawal-review',
+      id: derivedId(request.id, `-${status}`),
+      requestId: request.id,
+      before: canonicalJson(request),
+      status,
+      reason,
+    } as PropertyCommand as DeviceCommand)
+  return (
+    <ReviewDecisionCard
+      {...props}
+      label="Property"
+      approveLabel="Approve withdrawal"
+      denyLabel="Deny withdrawal"
+      onApprove={() => decide('approved', '')}
+      onDeny={(reason) => decide('denied', reason)}
+      denyReason="optional"
+      denyReasonLabel="Withdrawal decision reason (optional)"
+      receiptHref={reviewLink(props.row)}
+      receiptLabel="View storage"
+    >
+      {request.reason && <p className="say">{request.reason}</p>}
+      <SmallFold title="Cancel instead" isQuiet>
+        <WithdrawalDecisionForm request={request} status="cancelled" />
+      </SmallFold>
+    </ReviewDecisionCard>
+  )
+}

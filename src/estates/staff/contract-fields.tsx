@@ -1,0 +1,98 @@
+import type { ReactNode } from 'react'
+import { type EstateStaff, managerDuties } from '#model/records/estates/estate-staff.ts'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { TextArea } from '#ui/controls/text-area.tsx'
+import { TextInput } from '#ui/controls/text-input.tsx'
+import { CoinNumberField } from '#ui/money/coin-number-field.tsx'
+import { NumberField, TickBox } from '../operations/form-fields.tsx'
+import './staff.css'
+
+/** What a contract says, apart from how it stands and what was spent. */
+export type StaffTerms = Pick<
+  EstateStaff,
+  'name' | 'role' | 'wageCopper' | 'periodDays' | 'manager' | 'duties' | 'budgetCopper' | 'budgetPeriodDays' | 'notes'
+>
+
+interface ContractFieldsProps {
+  terms: StaffTerms
+  change: (changes: Partial<StaffTerms>) => void
+  labels: Readonly<Record<Exclude<keyof StaffTerms, 'duties'>, string>>
+  /** A manager's duties and budget show for others, too. */
+  showsAll?: boolean
+  /** Stands between the wage and the duties. */
+  children?: ReactNode
+}
+
+const longestPeriod = 3650
+
+export function ContractFields({ terms, change, labels, showsAll = false, children }: ContractFieldsProps) {
+  const { duties } = terms
+  return (
+    <>
+      {(['name', 'role'] as const).map((field) => (
+        <FormField key={field} label={labels[field]}>
+          <TextInput
+            required
+            maxLength={160}
+            value={terms[field]}
+            onChange={({ currentTarget }) => change({ [field]: currentTarget.value })}
+          />
+        </FormField>
+      ))}
+      <div className="work-pair">
+        <CoinNumberField
+          required
+          label={labels.wageCopper}
+          value={terms.wageCopper}
+          set={(wageCopper) => change({ wageCopper })}
+        />
+        <NumberField
+          label={labels.periodDays}
+          min={1}
+          max={longestPeriod}
+          value={terms.periodDays}
+          set={(periodDays) => change({ periodDays })}
+        />
+      </div>
+      {children}
+      <TickBox label={labels.manager} checked={terms.manager} set={(manager) => change({ manager })} />
+      {(showsAll || terms.manager) && (
+        <>
+          <div className="staff-duties" role="group" aria-label="Delegated duties">
+            {managerDuties.map((duty) => (
+              <TickBox
+                key={duty}
+                label={duty}
+                checked={duties.includes(duty)}
+                set={(isOn) => change({ duties: isOn ? [...duties, duty] : duties.filter((each) => each !== duty) })}
+              />
+            ))}
+          </div>
+          <div className="work-pair">
+            <CoinNumberField
+              required
+              label={labels.budgetCopper}
+              value={terms.budgetCopper}
+              set={(budgetCopper) => change({ budgetCopper })}
+            />
+            <NumberField
+              label={labels.budgetPeriodDays}
+              min={1}
+              max={longestPeriod}
+              value={terms.budgetPeriodDays}
+              set={(budgetPeriodDays) => change({ budgetPeriodDays })}
+            />
+          </div>
+        </>
+      )}
+      <FormField label={labels.notes}>
+        <TextArea
+          rows={2}
+          maxLength={2000}
+          value={terms.notes}
+          onChange={({ currentTarget }) => change({ notes: currentTarget.value })}
+        />
+      </FormField>
+    </>
+  )
+}

@@ -1,0 +1,73 @@
+import { useState } from 'react'
+import { randomId } from '#contract/cryptography.ts'
+import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { parseFinance } from '#model/records/finance/finance-state.ts'
+import { RecordField } from '../operations/form-fields.tsx'
+import { PropertyCommandForm } from '../operations/property-command-form.tsx'
+import { ContractFields, type StaffTerms } from './contract-fields.tsx'
+
+const labels = {
+  name: 'Staff name',
+  role: 'Staff role',
+  wageCopper: 'Wage (copper per period)',
+  periodDays: 'Wage period (campaign days)',
+  manager: 'Manager with delegated duties',
+  budgetCopper: 'Manager spending cap (copper)',
+  budgetPeriodDays: 'Spending cap period (campaign days)',
+  notes: 'Contract notes',
+}
+
+const blank: StaffTerms = {
+  name: '',
+  role: 'manager',
+  wageCopper: 0,
+  periodDays: 1,
+  manager: false,
+  duties: [],
+  budgetCopper: 0,
+  budgetPeriodDays: 30,
+  notes: '',
+}
+
+/** Hires somebody for a property. Whom the DM hires begins at once, a player's choice waits for the DM. */
+export function HireForm({ propertyId }: { propertyId: string }) {
+  const isDm = useSeat().role === 'dm'
+  const day = useLedgerValue(({ journal }) => parseFinance(journal.finance).day) ?? 0
+  const [terms, setTerms] = useState(blank)
+  const [npcId, setNpcId] = useState('')
+  return (
+    <PropertyCommandForm
+      title="Hire property staff"
+      label={isDm ? 'Approve contract' : 'Propose hire'}
+      command={() => ({
+        kind: 'estate-staff',
+        before: null,
+        staff: {
+          id: randomId(),
+          propertyId,
+          ...terms,
+          status: isDm ? 'active' : 'proposed',
+          budgetStartDay: day,
+          budgetSpentCopper: 0,
+          ...(npcId && { npcId }),
+        },
+      })}
+    >
+      <ContractFields terms={terms} change={(changes) => setTerms((last) => ({ ...last, ...changes }))} labels={labels}>
+        {isDm && <NpcField npcId={npcId} set={setNpcId} />}
+      </ContractFields>
+    </PropertyCommandForm>
+  )
+}
+
+function NpcField({ npcId, set }: { npcId: string; set: (npcId: string) => void }) {
+  const npcs = useLedgerValue(({ purses }) => purses.filter(({ control }) => control === 'npc')) ?? []
+  return (
+    <RecordField
+      label="Optional existing NPC"
+      value={npcId}
+      options={[{ value: '', label: 'No NPC link' }, ...npcs.map(({ id, name }) => ({ value: id, label: name }))]}
+      set={set}
+    />
+  )
+}

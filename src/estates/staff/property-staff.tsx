@@ -1,0 +1,100 @@
+import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { findById } from '#model/base/index-of-id.ts'
+import { formatCopper } from '#model/base/money/money-text.ts'
+import type { EstateStaff } from '#model/records/estates/estate-staff.ts'
+import type { PropertyOperationsState } from '#model/records/estates/property-operations.ts'
+import type { PropertySite } from '#model/records/estates/property-site.ts'
+import type { Holding } from '#model/records/items/holding.ts'
+import { siteTemplates } from '#model/rules/estates/property-storage.ts'
+import { Person } from '#ui/icons/person.tsx'
+import { PropertyCommandForm } from '../operations/property-command-form.tsx'
+import { WorkState } from '../operations/work-state.tsx'
+import { useSteadyOrder } from '../use-steady-order.ts'
+import { HireForm } from './hire-form.tsx'
+import { managerTerms } from './manager-terms.ts'
+import { StaffContractEditor } from './staff-contract-editor.tsx'
+
+interface PropertyStaffProps {
+  holding: Holding
+  site: PropertySite
+  state: PropertyOperationsState
+}
+
+/** Who works at a property, on what terms, and who is to come. */
+export function PropertyStaff({ holding, site, state }: PropertyStaffProps) {
+  const staff = useSteadyOrder(state.staff.filter(({ propertyId }) => propertyId === holding.id))
+  const needed = siteTemplates(state, site).flatMap((template) =>
+    (template.staff ?? []).flatMap(({ role, minimum, purpose }) =>
+      minimum > 0 ? `${role}: ${minimum} for ${purpose}` : [],
+    ),
+  )
+  return (
+    <>
+      <div className="work-records">
+        <p>
+          <strong>{needed.join(' · ') || 'No required operating staff.'}</strong>{' '}
+          <span className="small hint">
+            Owning an empty property or using basic storage does not create a worker requirement.
+          </span>
+        </p>
+        {staff.map((contract) => (
+          <StaffRecord key={contract.id} contract={contract} />
+        ))}
+      </div>
+      <HireForm propertyId={holding.id} />
+    </>
+  )
+}
+
+function StaffRecord({ contract }: { contract: EstateStaff }) {
+  const { name, role, status, npcId, wageCopper, periodDays, notes } = contract
+  const authority = managerTerms(contract)
+  const isDm = useSeat().role === 'dm'
+  const portrait = useLedgerValue(({ purses }) => (npcId ? findById(purses, npcId)?.portrait : undefined))
+  return (
+    <article className="work-record">
+      <Person name={name} portrait={portrait} />
+      <div className="work-record-body">
+        <h4 className="work-name">
+          {name} · {role}
+          <WorkState state={status} />
+        </h4>
+        <p className="work-meta">
+          <strong>
+            {formatCopper(wageCopper)} / {periodDays} days
+          </strong>
+          {authority && ` · ${authority}`}
+        </p>
+        {notes && <p className="say">{notes}</p>}
+        {isDm && (
+          <>
+            <StaffActions contract={contract} />
+            <div className="work-more">
+              <StaffContractEditor contract={contract} />
+            </div>
+          </>
+        )}
+      </div>
+    </article>
+  )
+}
+
+const statuses = ['active', 'paused', 'dismissed'] as const
+
+function StaffActions({ contract }: { contract: EstateStaff }) {
+  const isProposed = contract.status === 'proposed'
+  return (
+    <div className="work-acts">
+      {[...statuses, ...(isProposed ? (['denied'] as const) : [])].map((status) => (
+        <PropertyCommandForm
+          key={status}
+          look="action"
+          title={`${status} ${contract.name}`}
+          label={status === 'active' ? 'Approve / activate' : status}
+          variant={status === 'active' && isProposed ? 'secondary' : 'ghost'}
+          command={() => ({ kind: 'estate-staff', before: contract, staff: { ...contract, status } })}
+        />
+      ))}
+    </div>
+  )
+}

@@ -1,0 +1,69 @@
+import { useLedgerValue } from '#ledger/use-ledger.ts'
+import type { PropertyJob } from '#model/records/estates/property-job.ts'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { TextArea } from '#ui/controls/text-area.tsx'
+import { TickBox } from '../operations/form-fields.tsx'
+import { PropertyCommandForm } from '../operations/property-command-form.tsx'
+import { SmallFold } from '../operations/small-fold.tsx'
+import { useStoredDraft } from '../use-stored-draft.ts'
+import { ShareFields, ShareInput } from './share-fields.tsx'
+
+/** The DM says who works on a project, and whether they can. */
+export function JobAllocationEditor({ job }: { job: PropertyJob }) {
+  return (
+    <SmallFold title="Edit work allocations & checks" isQuiet>
+      <AllocationForm job={job} />
+    </SmallFold>
+  )
+}
+
+/** What the form changes: days that pass meanwhile change the rest. */
+function allocationOf({ assignments, paidWorkers, approvedChecks, checkNotes }: PropertyJob) {
+  return { assignments, paidWorkers, approvedChecks, checkNotes }
+}
+
+function AllocationForm({ job }: { job: PropertyJob }) {
+  const people = useLedgerValue(({ purses }) => purses.filter(({ kind }) => kind === 'character')) ?? []
+  const stored = allocationOf(job)
+  const form = useStoredDraft(stored, stored)
+  const { assignments, paidWorkers, approvedChecks, checkNotes } = form.draft
+  return (
+    <PropertyCommandForm
+      look="plain"
+      title={`Work allocation: ${job.name}`}
+      draft={form}
+      command={() => ({
+        kind: 'estate-job',
+        before: { ...job, ...form.source },
+        job: { ...job, ...form.draft },
+      })}
+    >
+      <label className="work-count">
+        Paid workers
+        <ShareInput value={paidWorkers} onChange={(workers) => form.change({ paidWorkers: workers })} />
+      </label>
+      <ShareFields
+        people={people}
+        label="downtime share (%)"
+        shareOf={(purseId) => assignments.find((entry) => entry.purseId === purseId)?.share ?? 0}
+        onChange={(purseId, share) => {
+          const others = assignments.filter((entry) => entry.purseId !== purseId)
+          form.change({ assignments: share > 0 ? [...others, { purseId, share }] : others })
+        }}
+      />
+      <TickBox
+        label="Tools, location and skill checks approved by DM"
+        checked={approvedChecks}
+        set={(isApproved) => form.change({ approvedChecks: isApproved })}
+      />
+      <FormField label="Work / roll notes">
+        <TextArea
+          rows={2}
+          maxLength={2000}
+          value={checkNotes}
+          onChange={({ currentTarget }) => form.change({ checkNotes: currentTarget.value })}
+        />
+      </FormField>
+    </PropertyCommandForm>
+  )
+}

@@ -1,0 +1,103 @@
+import { useSeat } from '#ledger/use-ledger.ts'
+import { formatCopper } from '#model/base/money/money-text.ts'
+import type { PropertyJob } from '#model/records/estates/property-job.ts'
+import { jobStages } from '#model/rules/estates/job-stages.ts'
+import type { ButtonVariant } from '#ui/controls/button.tsx'
+import { PropertyCommandForm } from '../operations/property-command-form.tsx'
+import { SmallFold } from '../operations/small-fold.tsx'
+import { WorkState } from '../operations/work-state.tsx'
+import { JobAllocationEditor } from './job-allocation-editor.tsx'
+import { JobCorrection } from './job-correction.tsx'
+import { RisingWork, WorkStages } from './rising-work.tsx'
+import './work.css'
+
+type Status = PropertyJob['status']
+
+const closed: readonly Status[] = ['completed', 'cancelled', 'denied']
+
+interface PropertyJobCardProps {
+  job: PropertyJob
+  /** The card stands in another one, which approves and denies. */
+  review?: boolean
+}
+
+/** One project: how far it has come, and what the DM can do about it. */
+export function PropertyJobCard({ job, review = false }: PropertyJobCardProps) {
+  const isDm = useSeat().role === 'dm'
+  const { name, status, stage, progress, paidCopper, message, checkNotes } = job
+  return (
+    <article className="work-record work-record--job">
+      <RisingWork job={job} />
+      <div className="work-record-body">
+        <h4 className="work-name">
+          {name}
+          <WorkState state={status} />
+        </h4>
+        <p>{message}</p>
+        {!closed.includes(status) && <WorkStages job={job} />}
+        <p className="work-meta">
+          Stage {stage + 1} · {progress / 100} labor days · paid {formatCopper(paidCopper)}
+        </p>
+        {checkNotes && <p className="say">{checkNotes}</p>}
+        {isDm && !closed.includes(status) && <JobActions job={job} review={review} />}
+      </div>
+    </article>
+  )
+}
+
+function JobActions({ job, review }: { job: PropertyJob; review: boolean }) {
+  const { name, status } = job
+  const offered: readonly Status[] = review
+    ? ['paused', 'cancelled']
+    : ['active', 'paused', 'cancelled', ...(status === 'draft' ? (['denied'] as const) : [])]
+  const requirements = new Set([job.recipe.requirement, ...jobStages(job).map(({ requirement }) => requirement)])
+  const needed = [...requirements].filter(Boolean)
+  return (
+    <>
+      <div className="work-acts">
+        {offered.map((next) => {
+          const caption = next === 'active' ? 'Approve / resume' : next
+          return (
+            <PropertyCommandForm
+              key={next}
+              look="action"
+              title={`${caption} ${name}`}
+              label={caption}
+              variant={next === 'active' ? approvalLook(status) : 'ghost'}
+              command={() => ({ kind: 'estate-job', before: job, job: { ...job, status: next } })}
+            />
+          )
+        })}
+      </div>
+      <div className="work-more">
+        {needed.length > 0 && (
+          <SmallFold title={`Approve checks: ${name}`} isQuiet={job.approvedChecks}>
+            <PropertyCommandForm
+              look="plain"
+              title={`Approve checks: ${name}`}
+              submitDisabled={job.approvedChecks}
+              command={() => ({ kind: 'estate-job', before: job, job: { ...job, approvedChecks: true } })}
+            >
+              {needed.map((requirement) => (
+                <p key={requirement} className="say">
+                  {requirement}
+                </p>
+              ))}
+              <p className="small hint">
+                Confirm the recorded tools, skills and checks using the existing character sheet and roll controls.
+              </p>
+            </PropertyCommandForm>
+          </SmallFold>
+        )}
+        <JobAllocationEditor job={job} />
+        <JobCorrection job={job} />
+      </div>
+    </>
+  )
+}
+
+/** Only what waits for the DM has the button that stands out. */
+function approvalLook(status: Status): ButtonVariant {
+  if (status === 'draft') return 'primary'
+  return status === 'active' ? 'ghost' : 'secondary'
+}

@@ -1,0 +1,34 @@
+import type { Holding } from '#model/records/items/holding.ts'
+import type { PropertyOperationsState } from '#model/records/estates/property-operations.ts'
+import type { PropertySite } from '#model/records/estates/property-site.ts'
+import { useSteadyOrder } from '../use-steady-order.ts'
+import { PropertyJobCard } from './property-job-card.tsx'
+import { WorkPlanForm } from './work-plan-form.tsx'
+import './work.css'
+
+interface PropertyWorkPlannerProps {
+  holding: Holding
+  site: PropertySite
+  state: PropertyOperationsState
+}
+
+/** What is built, mended, gathered and made at a property, and the plan of what comes next. */
+export function PropertyWorkPlanner({ holding, site, state }: PropertyWorkPlannerProps) {
+  const jobs = useSteadyOrder(state.jobs.filter(({ propertyId }) => propertyId === holding.id))
+  return (
+    <>
+      <div className="work-records">
+        <p className="small hint">
+          Building work, repairs, gathering and production use DM-reviewed recipes. Assignments share a character's
+          usable hours per approved downtime day (16 by default). A 50% assignment uses half that allowance. Training
+          days use a separate conversion (8 hours by default). Materials are reserved and consumed at each completed
+          stage.
+        </p>
+        {jobs.map((job) => (
+          <PropertyJobCard key={job.id} job={job} />
+        ))}
+      </div>
+      <WorkPlanForm holding={holding} site={site} state={state} />
+    </>
+  )
+}

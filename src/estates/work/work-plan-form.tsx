@@ -1,0 +1,117 @@
+import { useState } from 'react'
+import { randomId } from '#contract/cryptography.ts'
+import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { formatCopper } from '#model/base/money/money-text.ts'
+import { refuse } from '#model/base/refusal.ts'
+import type { PropertyOperationsState } from '#model/records/estates/property-operations.ts'
+import type { PropertyRecipe } from '#model/records/estates/property-recipe.ts'
+import type { PropertySite } from '#model/records/estates/property-site.ts'
+import { parseFinance } from '#model/records/finance/finance-state.ts'
+import type { Holding } from '#model/records/items/holding.ts'
+import { siteTemplates } from '#model/rules/estates/property-storage.ts'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { TextArea } from '#ui/controls/text-area.tsx'
+import { RecordField } from '../operations/form-fields.tsx'
+import { PropertyCommandForm } from '../operations/property-command-form.tsx'
+import { ShareFields, ShareInput } from './share-fields.tsx'
+
+interface WorkPlanFormProps {
+  holding: Holding
+  site: PropertySite
+  state: PropertyOperationsState
+}
+
+/** Plans a project from a recipe of the property. The DM's begins at once, a player's waits for the DM. */
+export function WorkPlanForm({ holding, site, state }: WorkPlanFormProps) {
+  const { role, purseIds } = useSeat()
+  const isDm = role === 'dm'
+  const payers =
+    useLedgerValue(({ purses }) => (isDm ? purses : purses.filter(({ id }) => purseIds.includes(id)))) ?? []
+  const day = useLedgerValue(({ journal }) => parseFinance(journal.finance).day) ?? 0
+  const recipes = siteTemplates(state, site).flatMap((template) => template.recipes ?? [])
+  const [recipeKey, setRecipeKey] = useState('')
+  const [payerId, setPayerId] = useState<string>()
+  const [shares, setShares] = useState<Readonly<Record<string, number>>>({})
+  const [paidWorkers, setPaidWorkers] = useState(0)
+  const [notes, setNotes] = useState('')
+  const recipe = recipes.find(({ key }) => key === recipeKey) ?? recipes[0]
+  const purseId = payerId ?? (isDm ? holding.purseId : (payers[0]?.id ?? ''))
+  const people = payers.filter(({ kind, nonParty }) => kind === 'character' && !nonParty)
+  return (
+    <PropertyCommandForm
+      title="Plan property work"
+      label={isDm ? 'Approve work plan' : 'Submit for DM review'}
+      disabled={!recipe || !site.enabled}
+      command={() => {
+        const { key, name } = recipe ?? refuse('Choose a reviewed recipe.')
+        return {
+          kind: 'estate-job',
+          before: null,
+          job: {
+            id: randomId(),
+            propertyId: holding.id,
+            purseId,
+            name,
+            recipeKey: key,
+            recipe,
+            status: isDm ? 'active' : 'draft',
+            stage: 0,
+            progress: 0,
+            paidProgress: 0,
+            paidCopper: 0,
+            assignments: people.flatMap(({ id }) => (shares[id] ? { purseId: id, share: shares[id] } : [])),
+            paidWorkers,
+            approvedChecks: false,
+            checkNotes: notes,
+            message: 'Awaiting materials and any required DM checks.',
+            requestedBy: 'local',
+            createdDay: day,
+          },
+        }
+      }}
+    >
+      <RecordField
+        label="Work recipe"
+        value={recipe?.key ?? ''}
+        placeholder="DM: add a recipe in the estate workshop"
+        options={recipes.map(({ key, name }) => ({ value: key, label: name }))}
+        set={setRecipeKey}
+      />
+      {recipe && <p className="work-quote">{recipeQuote(recipe, state)}</p>}
+      <RecordField
+        label="Pay contractors from"
+        value={purseId}
+        options={payers.map(({ id, name }) => ({ value: id, label: name }))}
+        set={setPayerId}
+      />
+      <ShareFields
+        people={people}
+        label="share of downtime day (%)"
+        shareOf={(id) => shares[id] ?? 0}
+        onChange={(id, share) => setShares((last) => ({ ...last, [id]: share }))}
+      />
+      <label className="work-count">
+        Paid full-day workers
+        <ShareInput value={paidWorkers} onChange={setPaidWorkers} />
+      </label>
+      <FormField label="Tools, checks & work notes">
+        <TextArea
+          rows={2}
+          maxLength={2000}
+          value={notes}
+          onChange={({ currentTarget }) => setNotes(currentTarget.value)}
+        />
+      </FormField>
+    </PropertyCommandForm>
+  )
+}
+
+function recipeQuote(recipe: PropertyRecipe, { materials }: Pick<PropertyOperationsState, 'materials'>): string {
+  const { laborDays, laborCostCopper, requirement } = recipe
+  const needed = recipe.materials.map(
+    ({ materialKey, quantity }) =>
+      `${quantity} ${materials.find(({ key }) => key === materialKey)?.name ?? materialKey}`,
+  )
+  const terms = `${laborDays} full labor days · full paid-labor quote ${formatCopper(laborCostCopper)}.`
+  return [terms, requirement, needed.join(' · ')].filter(Boolean).join(' ')
+}

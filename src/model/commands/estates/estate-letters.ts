@@ -1,0 +1,149 @@
+import { findById } from '../../base/index-of-id.ts'
+import { must, refuse } from '../../base/refusal.ts'
+import { z } from '../../base/schema.ts'
+import { postalSettingsSchema } from '../../records/estates/estate-post.ts'
+import { managerOrderSchema, standingOrderSchema } from '../../records/estates/manager-order.ts'
+import { copper, id } from '../../records/fields.ts'
+import { locationChain } from '../../records/places/location-chain.ts'
+import { readMarket } from '../../records/places/market-state.ts'
+import { addInPlaceOfClosed } from '../../rules/estates/list-room.ts'
+import { payFromAccount } from '../../rules/estates/pay-from-account.ts'
+import { characterLocationId } from '../../rules/party/character-location.ts'
+import { groupIdsForPurse } from '../../rules/party/group-members.ts'
+import { shopVisitable } from '../../rules/party/reach.ts'
+import {
+  assertMayRule,
+  assertOwnAccount,
+  assertUnchanged,
+  defineEstateCommand,
+  type EstateCommandWork,
+  existingProperty,
+  putRecord,
+  usableProperty,
+} from './define-estate-command.ts'
+
+/** The DM says which shops take letters, what one costs and how long it takes. */
+export const estatePostal = defineEstateCommand({
+  kind: 'estate-postal',
+  schema: z.object({ postal: postalSettingsSchema, before: postalSettingsSchema }),
+  run(work, { postal, before }) {
+    assertMayRule(work)
+    const { context, operations } = work
+    const stored = operations.postal
+    assertUnchanged(stored, before, 'Postal settings changed. Reload before saving.')
+    // An office whose shop was closed down for good stands in no form, and must hold up no other change.
+    const isKnown = ({ shopId }: { shopId: string }) => findById(context.before.shops, shopId) !== undefined
+    const added = postal.offices.filter(({ shopId }) => !stored.offices.some((office) => office.shopId === shopId))
+    must(added.every(isKnown), 'Select an existing shop as the post office.')
+    operations.postal = { ...postal, offices: postal.offices.filter(isKnown) }
+  },
+})
+
+/** Somebody writes to a property's manager, with an order for when the letter arrives. */
+export const estateLetter = defineEstateCommand({
+  kind: 'estate-letter',
+  schema: z.object({
+    propertyId: id,
+    senderId: id,
+    managerId: id,
+    budgetCopper: copper,
+    order: managerOrderSchema,
+  }),
+  propertyOf: ({ propertyId }) => propertyId,
+  run(work, { id: letterId, propertyId, senderId, managerId, budgetCopper, order }) {
+    const { operations, day } = work
+    const { purseId: ownerId, name } = usableProperty(work, propertyId)
+    assertOwnAccount(work, senderId)
+    assertMayOrder(work, ownerId)
+    const originId = postingPlaceId(work, senderId)
+    must(
+      operations.staff.some(
+        (member) =>
+          member.id === managerId && member.propertyId === propertyId && member.manager && member.status === 'active',
+      ),
+      'Choose an active property manager to receive the letter.',
+    )
+    const { feeCopper, deliveryDays } = operations.postal
+    payFromAccount(work, { id: letterId, purseId: senderId, copper: feeCopper, summary: `Postage: letter to ${name}` })
+    addInPlaceOfClosed(operations, 'letters', {
+      id: letterId,
+      propertyId,
+      senderId,
+      ownerId,
+      managerId,
+      originId,
+      sentDay: day,
+      dueDay: day + deliveryDays,
+      feeCopper,
+      budgetCopper,
+      order,
+      status: 'in-transit',
+      receipt: 'Awaiting campaign-day delivery and permission review.',
+    })
+  },
+})
+
+function assertMayOrder({ context }: EstateCommandWork, ownerId: string): void {
+  const { actor, before } = context
+  const isOwn = actor.purseIds.includes(ownerId) || findById(before.purses, ownerId)?.kind === 'party'
+  must(actor.role === 'dm' || isOwn, 'Only the owner or an assigned party character may send management orders.')
+}
+
+/** Where somebody posts a letter: in a city with a post office, or in a town whose office the DM allows to take any. */
+function postingPlaceId({ context, operations }: EstateCommandWork, senderId: string): string {
+  const { before, actor } = context
+  const sender = findById(before.purses, senderId)
+  const placeId = sender && characterLocationId(before, sender)
+  const settlement = locationChain(readMarket(before.journal.market), placeId).findLast(
+    ({ kind }) => kind === 'city' || kind === 'town',
+  )
+  const groupIds = groupIdsForPurse(before, senderId, actor.role === 'player' ? actor.purseIds : undefined)
+  const hasOffice = operations.postal.offices.some(({ shopId, allowTown }) => {
+    const shop = findById(before.shops, shopId)
+    const isOpen = shop?.locationId && !shop.closed && shopVisitable(shop, before, groupIds)
+    return isOpen && (settlement?.kind === 'city' || allowTown)
+  })
+  if (!placeId || !settlement || !hasOffice)
+    refuse('Visit a city with an open, DM-designated post office to send a letter.')
+  return placeId
+}
+
+/** A letter is called back; its postage is spent. */
+export const estateLetterCancel = defineEstateCommand({
+  kind: 'estate-letter-cancel',
+  schema: z.object({ letterId: id }),
+  propertyOf: ({ letterId }, { propertyOperations }) =>
+    findById(propertyOperations?.letters ?? [], letterId)?.propertyId,
+  run(work, { letterId }) {
+    const closed = 'This letter is already closed.'
+    const letter = work.operations.letters.find((candidate) => candidate.id === letterId) ?? refuse(closed)
+    // The DM can also call back the letter of somebody who was deleted: an open one keeps its property from being sold.
+    if (work.context.actor.role === 'player') assertOwnAccount(work, letter.senderId)
+    must(letter.status === 'in-transit' || letter.status === 'blocked', closed)
+    Object.assign(letter, {
+      status: 'cancelled',
+      receipt: 'Cancelled; postage remains a recorded expense.',
+    })
+  },
+})
+
+/** The DM has a manager do something again and again. */
+export const estateOrder = defineEstateCommand({
+  kind: 'estate-order',
+  schema: z.object({ order: standingOrderSchema, before: standingOrderSchema.nullable() }),
+  propertyOf: ({ order }) => order.propertyId,
+  run(work, { order, before }) {
+    assertMayRule(work)
+    const { operations } = work
+    existingProperty(work, order.propertyId)
+    const stored = operations.standingOrders.find(({ id: orderId }) => orderId === order.id)
+    assertUnchanged(stored, before, 'This standing order changed. Reload before saving.')
+    const isManaged = operations.staff.some(
+      ({ id: staffId, propertyId, manager }) =>
+        staffId === order.managerId && propertyId === order.propertyId && manager,
+    )
+    // One whose manager is no longer one can still be paused.
+    must(isManaged || (stored && !order.active), "Choose this property's manager.")
+    putRecord(operations.standingOrders, order)
+  },
+})

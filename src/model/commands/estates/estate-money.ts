@@ -1,0 +1,58 @@
+import { must } from '../../base/refusal.ts'
+import { z } from '../../base/schema.ts'
+import { propertyRentalSchema } from '../../records/estates/property-rental.ts'
+import { copper, id } from '../../records/fields.ts'
+import { syncEstateFinanceRules } from '../../rules/estates/estate-schedules.ts'
+import { payFromAccount } from '../../rules/estates/pay-from-account.ts'
+import { siteCapabilities } from '../../rules/estates/property-storage.ts'
+import {
+  assertMayRule,
+  assertOwnAccount,
+  assertUnchanged,
+  defineEstateCommand,
+  existingProperty,
+} from './define-estate-command.ts'
+
+/** The DM lets a property, or ends a tenancy. */
+export const estateRent = defineEstateCommand({
+  kind: 'estate-rent',
+  schema: z.object({ rental: propertyRentalSchema, before: propertyRentalSchema.nullable() }),
+  propertyOf: ({ rental }) => rental.propertyId,
+  run(work, { rental, before }) {
+    assertMayRule(work)
+    const { draft, operations } = work
+    const { id: propertyId } = existingProperty(work, rental.propertyId)
+    const site = operations.sites.find((candidate) => candidate.propertyId === propertyId)
+    must(site && siteCapabilities(operations, site).has('rental'), 'Enable a rental-capable property template first.')
+    const index = operations.rentals.findIndex((candidate) => candidate.propertyId === propertyId)
+    assertUnchanged(operations.rentals[index], before, 'This tenancy changed. Reload before saving.')
+    const earnsAlready = draft.journal.finance?.rules.some(
+      ({ holdingId, kind, active, estateOperation }) =>
+        holdingId === propertyId && kind === 'income' && active && !estateOperation,
+    )
+    must(
+      !rental.active || !earnsAlready,
+      'Pause the existing property income schedule before activating rent so it is not counted twice.',
+    )
+    operations.rentals[index < 0 ? operations.rentals.length : index] = rental
+    syncEstateFinanceRules(work)
+  },
+})
+
+/** Somebody pays wages or upkeep that a property still owes. */
+export const estateArrears = defineEstateCommand({
+  kind: 'estate-arrears',
+  ringsCoins: true,
+  schema: z.object({ ruleId: id, copper: copper.min(1) }),
+  propertyOf: ({ ruleId }, { finance }) => finance?.rules.find((rule) => rule.id === ruleId)?.holdingId,
+  run(work, { id: commandId, ruleId, copper: amount }) {
+    const { context, draft } = work
+    const rule = draft.journal.finance?.rules.find((candidate) => candidate.id === ruleId)
+    // First whose it is: a player isn't told whether others owe anything.
+    if (rule || context.actor.role === 'player') assertOwnAccount(work, rule?.purseId ?? '')
+    must(rule?.estateOperation && amount <= rule.arrears, 'Payment exceeds the recorded property arrears.')
+    const { purseId, name } = rule
+    payFromAccount(work, { id: commandId, purseId, copper: amount, summary: `Property arrears: ${name}` })
+    rule.arrears -= amount
+  },
+})

@@ -1,0 +1,233 @@
+import { describe, expect, test } from 'vitest'
+import { applyCommand } from '../../engine/apply-command.ts'
+import type { Actor } from '../../records/actor.ts'
+import type { CampaignTable } from '../../records/campaign-table.ts'
+import type { EstateLetter } from '../../records/estates/estate-post.ts'
+import { mostPropertyRecords } from '../../records/estates/property-operations.ts'
+import type { FinanceRule } from '../../records/finance/finance-rule.ts'
+import { emptyFinance } from '../../records/finance/finance-state.ts'
+import { dm, holding, marketEvent, money, player, shop } from '../../testing/campaign.ts'
+import { greta, mill } from '../../testing/mill.ts'
+import { playerView } from '../../view/player-view.ts'
+
+const ana = player('ana')
+const ben = player('ben')
+const start = mill()
+
+const operationsOf = ({ journal }: CampaignTable) => journal.propertyOperations
+const rulesOf = ({ journal }: CampaignTable) => journal.finance?.rules ?? []
+const hiring = (staff: object, before: object | null = null) => ({ id: 'h', kind: 'estate-staff', staff, before })
+const hans = { ...greta, id: 'hans', name: 'Hans', manager: false, duties: [] }
+const asked = { ...hans, status: 'proposed' }
+
+/** A player's own device shows the same as the room will say, or the same refusal. */
+function onBoth(table: CampaignTable, actor: Actor, command: object): CampaignTable {
+  applyCommand(playerView(table, actor), actor, command, { preview: true })
+  return applyCommand(table, actor, command)
+}
+
+const wage: FinanceRule = {
+  id: 'estate-wage-greta',
+  estateOperation: 'wage',
+  name: 'Greta: Manager',
+  purseId: 'ana',
+  kind: 'expense',
+  copper: 10,
+  periodDays: 7,
+  holdingId: 'mill',
+  active: true,
+  carryDays: 0,
+  arrears: 0,
+}
+const withRules = (...rules: FinanceRule[]) => mill({ journal: { finance: { ...emptyFinance(), day: 5, rules } } })
+
+describe('a hire', () => {
+  test('starts its wages when it starts, and leaves the property its plan until then', () => {
+    const proposed = onBoth(mill({ operations: { staff: [] } }), ana, hiring(asked))
+    expect(rulesOf(proposed)).toEqual([])
+    const plan = { kind: 'property-plan', holdingId: 'mill', income: 0, upkeep: 5, periodDays: 7, active: true }
+    const planned = applyCommand(proposed, dm, { ...plan, id: 'p' })
+    const hired = applyCommand(planned, dm, hiring(hans, asked))
+    expect(rulesOf(hired)).toContainEqual({ ...wage, id: 'estate-wage-hans', name: 'Hans: Manager' })
+    const gone = applyCommand(hired, dm, hiring({ ...hans, status: 'dismissed' }, hans))
+    expect(rulesOf(gone).at(-1)).toMatchObject({ id: 'estate-wage-hans', active: false })
+  })
+
+  test.each([
+    ['a player who hires at once', ana, hans, 'Submit a proposed hire for DM review.'],
+    ['a player with money spent', ana, { ...asked, budgetSpentCopper: 1 }, 'Submit a proposed hire for DM review.'],
+    ['a player from another day', ana, { ...asked, budgetStartDay: 4 }, 'Submit a proposed hire for DM review.'],
+    ['a stranger to the house', ben, asked, 'You do not have permission to use this property.'],
+    ['an NPC who is none', dm, { ...hans, npcId: 'ben' }, 'Choose an existing NPC for this optional staff link.'],
+  ])('is refused from %s', (_, actor, staff, sentence) => {
+    expect(() => applyCommand(start, actor, hiring(staff))).toThrow(sentence)
+  })
+
+  test('can be ended after its NPC is gone', () => {
+    const lost = { ...greta, npcId: 'nobody' }
+    const table = mill({ operations: { staff: [lost] } })
+    const after = applyCommand(table, dm, hiring({ ...lost, status: 'dismissed' }, lost))
+    expect(operationsOf(after)?.staff[0]?.status).toBe('dismissed')
+  })
+
+  test('keeps its period while days of it have passed', () => {
+    const monthly = hiring({ ...greta, periodDays: 30 }, greta)
+    expect(() => applyCommand(withRules({ ...wage, carryDays: 3 }), dm, monthly)).toThrow('Finish the current wage')
+    expect(rulesOf(applyCommand(withRules(wage), dm, monthly))[0]?.periodDays).toBe(30)
+  })
+
+  test('finds room after a thousand others, but not in place of somebody who is still owed wages', () => {
+    const former = Array.from({ length: mostPropertyRecords.staff }, (_, index) => {
+      return { ...hans, id: `former-${index}`, status: 'dismissed' as const }
+    })
+    const rules = former.map(({ id }, index): FinanceRule => {
+      return { ...wage, id: `estate-wage-${id}`, active: false, arrears: index === 0 ? 9 : 0 }
+    })
+    const table = mill({ operations: { staff: former }, journal: { finance: { ...emptyFinance(), day: 5, rules } } })
+    const after = applyCommand(table, dm, hiring(hans))
+    expect(operationsOf(after)?.staff.map(({ id }) => id)).toEqual([
+      'former-0',
+      ...former.slice(2).map(({ id }) => id),
+      'hans',
+    ])
+    expect(rulesOf(after).at(-1)).toMatchObject({ id: 'estate-wage-hans', active: true })
+  })
+})
+
+describe('a tenancy', () => {
+  const rental = { propertyId: 'mill', tenant: 'Miller', occupied: true, active: true, periodDays: 30, notes: '' }
+  const letting = {
+    id: 'l',
+    kind: 'estate-rent',
+    rental: { ...rental, incomeCopper: 40, upkeepCopper: 5 },
+    before: null,
+  }
+
+  test('schedules rent and upkeep by a name that fits', () => {
+    const [property] = start.holdings
+    const long = mill({ holdings: [{ ...holding(), ...property, name: 'M'.repeat(160) }] })
+    expect(rulesOf(applyCommand(long, dm, letting)).slice(1)).toMatchObject([
+      { id: 'estate-income-mill', name: `${'M'.repeat(94)}: rent`, copper: 40, kind: 'income', active: true },
+      { id: 'estate-expense-mill', name: `${'M'.repeat(92)}: upkeep`, copper: 5, kind: 'expense', active: true },
+    ])
+  })
+
+  test('earns nothing beside another income of the property', () => {
+    const { estateOperation: _, ...plan } = { ...wage, id: 'plan', kind: 'income' as const }
+    expect(() => applyCommand(withRules(plan), dm, letting)).toThrow('so it is not counted twice')
+    expect(rulesOf(applyCommand(withRules({ ...plan, active: false }), dm, letting))).toHaveLength(4)
+  })
+})
+
+test('whoever owes wages pays them, and nobody else learns of them', () => {
+  const owing = withRules({ ...wage, arrears: 20 })
+  const paying = (copper: number) => ({ id: 'a', kind: 'estate-arrears', ruleId: wage.id, copper })
+  const paid = onBoth(owing, ana, paying(15))
+  expect([money(paid, 'ana'), rulesOf(paid)[0]?.arrears]).toEqual([985, 5])
+  expect(paid.ledger).toMatchObject([{ id: 'a', copper: -15, summary: 'Property arrears: Greta: Manager' }])
+  expect(playerView(paid, ben).journal.events).toEqual([])
+  expect(() => applyCommand(owing, ana, paying(21))).toThrow('Payment exceeds the recorded property arrears.')
+  for (const table of [owing, start, playerView(owing, ben)])
+    expect(() => applyCommand(table, ben, paying(21))).toThrow('Choose your assigned character.')
+})
+
+describe('a delivery', () => {
+  const terms = { propertyId: 'mill', stockId: 'timber', materialKey: 'wood', deliveryDays: 3, deliveryCopper: 25 }
+  const order = { id: 'd', kind: 'estate-delivery', purseId: 'ana', quantity: 4, ...terms }
+  const supplied = applyCommand(start, dm, {
+    id: 's',
+    kind: 'estate-supplier',
+    supplier: { ...terms, id: 'yard', weight: 12 },
+    before: null,
+  })
+
+  test('is paid once, comes out of the stock and is on its way', () => {
+    const after = applyCommand(supplied, dm, order)
+    expect([money(after, 'ana'), after.shops[0]?.merchantPurse, after.stock[0]?.quantity]).toEqual([855, 195, 2])
+    const custody = { kind: 'transit', propertyId: 'mill', shipmentId: 'd' }
+    expect(after.holdings).toContainEqual(
+      expect.objectContaining({ id: 'd-goods', purseId: 'ana', quantity: 4, materialKey: 'wood', weight: 12, custody }),
+    )
+    expect(operationsOf(after)?.shipments).toMatchObject([{ id: 'd', sentDay: 5, dueDay: 8, status: 'in-transit' }])
+    expect(after.ledger).toMatchObject([{ id: 'd', copper: -145, shopId: 'yard', transactionType: 'purchase' }])
+  })
+
+  test('on terms that nobody reviewed has no weight', () => {
+    const after = applyCommand(supplied, dm, { ...order, deliveryDays: 1 })
+    expect(after.holdings.find(({ id }) => id === 'd-goods')).not.toHaveProperty('weight')
+  })
+
+  test('is bought only for a price that the client showed', () => {
+    const dear = mill({ journal: { ...start.journal, marketEvents: [marketEvent()] } })
+    expect(() => applyCommand(dear, dm, order, { marketEventsUnsupported: true })).toThrow('nothing was charged')
+    expect(money(applyCommand(dear, dm, order), 'ana')).toBe(1000 - 4 * 45 - 25)
+  })
+
+  test.each([
+    ['a shop of the region', 'coast', 'docks', true],
+    ['a shop next door', 'docks', 'docks', true],
+    ['a shop of one quarter, for the city', 'docks', 'port', false],
+    ['a shop in another town', 'mill', 'docks', false],
+  ])('comes from %s or not', (_, shopPlace, place, isServed) => {
+    const table = mill({
+      shops: [shop({ id: 'yard', locationId: shopPlace })],
+      holdings: [holding({ id: 'mill', kind: 'property', locationId: place })],
+    })
+    const buying = () => applyCommand(table, dm, order)
+    if (isServed) expect(buying().holdings).toHaveLength(2)
+    else expect(buying).toThrow("Choose a supplier serving the property's location.")
+  })
+
+  test('can be fetched by its owner, who then has it like anything else', () => {
+    const sent = applyCommand(supplied, dm, order)
+    const fetching = { id: 'f', kind: 'estate-shipment', shipmentId: 'd', action: 'return' }
+    const fetched = onBoth(sent, ana, fetching)
+    expect(fetched.holdings.find(({ id }) => id === 'd-goods')).not.toHaveProperty('custody')
+    expect(operationsOf(fetched)?.shipments[0]?.status).toBe('cancelled')
+    expect(() => applyCommand(fetched, ana, { ...fetching, id: 'g' })).toThrow('This shipment is closed.')
+    expect(() => applyCommand(sent, ana, { ...fetching, override: true })).toThrow('Only the DM')
+  })
+})
+
+describe('a letter', () => {
+  const letter = { id: 'l', kind: 'estate-letter', propertyId: 'mill', senderId: 'ana', managerId: 'greta' }
+  const order = { kind: 'message', text: 'All well?' }
+  const writing = { ...letter, budgetCopper: 50, order }
+  const partyAt = (currentLocationId: string | null) => {
+    const { market } = start.journal
+    return { ...(market && { market: { ...market, currentLocationId } }) }
+  }
+
+  test('costs postage, which stays spent when it is called back', () => {
+    const sent = onBoth(start, ana, writing)
+    expect(operationsOf(sent)?.letters).toMatchObject([
+      { id: 'l', ownerId: 'ana', originId: 'docks', sentDay: 5, dueDay: 7, feeCopper: 4, status: 'in-transit' },
+    ])
+    const called = onBoth(sent, ana, { id: 'c', kind: 'estate-letter-cancel', letterId: 'l' })
+    expect([money(called, 'ana'), operationsOf(called)?.letters[0]?.status]).toEqual([996, 'cancelled'])
+  })
+
+  test.each([
+    ['from a town', 'mill', false, false],
+    ['from a town that the office allows', 'mill', true, true],
+    ['from no place', null, true, false],
+  ])('%s goes out or not', (_, place, allowTown, goes) => {
+    const offices = [{ shopId: 'yard', allowTown }]
+    const table = mill({
+      operations: { postal: { feeCopper: 0, deliveryDays: 2, offices: [{ shopId: 'yard', allowTown }] } },
+      shops: [shop({ id: 'yard', locationId: 'mill' })],
+      journal: partyAt(place),
+    })
+    if (goes) expect(onBoth(table, ana, writing).ledger).toEqual([])
+    else expect(() => applyCommand(table, ana, writing)).toThrow('Visit a city')
+  })
+
+  test('finds room after two thousand others', () => {
+    const old = operationsOf(applyCommand(start, ana, writing))?.letters[0]
+    const letters = Array.from({ length: mostPropertyRecords.letters }, (_, index) => {
+      return { ...old, id: `old-${index}`, status: index === 0 ? 'blocked' : 'delivered' } as EstateLetter
+    })
+    const after = operationsOf(applyCommand(mill({ operations: { letters } }), ana, writing))?.letters
+    expect([after?.length, after?.[0]?.id, after?.[1]?.id, after?.at(-1)?.id]).toEqual([2000, 'old-0', 'old-2', 'l'])
+  })
+})

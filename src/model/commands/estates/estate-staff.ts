@@ -1,0 +1,62 @@
+import { findById } from '../../base/index-of-id.ts'
+import { must } from '../../base/refusal.ts'
+import { z } from '../../base/schema.ts'
+import { type EstateStaff, estateStaffSchema } from '../../records/estates/estate-staff.ts'
+import { syncEstateFinanceRules } from '../../rules/estates/estate-schedules.ts'
+import { addInPlaceOfClosed } from '../../rules/estates/list-room.ts'
+import { isUnpaid } from '../../rules/estates/operating-readiness.ts'
+import { isDirectoryVisible } from '../../view/player-view.ts'
+import {
+  assertUnchanged,
+  defineEstateCommand,
+  type EstateCommandWork,
+  putRecord,
+  usableProperty,
+} from './define-estate-command.ts'
+
+/** Somebody is hired, or works on other terms. Players propose, the DM decides. */
+export const estateStaff = defineEstateCommand({
+  kind: 'estate-staff',
+  event: 'request',
+  schema: z.object({ staff: estateStaffSchema, before: estateStaffSchema.nullable() }),
+  propertyOf: ({ staff }) => staff.propertyId,
+  run(work, { staff, before }) {
+    const { context, draft, operations, day } = work
+    const isDm = context.actor.role === 'dm'
+    usableProperty(work, staff.propertyId)
+    const stored = operations.staff.find(({ id }) => id === staff.id)
+    assertUnchanged(stored, before, 'This staff contract changed. Reload before saving.')
+    must(!stored || stored.propertyId === staff.propertyId, 'A staff contract stays with its original property.')
+    must(isDm || isProposal(staff, stored, day), 'Submit a proposed hire for DM review.')
+    must(
+      !stored || stored.budgetSpentCopper === staff.budgetSpentCopper,
+      'Budget spending is recorded by approved operations and cannot be overwritten.',
+    )
+    // Whoever was deleted since can still be dismissed.
+    must(
+      !staff.npcId || staff.npcId === stored?.npcId || isKnownNpc(work, staff.npcId),
+      'Choose an existing NPC for this optional staff link.',
+    )
+    const contract = { ...staff, budgetStartDay: stored?.budgetStartDay ?? day }
+    const rules = draft.journal.finance?.rules ?? []
+    if (stored) putRecord(operations.staff, contract)
+    else addInPlaceOfClosed(operations, 'staff', contract, ({ id }) => isUnpaid(rules, id))
+    // A proposal changes no wages, and a player's copy lacks those that others pay.
+    if (isDm) syncEstateFinanceRules(work)
+  },
+})
+
+function isProposal(staff: EstateStaff, stored: EstateStaff | undefined, today: number): boolean {
+  const { status, budgetSpentCopper, budgetStartDay } = staff
+  const isOpen = status === 'proposed' && (!stored || stored.status === 'proposed')
+  return isOpen && budgetSpentCopper === 0 && budgetStartDay === today
+}
+
+function isKnownNpc({ context }: EstateCommandWork, purseId: string): boolean {
+  const { before, actor, options } = context
+  return (
+    findById(before.purses, purseId)?.kind === 'character' &&
+    context.isNpc(purseId) &&
+    isDirectoryVisible(before, actor, purseId, options.preview)
+  )
+}

@@ -1,0 +1,114 @@
+import { findById } from '../../base/index-of-id.ts'
+import { must, refuse } from '../../base/refusal.ts'
+import { z } from '../../base/schema.ts'
+import { deliveryDays } from '../../records/estates/estate-fields.ts'
+import { propertySupplierSchema } from '../../records/estates/estate-post.ts'
+import { copper, id, key, quantity } from '../../records/fields.ts'
+import { isAtProperty } from '../../rules/estates/property-storage.ts'
+import { type DeliveryOrder, purchaseDelivery } from '../../rules/estates/purchase-delivery.ts'
+import { quotePurchase } from '../../rules/market/quote-purchase.ts'
+import { negotiatorFor } from '../../rules/prices/negotiator.ts'
+import type { CommandContext } from '../command-context.ts'
+import { assertPriceShown } from '../money/shop-trade.ts'
+import {
+  assertMayRule,
+  assertOwnAccount,
+  assertUnchanged,
+  defineEstateCommand,
+  existingProperty,
+  putRecord,
+  usableProperty,
+} from './define-estate-command.ts'
+
+/** The DM agrees to what a property gets from a shop, as which material and on which terms. */
+export const estateSupplier = defineEstateCommand({
+  kind: 'estate-supplier',
+  schema: z.object({ supplier: propertySupplierSchema, before: propertySupplierSchema.nullable() }),
+  propertyOf: ({ supplier }) => supplier.propertyId,
+  run(work, { supplier, before }) {
+    assertMayRule(work)
+    const { context, operations } = work
+    existingProperty(work, supplier.propertyId)
+    assertUnchanged(
+      operations.suppliers.find((candidate) => candidate.id === supplier.id),
+      before,
+      'Supplier terms changed. Reload before saving.',
+    )
+    must(
+      findById(context.before.stock, supplier.stockId) &&
+        operations.materials.some((material) => material.key === supplier.materialKey),
+      'Choose existing stock and a reviewed material definition.',
+    )
+    putRecord(operations.suppliers, supplier)
+  },
+})
+
+/** The DM buys something for a property that arrives days later. */
+export const estateDelivery = defineEstateCommand({
+  kind: 'estate-delivery',
+  ringsCoins: true,
+  schema: z.object({
+    propertyId: id,
+    purseId: id,
+    stockId: id,
+    quantity,
+    materialKey: key,
+    deliveryDays,
+    deliveryCopper: copper,
+  }),
+  propertyOf: ({ propertyId }) => propertyId,
+  run(work, { id: commandId, kind: _, ...order }) {
+    const { context } = work
+    assertDeliveryPriceShown(context, order)
+    const property = usableProperty(work, order.propertyId)
+    assertOwnAccount(work, order.purseId)
+    must(
+      context.actor.role === 'dm' || isAtProperty(context.before, property),
+      'Place delivery orders at the property, or send a pre-approved supply order to its manager by post.',
+    )
+    assertMayRule(work)
+    purchaseDelivery(work, order, commandId)
+  },
+})
+
+function assertDeliveryPriceShown(context: CommandContext, { stockId, purseId }: DeliveryOrder): void {
+  const { before } = context
+  const line = findById(before.stock, stockId)
+  const shop = line && findById(before.shops, line.shopId)
+  const purse = findById(before.purses, purseId)
+  if (!shop || !purse) return
+  const offer = { line, shop, negotiator: negotiatorFor(purse, before.sheets) }
+  assertPriceShown(context, offer, quotePurchase(before, offer))
+}
+
+/** What couldn't be delivered is sent once more, or taken back by whoever owns it. */
+export const estateShipment = defineEstateCommand({
+  kind: 'estate-shipment',
+  schema: z.object({ shipmentId: id, action: z.enum(['retry', 'return']), override: z.boolean().default(false) }),
+  propertyOf: ({ shipmentId }, { propertyOperations }) =>
+    findById(propertyOperations?.shipments ?? [], shipmentId)?.propertyId,
+  run(work, { shipmentId, action, override }) {
+    const { context, operations, goods, day } = work
+    const closed = 'This shipment is closed.'
+    const shipment = operations.shipments.find((candidate) => candidate.id === shipmentId) ?? refuse(closed)
+    const property = usableProperty(work, shipment.propertyId)
+    must(shipment.status === 'blocked' || shipment.status === 'in-transit', closed)
+    if (override || action === 'retry') assertMayRule(work)
+    if (action === 'retry') {
+      const message = 'Delivery will be retried during the next approved downtime.'
+      Object.assign(shipment, { status: 'in-transit', dueDay: day, message })
+      return
+    }
+    assertOwnAccount(work, shipment.ownerId)
+    must(
+      override || isAtProperty(context.before, property),
+      'Retrieve a failed delivery at its destination, or ask the DM for an override.',
+    )
+    const lot = goods.find(shipment.holdingId) ?? refuse('The shipment goods are missing.')
+    delete lot.custody
+    Object.assign(shipment, {
+      status: 'cancelled',
+      message: 'Goods retrieved; purchase and postage are not refunded.',
+    })
+  },
+})
