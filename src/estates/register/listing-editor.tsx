@@ -224,7 +224,7 @@ export function ListingEditor({ listing, onSaved, onState }: ListingEditorProps)
             />
           </FormField>
           {templateNotice && (
-            <p role="status" className="small">
+            <p role="status" className="small mt-1">
               {templateNotice}
             </p>
           )}
