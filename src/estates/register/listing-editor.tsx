@@ -4,17 +4,14 @@ import { useFinanceReadiness } from '#ledger/use-finance-readiness.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { sameParts } from '#model/base/same-parts.ts'
 import { findById } from '#model/base/index-of-id.ts'
-import { readPropertyOperations } from '#model/records/estates/property-operations.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
 import type { Listing } from '#model/records/trade/listing.ts'
 import { isImportedPropertyId } from '#model/rules/estates/properties-awaiting-setup.ts'
-import { propertyPresets } from '#model/rules/estates/property-presets.ts'
 import { askConfirm } from '#platform/dialogs.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
 import { useCommandForm } from '#shell/use-command-form.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
-import { SearchSelect } from '#ui/controls/search-select.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
@@ -22,6 +19,7 @@ import { DialogFoot } from '#ui/dialogs/themed-dialog.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { PropertyParticularsFieldset } from '../particulars/particulars-fieldset.tsx'
 import { draftOf, type ListingDraft, listingOf } from './listing-draft.ts'
+import { ListingTemplateField } from './listing-template-field.tsx'
 import './listing-editor.css'
 
 const TemplateReview = lazy(async () => ({ default: (await import('./template-review.tsx')).TemplateReview }))
@@ -39,16 +37,12 @@ interface ListingEditorProps {
   onState: (state: ListingEditorState) => void
 }
 
-/** Leads from the choice of a template to making one. */
-const presetMark = 'preset:'
-
 /** The DM's form for a property that is for sale. */
 export function ListingEditor({ listing, onSaved, onState }: ListingEditorProps) {
   const [newId] = useState(randomId)
   const id = listing?.id ?? newId
   const market = useLedgerValue(({ journal }) => readMarket(journal.market))
   const stored = useLedgerValue(({ listings }) => findById(listings, id)) ?? null
-  const templates = useLedgerValue(({ journal }) => readPropertyOperations(journal.propertyOperations).templates) ?? []
   const { locked, reason } = useFinanceReadiness()
   const [before, setBefore] = useState(listing ?? null)
   const [start, setStart] = useState(() => draftOf(before, market?.currentLocationId))
@@ -110,11 +104,10 @@ export function ListingEditor({ listing, onSaved, onState }: ListingEditorProps)
     setDraft(fresh)
   }
 
-  const chooseTemplate = (choice: string) => {
-    setTemplateNotice('')
-    if (!choice.startsWith(presetMark)) return change({ estateTemplateKey: choice })
+  const makeTemplate = (from: string) => {
     leftAt.current = form.current?.closest('.modal-body')?.scrollTop ?? 0
-    setPreset(choice.slice(presetMark.length))
+    setTemplateNotice('')
+    setPreset(from)
   }
   /** After a template was made, the form is again as it was left. */
   const comeBack = (field: HTMLElement | null) => {
@@ -200,41 +193,18 @@ export function ListingEditor({ listing, onSaved, onState }: ListingEditorProps)
             />
           </FormField>
         </div>
-        <div className="is-wide" ref={comeBack}>
-          <FormField
-            label="Property operations template"
-            hint={
-              templates.length === 0 && 'No saved operations templates yet. Choose a preset to review and save one.'
-            }
-          >
-            <SearchSelect
-              label="Property operations template"
-              value={draft.estateTemplateKey}
-              options={[
-                { value: '', label: 'No operations template' },
-                ...templates.map(({ key, name }) => ({ value: key, label: name, detail: 'Saved template' })),
-                ...propertyPresets.map(([key, label]) => ({
-                  value: presetMark + key,
-                  label,
-                  detail: 'Create from preset',
-                })),
-              ]}
-              disabled={isImageBusy}
-              onChange={chooseTemplate}
-            />
-          </FormField>
-          {templateNotice && (
-            <p role="status" className="small mt-1">
-              {templateNotice}
-            </p>
-          )}
-          {before && !draft.estateTemplateKey && isImportedPropertyId(id) && (
-            <p className="small hint">
-              This listing came from a property import. If an older save lost its operations template, choose it here
-              again so a purchase creates the operating record.
-            </p>
-          )}
-        </div>
+        <ListingTemplateField
+          ref={comeBack}
+          templateKey={draft.estateTemplateKey}
+          onChange={(estateTemplateKey) => {
+            setTemplateNotice('')
+            change({ estateTemplateKey })
+          }}
+          onPreset={makeTemplate}
+          notice={templateNotice}
+          isMissed={before !== null && !draft.estateTemplateKey && isImportedPropertyId(id)}
+          disabled={isImageBusy}
+        />
       </fieldset>
       <PropertyParticularsFieldset
         draft={draft.particulars}

@@ -1,5 +1,5 @@
-import type { PropertyOperationsState } from '#model/records/estates/property-operations.ts'
-import { propertyCapabilities } from '#model/records/estates/property-template.ts'
+import type { PropertyMaterial } from '#model/records/estates/property-recipe.ts'
+import { propertyCapabilities, type PropertyTemplate } from '#model/records/estates/property-template.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
@@ -12,15 +12,16 @@ import type { TemplateDraft } from './use-template-draft.ts'
 
 interface TemplateFormProps {
   edit: TemplateDraft
-  state: PropertyOperationsState
+  materials: PropertyMaterial[]
+  /** A saved template that has the key of this new one. */
+  namesake: PropertyTemplate | undefined
   onState: PropertyCommandFormProps['onState']
   onRecorded: PropertyCommandFormProps['onRecorded']
 }
 
 /** What a kind of property can do, and whom it needs. */
-export function TemplateForm({ edit, state: { templates, materials }, onState, onRecorded }: TemplateFormProps) {
+export function TemplateForm({ edit, materials, namesake, onState, onRecorded }: TemplateFormProps) {
   const { draft, before, change } = edit
-  const namesake = before ? undefined : templates.find(({ key }) => key === draft.key)
   return (
     <PropertyCommandForm
       title="Save property template"
@@ -119,7 +120,7 @@ function TemplateJson({ edit }: { edit: TemplateDraft }) {
               rows={12}
               spellCheck={false}
               className="template-json"
-              value={edit.json}
+              value={edit.json()}
               onChange={({ currentTarget }) => edit.write(currentTarget.value)}
               onBlur={edit.leaveText}
             />
