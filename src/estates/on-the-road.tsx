@@ -31,6 +31,17 @@ export function inDays(days: number): string {
 /** What is on its way comes first, the soonest on top; then what came of the rest, the latest on top. */
 export function byArrival<T extends Journey>(records: readonly T[]): T[] {
   const isUnderWay = ({ status }: T) => status === 'in-transit'
-  const underWay = records.filter(isUnderWay).toSorted((a, b) => a.dueDay - b.dueDay)
-  return [...underWay, ...records.filter((record) => !isUnderWay(record)).toReversed()]
+  const over = records.filter((record) => !isUnderWay(record)).toReversed()
+  return [
+    ...records.filter(isUnderWay).toSorted((a, b) => a.dueDay - b.dueDay),
+    ...over.toSorted((a, b) => b.dueDay - a.dueDay),
+  ]
+}
+
+/** For a closed fold: how much is on its way, and when the first of it arrives. */
+export function roadHint(records: readonly Journey[], day: number): string {
+  const [next] = byArrival(records)
+  if (next?.status !== 'in-transit') return ''
+  const count = records.filter(({ status }) => status === 'in-transit').length
+  return `${count} on the way · ${count > 1 ? 'the first arrives' : 'arrives'} ${inDays(next.dueDay - day)}`
 }

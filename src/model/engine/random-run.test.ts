@@ -73,7 +73,7 @@ const sold = ({ kind, quantity, lots = [] }: { kind: string; quantity?: number; 
 const moneyForPlayers = 'buy sell sale-split listing give coin-split coin-exchange loan bank-repay payment-request'
 const onMaps =
   'map-token-move map-token-claim map-token-follow map-template map-move-request map-move-request-withdraw zone-request zone-request-withdraw zone-vote zone-request-resolve'
-const forPlayers = `${moneyForPlayers} ${trades.join(' ')} trade-offer npc-message loot-claim character portrait message journal-note sheet item-attune item-use property-details party-group-request party-group-request-withdraw favor-request favor-withdraw party-journey smith-order smith-claim service-order service-rumour service-cancel service-claim downtime-training downtime-training-cancel ${onMaps}`
+const forPlayers = `${moneyForPlayers} ${trades.join(' ')} trade-offer npc-message loot-claim character portrait message journal-note sheet item-attune item-use property-details party-group-request party-group-request-withdraw favor-request favor-withdraw party-journey smith-order smith-claim service-order service-rumour service-cancel service-claim estate-staff estate-arrears estate-letter estate-letter-cancel estate-shipment downtime-training downtime-training-cancel ${onMaps}`
 
 /** What others own, in copper and in pieces: no player takes from it. */
 const ofOthers = ({ purses, holdings }: CampaignTable, own: readonly string[]) =>

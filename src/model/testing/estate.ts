@@ -10,6 +10,7 @@ import type { PropertyRecipe } from '../records/estates/property-recipe.ts'
 import type { PropertySite } from '../records/estates/property-site.ts'
 import type { PropertyTemplate } from '../records/estates/property-template.ts'
 import type { Holding } from '../records/items/holding.ts'
+import type { Journal } from '../records/journal/journal.ts'
 import { newPropertySite } from '../rules/estates/setup-purchased-property.ts'
 import { playerView } from '../view/player-view.ts'
 import { holding, purse } from './campaign.ts'
@@ -47,16 +48,24 @@ export const millTemplate: PropertyTemplate = {
   recipes: [barnRecipe],
 }
 
-interface Estate {
+interface Estate extends Partial<Omit<CampaignTable, 'journal'>> {
   goods?: readonly Holding[]
   site?: Partial<PropertySite>
   operations?: Partial<PropertyOperationsState>
+  journal?: Partial<Journal>
   /** Where the party is. */
-  at?: string
+  at?: string | null
 }
 
 /** The party's mill beside the port, open to all of the party: Ana, Ben and their fund. */
-export function estate({ goods = [], site = {}, operations = {}, at = 'docks' }: Estate = {}): CampaignTable {
+export function estate({
+  goods = [],
+  site = {},
+  operations = {},
+  at = 'docks',
+  journal = {},
+  ...stores
+}: Estate = {}): CampaignTable {
   const { market } = fair().journal
   const mill = holding({ id: 'mill', purseId: 'fund', kind: 'property', name: 'Old mill', locationId: 'port' })
   return fair({
@@ -67,6 +76,7 @@ export function estate({ goods = [], site = {}, operations = {}, at = 'docks' }:
       purse({ id: 'chest', name: 'Corn chest', control: 'npc', nonParty: true }),
     ],
     holdings: [mill, ...goods],
+    ...stores,
     journal: {
       ...(market && { market: { ...market, currentLocationId: at } }),
       propertyOperations: {
@@ -76,6 +86,7 @@ export function estate({ goods = [], site = {}, operations = {}, at = 'docks' }:
         sites: [{ ...newPropertySite('mill', millTemplate, []), access: 'party-members', ...site }],
         ...operations,
       },
+      ...journal,
     },
   })
 }

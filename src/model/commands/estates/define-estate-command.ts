@@ -92,13 +92,13 @@ export function existingProperty({ context }: EstateCommandWork, propertyId: str
   return property?.kind === 'property' && property.quantity > 0 ? property : refuse('This property no longer exists.')
 }
 
-/** A property whose doors are open to whoever acts. */
+/** Whether a property's doors are open to whoever acts. Of others, a player isn't told what goes on there. */
+export function isOpenProperty({ table, stored, context }: EstateCommandWork, propertyId: string): boolean {
+  return canAccessPropertyStorage(table, stored, propertyId, context.actor)
+}
+
 export function usableProperty(work: EstateCommandWork, propertyId: string): Holding {
-  const { table, stored, context } = work
-  must(
-    canAccessPropertyStorage(table, stored, propertyId, context.actor),
-    'You do not have permission to use this property.',
-  )
+  must(isOpenProperty(work, propertyId), 'You do not have permission to use this property.')
   return existingProperty(work, propertyId)
 }
 

@@ -1,5 +1,6 @@
 import { randomCharacterCommands } from './character-commands.ts'
 import type { CommandMaker } from './command-maker.ts'
+import { randomEstatePeopleCommands } from './estate-people-commands.ts'
 import { randomFactionCommands } from './faction-commands.ts'
 import { randomFinanceCommands } from './finance-commands.ts'
 import { randomGroupCommands } from './group-commands.ts'
@@ -41,4 +42,5 @@ export const randomCommands: readonly CommandMaker[] = [
   ...randomTabletopCommands,
   ...randomTravelCommands,
   ...randomSeasonCommands,
+  ...randomEstatePeopleCommands,
 ]
