@@ -6,12 +6,18 @@ import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { PropertyJob } from '../../records/estates/property-job.ts'
 import { jobStages } from '../../rules/estates/job-stages.ts'
 import { pendingDowntime } from '../../rules/finance/pending-downtime.ts'
-import { dm } from '../../testing/campaign.ts'
+import { campaign, dm } from '../../testing/campaign.ts'
 import { Chance } from '../../testing/random/chance.ts'
 import { randomEstate } from '../../testing/random/random-estate.ts'
+import { project, workingMill } from '../../testing/working-mill.ts'
 
 const plan = (table: CampaignTable, days: number) =>
-  applyCommand(table, dm, { id: `plan-${table.journal.finance?.day}`, kind: 'downtime-plan', name: 'Some days', days })
+  applyCommand(table, dm, {
+    id: `plan-${table.journal.finance?.downtime.length}`,
+    kind: 'downtime-plan',
+    name: 'Some days',
+    days,
+  })
 const approve = (table: CampaignTable) => {
   const downtimeId = pendingDowntime(table)?.id
   return applyCommand(table, dm, { id: `${downtimeId}-go`, kind: 'downtime-apply', downtimeId, endSession: false })
@@ -67,4 +73,19 @@ describe.each([1, 2, 3, 4, 5, 6, 7, 8])('properties of all kinds (seed %i)', (se
     expect(atOnce.journal.propertyOperations).toEqual(daily.journal.propertyOperations)
     expect(atOnce.journal.finance?.rules).toEqual(daily.journal.finance?.rules)
   })
+})
+
+test('a preview of an earlier version, with all its copies, is made anew', () => {
+  const planned = plan(workingMill({ jobs: [project({ paidWorkers: 1 })] }), 3)
+  const pending = pendingDowntime(planned)
+  const { purses, holdings, stock, journal } = planned
+  const copies = { before: '{}', state: journal.propertyOperations, holdings, stock, fleet: {}, world: journal.world }
+  const movement = { id: 'barn-labor-1', purseId: 'ana', copper: 300, summary: 'Property work: Barn (A barn), day 1' }
+  const old = { ...copies, movements: [movement], notices: [], characterWorkDays: [] }
+  const quote = { ...pending?.quote, propertyOperations: old }
+  const finance = { ...journal.finance, downtime: [{ ...pending, quote }] }
+  const stored = campaign({ purses, holdings, stock, journal: { ...journal, finance: finance as never } })
+  expect(() => approve(stored)).toThrow('Recalculate downtime before approving.')
+  const bought = applyCommand(stored, dm, { id: 'b', kind: 'buy', purseId: 'fund', stockId: 'beams', quantity: 1 })
+  expect(jobsOf(approve(plan(bought, 3)))).toMatchObject([{ status: 'completed' }])
 })
