@@ -25,7 +25,7 @@ export const barnRecipe: PropertyRecipe = {
   laborDays: 10,
   laborCostCopper: 100,
   materials: [],
-  resultTemplateKey: 'barn',
+  resultTemplateKey: 'stone-barn',
   resultCondition: 'ready',
   output: { name: 'Board', quantity: 4, unitCopper: 5, weight: 2 },
   stages: [
@@ -44,8 +44,15 @@ export const millTemplate: PropertyTemplate = {
   key: 'mill',
   name: 'Mill',
   propertyType: 'workshop',
-  capabilities: ['storage'],
+  capabilities: ['storage', 'rental'],
   recipes: [barnRecipe],
+}
+
+export const barnTemplate: PropertyTemplate = {
+  key: 'stone-barn',
+  name: 'Barn',
+  propertyType: 'other',
+  capabilities: ['farming'],
 }
 
 interface Estate extends Partial<Omit<CampaignTable, 'journal'>> {
@@ -81,7 +88,7 @@ export function estate({
       ...(market && { market: { ...market, currentLocationId: at } }),
       propertyOperations: {
         ...emptyPropertyOperations(),
-        templates: [millTemplate, { key: 'barn', name: 'Barn', propertyType: 'other', capabilities: ['farming'] }],
+        templates: [millTemplate, barnTemplate],
         materials: [{ key: 'timber', name: 'Timber', unit: 'bundle' }],
         sites: [{ ...newPropertySite('mill', millTemplate, []), access: 'party-members', ...site }],
         ...operations,

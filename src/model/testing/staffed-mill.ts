@@ -31,7 +31,7 @@ export function staffedMill({ operations, journal, ...fields }: Fields = {}) {
     stock: [stockLine({ id: 'timber', shopId: 'yard', name: 'Timber', copper: 30, quantity: 6 })],
     site: { access: 'owner' },
     operations: {
-      templates: [{ ...millTemplate, capabilities: ['storage', 'rental'], recipes: [] }],
+      templates: [{ ...millTemplate, recipes: [] }],
       staff: [greta],
       postal: { feeCopper: 4, deliveryDays: 2, offices: [{ shopId: 'yard', allowTown: false }] },
       ...operations,

@@ -20,7 +20,7 @@ test('a template that is saved again moves to the end, and materials are only ev
   const stone = { ...timber, key: 'stone' }
   const command = saving({ ...millTemplate, name: 'Windmill' }, { materials: [stone, timber] })
   expect(applyCommand(start, dm, command).journal.propertyOperations).toMatchObject({
-    templates: [{ key: 'barn' }, { name: 'Windmill' }],
+    templates: [{ key: 'stone-barn' }, { name: 'Windmill' }],
     materials: [timber, stone],
   })
 })
@@ -54,10 +54,13 @@ test('a ship that was bought before its listing had a template gets its records 
   expect(waiting?.template?.key).toBe('ship')
 
   const propertyId = waiting?.holding.id
-  const command = { id: 's', kind: 'estate-ship-setup', propertyId, templateKey: 'ship', attachments: ['barn'] }
+  const command = { id: 's', kind: 'estate-ship-setup', propertyId, templateKey: 'ship', attachments: ['stone-barn'] }
   const ready = applyCommand(bought, dm, command)
   expect(ready.journal.fleet?.vessels).toMatchObject([{ propertyId, mode: 'docked' }])
-  expect(ready.journal.propertyOperations?.sites.at(-1)).toMatchObject({ propertyId, completedTemplates: ['barn'] })
+  expect(ready.journal.propertyOperations?.sites.at(-1)).toMatchObject({
+    propertyId,
+    completedTemplates: ['stone-barn'],
+  })
   expect(propertiesAwaitingSetup(promised(ready))).toEqual([])
   expect(tryAt(ready, dm, { ...command, id: 'again' })).toMatch("This property's settings changed.")
   expect(tryAt(bought, dm, { ...command, templateKey: 'mill' })).toMatch('Choose a ship or shipyard template')

@@ -130,7 +130,7 @@ describe('the DM', () => {
 
   test('lets it be done: the barn stands, the boards lie there, and the timber is gone', () => {
     const built = done(approved, dm, correcting(approved, { action: 'complete' }))
-    expect(built.journal.propertyOperations?.sites[0]?.completedTemplates).toEqual(['barn'])
+    expect(built.journal.propertyOperations?.sites[0]?.completedTemplates).toEqual(['stone-barn'])
     expect(built.holdings.map(({ id, quantity }) => [id, quantity])).toEqual([
       ['b', 10],
       ['barn-output', 4],

@@ -1,6 +1,5 @@
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { emptyPropertyOperations } from '../../records/estates/property-operations.ts'
-import type { PropertyTemplate } from '../../records/estates/property-template.ts'
 import type { Zone } from '../../records/party/zone.ts'
 import { mapGridSchema } from '../../records/world/map-grid.ts'
 import type { MapRecord } from '../../records/world/map-record.ts'
@@ -10,7 +9,7 @@ import { tabletopSettingsSchema } from '../../records/world/tabletop-settings.ts
 import { emptyWorld } from '../../records/world/world-state.ts'
 import { newPropertySite } from '../../rules/estates/setup-purchased-property.ts'
 import { campaign, holding, purse, shop, stockLine } from '../campaign.ts'
-import { millTemplate } from '../estate.ts'
+import { barnTemplate, millTemplate } from '../estate.ts'
 import { greta } from '../staffed-mill.ts'
 
 const token = (id: string, column: number, fields: object): MapToken =>
@@ -60,7 +59,7 @@ const camp: Zone = {
   settings: { travel: 'free' },
 }
 
-const works: PropertyTemplate = { ...millTemplate, key: 'works', capabilities: ['storage', 'rental'], recipes: [] }
+const works = { ...millTemplate, key: 'works' }
 
 /** A small campaign in which every kind of command finds something to do. */
 export function randomCampaign(): CampaignTable {
@@ -102,7 +101,7 @@ export function randomCampaign(): CampaignTable {
     journal: {
       propertyOperations: {
         ...emptyPropertyOperations(),
-        templates: [works],
+        templates: [works, barnTemplate],
         materials: [{ key: 'timber', name: 'Timber', unit: 'bundle' }],
         sites: [{ ...newPropertySite('mill', works, []), access: 'party-members' }],
         // Whoever has people at work can't sell the mill under them.

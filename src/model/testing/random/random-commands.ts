@@ -1,5 +1,6 @@
 import { randomCharacterCommands } from './character-commands.ts'
 import type { CommandMaker } from './command-maker.ts'
+import { randomEstateCommands } from './estate-commands.ts'
 import { randomEstatePeopleCommands } from './estate-people-commands.ts'
 import { randomFactionCommands } from './faction-commands.ts'
 import { randomFinanceCommands } from './finance-commands.ts'
@@ -43,4 +44,5 @@ export const randomCommands: readonly CommandMaker[] = [
   ...randomTravelCommands,
   ...randomSeasonCommands,
   ...randomEstatePeopleCommands,
+  ...randomEstateCommands,
 ]
