@@ -1,5 +1,5 @@
-import type { PropertyRecipe } from '../../records/estates/property-recipe.ts'
 import { type PropertyOperationsState, readPropertyOperations } from '../../records/estates/property-operations.ts'
+import { recipeMaterials } from '../../rules/estates/recipe-materials.ts'
 import { shownForges } from '../forges.ts'
 import { shownGoodsKeys } from '../goods/holdings.ts'
 import { shownListings, shownShopIds } from '../goods/shops.ts'
@@ -57,11 +57,6 @@ const shownTemplates = viewPart(
     return templates.filter(({ key }) => used.has(key))
   },
 )
-
-function recipeMaterials({ materials, stages = [], output }: PropertyRecipe): (string | undefined)[] {
-  const needed = [...materials, ...stages.flatMap((stage) => stage.materials)]
-  return [...needed.map(({ materialKey }) => materialKey), output?.materialKey]
-}
 
 export const shownOperations = viewPart(
   (viewing) => [
