@@ -5,7 +5,7 @@ import type { PropertyOperationsState } from '#model/records/estates/property-op
 import { parseFinance } from '#model/records/finance/finance-state.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
-import { PagedList } from '#world/training/paged-list.tsx'
+import { PagedList } from '#ui/lists/paged-list.tsx'
 import { byArrival } from '../on-the-road.tsx'
 import { PropertyCommandForm } from '../operations/property-command-form.tsx'
 import { DeliveryForm } from './delivery-form.tsx'
