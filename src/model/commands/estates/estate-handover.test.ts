@@ -1,0 +1,145 @@
+import { describe, expect, test } from 'vitest'
+import { applyCommand } from '../../engine/apply-command.ts'
+import type { EstateLetter } from '../../records/estates/estate-post.ts'
+import type { StandingOrder } from '../../records/estates/manager-order.ts'
+import type { StorageWithdrawal } from '../../records/estates/property-site.ts'
+import { emptyFinance } from '../../records/finance/finance-state.ts'
+import { defaultShipConfig } from '../../records/fleet/default-ship-config.ts'
+import { emptyFleet } from '../../records/fleet/fleet-state.ts'
+import type { Voyage } from '../../records/fleet/voyage.ts'
+import { dm, holding } from '../../testing/campaign.ts'
+import { greta, staffedMill } from '../../testing/staffed-mill.ts'
+
+const handover = { id: 'h', kind: 'estate-handover', propertyId: 'mill', toId: 'ben', reason: 'A debt of honour' }
+const there = { kind: 'property', propertyId: 'mill' } as const
+const order: StandingOrder = {
+  id: 'o',
+  propertyId: 'mill',
+  managerId: 'greta',
+  order: { kind: 'report' },
+  budgetCopper: 0,
+  periodDays: 7,
+  nextDay: 6,
+  active: true,
+  receipt: '',
+}
+const letter: EstateLetter = {
+  id: 'l',
+  propertyId: 'mill',
+  senderId: 'ana',
+  ownerId: 'ana',
+  managerId: 'greta',
+  originId: 'docks',
+  sentDay: 5,
+  dueDay: 7,
+  feeCopper: 0,
+  budgetCopper: 0,
+  order: { kind: 'report' },
+  status: 'in-transit',
+  receipt: '',
+}
+const request: StorageWithdrawal = {
+  id: 'w',
+  propertyId: 'mill',
+  holdingId: 'flour',
+  purseId: 'ana',
+  requestedBy: 'seat',
+  quantity: 1,
+  itemBefore: '',
+  status: 'pending',
+  reason: '',
+}
+const wage = {
+  id: 'estate-wage-greta',
+  estateOperation: 'wage',
+  name: 'Greta: Manager',
+  purseId: 'ana',
+  kind: 'expense',
+  copper: 10,
+  periodDays: 7,
+  holdingId: 'mill',
+  active: true,
+  carryDays: 3,
+  arrears: 20,
+} as const
+
+test('a mill passes on with its goods, debts and people, and waits for its new owner', () => {
+  const [building] = staffedMill().holdings
+  const table = staffedMill({
+    holdings: [
+      { ...holding(), ...building },
+      holding({ id: 'flour', custody: there }),
+      holding({ id: 'fund-sacks', purseId: 'fund', custody: there }),
+      holding({ id: 'rope' }),
+    ],
+    operations: {
+      letters: [letter, { ...letter, id: 'read', status: 'delivered' }],
+      withdrawals: [request],
+      standingOrders: [order],
+    },
+    journal: { finance: { ...emptyFinance(), day: 5, rules: [wage] } },
+  })
+  const { holdings, journal } = applyCommand(table, dm, handover)
+  expect(Object.fromEntries(holdings.map(({ id, purseId }) => [id, purseId]))).toEqual({
+    mill: 'ben',
+    flour: 'ben',
+    'fund-sacks': 'fund',
+    rope: 'ana',
+  })
+  expect(journal.finance?.rules).toEqual([{ ...wage, purseId: 'ben' }])
+  expect(journal.propertyOperations).toMatchObject({
+    staff: [greta],
+    letters: [{ status: 'blocked' }, { status: 'delivered' }],
+    withdrawals: [{ status: 'cancelled' }],
+    standingOrders: [{ active: false }],
+  })
+  expect(journal.events).toContainEqual(
+    expect.objectContaining({ id: 'h-handover', purseId: 'ben', summary: expect.stringContaining('Old mill to Ben') }),
+  )
+  expect(() => applyCommand(table, dm, { ...handover, toId: 'ana' })).toThrow('Choose a different campaign owner.')
+})
+
+describe('a ship', () => {
+  const voyage: Voyage = {
+    id: 'v',
+    propertyId: 'mill',
+    originId: 'port',
+    destinationId: 'mill',
+    destinationFacilityId: null,
+    durationMinutes: 60,
+    elapsedMinutes: 0,
+    budgetCopper: 0,
+    spentCopper: 0,
+    travelExpenseRemainder: 0,
+    payerId: 'ana',
+    captainId: null,
+    crewPurseIds: [],
+    status: 'proposed',
+    message: '',
+    requestedBy: 'seat',
+    routeVersion: 1,
+    routeNotes: '',
+  }
+  const vessel = {
+    ...defaultShipConfig(),
+    propertyId: 'mill',
+    facilityId: null,
+    installed: [],
+    mode: 'docked' as const,
+  }
+  const afloat = (status: Voyage['status']) =>
+    staffedMill({
+      journal: {
+        fleet: {
+          ...emptyFleet(),
+          vessels: [{ ...vessel, arrearsCopper: 0, expenseRemainder: 0, dmNotes: '' }],
+          voyages: [{ ...voyage, status }],
+        },
+      },
+    })
+
+  test('changes hands in port, and drops the voyage that its owner thought of', () => {
+    expect(applyCommand(afloat('proposed'), dm, handover).journal.fleet?.voyages[0]?.status).toBe('cancelled')
+    expect(() => applyCommand(afloat('blocked'), dm, handover)).toThrow('Finish or teleport the voyage')
+  })
+})
