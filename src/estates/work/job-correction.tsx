@@ -29,6 +29,7 @@ function CorrectionForm({ job }: { job: PropertyJob }) {
     <PropertyCommandForm
       look="plain"
       title={`DM correction: ${job.name}`}
+      variant="secondary"
       command={() => ({
         kind: 'estate-job-resolution',
         jobId: job.id,

@@ -1,48 +1,17 @@
+import type { PropertyJob } from '../records/estates/property-job.ts'
 import { emptyPropertyOperations, type PropertyOperationsState } from '../records/estates/property-operations.ts'
+import { newPropertySite } from '../rules/estates/setup-purchased-property.ts'
 import { campaign, holding, purse } from './campaign.ts'
-
-const work = { laborDays: 2, laborCostCopper: 0, materials: [{ materialKey: 'wood', quantity: 5 }] }
-export const roofRecipe = { key: 'roof', name: 'Roof', ...work, resultTemplateKey: 'roofed' }
-const template = { name: 'Mill', propertyType: 'workshop', capabilities: ['storage'] } as const
+import { barnJob, barnTemplate, inMill, millTemplate } from './estate.ts'
+import { greta } from './staffed-mill.ts'
 
 export const millOperations: PropertyOperationsState = {
   ...emptyPropertyOperations(),
-  templates: [
-    { ...template, capabilities: ['storage'], key: 'watermill', recipes: [roofRecipe] },
-    { ...template, capabilities: [], key: 'roofed' },
-  ],
-  materials: [{ key: 'wood', name: 'Wood', unit: 'beam' }],
-  sites: [
-    {
-      propertyId: 'mill',
-      templateKey: 'watermill',
-      enabled: true,
-      access: 'selected',
-      accessPurseIds: ['ben'],
-      capacityWeight: null,
-      completedTemplates: [],
-      notes: '',
-    },
-  ],
-  jobs: [millJob('roof'), { ...millJob('floor'), status: 'paused' }],
-  staff: [
-    {
-      id: 'mia',
-      propertyId: 'mill',
-      name: 'Mia',
-      role: 'Miller',
-      wageCopper: 5,
-      periodDays: 7,
-      status: 'active',
-      manager: true,
-      duties: [],
-      budgetCopper: 0,
-      budgetPeriodDays: 7,
-      budgetStartDay: 0,
-      budgetSpentCopper: 0,
-      notes: '',
-    },
-  ],
+  templates: [millTemplate, barnTemplate],
+  materials: [{ key: 'timber', name: 'Timber', unit: 'bundle' }],
+  sites: [{ ...newPropertySite('mill', millTemplate, []), access: 'selected', accessPurseIds: ['ben'] }],
+  jobs: [millJob('barn'), { ...millJob('shed'), status: 'paused' }],
+  staff: [greta],
   rentals: [
     {
       propertyId: 'mill',
@@ -73,7 +42,7 @@ export const millOperations: PropertyOperationsState = {
       propertyId: 'mill',
       holdingId: 'beams',
       purseId: 'ben',
-      requestedBy: 'seat',
+      requestedBy: 'bens-seat',
       quantity: 1,
       itemBefore: '',
       status: 'pending',
@@ -82,41 +51,18 @@ export const millOperations: PropertyOperationsState = {
   ],
 }
 
-/** Ana's mill: Ben and a hired hand build a roof, wood lies there, and more is on its way. */
+/** Ana's mill, where everything goes on at once: Ben builds a barn out of what lies there, and more is on its way. */
 export const workingMill = campaign({
   purses: [purse(), purse({ id: 'ben', name: 'Ben' }), purse({ id: 'fund', name: 'Fund', kind: 'party' })],
   holdings: [
     holding({ id: 'mill', name: 'Mill', kind: 'property' }),
-    holding({
-      id: 'beams',
-      materialKey: 'wood',
-      reservedFor: 'roof',
-      custody: { kind: 'property', propertyId: 'mill' },
-    }),
+    holding({ id: 'beams', materialKey: 'timber', reservedFor: 'barn', custody: inMill }),
     holding({ id: 'boards', custody: { kind: 'transit', propertyId: 'mill', shipmentId: 'cart' } }),
   ],
   journal: { propertyOperations: millOperations },
 })
 
-export function millJob(id: string): PropertyOperationsState['jobs'][number] {
-  return {
-    id,
-    propertyId: 'mill',
-    purseId: 'ana',
-    name: 'Roof',
-    recipeKey: 'roof',
-    recipe: roofRecipe,
-    status: 'active',
-    stage: 0,
-    progress: 200,
-    paidProgress: 0,
-    paidCopper: 0,
-    assignments: [{ purseId: 'ben', share: 60 }],
-    paidWorkers: 1,
-    approvedChecks: true,
-    checkNotes: '',
-    message: '',
-    requestedBy: 'seat',
-    createdDay: 0,
-  }
+/** A barn whose walls stand; Ben gives it more than half of his days. */
+export function millJob(id: string): PropertyJob {
+  return barnJob({ id, status: 'active', progress: 800, assignments: [{ purseId: 'ben', share: 60 }] })
 }

@@ -5,7 +5,8 @@ import type { CampaignTable, TableDraft } from '../../records/campaign-table.ts'
 import { emptyPropertyOperations, type PropertyOperationsState } from '../../records/estates/property-operations.ts'
 import type { Holding } from '../../records/items/holding.ts'
 import { campaign, holding } from '../../testing/campaign.ts'
-import { millJob, roofRecipe, workingMill } from '../../testing/mill.ts'
+import { barnRecipe } from '../../testing/estate.ts'
+import { millJob, workingMill } from '../../testing/mill.ts'
 import { assertCampaign } from '../assert-campaign.ts'
 import { mendedTable } from '../mended-table.ts'
 
@@ -19,8 +20,8 @@ function changed(table: CampaignTable, change: Change): CampaignTable {
 
 const firstJob =
   (fields: object): Change =>
-  ({ jobs: [roof] }) =>
-    void Object.assign(roof ?? {}, fields)
+  ({ jobs: [barn] }) =>
+    void Object.assign(barn ?? {}, fields)
 const firstSite =
   (fields: object): Change =>
   ({ sites: [site] }) =>
@@ -42,14 +43,14 @@ describe('a fault is refused when it comes up, and mended where it was stored', 
       ({ templates }) => void templates.pop(),
       'A recipe refers to a missing result template.',
       ({ journal }) => journal.propertyOperations?.templates.map(({ key }) => key),
-      ['watermill', 'roofed'],
+      ['mill', 'stone-barn'],
     ],
     [
       'a material that nobody defined',
       ({ materials }) => void materials.pop(),
       'A recipe refers to an unknown material.',
       ({ holdings, journal }) => [holdings[1]?.materialKey, journal.propertyOperations?.materials],
-      ['wood', [{ key: 'wood', name: 'wood', unit: 'piece' }]],
+      ['timber', [{ key: 'timber', name: 'timber', unit: 'piece' }]],
     ],
     [
       'two parcels that run as one',
@@ -70,7 +71,7 @@ describe('a fault is refused when it comes up, and mended where it was stored', 
     ],
     [
       'a house used as timber',
-      (_, { holdings: [mill] }) => void Object.assign(mill ?? {}, { materialKey: 'wood' }),
+      (_, { holdings: [mill] }) => void Object.assign(mill ?? {}, { materialKey: 'timber' }),
       'Only ordinary items can be stored, reserved or marked as materials.',
       ({ holdings: [mill] }) => mill,
       workingMill.holdings[0],
@@ -115,25 +116,25 @@ describe('a fault is refused when it comes up, and mended where it was stored', 
       firstJob({ assignments: [{ purseId: 'zoe', share: 100 }] }),
       'A project has missing property, payer or worker records.',
       ({ journal }) => journal.propertyOperations?.jobs[0],
-      { ...millJob('roof'), assignments: [] },
+      { ...millJob('barn'), assignments: [] },
     ],
     [
       'more work than there was to do',
-      firstJob({ progress: 201 }),
+      firstJob({ progress: 801 }),
       'Invalid project stage progress.',
       ({ journal }) => journal.propertyOperations?.jobs[0]?.progress,
-      200,
+      800,
     ],
     [
       'work beyond the last stage',
-      firstJob({ stage: 1, progress: 0 }),
+      firstJob({ stage: 2, progress: 0 }),
       'Invalid project stage progress.',
       ({ journal }) => journal.propertyOperations?.jobs[0],
-      millJob('roof'),
+      { ...millJob('barn'), stage: 1, progress: 200 },
     ],
     [
       'what is to be built by a recipe of its own',
-      firstJob({ recipe: { ...roofRecipe, resultTemplateKey: 'castle' } }),
+      firstJob({ recipe: { ...barnRecipe, resultTemplateKey: 'castle' } }),
       'Missing building result template.',
       ({ journal }) => journal.propertyOperations?.templates.at(-1)?.name,
       'castle',
@@ -147,14 +148,14 @@ describe('a fault is refused when it comes up, and mended where it was stored', 
     ],
     [
       'two jobs that take more than a day',
-      ({ jobs: [, floor] }) => void Object.assign(floor ?? {}, { status: 'active' }),
+      ({ jobs: [, shed] }) => void Object.assign(shed ?? {}, { status: 'active' }),
       'A character cannot be booked for more than one full downtime day across active projects.',
       ({ journal }) => journal.propertyOperations?.jobs.map(({ status }) => status),
       ['active', 'paused'],
     ],
     [
       'somebody who works where nothing runs',
-      ({ staff }) => void staff.push(...staff.map((mia) => ({ ...mia, id: 'ivo', propertyId: 'farm' }))),
+      ({ staff }) => void staff.push(...staff.map((greta) => ({ ...greta, id: 'ivo', propertyId: 'farm' }))),
       'An operating agreement refers to a missing property.',
       ({ journal }) => journal.propertyOperations?.staff.map(({ status }) => status),
       ['active', 'dismissed'],

@@ -209,7 +209,7 @@ describe('giving', () => {
       },
     })
     const after = applyCommand(table, dm, { ...gift, holdingId: 'mill' })
-    expect(JSON.stringify(after.journal)).not.toContain('"mill"')
+    expect(JSON.stringify(after.journal)).not.toMatch(/Id":"mill"/)
     expect(after.journal.finance?.rules).toMatchObject([
       { id: 'estate-income-mill', holdingId: 'c-item', purseId: 'ben' },
     ])

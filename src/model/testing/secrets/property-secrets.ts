@@ -28,7 +28,7 @@ export const propertySecrets: Secret = (draft, truth) => {
     accessPurseIds: [],
     capacityWeight: null,
     completedTemplates: [],
-    notes: propertyId === 'ship' ? '' : text,
+    notes: text,
   })
   journal.propertyOperations ??= emptyPropertyOperations()
   const { templates, materials, sites } = journal.propertyOperations
