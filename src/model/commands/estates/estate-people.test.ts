@@ -232,6 +232,17 @@ describe('a letter', () => {
     else expect(tryAt(table, ana, writing)).toMatch('Visit a city')
   })
 
+  test('about the mill of the party may come from whoever may use it, but about that of another only from its owner', () => {
+    const owned = (purseId: string) =>
+      staffedMill({
+        holdings: [holding({ id: 'mill', purseId, kind: 'property', locationId: 'docks' })],
+        site: { access: 'selected', accessPurseIds: ['ben'] },
+      })
+    const byBen = { ...writing, senderId: 'ben' }
+    expect(operationsOf(done(owned('fund'), ben, byBen))?.letters).toMatchObject([{ ownerId: 'fund', senderId: 'ben' }])
+    expect(tryAt(owned('ana'), ben, byBen)).toMatch('Only the owner')
+  })
+
   test('finds room after two thousand others', () => {
     const old = operationsOf(applyCommand(start, ana, writing))?.letters[0]
     const letters = Array.from({ length: mostPropertyRecords.letters }, (_, index) => {
