@@ -139,9 +139,7 @@ export function PropertyImport() {
                 <li key={line}>{line}</li>
               ))}
             </ul>
-            <p className="small">
-              Commit this preview after reviewing the mapping and material / template rules.
-            </p>
+            <p className="small">Commit this preview after reviewing the mapping and material / template rules.</p>
           </PropertyCommandForm>
         )}
       </div>
@@ -196,7 +194,9 @@ function ImportMapping({ document, choices, onChoose, onPreview, onFault }: Impo
             value={choices.owners[key] ?? ''}
             options={[
               { value: '', label: `Map an existing ${kind} account` },
-              ...table.purses.filter((purse) => purse.kind === kind).map(({ id, name }) => ({ value: id, label: name })),
+              ...table.purses
+                .filter((purse) => purse.kind === kind)
+                .map(({ id, name }) => ({ value: id, label: name })),
             ]}
             set={(id) => map('owners', key, id)}
           />

@@ -2,6 +2,7 @@ import { sameCanonical } from '../../base/canonical-json.ts'
 import { findById } from '../../base/index-of-id.ts'
 import { must, refuse } from '../../base/refusal.ts'
 import type { z } from '../../base/schema.ts'
+import type { TableDraft } from '../../records/campaign-table.ts'
 import {
   emptyPropertyOperations,
   type PropertyOperationsState,
@@ -19,6 +20,7 @@ import { type CommandTraits, defineCommand } from '../define-command.ts'
 /** A command at work on properties. */
 export interface EstateCommandWork extends EstateWork {
   readonly context: CommandContext
+  readonly draft: TableDraft
   /** The section as it was. Search and compare here; write to `operations`. */
   readonly stored: PropertyOperationsState
 }
