@@ -73,7 +73,8 @@ export function PropertyCommandForm(props: PropertyCommandFormProps) {
   }
   return (
     <form
-      aria-label={title}
+      // Named, each of the many in a list would be a landmark.
+      aria-label={look === 'action' ? undefined : title}
       className={clsx('work-form', `work-form--${look}`, isHeld && 'is-waiting')}
       data-tone={look === 'slip' && !isHeld ? 'paper' : undefined}
       onInput={() => {
@@ -85,7 +86,7 @@ export function PropertyCommandForm(props: PropertyCommandFormProps) {
         if (!isHeld && !submitDisabled) void submit()
       }}
     >
-      <fieldset disabled={isHeld || isBusy}>
+      <fieldset disabled={isHeld || isBusy} aria-label={look === 'action' ? title : undefined}>
         {look !== 'action' && <legend className="subheading">{title}</legend>}
         {look !== 'action' && children}
         <Button type="submit" variant={variant} disabled={submitDisabled}>

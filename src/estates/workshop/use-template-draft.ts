@@ -46,7 +46,7 @@ export function useTemplateDraft(stored: PropertyTemplate | undefined, blank: ()
     draft,
     /** What the command has to find in the campaign. */
     before: stored ? base : null,
-    json: written?.text ?? JSON.stringify(draft, null, 2),
+    json: () => written?.text ?? JSON.stringify(draft, null, 2),
     isWritten: written !== undefined,
     isReplaced: replaced !== undefined,
     change: (changes: Partial<PropertyTemplate>) => {

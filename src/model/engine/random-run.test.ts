@@ -59,6 +59,7 @@ const inside = new Set([
   'loan',
   'payment-request',
   'loot-return',
+  'estate-storage',
 ])
 
 /** How many pieces there are with people and at exchanges, and how many of them a command sells to shops. */
@@ -73,15 +74,15 @@ const sold = ({ kind, quantity, lots = [] }: { kind: string; quantity?: number; 
 const moneyForPlayers = 'buy sell sale-split listing give coin-split coin-exchange loan bank-repay payment-request'
 const onMaps =
   'map-token-move map-token-claim map-token-follow map-template map-move-request map-move-request-withdraw zone-request zone-request-withdraw zone-vote zone-request-resolve'
-const forPlayers = `${moneyForPlayers} ${trades.join(' ')} trade-offer npc-message loot-claim character portrait message journal-note sheet item-attune item-use property-details party-group-request party-group-request-withdraw favor-request favor-withdraw party-journey smith-order smith-claim service-order service-rumour service-cancel service-claim downtime-training downtime-training-cancel ${onMaps}`
+const forPlayers = `${moneyForPlayers} ${trades.join(' ')} trade-offer npc-message loot-claim character portrait message journal-note sheet item-attune item-use property-details party-group-request party-group-request-withdraw favor-request favor-withdraw party-journey smith-order smith-claim service-order service-rumour service-cancel service-claim estate-storage estate-withdrawal-review estate-job estate-staff estate-arrears estate-letter estate-letter-cancel estate-shipment downtime-training downtime-training-cancel ${onMaps}`
 
-/** What others own, in copper and in pieces: no player takes from it. */
+/** What others own, in copper and in pieces: no player takes from it. What lies in a store is there for its users. */
 const ofOthers = ({ purses, holdings }: CampaignTable, own: readonly string[]) =>
   purses
     .filter(({ id }) => !own.includes(id))
     .flatMap(({ id, coins }) => [
       coinsToCopper(coins),
-      holdings.reduce((sum, holding) => sum + (holding.purseId === id ? holding.quantity : 0), 0),
+      holdings.reduce((sum, holding) => sum + (holding.purseId === id && !holding.custody ? holding.quantity : 0), 0),
     ])
 
 /** A trade that is taken back leaves everybody with what they had. */

@@ -10,6 +10,7 @@ import type { PropertyRecipe } from '../records/estates/property-recipe.ts'
 import type { PropertySite } from '../records/estates/property-site.ts'
 import type { PropertyTemplate } from '../records/estates/property-template.ts'
 import type { Holding } from '../records/items/holding.ts'
+import type { Journal } from '../records/journal/journal.ts'
 import { newPropertySite } from '../rules/estates/setup-purchased-property.ts'
 import { playerView } from '../view/player-view.ts'
 import { holding, purse } from './campaign.ts'
@@ -24,7 +25,7 @@ export const barnRecipe: PropertyRecipe = {
   laborDays: 10,
   laborCostCopper: 100,
   materials: [],
-  resultTemplateKey: 'barn',
+  resultTemplateKey: 'stone-barn',
   resultCondition: 'ready',
   output: { name: 'Board', quantity: 4, unitCopper: 5, weight: 2 },
   stages: [
@@ -43,20 +44,35 @@ export const millTemplate: PropertyTemplate = {
   key: 'mill',
   name: 'Mill',
   propertyType: 'workshop',
-  capabilities: ['storage'],
+  capabilities: ['storage', 'rental'],
   recipes: [barnRecipe],
 }
 
-interface Estate {
+export const barnTemplate: PropertyTemplate = {
+  key: 'stone-barn',
+  name: 'Barn',
+  propertyType: 'other',
+  capabilities: ['farming'],
+}
+
+interface Estate extends Partial<Omit<CampaignTable, 'journal'>> {
   goods?: readonly Holding[]
   site?: Partial<PropertySite>
   operations?: Partial<PropertyOperationsState>
+  journal?: Partial<Journal>
   /** Where the party is. */
-  at?: string
+  at?: string | null
 }
 
 /** The party's mill beside the port, open to all of the party: Ana, Ben and their fund. */
-export function estate({ goods = [], site = {}, operations = {}, at = 'docks' }: Estate = {}): CampaignTable {
+export function estate({
+  goods = [],
+  site = {},
+  operations = {},
+  at = 'docks',
+  journal = {},
+  ...stores
+}: Estate = {}): CampaignTable {
   const { market } = fair().journal
   const mill = holding({ id: 'mill', purseId: 'fund', kind: 'property', name: 'Old mill', locationId: 'port' })
   return fair({
@@ -67,15 +83,17 @@ export function estate({ goods = [], site = {}, operations = {}, at = 'docks' }:
       purse({ id: 'chest', name: 'Corn chest', control: 'npc', nonParty: true }),
     ],
     holdings: [mill, ...goods],
+    ...stores,
     journal: {
       ...(market && { market: { ...market, currentLocationId: at } }),
       propertyOperations: {
         ...emptyPropertyOperations(),
-        templates: [millTemplate, { key: 'barn', name: 'Barn', propertyType: 'other', capabilities: ['farming'] }],
+        templates: [millTemplate, barnTemplate],
         materials: [{ key: 'timber', name: 'Timber', unit: 'bundle' }],
         sites: [{ ...newPropertySite('mill', millTemplate, []), access: 'party-members', ...site }],
         ...operations,
       },
+      ...journal,
     },
   })
 }

@@ -1,9 +1,12 @@
+import { Fragment } from 'react'
 import { findById } from '#model/base/index-of-id.ts'
 import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { PropertyOperationsQuote } from '#model/records/estates/property-operations-quote.ts'
 import type { DowntimeQuote, DowntimeQuoteLine } from '#model/records/finance/downtime-quote.ts'
 import type { DowntimeReceipt } from '#model/records/finance/downtime-receipt.ts'
 import { quotedJourneys } from '#model/rules/finance/pending-downtime.ts'
+import { isExchangeTreasury } from '#model/rules/party/party-funds.ts'
 import { seasonName } from '#model/rules/prices/realm-conditions.ts'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import { Person } from '#ui/icons/person.tsx'
@@ -19,7 +22,7 @@ interface DaysInAllProps {
 /** What prepared days bring and cost in all, and what everybody has afterwards. */
 export function DaysInAll({ table, receipt }: DaysInAllProps) {
   const { name, days, fromDay, quote } = receipt
-  const sums = sumsOf(quote)
+  const sums = sumsOf(table, quote)
   const balances = quote.balances.filter(({ before, after }) => before !== after)
   return (
     <div className="days-in-all">
@@ -34,6 +37,7 @@ export function DaysInAll({ table, receipt }: DaysInAllProps) {
       {isQuiet(quote) && (
         <p className="small hint py-2">No active financial agreements; approval advances only in-game time.</p>
       )}
+      {quote.propertyOperations && <ProjectsInShort quote={quote.propertyOperations} />}
       {sums.length > 0 && (
         <dl
           aria-label={`Preview only: ${countOf(days, 'in-game day')}`}
@@ -72,20 +76,57 @@ export function DaysInAll({ table, receipt }: DaysInAllProps) {
   )
 }
 
-function sumsOf(quote: DowntimeQuote): { label: string; copper: number; isShort?: boolean }[] {
+const outcomes = [
+  ['completed', 'completed'],
+  ['active', 'under way'],
+  ['blocked', 'blocked'],
+] as const
+
+/** "1 completed · 2 under way · 1 blocked". */
+function ProjectsInShort({ quote: { jobs, notices } }: { quote: PropertyOperationsQuote }) {
+  const held = { status: 'held', text: 'held up', count: notices.filter(({ isHeld }) => isHeld).length }
+  const counts = [
+    ...outcomes.map(([status, text]) => ({ status, text, count: jobs.filter((job) => job.status === status).length })),
+    held,
+  ].filter(({ count }) => count > 0)
+  if (counts.length === 0) return null
+  return (
+    <p className="small py-2">
+      At properties:{' '}
+      {counts.map(({ status, text, count }, place) => (
+        <Fragment key={status}>
+          {place > 0 && ' · '}
+          <strong className={status === 'blocked' ? 'loss' : undefined}>
+            {count} {text}
+          </strong>
+        </Fragment>
+      ))}
+    </p>
+  )
+}
+
+function sumsOf(table: CampaignTable, quote: DowntimeQuote): { label: string; copper: number; isShort?: boolean }[] {
   const paid = (kind: DowntimeQuoteLine['kind']) =>
     quote.lines.reduce((sum, line) => sum + (line.kind === kind ? line.paid : 0), 0)
   const travel = quotedJourneys(quote).flatMap(({ lines }) => lines)
+  // An exchange's own money only changes sides.
+  const movements =
+    quote.propertyOperations?.movements.filter(({ purseId }) => !isExchangeTreasury(table, purseId)) ?? []
+  const moved = (side: 1 | -1) => movements.reduce((sum, { copper }) => sum + Math.max(0, copper * side), 0)
   return [
     { label: 'Revenue', copper: paid('income') },
     { label: 'Loan installments paid', copper: paid('loan') },
     { label: 'Interest added', copper: quote.lines.reduce((sum, { interest }) => sum + interest, 0) },
     { label: 'Expenses paid', copper: paid('expense') },
+    { label: 'Property work & supplies', copper: moved(1) },
+    { label: 'Stored goods sold', copper: moved(-1) },
     { label: 'Journey costs', copper: travel.reduce((sum, { copper }) => sum + copper, 0) },
     { label: 'Unpaid obligations', copper: quote.lines.reduce((sum, { unpaid }) => sum + unpaid, 0), isShort: true },
   ].filter(({ copper }) => copper > 0)
 }
 
-function isQuiet({ lines, market = [], blacksmith, services, journey, tradeSeason }: DowntimeQuote): boolean {
-  return lines.length === 0 && market.length === 0 && !blacksmith && !services && !journey && !tradeSeason
+function isQuiet({ lines, market = [], ...work }: DowntimeQuote): boolean {
+  const { blacksmith, services, journey, tradeSeason, propertyOperations } = work
+  const isIdle = !blacksmith && !services && !journey && !tradeSeason && !propertyOperations
+  return isIdle && lines.length === 0 && market.length === 0
 }

@@ -8,6 +8,7 @@ import { mapRecordSchema } from '#model/records/world/map-record.ts'
 import { emptyWorld } from '#model/records/world/world-state.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { campaign, dm, holding, purse } from '#model/testing/campaign.ts'
+import { millOperations, workingMill } from '#model/testing/mill.ts'
 import { applyEdit } from '../rules/apply-edit.ts'
 import { newPurseTemplate, removePurse, savePurse, storeNewPurse } from './purse-edits.ts'
 import { removeHolding, saveHolding } from './holding-edits.ts'
@@ -74,6 +75,19 @@ describe('purses', () => {
       groups: [{ status: 'merged', mergedInto: 'main' }],
       npcs: [],
     })
+  })
+
+  test('leaves the work and the properties that it was let into', () => {
+    const { jobs, ...operations } = millOperations
+    const built = jobs.map((job) => ({ ...job, status: 'completed' as const }))
+    const withdrawals = operations.withdrawals.map((wish) => ({ ...wish, status: 'denied' as const }))
+    const holdings = workingMill.holdings.map(({ reservedFor: _, ...rest }) => rest)
+    const propertyOperations = { ...operations, withdrawals, jobs: built }
+    const start = campaign({ ...workingMill, holdings, journal: { propertyOperations } })
+    const { journal } = applyEdit(start, dm, removePurse('ben')).table
+    expect(journal.propertyOperations?.sites).toMatchObject([{ accessPurseIds: [] }])
+    expect(journal.propertyOperations?.jobs).toEqual(built)
+    expect(() => applyEdit(workingMill, dm, removePurse('ben'))).toThrow("Resolve this character's property projects")
   })
 
   const loan = debtFromLoanRequest({ id: 'l', purseId: 'ana', copper: 5, note: 'Boat' })

@@ -12,6 +12,7 @@ import { emptyFleet } from '#model/records/fleet/fleet-state.ts'
 import type { Vessel } from '#model/records/fleet/vessel.ts'
 import { emptyTradeEconomy } from '#model/records/trade/trade-economy.ts'
 import { campaign, money, purse } from '#model/testing/campaign.ts'
+import { project, recipe, workingMill } from '#model/testing/working-mill.ts'
 import { serviceProvider, serviceTown } from '#model/testing/services.ts'
 import { ThemedPromptHost } from '#ui/dialogs/themed-prompt-host.tsx'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
@@ -91,6 +92,24 @@ test('days bring a new market season, unless the DM would rather have none', asy
   await screen.findByText('New market season: Summer')
   await press('Approve downtime now')
   await waitFor(async () => expect((await readCampaign()).journal).toMatchObject({ tradeEconomy: { epoch: 1 } }))
+})
+
+test('what the days build, and what is in its way, is read before they pass', async () => {
+  const jobs = [
+    project({ name: 'Barn', paidWorkers: 1 }),
+    project({ id: 'roof', name: 'Roof', recipe: recipe({ materials: [{ materialKey: 'timber', quantity: 2 }] }) }),
+  ]
+  await open(workingMill({ jobs }), 'downtime')
+  await press('Preview downtime')
+  await screen.findByText('Waiting for 2 Timber.')
+  const sheet = screen.getByRole('region', { name: 'Between sessions · 7 days' })
+  expect(sheet.textContent).toContain('At properties: 1 completed · 1 blocked')
+  expect(sheet.querySelector('dl')?.textContent).toBe('Property work & supplies3 gp')
+  screen.getByRole('row', { name: /^Property work: Barn \(A barn\)/ })
+  await press('Approve downtime now')
+  await waitFor(async () =>
+    expect((await readCampaign()).journal.propertyOperations?.jobs[0]).toMatchObject({ status: 'completed' }),
+  )
 })
 
 test('where days can’t pass, the reason stands beside what was asked for', async () => {

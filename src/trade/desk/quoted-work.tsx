@@ -12,6 +12,7 @@ import { parseFinance } from '#model/records/finance/finance-state.ts'
 import { dueCharacterDowntimes } from '#model/rules/party/due-character-downtimes.ts'
 import { quotedBaseline } from '#model/rules/trade/season/season-baseline.ts'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
+import { QuotedEstates } from './quoted-estates.tsx'
 
 const SeasonReview = lazy(async () => ({ default: (await import('../workshop/season-review.tsx')).SeasonReview }))
 
@@ -36,6 +37,7 @@ export function QuotedWork({ table, receipt: { days, quote } }: QuotedWorkProps)
       {quote.market?.map((restock) => (
         <Restock key={restock.shopId} table={table} restock={restock} />
       ))}
+      {quote.propertyOperations && <QuotedEstates table={table} quote={quote.propertyOperations} />}
       <Commissions quote={quote} />
       {hasInn && (
         <Disclosure variant="inline" summary="Inn stays · nothing recurring">

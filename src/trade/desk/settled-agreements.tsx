@@ -8,17 +8,19 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { DowntimeQuote, DowntimeQuoteLine } from '#model/records/finance/downtime-quote.ts'
 import type { JourneyCostLine } from '#model/records/party/journey-quote.ts'
 import { quotedJourneys } from '#model/rules/finance/pending-downtime.ts'
+import { isExchangeTreasury } from '#model/rules/party/party-funds.ts'
 import { Figure, FigureHead, FigureTable } from '#ui/lists/figure-table.tsx'
 
 interface Settled {
   key: string
-  kind: DowntimeQuoteLine['kind'] | 'journey'
+  kind: DowntimeQuoteLine['kind'] | 'journey' | 'estate'
   name: string
   purseId: string
   /** Further facts, which a phone shows on demand. */
   terms: readonly string[]
   paid: number
   unpaid: number
+  isIncome?: boolean
 }
 
 const costLabels: Record<JourneyCostLine['kind'], string> = {
@@ -27,9 +29,9 @@ const costLabels: Record<JourneyCostLine['kind'], string> = {
   mounts: 'Mount upkeep',
 }
 
-/** Every agreement and every journey that some days settle. */
+/** Every agreement, property and journey that some days settle. */
 export function SettledAgreements({ table, quote }: { table: CampaignTable; quote: DowntimeQuote }) {
-  const rows = [...quote.lines.map(agreement), ...journeyCosts(quote)]
+  const rows = [...quote.lines.map(agreement), ...estateMovements(table, quote), ...journeyCosts(quote)]
   if (rows.length === 0) return null
   return (
     <FigureTable label="Agreements settled in these days" className="days-table">
@@ -57,7 +59,27 @@ export function SettledAgreements({ table, quote }: { table: CampaignTable; quot
 
 function agreement({ id, kind, periods, interest, balance, ...line }: DowntimeQuoteLine): Settled {
   const debt = [`Interest added ${formatCopper(interest)}`, `Remaining debt ${formatCopper(balance)}`]
-  return { ...line, key: id, kind, terms: [countOf(periods, 'period'), ...(kind === 'loan' ? debt : [])] }
+  return {
+    ...line,
+    key: id,
+    kind,
+    isIncome: kind === 'income',
+    terms: [countOf(periods, 'period'), ...(kind === 'loan' ? debt : [])],
+  }
+}
+
+function estateMovements(table: CampaignTable, { propertyOperations }: DowntimeQuote): Settled[] {
+  const movements = propertyOperations?.movements.filter(({ purseId }) => !isExchangeTreasury(table, purseId)) ?? []
+  return movements.map(({ purseId, copper, summary, times }) => ({
+    key: `${purseId} ${summary}`,
+    kind: 'estate',
+    name: summary,
+    purseId,
+    terms: [countOf(times, copper < 0 ? 'sale' : 'payment')],
+    paid: Math.abs(copper),
+    unpaid: 0,
+    isIncome: copper < 0,
+  }))
 }
 
 function journeyCosts(quote: DowntimeQuote): Settled[] {
@@ -81,9 +103,8 @@ interface SettledRowProps {
 }
 
 function SettledRow({ row, account, isNextKind }: SettledRowProps) {
-  const { kind, name, terms, paid, unpaid } = row
+  const { name, terms, paid, unpaid, isIncome } = row
   const [isOpen, setOpen] = useState(false)
-  const isIncome = kind === 'income'
   return (
     <tr className={clsx(isNextKind && 'is-next-kind')}>
       <th scope="row">

@@ -48,14 +48,18 @@ function SessionTimeAdvance({ table, initialHours }: SessionTimeAdvanceProps) {
   const [hours, setHours] = useState(initialHours)
   const [rest, setRest] = useState<Rest>('none')
   const [resting, setResting] = useState<readonly string[]>([])
+  const [allowDowntime, setAllowDowntime] = useState(false)
   const [note, setNote] = useState('')
   const session = table.journal.sessions.find(({ endedAt }) => endedAt === undefined)
   const party = table.purses.filter((purse) => purse.kind === 'character' && isInParty(table, purse))
   const recipients = party.flatMap(({ id }) => (resting.includes(id) ? id : []))
-  const quote = useMemo(() => attempt(() => quoteSessionTime(table, Number(hours))), [table, hours])
+  const quote = useMemo(
+    () => attempt(() => quoteSessionTime(table, Number(hours), { allowDowntime })),
+    [table, hours, allowDowntime],
+  )
 
   const { isBusy, error, notice, send, hush } = useCommandForm({ done: 'Recorded.', failed: 'Time could not advance.' })
-  const draft = JSON.stringify([hours, rest, note])
+  const draft = JSON.stringify([hours, rest, allowDowntime, note])
   const [kept, setKept] = useState(draft)
   useDraftGuard(draft !== kept, submitLabel)
 
@@ -71,7 +75,7 @@ function SessionTimeAdvance({ table, initialHours }: SessionTimeAdvanceProps) {
           hours: Number(hours),
           rest,
           purseIds: rest === 'none' ? [] : recipients,
-          allowDowntime: false,
+          allowDowntime,
           note,
         }
       },
@@ -145,6 +149,21 @@ function SessionTimeAdvance({ table, initialHours }: SessionTimeAdvanceProps) {
             </div>
           </fieldset>
         )}
+        <div>
+          <CheckboxRow
+            label="Allow assigned characters to perform approved property downtime work during these hours"
+            checked={allowDowntime}
+            onChange={setAllowDowntime}
+          />
+          <p className="small hint">
+            Only existing approved projects, assignments, skills and location permissions are used. Contractors progress
+            with elapsed hours; rent, wages, deliveries, letters and shops settle at crossed campaign days. Work is
+            prorated over a 24-hour campaign day.
+          </p>
+          <AppLink href="/features/properties" className="link">
+            Configure property projects &amp; downtime actions →
+          </AppLink>
+        </div>
         <FormField label="Time advance note" hint="Players read it in their ledger, beside what these hours settle.">
           <TextArea
             maxLength={sessionTimeReceiptSchema.shape.note.maxLength ?? undefined}

@@ -4,6 +4,7 @@ import userEvent from '@testing-library/user-event'
 import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { followCampaign } from '#ledger/snapshot.ts'
 import { campaign, purse } from '#model/testing/campaign.ts'
+import { project, workingMill } from '#model/testing/working-mill.ts'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
@@ -11,13 +12,13 @@ import { SessionTimeScreen } from './session-time-advance.tsx'
 
 beforeEach(emptyDevice)
 
+const purses = [purse(), purse({ id: 'ben', name: 'Ben' })]
 const evening = { id: 's', name: 'An evening', startedAt: 1 }
 
-async function open(minuteOfDay: number, { sessions = [evening], address = '/' } = {}) {
+async function open(minuteOfDay: number, { sessions = [evening], address = '/', table = campaign({ purses }) } = {}) {
   await ensureDeviceCampaignReady()
   const finance = { day: 3, minuteOfDay, loans: [], rules: [], downtime: [] }
-  const purses = [purse(), purse({ id: 'ben', name: 'Ben' })]
-  await changeCampaign(() => campaign({ purses, journal: { finance, sessions } }))
+  await changeCampaign(() => ({ ...table, journal: { ...table.journal, finance, sessions } }))
   onTestFinished(followCampaign())
   const routeTree = createRootRoute({ component: SessionTimeScreen })
   const history = createMemoryHistory({ initialEntries: [address] })
@@ -53,6 +54,17 @@ test('a long rest is for the party, for whoever of it is chosen, and for somebod
   const { journal } = await readCampaign()
   expect(journal.finance).toMatchObject({ day: 4, minuteOfDay: 240 })
   expect(journal.world?.timeHistory).toMatchObject([{ hours: 8, rest: 'long', purseIds: ['ben'] }])
+})
+
+test('characters work at properties meanwhile if the DM lets them', async () => {
+  const jobs = [project({ name: 'Barn', assignments: [{ purseId: 'ana', share: 100 }] })]
+  await open(0, { table: workingMill({ jobs }), address: '/?hours=6' })
+  expect(preview()).toContain('Barn: 0 labor days')
+  await userEvent.click(screen.getByRole('checkbox', { name: /^Allow assigned characters/ }))
+  expect(preview()).toContain('Barn: 0.25 labor days · active')
+  await approve()
+  await screen.findByText('Recorded.')
+  expect((await readCampaign()).journal.propertyOperations?.jobs).toMatchObject([{ progress: 25 }])
 })
 
 test('hours that can’t pass say why', async () => {

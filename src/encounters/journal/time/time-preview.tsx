@@ -4,6 +4,7 @@ import { findById } from '#model/base/index-of-id.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { readPropertyOperations } from '#model/records/estates/property-operations.ts'
 import type { DowntimeQuoteLine } from '#model/records/finance/downtime-quote.ts'
 import { campaignMinute } from '#model/rules/finance/campaign-minute.ts'
 import type { SessionTimeQuote } from '#model/rules/finance/quote-session-time.ts'
@@ -50,8 +51,9 @@ function Span({ time: { fromDay, fromMinute, toDay, toMinute } }: { time: Sessio
 function Settlement({ table, time }: { table: CampaignTable; time: SessionTimeQuote }) {
   const { toDay, toMinute, quote } = time
   const back = dueCharacterDowntimes(table, campaignMinute({ day: toDay, minuteOfDay: toMinute }))
-  const { lines, market = [] } = quote
-  if (back.length + lines.length + market.length === 0)
+  const { lines, market = [], propertyOperations: estates } = quote
+  const jobs = readPropertyOperations(table.journal.propertyOperations).jobs
+  if (back.length + lines.length + market.length === 0 && !estates)
     return <p className="small hint py-2">Nothing falls due in these hours.</p>
   return (
     <ul className="session-time-lines">
@@ -62,6 +64,23 @@ function Settlement({ table, time }: { table: CampaignTable; time: SessionTimeQu
       ))}
       {lines.map((line) => (
         <SettledLine key={line.id} line={line} />
+      ))}
+      {estates?.jobs.map(({ id, progress, status, message }) => (
+        <li key={id} className={status === 'blocked' ? 'loss' : undefined}>
+          <strong>{findById(jobs, id)?.name}</strong>: {progress / 100} labor days · {status} · {message}
+        </li>
+      ))}
+      {estates?.movements.map(({ purseId, copper, summary }) => (
+        <li key={`${purseId} ${summary}`}>
+          {summary}: <strong className="figure">{formatCopper(Math.abs(copper))}</strong>{' '}
+          {copper < 0 ? 'received' : 'paid'}
+        </li>
+      ))}
+      {estates?.notices.map(({ summary, isHeld }, place) => (
+        // oxlint-disable-next-line react/no-array-index-key -- two deliveries of one day read alike
+        <li key={place} className={isHeld && 'loss'}>
+          {summary}
+        </li>
       ))}
       {market.map(({ shopId, closed, stock }) => (
         <li key={shopId}>

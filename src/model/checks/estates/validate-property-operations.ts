@@ -22,8 +22,8 @@ import {
  */
 export const validatePropertyOperations: CampaignCheck = (table, { relaxed = false, before }) => {
   if (before && !concernsProperties(before, table)) return
-  const faults = faultsIn(table, relaxed)
-  const known = before && faults.size > 0 ? faultsIn(before, relaxed) : undefined
+  const faults = propertyFaults(table, relaxed)
+  const known = before && faults.size > 0 ? propertyFaults(before, relaxed) : undefined
   for (const [fault, sentence] of faults) must(known?.has(fault), sentence)
 }
 
@@ -46,13 +46,13 @@ function concernsProperties(before: CampaignTable, { holdings, purses, journal }
 type Fault = readonly [record: string, sentence: string]
 
 /** The faults by record and sentence, in the order in which they are told. */
-function faultsIn(table: CampaignTable, relaxed: boolean): ReadonlyMap<string, string> {
-  if (!table.journal.propertyOperations && !table.holdings.some(isForProperties)) return new Map()
+export function propertyFaults(table: CampaignTable, relaxed = false): ReadonlyMap<string, string> {
   const index = indexProperties(table)
+  if (!table.journal.propertyOperations && index.goods.length === 0) return new Map()
   // A copy for players lacks records: what is missing there may well exist.
   const has: Has = (known, key) => relaxed || key === undefined || known.has(key)
   const isCharacter = (purseId: string) => relaxed || index.isCharacter(purseId)
-  const campaign = { ...index, table, relaxed, has, isCharacter }
+  const campaign = { ...index, relaxed, has, isCharacter }
   const faults = rules.flatMap((rule) => [...rule(campaign)])
   return new Map(faults.map(([record, sentence]) => [`${record}: ${sentence}`, sentence]))
 }
@@ -60,7 +60,6 @@ function faultsIn(table: CampaignTable, relaxed: boolean): ReadonlyMap<string, s
 type Has = (known: Pick<ReadonlySet<string>, 'has'>, key: string | undefined) => boolean
 
 interface Campaign extends PropertyIndex {
-  table: CampaignTable
   relaxed: boolean
   has: Has
 }
@@ -99,8 +98,8 @@ function* siteFaults({ operations, properties, templates, has, isCharacter }: Ca
   }
 }
 
-function* goodsFaults({ table, relaxed, sites, materials, jobs, shipments, has }: Campaign): Generator<Fault> {
-  for (const { id, kind, equipped, custody, reservedFor, materialKey } of table.holdings.filter(isForProperties)) {
+function* goodsFaults({ goods, relaxed, sites, materials, jobs, shipments, has }: Campaign): Generator<Fault> {
+  for (const { id, kind, equipped, custody, reservedFor, materialKey } of goods) {
     const record = `holding ${id}`
     if (kind !== 'item') yield [record, 'Only ordinary items can be stored, reserved or marked as materials.']
     if (custody && (equipped || !has(sites, custody.propertyId)))

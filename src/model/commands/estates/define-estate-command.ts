@@ -2,6 +2,7 @@ import { sameCanonical } from '../../base/canonical-json.ts'
 import { findById } from '../../base/index-of-id.ts'
 import { must, refuse } from '../../base/refusal.ts'
 import type { z } from '../../base/schema.ts'
+import type { TableDraft } from '../../records/campaign-table.ts'
 import {
   emptyPropertyOperations,
   type PropertyOperationsState,
@@ -19,6 +20,7 @@ import { type CommandTraits, defineCommand } from '../define-command.ts'
 /** A command at work on properties. */
 export interface EstateCommandWork extends EstateWork {
   readonly context: CommandContext
+  readonly draft: TableDraft
   /** The section as it was. Search and compare here; write to `operations`. */
   readonly stored: PropertyOperationsState
 }
@@ -92,13 +94,13 @@ export function existingProperty({ context }: EstateCommandWork, propertyId: str
   return property?.kind === 'property' && property.quantity > 0 ? property : refuse('This property no longer exists.')
 }
 
-/** A property whose doors are open to whoever acts. */
+/** Whether a property's doors are open to whoever acts. Of others, a player isn't told what goes on there. */
+export function isOpenProperty({ table, stored, context }: EstateCommandWork, propertyId: string): boolean {
+  return canAccessPropertyStorage(table, stored, propertyId, context.actor)
+}
+
 export function usableProperty(work: EstateCommandWork, propertyId: string): Holding {
-  const { table, stored, context } = work
-  must(
-    canAccessPropertyStorage(table, stored, propertyId, context.actor),
-    'You do not have permission to use this property.',
-  )
+  must(isOpenProperty(work, propertyId), 'You do not have permission to use this property.')
   return existingProperty(work, propertyId)
 }
 

@@ -8,7 +8,7 @@ import { defaultShipConfig } from '../../records/fleet/default-ship-config.ts'
 import { emptyFleet } from '../../records/fleet/fleet-state.ts'
 import type { Voyage } from '../../records/fleet/voyage.ts'
 import { dm, holding } from '../../testing/campaign.ts'
-import { greta, mill } from '../../testing/mill.ts'
+import { greta, staffedMill } from '../../testing/staffed-mill.ts'
 
 const handover = { id: 'h', kind: 'estate-handover', propertyId: 'mill', toId: 'ben', reason: 'A debt of honour' }
 const there = { kind: 'property', propertyId: 'mill' } as const
@@ -64,8 +64,8 @@ const wage = {
 } as const
 
 test('a mill passes on with its goods, debts and people, and waits for its new owner', () => {
-  const [building] = mill().holdings
-  const table = mill({
+  const [building] = staffedMill().holdings
+  const table = staffedMill({
     holdings: [
       { ...holding(), ...building },
       holding({ id: 'flour', custody: there }),
@@ -128,7 +128,7 @@ describe('a ship', () => {
     mode: 'docked' as const,
   }
   const afloat = (status: Voyage['status']) =>
-    mill({
+    staffedMill({
       journal: {
         fleet: {
           ...emptyFleet(),

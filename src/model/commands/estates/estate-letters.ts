@@ -6,7 +6,7 @@ import { managerOrderSchema, standingOrderSchema } from '../../records/estates/m
 import { copper, id } from '../../records/fields.ts'
 import { locationChain } from '../../records/places/location-chain.ts'
 import { readMarket } from '../../records/places/market-state.ts'
-import { addInPlaceOfClosed } from '../../rules/estates/list-room.ts'
+import { addInPlaceOfClosed, isOpenRecord } from '../../rules/estates/list-room.ts'
 import { payFromAccount } from '../../rules/estates/pay-from-account.ts'
 import { characterLocationId } from '../../rules/party/character-location.ts'
 import { groupIdsForPurse } from '../../rules/party/group-members.ts'
@@ -18,6 +18,7 @@ import {
   defineEstateCommand,
   type EstateCommandWork,
   existingProperty,
+  isOpenProperty,
   putRecord,
   usableProperty,
 } from './define-estate-command.ts'
@@ -115,11 +116,11 @@ export const estateLetterCancel = defineEstateCommand({
   propertyOf: ({ letterId }, { propertyOperations }) =>
     findById(propertyOperations?.letters ?? [], letterId)?.propertyId,
   run(work, { letterId }) {
-    const closed = 'This letter is already closed.'
-    const letter = work.operations.letters.find((candidate) => candidate.id === letterId) ?? refuse(closed)
+    const letter = work.operations.letters.find((candidate) => candidate.id === letterId)
+    if (!letter || !isOpenRecord('letters', letter) || !isOpenProperty(work, letter.propertyId))
+      refuse('This letter is already closed.')
     // The DM can also call back the letter of somebody who was deleted: an open one keeps its property from being sold.
     if (work.context.actor.role === 'player') assertOwnAccount(work, letter.senderId)
-    must(letter.status === 'in-transit' || letter.status === 'blocked', closed)
     Object.assign(letter, {
       status: 'cancelled',
       receipt: 'Cancelled; postage remains a recorded expense.',

@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest'
+import { Refusal } from '../../base/refusal.ts'
 import { applyCommand } from '../../engine/apply-command.ts'
 import type { Actor } from '../../records/actor.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
@@ -7,12 +8,13 @@ import { mostPropertyRecords } from '../../records/estates/property-operations.t
 import type { FinanceRule } from '../../records/finance/finance-rule.ts'
 import { emptyFinance } from '../../records/finance/finance-state.ts'
 import { dm, holding, marketEvent, money, player, shop } from '../../testing/campaign.ts'
-import { greta, mill } from '../../testing/mill.ts'
+import { tryAt } from '../../testing/estate.ts'
+import { greta, staffedMill } from '../../testing/staffed-mill.ts'
 import { playerView } from '../../view/player-view.ts'
 
 const ana = player('ana')
 const ben = player('ben')
-const start = mill()
+const start = staffedMill()
 
 const operationsOf = ({ journal }: CampaignTable) => journal.propertyOperations
 const rulesOf = ({ journal }: CampaignTable) => journal.finance?.rules ?? []
@@ -20,10 +22,11 @@ const hiring = (staff: object, before: object | null = null) => ({ id: 'h', kind
 const hans = { ...greta, id: 'hans', name: 'Hans', manager: false, duties: [] }
 const asked = { ...hans, status: 'proposed' }
 
-/** A player's own device shows the same as the room will say, or the same refusal. */
-function onBoth(table: CampaignTable, actor: Actor, command: object): CampaignTable {
-  applyCommand(playerView(table, actor), actor, command, { preview: true })
-  return applyCommand(table, actor, command)
+/** What a player does, as it must succeed on the player's own device, too. */
+function done(table: CampaignTable, actor: Actor, command: object): CampaignTable {
+  const after = tryAt(table, actor, command)
+  if (typeof after === 'string') throw new Refusal(after)
+  return after
 }
 
 const wage: FinanceRule = {
@@ -39,11 +42,12 @@ const wage: FinanceRule = {
   carryDays: 0,
   arrears: 0,
 }
-const withRules = (...rules: FinanceRule[]) => mill({ journal: { finance: { ...emptyFinance(), day: 5, rules } } })
+const withRules = (...rules: FinanceRule[]) =>
+  staffedMill({ journal: { finance: { ...emptyFinance(), day: 5, rules } } })
 
 describe('a hire', () => {
   test('starts its wages when it starts, and leaves the property its plan until then', () => {
-    const proposed = onBoth(mill({ operations: { staff: [] } }), ana, hiring(asked))
+    const proposed = done(staffedMill({ operations: { staff: [] } }), ana, hiring(asked))
     expect(rulesOf(proposed)).toEqual([])
     const plan = { kind: 'property-plan', holdingId: 'mill', income: 0, upkeep: 5, periodDays: 7, active: true }
     const planned = applyCommand(proposed, dm, { ...plan, id: 'p' })
@@ -60,12 +64,12 @@ describe('a hire', () => {
     ['a stranger to the house', ben, asked, 'You do not have permission to use this property.'],
     ['an NPC who is none', dm, { ...hans, npcId: 'ben' }, 'Choose an existing NPC for this optional staff link.'],
   ])('is refused from %s', (_, actor, staff, sentence) => {
-    expect(() => applyCommand(start, actor, hiring(staff))).toThrow(sentence)
+    expect(tryAt(start, actor, hiring(staff))).toMatch(sentence)
   })
 
   test('can be ended after its NPC is gone', () => {
     const lost = { ...greta, npcId: 'nobody' }
-    const table = mill({ operations: { staff: [lost] } })
+    const table = staffedMill({ operations: { staff: [lost] } })
     const after = applyCommand(table, dm, hiring({ ...lost, status: 'dismissed' }, lost))
     expect(operationsOf(after)?.staff[0]?.status).toBe('dismissed')
   })
@@ -83,7 +87,10 @@ describe('a hire', () => {
     const rules = former.map(({ id }, index): FinanceRule => {
       return { ...wage, id: `estate-wage-${id}`, active: false, arrears: index === 0 ? 9 : 0 }
     })
-    const table = mill({ operations: { staff: former }, journal: { finance: { ...emptyFinance(), day: 5, rules } } })
+    const table = staffedMill({
+      operations: { staff: former },
+      journal: { finance: { ...emptyFinance(), day: 5, rules } },
+    })
     const after = applyCommand(table, dm, hiring(hans))
     expect(operationsOf(after)?.staff.map(({ id }) => id)).toEqual([
       'former-0',
@@ -105,7 +112,7 @@ describe('a tenancy', () => {
 
   test('schedules rent and upkeep by a name that fits', () => {
     const [property] = start.holdings
-    const long = mill({ holdings: [{ ...holding(), ...property, name: 'M'.repeat(160) }] })
+    const long = staffedMill({ holdings: [{ ...holding(), ...property, name: 'M'.repeat(160) }] })
     expect(rulesOf(applyCommand(long, dm, letting)).slice(1)).toMatchObject([
       { id: 'estate-income-mill', name: `${'M'.repeat(94)}: rent`, copper: 40, kind: 'income', active: true },
       { id: 'estate-expense-mill', name: `${'M'.repeat(92)}: upkeep`, copper: 5, kind: 'expense', active: true },
@@ -122,17 +129,17 @@ describe('a tenancy', () => {
 test('whoever owes wages pays them, and nobody else learns of them', () => {
   const owing = withRules({ ...wage, arrears: 20 })
   const paying = (copper: number) => ({ id: 'a', kind: 'estate-arrears', ruleId: wage.id, copper })
-  const paid = onBoth(owing, ana, paying(15))
+  const paid = done(owing, ana, paying(15))
   expect([money(paid, 'ana'), rulesOf(paid)[0]?.arrears]).toEqual([985, 5])
   expect(paid.ledger).toMatchObject([{ id: 'a', copper: -15, summary: 'Property arrears: Greta: Manager' }])
   expect(playerView(paid, ben).journal.events).toEqual([])
-  expect(() => applyCommand(owing, ana, paying(21))).toThrow('Payment exceeds the recorded property arrears.')
+  expect(tryAt(owing, ana, paying(21))).toMatch('Payment exceeds the recorded property arrears.')
   for (const table of [owing, start, playerView(owing, ben)])
-    expect(() => applyCommand(table, ben, paying(21))).toThrow('Choose your assigned character.')
+    expect(tryAt(table, ben, paying(21))).toMatch('Choose your assigned character.')
 })
 
 describe('a delivery', () => {
-  const terms = { propertyId: 'mill', stockId: 'timber', materialKey: 'wood', deliveryDays: 3, deliveryCopper: 25 }
+  const terms = { propertyId: 'mill', stockId: 'timber', materialKey: 'timber', deliveryDays: 3, deliveryCopper: 25 }
   const order = { id: 'd', kind: 'estate-delivery', purseId: 'ana', quantity: 4, ...terms }
   const supplied = applyCommand(start, dm, {
     id: 's',
@@ -146,7 +153,14 @@ describe('a delivery', () => {
     expect([money(after, 'ana'), after.shops[0]?.merchantPurse, after.stock[0]?.quantity]).toEqual([855, 195, 2])
     const custody = { kind: 'transit', propertyId: 'mill', shipmentId: 'd' }
     expect(after.holdings).toContainEqual(
-      expect.objectContaining({ id: 'd-goods', purseId: 'ana', quantity: 4, materialKey: 'wood', weight: 12, custody }),
+      expect.objectContaining({
+        id: 'd-goods',
+        purseId: 'ana',
+        quantity: 4,
+        materialKey: 'timber',
+        weight: 12,
+        custody,
+      }),
     )
     expect(operationsOf(after)?.shipments).toMatchObject([{ id: 'd', sentDay: 5, dueDay: 8, status: 'in-transit' }])
     expect(after.ledger).toMatchObject([{ id: 'd', copper: -145, shopId: 'yard', transactionType: 'purchase' }])
@@ -158,7 +172,7 @@ describe('a delivery', () => {
   })
 
   test('is bought only for a price that the client showed', () => {
-    const dear = mill({ journal: { ...start.journal, marketEvents: [marketEvent()] } })
+    const dear = staffedMill({ journal: { ...start.journal, marketEvents: [marketEvent()] } })
     expect(() => applyCommand(dear, dm, order, { marketEventsUnsupported: true })).toThrow('nothing was charged')
     expect(money(applyCommand(dear, dm, order), 'ana')).toBe(1000 - 4 * 45 - 25)
   })
@@ -169,7 +183,7 @@ describe('a delivery', () => {
     ['a shop of one quarter, for the city', 'docks', 'port', false],
     ['a shop in another town', 'mill', 'docks', false],
   ])('comes from %s or not', (_, shopPlace, place, isServed) => {
-    const table = mill({
+    const table = staffedMill({
       shops: [shop({ id: 'yard', locationId: shopPlace })],
       holdings: [holding({ id: 'mill', kind: 'property', locationId: place })],
     })
@@ -181,11 +195,12 @@ describe('a delivery', () => {
   test('can be fetched by its owner, who then has it like anything else', () => {
     const sent = applyCommand(supplied, dm, order)
     const fetching = { id: 'f', kind: 'estate-shipment', shipmentId: 'd', action: 'return' }
-    const fetched = onBoth(sent, ana, fetching)
+    const fetched = done(sent, ana, fetching)
     expect(fetched.holdings.find(({ id }) => id === 'd-goods')).not.toHaveProperty('custody')
     expect(operationsOf(fetched)?.shipments[0]?.status).toBe('cancelled')
-    expect(() => applyCommand(fetched, ana, { ...fetching, id: 'g' })).toThrow('This shipment is closed.')
-    expect(() => applyCommand(sent, ana, { ...fetching, override: true })).toThrow('Only the DM')
+    expect(tryAt(fetched, ana, { ...fetching, id: 'g' })).toMatch('This shipment is closed.')
+    expect(tryAt(sent, ana, { ...fetching, override: true })).toMatch('Only the DM')
+    expect(tryAt(sent, ben, fetching)).toMatch('This shipment is closed.')
   })
 })
 
@@ -193,18 +208,14 @@ describe('a letter', () => {
   const letter = { id: 'l', kind: 'estate-letter', propertyId: 'mill', senderId: 'ana', managerId: 'greta' }
   const order = { kind: 'message', text: 'All well?' }
   const writing = { ...letter, budgetCopper: 50, order }
-  const partyAt = (currentLocationId: string | null) => {
-    const { market } = start.journal
-    return { ...(market && { market: { ...market, currentLocationId } }) }
-  }
-
   test('costs postage, which stays spent when it is called back', () => {
-    const sent = onBoth(start, ana, writing)
+    const sent = done(start, ana, writing)
     expect(operationsOf(sent)?.letters).toMatchObject([
       { id: 'l', ownerId: 'ana', originId: 'docks', sentDay: 5, dueDay: 7, feeCopper: 4, status: 'in-transit' },
     ])
-    const called = onBoth(sent, ana, { id: 'c', kind: 'estate-letter-cancel', letterId: 'l' })
+    const called = done(sent, ana, { id: 'c', kind: 'estate-letter-cancel', letterId: 'l' })
     expect([money(called, 'ana'), operationsOf(called)?.letters[0]?.status]).toEqual([996, 'cancelled'])
+    expect(tryAt(sent, ben, { id: 'c', kind: 'estate-letter-cancel', letterId: 'l' })).toMatch('already closed')
   })
 
   test.each([
@@ -212,14 +223,13 @@ describe('a letter', () => {
     ['from a town that the office allows', 'mill', true, true],
     ['from no place', null, true, false],
   ])('%s goes out or not', (_, place, allowTown, goes) => {
-    const offices = [{ shopId: 'yard', allowTown }]
-    const table = mill({
+    const table = staffedMill({
       operations: { postal: { feeCopper: 0, deliveryDays: 2, offices: [{ shopId: 'yard', allowTown }] } },
       shops: [shop({ id: 'yard', locationId: 'mill' })],
-      journal: partyAt(place),
+      at: place,
     })
-    if (goes) expect(onBoth(table, ana, writing).ledger).toEqual([])
-    else expect(() => applyCommand(table, ana, writing)).toThrow('Visit a city')
+    if (goes) expect(done(table, ana, writing).ledger).toEqual([])
+    else expect(tryAt(table, ana, writing)).toMatch('Visit a city')
   })
 
   test('finds room after two thousand others', () => {
@@ -227,7 +237,7 @@ describe('a letter', () => {
     const letters = Array.from({ length: mostPropertyRecords.letters }, (_, index) => {
       return { ...old, id: `old-${index}`, status: index === 0 ? 'blocked' : 'delivered' } as EstateLetter
     })
-    const after = operationsOf(applyCommand(mill({ operations: { letters } }), ana, writing))?.letters
+    const after = operationsOf(applyCommand(staffedMill({ operations: { letters } }), ana, writing))?.letters
     expect([after?.length, after?.[0]?.id, after?.[1]?.id, after?.at(-1)?.id]).toEqual([2000, 'old-0', 'old-2', 'l'])
   })
 })

@@ -4,6 +4,7 @@ import { z } from '../../base/schema.ts'
 import { deliveryDays } from '../../records/estates/estate-fields.ts'
 import { propertySupplierSchema } from '../../records/estates/estate-post.ts'
 import { copper, id, key, quantity } from '../../records/fields.ts'
+import { isOpenRecord } from '../../rules/estates/list-room.ts'
 import { isAtProperty } from '../../rules/estates/property-storage.ts'
 import { type DeliveryOrder, purchaseDelivery } from '../../rules/estates/purchase-delivery.ts'
 import { quotePurchase } from '../../rules/market/quote-purchase.ts'
@@ -16,6 +17,7 @@ import {
   assertUnchanged,
   defineEstateCommand,
   existingProperty,
+  isOpenProperty,
   putRecord,
   usableProperty,
 } from './define-estate-command.ts'
@@ -89,10 +91,10 @@ export const estateShipment = defineEstateCommand({
     findById(propertyOperations?.shipments ?? [], shipmentId)?.propertyId,
   run(work, { shipmentId, action, override }) {
     const { context, operations, goods, day } = work
-    const closed = 'This shipment is closed.'
-    const shipment = operations.shipments.find((candidate) => candidate.id === shipmentId) ?? refuse(closed)
-    const property = usableProperty(work, shipment.propertyId)
-    must(shipment.status === 'blocked' || shipment.status === 'in-transit', closed)
+    const shipment = operations.shipments.find((candidate) => candidate.id === shipmentId)
+    if (!shipment || !isOpenRecord('shipments', shipment) || !isOpenProperty(work, shipment.propertyId))
+      refuse('This shipment is closed.')
+    const property = existingProperty(work, shipment.propertyId)
     if (override || action === 'retry') assertMayRule(work)
     if (action === 'retry') {
       const message = 'Delivery will be retried during the next approved downtime.'

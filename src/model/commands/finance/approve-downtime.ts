@@ -3,7 +3,7 @@ import { findById } from '../../base/index-of-id.ts'
 import { must, refuse } from '../../base/refusal.ts'
 import { parseFinance } from '../../records/finance/finance-state.ts'
 import { decidedQuote } from '../../rules/finance/decided-quote.ts'
-import { quoteDowntimeFinances } from '../../rules/finance/quote-downtime.ts'
+import { workOutDays } from '../../rules/finance/quote-downtime.ts'
 import { quotedJourneys } from '../../rules/finance/pending-downtime.ts'
 import { assertJourneyPayable } from '../../rules/travel/quote-journey.ts'
 import type { CommandContext } from '../command-context.ts'
@@ -18,7 +18,7 @@ export function approveDowntime(context: CommandContext, downtimeId: string, ses
   const stored = findById(parseFinance(before.journal.finance).downtime, downtimeId)
   if (stored?.status !== 'pending') refuse('Downtime is missing or has already been decided.')
   const journeyIds = quotedJourneys(stored.quote).map(({ journeyId }) => journeyId)
-  const quote = quoteDowntimeFinances(before, stored.days, { journeyIds, seasonId: stored.quote.tradeSeason?.id })
+  const { quote, estates } = workOutDays(before, stored.days, { journeyIds, seasonId: stored.quote.tradeSeason?.id })
   for (const { shopId, purse } of stored.quote.market ?? []) {
     const shop = findById(before.shops, shopId)
     must(
@@ -30,7 +30,7 @@ export function approveDowntime(context: CommandContext, downtimeId: string, ses
   for (const journey of quotedJourneys(quote)) assertJourneyPayable(before, journey)
 
   const finance = draft.journal.finance ?? refuse(changedSince)
-  applyDowntimeQuote(context, { quote, receipt: stored, finance })
+  applyDowntimeQuote(context, { quote, estates, receipt: stored, finance })
   finance.day += stored.days
   const receipt = finance.downtime.find((candidate) => candidate.id === downtimeId)
   const applied = { status: 'applied', appliedAt: now, sessionId, quote: decidedQuote(stored.quote) } as const

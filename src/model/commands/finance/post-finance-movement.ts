@@ -3,6 +3,7 @@ import { formatCopper } from '../../base/money/money-text.ts'
 import { coinsAfter } from '../../base/money/pay-coins.ts'
 import { refuse } from '../../base/refusal.ts'
 import { checkFinanceAmount } from '../../records/finance/finance-fields.ts'
+import type { LedgerLine } from '../../records/ledger/ledger-line.ts'
 import type { CommandContext } from '../command-context.ts'
 
 interface FinanceMovement {
@@ -16,11 +17,15 @@ interface FinanceMovement {
   transfer?: boolean
   /** Where it was paid. */
   shopId?: string
+  /** What it was, where it is neither a payment nor a transfer. */
+  transactionType?: LedgerLine['transactionType']
+  /** The trade at an exchange that it belongs to. */
+  trade?: LedgerLine['trade']
 }
 
 /** The one way in which finances move coins, with the line that tells of it. */
 export function postFinanceMovement(context: CommandContext, movement: FinanceMovement): void {
-  const { id, purseId, copper, text, transfer = false, shopId = null } = movement
+  const { id, purseId, copper, text, transfer = false, shopId = null, trade } = movement
   const purse = context.find('purses', purseId) ?? refuse('Finance account no longer exists.')
   if (copper === 0) return
   const held = coinsToCopper(purse.coins)
@@ -28,6 +33,7 @@ export function postFinanceMovement(context: CommandContext, movement: FinanceMo
   if (held + copper < 0) refuse(short)
   checkFinanceAmount(held + copper)
   purse.coins = coinsAfter(purse.coins, copper, short)
-  const transactionType = transfer ? 'transfer' : 'payment'
-  context.writeLedgerLine({ id, purseId, summary: `Finance: ${text}`, copper, transactionType, shopId })
+  const { transactionType = transfer ? 'transfer' : 'payment' } = movement
+  const summary = `Finance: ${text}`
+  context.writeLedgerLine({ id, purseId, summary, copper, transactionType, shopId, ...(trade && { trade }) })
 }

@@ -46,10 +46,13 @@ export const sessionTime = defineCommand({
       must(purse?.kind === 'character' && isInParty(before, purse), 'Choose existing party characters for the rest.')
     }
 
-    const { fromDay, fromMinute, toDay, toMinute, quote } = quoteSessionTime(before, time.hours)
+    const { fromDay, fromMinute, toDay, toMinute, ...outcome } = quoteSessionTime(before, time.hours, {
+      allowDowntime: time.allowDowntime,
+      receiptId: commandId,
+    })
     const finance = financeForEdit(context)
     const name = time.note || `${time.hours} session hours`
-    applyDowntimeQuote(context, { quote, receipt: { id: commandId, name }, finance })
+    applyDowntimeQuote(context, { ...outcome, receipt: { id: commandId, name }, finance })
     Object.assign(finance, { day: toDay, minuteOfDay: toMinute })
     finishDueDowntimes(context, finance)
     if (time.rest !== 'none') for (const purseId of time.purseIds) awardRest(context, purseId, time.rest)

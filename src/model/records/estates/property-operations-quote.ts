@@ -1,38 +1,39 @@
 import { maxCopper } from '../../base/money/coins.ts'
 import { z } from '../../base/schema.ts'
 import { id } from '../fields.ts'
-import { fleetSchema } from '../fleet/fleet-state.ts'
-import { tradeLegSchema } from '../ledger/ledger-line.ts'
-import { openRecord } from '../open-record.ts'
-import { tradeEconomySchema } from '../trade/trade-economy.ts'
-import { worldStateSchema } from '../world/world-state.ts'
-import { propertyOperationsSchema } from './property-operations.ts'
+import { propertyJobSchema } from './property-job.ts'
 
-/** What some days of downtime would make of all properties. */
-export const propertyOperationsQuoteSchema = openRecord({
-  /** The days that characters spend on projects. */
-  characterWorkDays: z.array(z.object({ purseId: id, days: z.number().min(0).max(3650) })).optional(),
-  fleet: fleetSchema.optional(),
-  world: worldStateSchema.optional(),
-  /** Older versions kept the seasons in it. */
-  tradeEconomy: tradeEconomySchema.strip().optional(),
-  /** Tells the campaign state that it was worked out on. */
-  before: z.string(),
-  state: propertyOperationsSchema,
-  holdings: z.array(openRecord({ id: z.string(), purseId: z.string(), quantity: z.int() })),
-  stock: z.array(openRecord({ id: z.string(), shopId: z.string() })),
+const { status, stage, progress, paidCopper, message } = propertyJobSchema.shape
+
+/**
+ * What some days would make of all properties, as the DM reviews it. Previews of older versions also held the whole
+ * campaign as it would be: nothing reads that any more, and without a `hash` they can't be approved.
+ */
+export const propertyOperationsQuoteSchema = z.object({
+  /** The projects that the days move on, as they leave them. */
+  jobs: z.array(z.object({ id, status, stage, progress, paidCopper, message })).default([]),
+  /** What is paid and received, each kind of movement once. */
   movements: z.array(
     z.object({
-      id: z.string().min(1).max(300),
       purseId: id,
+      /** Positive is paid, negative is received. */
       copper: z.int().min(-maxCopper).max(maxCopper),
       summary: z.string().max(500),
-      shopId: id.optional(),
-      transactionType: z.enum(['purchase', 'sale', 'transfer', 'payment']).optional(),
-      trade: tradeLegSchema.optional(),
+      times: z.int().min(1).default(1),
     }),
   ),
-  notices: z.array(z.object({ propertyId: id, summary: z.string().max(1000) })),
+  notices: z.array(
+    z.object({
+      propertyId: id,
+      summary: z.string().max(1000),
+      /** Something didn't work, and waits for the DM. */
+      isHeld: z.literal(true).optional(),
+    }),
+  ),
+  /** The days that characters spend on projects. */
+  characterWorkDays: z.array(z.object({ purseId: id, days: z.number().min(0).max(3650) })).optional(),
+  /** Tells all that the days change. */
+  hash: z.string().max(100).default(''),
 })
 
 export type PropertyOperationsQuote = z.infer<typeof propertyOperationsQuoteSchema>

@@ -14,18 +14,29 @@ type Terms = Omit<FinanceRuleTerms, 'purseId' | 'holdingId'>
  * Brings the schedules of wages, rent and upkeep in step with contracts, tenancies and owners. They stay when these end:
  * what is owed stays owed.
  */
-export function syncEstateFinanceRules({ draft, operations, goods }: EstateWork): void {
+export function syncEstateFinanceRules({ draft, operations, goods }: EstateWork, { mayRefuse = true } = {}): void {
   const rules = draft.journal.finance?.rules ?? []
   const known = new Map(rules.map((rule) => [rule.id, rule]))
+  /** Rent and upkeep that came with a property to its new owner: they keep the id of the property that it was. */
+  const inherited = (propertyId: string, { estateOperation }: Terms) =>
+    estateOperation === 'wage'
+      ? undefined
+      : rules.find((rule) => rule.holdingId === propertyId && rule.estateOperation === estateOperation)
   const put = (propertyId: string, terms: Terms, isStarting: boolean): void => {
-    const stored = known.get(terms.id)
+    const stored = known.get(terms.id) ?? inherited(propertyId, terms)
     const property = goods.find(propertyId)
     if (!property || terms.copper === 0) {
       if (stored?.active) stored.active = false
       return
     }
-    const next = { ...terms, name: cutText(terms.name, longestName), purseId: property.purseId, holdingId: propertyId }
-    if (stored) changeRule(stored, next)
+    const next = {
+      ...terms,
+      id: stored?.id ?? terms.id,
+      name: cutText(terms.name, longestName),
+      purseId: property.purseId,
+      holdingId: propertyId,
+    }
+    if (stored) changeRule(stored, next, mayRefuse)
     else if (isStarting) {
       if (rules.length >= mostFinanceRules) dropEndedWages(rules, operations.staff)
       rules.push({ ...next, carryDays: 0, arrears: 0 })
@@ -50,13 +61,13 @@ export function syncEstateFinanceRules({ draft, operations, goods }: EstateWork)
   }
 }
 
-function changeRule(stored: FinanceRule, terms: FinanceRuleTerms): void {
-  must(
-    stored.periodDays === terms.periodDays || stored.carryDays === 0,
-    'Finish the current wage or rental period before changing its length.',
-  )
-  const changed = Object.entries(terms).some(([field, value]) => stored[field as keyof FinanceRuleTerms] !== value)
-  if (changed) Object.assign(stored, terms)
+/** A period that has begun keeps its length. Passing days wait for its end; whoever changes terms is told. */
+function changeRule(stored: FinanceRule, terms: FinanceRuleTerms, mayRefuse: boolean): void {
+  const isBegun = stored.periodDays !== terms.periodDays && stored.carryDays > 0
+  must(!isBegun || !mayRefuse, 'Finish the current wage or rental period before changing its length.')
+  const next = isBegun ? { ...terms, periodDays: stored.periodDays } : terms
+  const changed = Object.entries(next).some(([field, value]) => stored[field as keyof FinanceRuleTerms] !== value)
+  if (changed) Object.assign(stored, next)
 }
 
 /** In a full list, the oldest wages make room that nobody earns any more and that are paid. */

@@ -1,7 +1,7 @@
+import { byId } from '../../base/text.ts'
 import type { CampaignTable, TableDraft } from '../../records/campaign-table.ts'
 import type { PropertyOperationsState } from '../../records/estates/property-operations.ts'
 import type { Holding } from '../../records/items/holding.ts'
-import { byId } from '../../base/text.ts'
 import { isStoredAt } from './property-storage.ts'
 
 /**
@@ -11,7 +11,8 @@ import { isStoredAt } from './property-storage.ts'
 export interface EstateWork {
   /** The campaign on its day, for what no work changes: places, prices, who is where. */
   readonly table: CampaignTable
-  readonly draft: TableDraft
+  /** Goods are found and written through `goods` alone. */
+  readonly draft: Pick<TableDraft, 'purses' | 'shops' | 'stock' | 'ledger' | 'journal'>
   /** The section of the draft. */
   readonly operations: PropertyOperationsState
   readonly goods: PropertyGoods
@@ -24,7 +25,9 @@ export interface EstateWork {
 export interface PropertyGoods {
   /** In the order of their ids, as a stored campaign has them: whoever takes the first takes the same on every device. */
   at: (propertyId: string) => readonly Holding[]
-  /** Any holding, properties too. */
+  /** Those among them that count as a material. */
+  ofMaterial: (propertyId: string, materialKey: string) => readonly Holding[]
+  /** A property, or something that lies in one or is on its way there. */
   find: (holdingId: string) => Holding | undefined
   add: (holding: Holding) => void
   remove: (holdingIds: readonly string[]) => void
@@ -35,7 +38,9 @@ export interface PropertyGoods {
 /** The goods of a command's draft. */
 export function draftGoods({ holdings }: Pick<TableDraft, 'holdings'>): PropertyGoods {
   return {
-    at: (propertyId) => holdings.filter((holding) => isStoredAt(holding, propertyId)).toSorted(byId),
+    at: (propertyId) => holdings.filter((lot) => isStoredAt(lot, propertyId)).toSorted(byId),
+    ofMaterial: (propertyId, materialKey) =>
+      holdings.filter((lot) => lot.materialKey === materialKey && isStoredAt(lot, propertyId)).toSorted(byId),
     find: (holdingId) => holdings.find(({ id }) => id === holdingId),
     add: (holding) => void holdings.push(holding),
     remove(holdingIds) {

@@ -27,7 +27,6 @@ export function reserveStageMaterials(
   idPrefix: string,
 ): boolean {
   const needed = jobStages(job)[job.stage]?.materials ?? []
-  const stored = goods.at(job.propertyId)
   // What nobody has identified is nothing to build with: taking it would tell what it is made of.
   const mayTake = ({ kind, purseId, reservedFor, unidentified }: Holding) =>
     kind === 'item' &&
@@ -35,7 +34,8 @@ export function reserveStageMaterials(
     !unidentified &&
     (purseId === job.purseId || findById(table.purses, purseId)?.kind === 'party')
   for (const { materialKey, quantity } of needed) {
-    const lots = stored.filter((lot) => lot.materialKey === materialKey)
+    // A copy: what is split off a lot joins them meanwhile.
+    const lots = [...goods.ofMaterial(job.propertyId, materialKey)]
     let missing = lots.reduce((left, lot) => (lot.reservedFor === job.id ? left - lot.quantity : left), quantity)
     for (const lot of lots) {
       if (missing <= 0) break

@@ -7,8 +7,11 @@ import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Purse } from '../../records/characters/purse.ts'
 import { readPropertyOperations } from '../../records/estates/property-operations.ts'
 import { parseFinance } from '../../records/finance/finance-state.ts'
+import { readFleet } from '../../records/fleet/fleet-state.ts'
 import type { Holding } from '../../records/items/holding.ts'
+import type { Npc } from '../../records/npcs/npc.ts'
 import { readMarket } from '../../records/places/market-state.ts'
+import { readTradeEconomy } from '../../records/trade/trade-economy.ts'
 import { readWorld } from '../../records/world/world-state.ts'
 
 /**
@@ -25,6 +28,16 @@ const parts: Record<string, (table: CampaignTable) => string> = {
   sessions: ({ journal }) => canonicalHash(journal.sessions.find(({ endedAt }) => endedAt === undefined)?.id),
   blackMarketActive: ({ journal }) => canonicalHash(readWorld(journal.world).blackMarketActive),
   characterPositions: ({ journal }) => hashOf(readWorld(journal.world).characterPositions),
+  groups: ({ journal }) => hashOf(readWorld(journal.world).groups ?? none),
+  npcs: ({ journal }) => hashOfPlaces(readWorld(journal.world).npcs),
+  fleet: ({ journal }) => hashOf(readFleet(journal.fleet)),
+  // Receipts of trades only grow: no day is worked out from them.
+  exchanges({ journal }) {
+    const { settings, commodities, exchanges } = readTradeEconomy(journal.tradeEconomy)
+    return hashText([settings, commodities, ...exchanges].map(hashOf).join())
+  },
+  prices: ({ realm, journal: { marketEvents = none, factions = none } }) =>
+    hashText([realm, marketEvents, factions].map(hashOf).join()),
   purses: ({ purses }) => hashOfList(purses.toSorted(byId), hashOfPurse),
   holdings: ({ holdings }) => hashOfList(holdings.toSorted(byId), hashOfHolding),
   shops: ({ shops }) => hashOfList(shops.toSorted(byId), hashOf),
@@ -36,8 +49,12 @@ const parts: Record<string, (table: CampaignTable) => string> = {
     ),
 }
 
+const none = Object.freeze([])
 const hashOf = remembered((value: object) => canonicalHash(value))
 const hashOfPurse = remembered(({ editBaseline: _, rolls: _rolls, ...purse }: Purse) => canonicalHash(purse))
+const hashOfPlaces = remembered((npcs: readonly Npc[]) =>
+  canonicalHash(npcs.map(({ id, locationId }) => [id, locationId])),
+)
 const hashOfHolding = remembered(({ pool: _, ...holding }: Holding) => canonicalHash(holding))
 
 function hashOfList<T extends object>(list: readonly T[], hash: (record: T) => string): string {

@@ -5,7 +5,8 @@ import { parseFinance } from '../../records/finance/finance-state.ts'
 import { assertDaysCanPass } from './assert-days-can-pass.ts'
 import { Balances } from './balances.ts'
 import { settleAgreements } from './downtime/agreements.ts'
-import type { DowntimeStep, QuotedDays } from './downtime/downtime-step.ts'
+import type { DaysOutcome, DowntimeStep, QuotedDays } from './downtime/downtime-step.ts'
+import { runEstates } from './downtime/estates.ts'
 import { workAtForges } from './downtime/forges.ts'
 import { grantHours } from './downtime/hours.ts'
 import { travel } from './downtime/journeys.ts'
@@ -17,6 +18,7 @@ import { openAndRestockShops } from './downtime/shops.ts'
 const steps: readonly DowntimeStep[] = [
   settleAgreements,
   openAndRestockShops,
+  runEstates,
   workAtForges,
   workOnServices,
   grantHours,
@@ -24,22 +26,30 @@ const steps: readonly DowntimeStep[] = [
   turnSeason,
 ]
 
+type Choices = Partial<Pick<QuotedDays, 'journeyIds' | 'evening' | 'seasonId'>>
+
 /** All that advancing the campaign by some days would do to money and goods. Nothing changes by it. */
-export function quoteDowntimeFinances(
-  table: CampaignTable,
-  days: number,
-  {
-    journeyIds = [],
-    isEvening = false,
-    seasonId,
-  }: Partial<Pick<QuotedDays, 'journeyIds' | 'isEvening' | 'seasonId'>> = {},
-): DowntimeQuote {
+export function workOutDays(table: CampaignTable, days: number, choices: Choices = {}): DaysOutcome {
   must(Number.isInteger(days) && days >= 1 && days <= 3650, 'Choose 1 to 3,650 days.')
+  return outcomeOf(steps, table, days, choices)
+}
+
+/** The same for hours of an evening, which may well end on the same day: then only properties go on. */
+export function workOutHours(table: CampaignTable, days: number, evening: QuotedDays['evening']): DaysOutcome {
+  return outcomeOf(days > 0 ? steps : [runEstates], table, days, { evening })
+}
+
+function outcomeOf(taken: readonly DowntimeStep[], table: CampaignTable, days: number, choices: Choices): DaysOutcome {
   assertDaysCanPass(table, days)
   const finance = parseFinance(table.journal.finance)
   const balances = new Balances(table.purses)
-  const quote: DowntimeQuote = { loans: [], rules: [], lines: [], balances: [] }
-  const quoted = { table, finance, days, isEvening, journeyIds, seasonId, balances }
-  for (const step of steps) Object.assign(quote, step(quoted))
-  return { ...quote, balances: balances.list() }
+  const quoted = { journeyIds: [], ...choices, table, finance, days, balances }
+  const soFar: Parameters<DowntimeStep>[1] = { loans: finance.loans, rules: finance.rules, lines: [], balances: [] }
+  for (const step of taken) Object.assign(soFar, step(quoted, soFar))
+  const { estates, ...quote } = soFar
+  return { quote: { ...quote, balances: balances.list() }, estates }
+}
+
+export function quoteDowntimeFinances(...asked: Parameters<typeof workOutDays>): DowntimeQuote {
+  return workOutDays(...asked).quote
 }

@@ -1,25 +1,27 @@
 import { must } from '../../base/refusal.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
-import type { DowntimeQuote } from '../../records/finance/downtime-quote.ts'
 import { parseFinance } from '../../records/finance/finance-state.ts'
-import { assertDaysCanPass } from './assert-days-can-pass.ts'
 import { campaignMinute, minutesOfDay } from './campaign-minute.ts'
+import type { DaysOutcome } from './downtime/downtime-step.ts'
 import { hasPendingDowntime } from './pending-downtime.ts'
-import { quoteDowntimeFinances } from './quote-downtime.ts'
+import { workOutHours } from './quote-downtime.ts'
 
 const lastDay = 1_000_000_000
 
-export interface SessionTimeQuote {
+/** What the hours bring, and the day that begins meanwhile. */
+export interface SessionTimeQuote extends DaysOutcome {
   fromDay: number
   fromMinute: number
   toDay: number
   toMinute: number
-  /** What the day settles that begins meanwhile. */
-  quote: DowntimeQuote
 }
 
 /** What some hours of an evening would bring. Nothing changes by it. */
-export function quoteSessionTime(table: CampaignTable, hours: number): SessionTimeQuote {
+export function quoteSessionTime(
+  table: CampaignTable,
+  hours: number,
+  { allowDowntime = false, receiptId = 'session-time' } = {},
+): SessionTimeQuote {
   must(Number.isInteger(hours) && hours >= 1 && hours <= 24, 'Advance between 1 and 24 hours at a time.')
   must(!hasPendingDowntime(table), 'Approve or cancel the pending downtime before advancing session time.')
   const finance = parseFinance(table.journal.finance)
@@ -27,12 +29,6 @@ export function quoteSessionTime(table: CampaignTable, hours: number): SessionTi
   const toDay = Math.floor(end / minutesOfDay)
   must(toDay <= lastDay, 'The campaign clock has reached its supported limit.')
   const { day: fromDay, minuteOfDay: fromMinute = 0 } = finance
-  return { fromDay, fromMinute, toDay, toMinute: end % minutesOfDay, quote: quoteDays(table, toDay - fromDay) }
-}
-
-function quoteDays(table: CampaignTable, days: number): DowntimeQuote {
-  if (days > 0) return quoteDowntimeFinances(table, days, { isEvening: true })
-  assertDaysCanPass(table, days)
-  const { loans, rules } = parseFinance(table.journal.finance)
-  return { loans, rules, lines: [], balances: [] }
+  const outcome = workOutHours(table, toDay - fromDay, { minutes: hours * 60, allowDowntime, receiptId })
+  return { fromDay, fromMinute, toDay, toMinute: end % minutesOfDay, ...outcome }
 }

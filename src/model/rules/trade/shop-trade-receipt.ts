@@ -17,7 +17,7 @@ export interface ShopActivity extends Pick<
  * exchange itself.
  */
 export function recordShopTradeReceipt(
-  draft: TableDraft,
+  draft: Pick<TableDraft, 'journal'>,
   { line, ...activity }: ShopActivity,
 ): TradeReceipt | undefined {
   const economy = draft.journal.tradeEconomy

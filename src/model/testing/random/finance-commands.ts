@@ -75,7 +75,7 @@ export const randomFinanceCommands: readonly CommandMaker[] = [
     hours: 1 + chance.below(24),
     rest: chance.pick(['none', 'short', 'long'] as const),
     purseIds: chance.below(2) ? [chance.pick(table.purses)?.id] : [],
-    allowDowntime: false,
+    allowDowntime: true,
     note: '',
   }),
 ]

@@ -1,4 +1,5 @@
 import type { CampaignTable } from '../../records/campaign-table.ts'
+import { emptyPropertyOperations } from '../../records/estates/property-operations.ts'
 import type { Zone } from '../../records/party/zone.ts'
 import { mapGridSchema } from '../../records/world/map-grid.ts'
 import type { MapRecord } from '../../records/world/map-record.ts'
@@ -6,7 +7,10 @@ import { type MapToken, mapTokenSchema } from '../../records/world/map-token.ts'
 import { tabletopSessionSchema } from '../../records/world/tabletop-session.ts'
 import { tabletopSettingsSchema } from '../../records/world/tabletop-settings.ts'
 import { emptyWorld } from '../../records/world/world-state.ts'
+import { newPropertySite } from '../../rules/estates/setup-purchased-property.ts'
 import { campaign, holding, purse, shop, stockLine } from '../campaign.ts'
+import { barnTemplate, millTemplate } from '../estate.ts'
+import { greta } from '../staffed-mill.ts'
 
 const token = (id: string, column: number, fields: object): MapToken =>
   mapTokenSchema.parse({ id, label: id, column, row: 3, visibility: 'party', ...fields })
@@ -55,6 +59,8 @@ const camp: Zone = {
   settings: { travel: 'free' },
 }
 
+const works = { ...millTemplate, key: 'works' }
+
 /** A small campaign in which every kind of command finds something to do. */
 export function randomCampaign(): CampaignTable {
   return campaign({
@@ -71,6 +77,7 @@ export function randomCampaign(): CampaignTable {
       holding({ id: 'wand', purseId: 'ana', quantity: 40, uses: { current: 2, max: 7, whenEmpty: 'keep' } }),
       holding({ id: 'cloak', purseId: 'ana', name: 'Cloak', quantity: 40, requiresAttunement: 'Requires attunement' }),
       holding({ id: 'charm', purseId: 'ben', name: 'Charm', quantity: 50 }),
+      holding({ id: 'mill', purseId: 'fund', name: 'Mill', kind: 'property' }),
       holding({ id: 'relic', purseId: 'ben', name: 'Relic of Doom', unidentified: { name: 'Old bone', value: 60 } }),
     ],
     shops: [
@@ -92,6 +99,14 @@ export function randomCampaign(): CampaignTable {
       stockLine({ id: 'bed', name: 'A bed', copper: 80, quantity: null, service: true }),
     ],
     journal: {
+      propertyOperations: {
+        ...emptyPropertyOperations(),
+        templates: [works, barnTemplate],
+        materials: [{ key: 'timber', name: 'Timber', unit: 'bundle' }],
+        sites: [{ ...newPropertySite('mill', works, []), access: 'party-members' }],
+        // Whoever has people at work can't sell the mill under them.
+        staff: [greta],
+      },
       world: {
         ...emptyWorld(),
         maps: [field, tower, cave, land],

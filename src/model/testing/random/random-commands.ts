@@ -1,5 +1,7 @@
 import { randomCharacterCommands } from './character-commands.ts'
 import type { CommandMaker } from './command-maker.ts'
+import { randomEstateCommands } from './estate-commands.ts'
+import { randomEstatePeopleCommands } from './estate-people-commands.ts'
 import { randomFactionCommands } from './faction-commands.ts'
 import { randomFinanceCommands } from './finance-commands.ts'
 import { randomGroupCommands } from './group-commands.ts'
@@ -41,4 +43,6 @@ export const randomCommands: readonly CommandMaker[] = [
   ...randomTabletopCommands,
   ...randomTravelCommands,
   ...randomSeasonCommands,
+  ...randomEstatePeopleCommands,
+  ...randomEstateCommands,
 ]

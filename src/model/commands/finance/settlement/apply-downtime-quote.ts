@@ -1,5 +1,6 @@
 import type { CommandContext } from '../../command-context.ts'
 import { payAgreements } from './agreements.ts'
+import { settleEstates } from './estates.ts'
 import { finishCommissions } from './forges.ts'
 import { recordHours } from './hours.ts'
 import { travelOn } from './journeys.ts'
@@ -12,6 +13,7 @@ import { restockShops } from './shops.ts'
 const steps: readonly SettlementStep[] = [
   payAgreements,
   restockShops,
+  settleEstates,
   finishCommissions,
   finishServices,
   recordHours,

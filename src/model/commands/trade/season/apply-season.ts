@@ -19,9 +19,14 @@ interface Approval extends Pick<PastSeason, 'day' | 'source' | 'reason'> {
 
 const changedSince = 'The economy changed after this seasonal preview. Prepare it again before approval.'
 
-/** Lets a season come as it was proposed, or as the DM changed it. */
-export function applyTradeSeason(context: CommandContext, quote: SeasonQuote, approval: Approval): void {
-  const { before, draft, now: at } = context
+/** Lets a season come as it was proposed, or as the DM changed it; `before` is the campaign that it ends. */
+export function applyTradeSeason(
+  context: CommandContext,
+  quote: SeasonQuote,
+  approval: Approval,
+  before = context.before,
+): void {
+  const { draft, now: at } = context
   const { day, source, reason, exchanges = quote.exchanges } = approval
   const economy = draft.journal.tradeEconomy ?? refuse(changedSince)
   must(quote.fromEpoch === economy.epoch && quote.before === tradeEconomyFingerprint(before), changedSince)

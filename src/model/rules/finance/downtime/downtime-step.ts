@@ -1,6 +1,8 @@
 import type { CampaignTable } from '../../../records/campaign-table.ts'
 import type { DowntimeQuote } from '../../../records/finance/downtime-quote.ts'
 import type { FinanceState } from '../../../records/finance/finance-state.ts'
+import type { EveningHours } from '../../estates/days/estate-day.ts'
+import type { EstateOutcome } from '../../estates/days/estate-outcome.ts'
 import type { Balances } from '../balances.ts'
 
 /** Days that are worked out, of which nothing has happened yet. */
@@ -9,7 +11,7 @@ export interface QuotedDays {
   readonly finance: FinanceState
   readonly days: number
   /** Hours of an evening end the day. What was ordered waits for days that the DM approves. */
-  readonly isEvening: boolean
+  readonly evening?: EveningHours | undefined
   /** The main journey first. */
   readonly journeyIds: readonly string[]
   /** What the proposal for the next trade season is named, if these days bring one. */
@@ -18,5 +20,13 @@ export interface QuotedDays {
   readonly balances: Balances
 }
 
-/** One thing that goes on while days pass. */
-export type DowntimeStep = (days: QuotedDays) => Partial<DowntimeQuote>
+/** What comes of days: the quote that the DM reviews, and what only those need who let them pass. */
+export interface DaysOutcome {
+  quote: DowntimeQuote
+  estates?: EstateOutcome | undefined
+}
+
+type StepOutcome = DowntimeQuote & Pick<DaysOutcome, 'estates'>
+
+/** One thing that goes on while days pass, knowing what the steps before it came to. */
+export type DowntimeStep = (days: QuotedDays, soFar: Readonly<StepOutcome>) => Partial<StepOutcome>

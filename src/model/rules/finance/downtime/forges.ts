@@ -4,9 +4,9 @@ import { advanceWork } from '../../services/advance-work.ts'
 import type { DowntimeStep } from './downtime-step.ts'
 
 /** Smiths work on what was commissioned. */
-export const workAtForges: DowntimeStep = ({ table, finance, days, isEvening }) => {
+export const workAtForges: DowntimeStep = ({ table, finance, days, evening }) => {
   const blacksmith = readBlacksmith(table.journal.blacksmith)
-  if (isEvening || !blacksmith.orders.some(({ status }) => status === 'active')) return {}
+  if (evening || !blacksmith.orders.some(({ status }) => status === 'active')) return {}
   const orders = blacksmith.orders.map((order) => (order.status === 'active' ? { ...order } : order))
   const notices = advanceWork(orders, days, finance, {
     workDays: ({ terms }) => terms.workDays,

@@ -7,10 +7,10 @@ import { letterHoldReason } from '../../services/letters.ts'
 import type { DowntimeStep } from './downtime-step.ts'
 
 /** What was ordered is worked on, and letters travel. */
-export const workOnServices: DowntimeStep = ({ table, finance, days, isEvening }) => {
+export const workOnServices: DowntimeStep = ({ table, finance, days, evening }) => {
   const services = readServices(table.journal.services)
   const isWorkedOn = ({ status, terms }: ServiceOrder) => status === 'active' && terms.workDays > 0
-  if (isEvening || !services.orders.some(isWorkedOn)) return {}
+  if (evening || !services.orders.some(isWorkedOn)) return {}
   const orders = services.orders.map((order) => (isWorkedOn(order) ? { ...order } : order))
   const notices = advanceWork(orders.filter(isWorkedOn), days, finance, {
     workDays: ({ terms }) => terms.workDays,

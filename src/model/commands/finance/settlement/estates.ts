@@ -1,0 +1,57 @@
+import { derivedId } from '../../../base/derived-id.ts'
+import { findById } from '../../../base/index-of-id.ts'
+import { cutText } from '../../../base/text.ts'
+import type { LedgerLine } from '../../../records/ledger/ledger-line.ts'
+import type { EstateOutcome } from '../../../rules/estates/days/estate-outcome.ts'
+import { creditMerchantPurse } from '../../../rules/market/merchant-purse.ts'
+import type { CommandContext } from '../../command-context.ts'
+import { indexOfDraft } from '../../find-draft.ts'
+import { postFinanceMovement } from '../post-finance-movement.ts'
+import type { SettlementStep } from './settlement-step.ts'
+
+export const settleEstates: SettlementStep = (context, { estates, receipt }) => {
+  if (!estates) return
+  const { before, draft, now } = context
+  const { movements, sold, goods, operations, tradeEconomy, notices } = estates
+  for (const line of movements) postMovement(context, line, receipt.id)
+  for (const { id, quantity } of sold) {
+    const line = context.find('stock', id)
+    // The shop may have restocked on these days, too.
+    if (line?.quantity) line.quantity -= quantity
+  }
+  storeGoods(context, goods)
+  draft.journal.propertyOperations = operations
+  if (tradeEconomy) {
+    const receipts = tradeEconomy.receipts.map((trade) => (trade.at === 0 ? { ...trade, at: now } : trade))
+    draft.journal.tradeEconomy = { ...tradeEconomy, receipts }
+  }
+  for (const [place, { propertyId, summary }] of notices.entries()) {
+    const purseId = findById(before.holdings, propertyId)?.purseId
+    context.writeEvent({ id: derivedId(receipt.id, `-property-${place}`), propertyId, purseId, summary })
+  }
+}
+
+function postMovement(context: CommandContext, line: LedgerLine, receiptId: string): void {
+  const { id, summary, shopId, copper, ...movement } = line
+  postFinanceMovement(context, {
+    ...movement,
+    id: derivedId(receiptId, `-${id}`),
+    copper,
+    text: cutText(summary, 450),
+    ...(shopId !== null && { shopId }),
+  })
+  const shop = shopId === null ? undefined : context.find('shops', shopId)
+  if (shop) creditMerchantPurse(shop, -copper)
+}
+
+/** Only what changed is written: a draft of every good would take longer than the days. */
+function storeGoods(context: CommandContext, { changed, goneIds }: EstateOutcome['goods']): void {
+  const { draft, before } = context
+  for (const holding of changed) {
+    const place = indexOfDraft(draft.holdings, before.holdings, holding.id)
+    if (place < 0) draft.holdings.push(holding)
+    else draft.holdings[place] = holding
+  }
+  // From the end on, so that the others are found at their places.
+  for (const holdingId of goneIds.toReversed()) context.remove('holdings', holdingId)
+}

@@ -1,0 +1,273 @@
+import { describe, expect, test } from 'vitest'
+import { applyCommand } from '../../../engine/apply-command.ts'
+import type { CampaignTable } from '../../../records/campaign-table.ts'
+import type { EstateLetter } from '../../../records/estates/estate-post.ts'
+import type { ManagerOrder } from '../../../records/estates/manager-order.ts'
+import type { PropertyJob } from '../../../records/estates/property-job.ts'
+import type { Holding } from '../../../records/items/holding.ts'
+import { dm, holding, money } from '../../../testing/campaign.ts'
+import { inMill } from '../../../testing/estate.ts'
+import { manager, project, recipe, workingMill } from '../../../testing/working-mill.ts'
+import { quoteSessionTime } from '../../finance/quote-session-time.ts'
+import { economyFingerprint } from '../../finance/economy-fingerprint.ts'
+
+/** The campaign after days that the DM reviewed. */
+function pass(table: CampaignTable, days: number): CampaignTable {
+  const planned = applyCommand(table, dm, { id: `p${days}`, kind: 'downtime-plan', name: 'Some days', days })
+  return applyCommand(planned, dm, { id: 'a', kind: 'downtime-apply', downtimeId: `p${days}`, endSession: false })
+}
+const operationsOf = ({ journal }: CampaignTable) => journal.propertyOperations
+const jobOf = (table: CampaignTable, place = 0) => operationsOf(table)?.jobs[place]
+const goodsOf = ({ holdings }: CampaignTable) => holdings.filter(({ kind }) => kind === 'item')
+const wood = (fields: Partial<Holding> = {}) =>
+  holding({ id: 'timber', name: 'Timber', materialKey: 'timber', weight: 1, quantity: 8, custody: inMill, ...fields })
+
+const ana = (share: number) => ({ assignments: [{ purseId: 'ana', share }] })
+const needsWood = recipe({ materials: [{ materialKey: 'timber', quantity: 5 }] })
+const store = { key: 'barn', name: 'Barn', propertyType: 'other', capabilities: ['storage'] } as const
+const planks = { name: 'Planks', quantity: 4, unitCopper: 30, weight: 2 }
+
+describe('a project', () => {
+  test.each<[string, Partial<PropertyJob>, number, Partial<PropertyJob>, number]>([
+    ['half a day at a time is free', ana(50), 1, { progress: 50, message: 'A barn: 0.5/1 labor days.' }, 0],
+    ['is done on the second day, and rests on the third', ana(50), 3, { status: 'completed', completedDay: 2 }, 0],
+    ['costs the price of its labor', { paidWorkers: 1 }, 2, { status: 'completed', completedDay: 1 }, 300],
+    ['costs less where Ana helps', { paidWorkers: 1, ...ana(50) }, 1, { status: 'completed', paidCopper: 150 }, 150],
+    [
+      'needs somebody',
+      {},
+      1,
+      { status: 'blocked', message: 'Assign workers at this location or hire contractors.' },
+      0,
+    ],
+    [
+      'needs its materials',
+      { recipe: needsWood, paidWorkers: 1 },
+      1,
+      { status: 'blocked', message: 'Waiting for 5 Timber.' },
+      0,
+    ],
+    [
+      'needs the DM’s word',
+      { recipe: recipe({ requirement: 'A smith' }), ...ana(100) },
+      1,
+      { status: 'blocked', message: 'DM approval of tools, skills or checks is required.' },
+      0,
+    ],
+    [
+      'is paid exactly',
+      { recipe: recipe({ laborDays: 3, laborCostCopper: 100 }), paidWorkers: 1 },
+      3,
+      { paidCopper: 100 },
+      100,
+    ],
+    ['paused, rests', { status: 'paused', ...ana(100) }, 3, { status: 'paused', progress: 0 }, 0],
+  ])('%s', (_, fields, days, expected, paid) => {
+    const after = pass(workingMill({ jobs: [project(fields)] }), days)
+    expect(jobOf(after)).toMatchObject(expected)
+    expect(money(after, 'ana')).toBe(10_000 - paid)
+    expect(after.ledger.reduce((sum, { copper }) => sum - copper, 0)).toBe(paid)
+  })
+
+  test('goes from stage to stage, and uses up what each of them needs', () => {
+    const stage = { laborDays: 1, laborCostCopper: 10, requirement: '' }
+    const stages = [
+      { ...stage, name: 'Frame', materials: [{ materialKey: 'timber', quantity: 5 }] },
+      { ...stage, name: 'Roof', materials: [{ materialKey: 'timber', quantity: 2 }] },
+    ]
+    const job = project({ recipe: recipe({ stages, output: planks }), paidWorkers: 1 })
+    const start = workingMill({ jobs: [job], goods: [wood()] })
+    expect(jobOf(pass(start, 1))).toMatchObject({ stage: 1, progress: 0, message: 'Ready for Roof.' })
+    const after = pass(start, 2)
+    expect(goodsOf(after)).toMatchObject([
+      { id: 'barn-output', ...planks, purseId: 'ana', custody: inMill },
+      { id: 'timber', quantity: 1 },
+    ])
+    expect(after.journal.events).toContainEqual(
+      expect.objectContaining({ propertyId: 'mill', purseId: 'ana', summary: 'Barn completed on day 2.' }),
+    )
+  })
+
+  test('is finished but for the room that its goods need, and costs nothing more meanwhile', () => {
+    const [site] = operationsOf(workingMill())?.sites ?? []
+    const sites = site ? [{ ...site, capacityWeight: 8 }] : []
+    const job = project({ recipe: { ...needsWood, output: planks }, paidWorkers: 1 })
+    const full = pass(workingMill({ jobs: [job], sites, goods: [wood()] }), 2)
+    expect(jobOf(full)).toMatchObject({ status: 'blocked', progress: 100, paidCopper: 300 })
+    const emptied = { ...full, holdings: full.holdings.filter(({ id }) => id !== 'timber') }
+    expect(jobOf(pass(emptied, 1))).toMatchObject({ status: 'completed', paidCopper: 300 })
+  })
+
+  test('gets what the one before it left of the purse', () => {
+    const jobs = ['a', 'b'].map((id) => project({ id, paidWorkers: 1 }))
+    const after = pass(workingMill({ jobs, copper: 500 }), 1)
+    expect(operationsOf(after)?.jobs).toMatchObject([
+      { status: 'completed' },
+      { status: 'blocked', message: 'Insufficient available funds.' },
+    ])
+    expect(money(after, 'ana')).toBe(200)
+  })
+
+  test.each<[string, object[], Partial<PropertyJob>]>([
+    [
+      'needs a manager',
+      [],
+      { status: 'blocked', message: 'Paid work away from the party requires an authorized, paid manager.' },
+    ],
+    ['is paid for by one', [manager()], { status: 'completed' }],
+    ['stops at what one may spend', [manager({ budgetCopper: 299 })], { status: 'blocked', progress: 0 }],
+  ])('far from the party %s', (_, staff, expected) => {
+    const jobs = [project({ paidWorkers: 1 })]
+    expect(jobOf(pass(workingMill({ jobs, staff: staff as never, isPartyAway: true }), 1))).toMatchObject(expected)
+  })
+
+  test('gives the property what it was for, and a store without a limit the limit of the building', () => {
+    const template = {
+      ...store,
+      capabilities: [...store.capabilities],
+      storage: { defaultAccess: 'owner', capacityWeight: 90 },
+    } as const
+    const start = workingMill({ jobs: [project({ recipe: recipe({ resultTemplateKey: 'barn' }), ...ana(100) })] })
+    const operations = operationsOf(start)
+    const templates = [...(operations?.templates ?? []), template]
+    const after = pass(
+      { ...start, journal: { ...start.journal, propertyOperations: { ...operations, templates } as never } },
+      1,
+    )
+    expect(operationsOf(after)?.sites).toMatchObject([{ completedTemplates: ['barn'], capacityWeight: 90 }])
+  })
+})
+
+describe('hours of an evening', () => {
+  const session = { id: 's', name: 'Evening', startedAt: 1, startLedgerIds: [] }
+  const evening = (fields: Partial<PropertyJob>) =>
+    workingMill({
+      jobs: [project(fields)],
+      staff: [manager()],
+      letters: [letter({ kind: 'report' })],
+      journal: { sessions: [session] },
+    })
+  const advance = (table: CampaignTable, id: string, hours: number, allowDowntime = true) =>
+    applyCommand(table, dm, {
+      id,
+      kind: 'session-time',
+      before: economyFingerprint(table),
+      hours,
+      rest: 'none',
+      purseIds: [],
+      allowDowntime,
+      note: '',
+    })
+
+  test('count towards a project, down to the minute', () => {
+    const first = advance(evening(ana(100)), 't1', 3)
+    expect(jobOf(first)).toMatchObject({ progress: 12, characterWorkRemainder: 720 })
+    expect(jobOf(advance(first, 't2', 3))).toMatchObject({ progress: 25, characterWorkRemainder: 0 })
+  })
+
+  test('leave characters to the adventure unless the DM says so', () => {
+    const after = advance(evening({ ...ana(100), paidWorkers: 1 }), 't', 6, false)
+    expect(jobOf(after)).toMatchObject({ progress: 25, paidCopper: 75 })
+    expect(money(after, 'ana')).toBe(9925)
+  })
+
+  test('bring letters only when a day begins', () => {
+    const letters = (hours: number) => operationsOf(advance(evening(ana(1)), 't', hours))?.letters
+    expect(letters(23)).toMatchObject([{ status: 'in-transit' }])
+    expect(letters(24)).toMatchObject([{ status: 'delivered' }])
+  })
+
+  test('are shown as they will be', () => {
+    const table = evening(ana(100))
+    const { quote } = quoteSessionTime(table, 3, { allowDowntime: true })
+    expect(quote.propertyOperations?.jobs).toMatchObject([{ id: 'barn', progress: 12 }])
+  })
+})
+
+const letter = (order: ManagerOrder, fields: Partial<EstateLetter> = {}): EstateLetter => ({
+  id: 'letter',
+  propertyId: 'mill',
+  senderId: 'ana',
+  ownerId: 'ana',
+  managerId: 'greta',
+  originId: 'port',
+  sentDay: 0,
+  dueDay: 1,
+  feeCopper: 0,
+  budgetCopper: 500,
+  order,
+  status: 'in-transit',
+  receipt: '',
+  ...fields,
+})
+
+const supplier = {
+  id: 'sup',
+  propertyId: 'mill',
+  stockId: 'beams',
+  materialKey: 'timber',
+  deliveryDays: 2,
+  deliveryCopper: 25,
+  weight: 3,
+}
+const { id: _id, propertyId: _property, weight: _weight, ...supplyTerms } = supplier
+const supply = { kind: 'supply', ...supplyTerms, quantity: 4 } as const
+const market = {
+  kind: 'market',
+  exchangeId: 'corner',
+  commodityId: 'wheat',
+  direction: 'buy',
+  quantity: 3,
+  limitCopper: 30,
+} as const
+const selling = { ...market, direction: 'sell', limitCopper: 20 } as const
+describe('a letter', () => {
+  test.each<[string, ManagerOrder, object, string]>([
+    ['a message of full length', { kind: 'message', text: 'x'.repeat(2000) }, {}, 'Delivered to Greta: xxx'],
+    [
+      'a report',
+      { kind: 'report' },
+      { goods: [wood()] },
+      'Old mill: 8 stored items; 1 ongoing projects; 1 active staff.',
+    ],
+    ['a project', { kind: 'project', jobId: 'barn', active: false }, {}, 'Barn: paused.'],
+    ['staff', { kind: 'staff', staffId: 'greta', active: false }, {}, 'Greta: paused; wage changes take effect after'],
+    ['supplies', supply, { suppliers: [supplier] }, 'Purchased 4 Beams for 145 cp; delivery due day 3.'],
+    ['supplies that nobody reviewed', supply, {}, 'The DM must review this supplier'],
+    [
+      'supplies beyond the budget',
+      { ...supply, quantity: 40 },
+      { suppliers: [supplier] },
+      'The order exceeds its authorized',
+    ],
+    ['rent where nobody lives', { kind: 'rent', active: true }, {}, 'The DM must approve tenancy terms first.'],
+    [
+      'a manager who left',
+      { kind: 'report' },
+      { staff: [manager({ status: 'paused' })] },
+      'Current ownership, manager or wage',
+    ],
+    [
+      'a manager without that duty',
+      { kind: 'report' },
+      { staff: [manager({ duties: [] })] },
+      'The manager is not authorized',
+    ],
+    ['wheat', market, {}, 'Bought 3 sack of Wheat at 30 cp per unit.'],
+    [
+      'cheaper wheat',
+      { ...market, limitCopper: 29 },
+      {},
+      "The seasonal price is outside the owner's authorized limit.",
+    ],
+    ['more wheat than there is', { ...market, quantity: 11 }, {}, 'The exchange has insufficient stock.'],
+    ['wheat for sale, without any', selling, {}, 'The property has insufficient unreserved commodity goods.'],
+    ['a market that there isn’t', { ...market, exchangeId: 'x' }, {}, "This manager order's reviewed exchange or"],
+  ])('about %s', (_, order, fields, receipt) => {
+    const jobs = [project({ recipe: recipe({ laborDays: 90 }), ...ana(10) })]
+    const after = pass(workingMill({ jobs, staff: [manager()], letters: [letter(order)], ...fields }), 1)
+    const [read] = operationsOf(after)?.letters ?? []
+    expect(read?.receipt).toContain(receipt)
+    expect(read?.receipt.length).toBeLessThanOrEqual(2000)
+  })
+})
