@@ -1,5 +1,4 @@
 import { derivedId } from '../../base/derived-id.ts'
-import { attempt } from '../../base/refusal.ts'
 import { sameParts } from '../../base/same-parts.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { PropertyJob } from '../../records/estates/property-job.ts'
@@ -19,14 +18,14 @@ import {
   keepsMaterials,
   type PropertyIndex,
 } from './property-index.ts'
-import { assertProperties } from './validate-property-operations.ts'
+import { propertyFaults } from './validate-property-operations.ts'
 
 /**
  * The campaign without what was left behind at properties before anything looked after it: goods in a store that is gone
  * are their owner's again, work that nobody pays for has ended, and what something is made of has at least a name.
  */
 export function withSoundProperties(table: CampaignTable): CampaignTable {
-  if (isPlayersCopy(table) || isSound(table)) return table
+  if (isPlayersCopy(table) || propertyFaults(table).size === 0) return table
   const defined = withDefinitions(withSingleParcels(table))
   const journal = { ...defined.journal, propertyOperations: soundOperations(defined) }
   const index = indexProperties({ ...defined, journal })
@@ -35,14 +34,6 @@ export function withSoundProperties(table: CampaignTable): CampaignTable {
     holdings: defined.holdings.map((holding) => (isForProperties(holding) ? soundGoods(holding, index) : holding)),
     journal: { ...journal, ...withoutLostSchedules(journal, index) },
   }
-}
-
-function isSound(table: CampaignTable): boolean {
-  const checked = attempt(() => {
-    assertProperties(table)
-    return table
-  })
-  return checked === table
 }
 
 /** The record with these fields: the very same one if it has them. */
