@@ -3,15 +3,12 @@ import { listChange } from '../../base/list-change.ts'
 import { must } from '../../base/refusal.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { jobStages } from '../../rules/estates/job-stages.ts'
+import { isOpenRecord } from '../../rules/estates/list-room.ts'
 import type { CampaignCheck } from '../assert-campaign.ts'
 import {
   indexProperties,
-  isAwaited,
-  isEmployed,
   isForProperties,
-  isOpenJob,
   isPlayersCopy,
-  isUnderway,
   isUnderWork,
   keepsMaterials,
   type PropertyIndex,
@@ -111,14 +108,14 @@ function* goodsFaults({ goods, relaxed, sites, materials, jobs, shipments, has }
     if (reservedFor && !(job && keepsMaterials(job) && job.propertyId === custody?.propertyId))
       yield [record, 'Reserved materials need an active property project.']
     const shipment = shipments.get(custody?.shipmentId ?? '')
-    if (custody?.kind === 'transit' && !(shipment?.holdingId === id && isUnderway(shipment)))
+    if (custody?.kind === 'transit' && !(shipment?.holdingId === id && isOpenRecord('shipments', shipment)))
       yield [record, 'Goods in transit need their delivery receipt.']
   }
 }
 
 function* projectFaults(campaign: Campaign): Generator<Fault> {
   const { operations, properties, sites, purses, templates, has, isCharacter } = campaign
-  for (const job of operations.jobs.filter(isOpenJob)) {
+  for (const job of operations.jobs.filter((record) => isOpenRecord('jobs', record))) {
     const record = `project ${job.id}`
     const { propertyId, purseId, assignments, stage, progress, recipe } = job
     if (!has(properties, propertyId)) yield [record, propertyGone]
@@ -131,10 +128,10 @@ function* projectFaults(campaign: Campaign): Generator<Fault> {
 
 function* agreementFaults({ operations, sites, purses, has }: Campaign): Generator<Fault> {
   const { standingOrders, rentals } = operations
-  const withdrawals = operations.withdrawals.filter(isAwaited)
+  const withdrawals = operations.withdrawals.filter((request) => isOpenRecord('withdrawals', request))
   const bound = {
     withdrawal: withdrawals,
-    contract: operations.staff.filter(isEmployed),
+    contract: operations.staff.filter((member) => isOpenRecord('staff', member)),
     tenancy: rentals,
     letter: operations.letters.filter(({ status }) => status === 'in-transit'),
     order: standingOrders.filter(({ active }) => active),
