@@ -18,7 +18,7 @@ import { isExchangeTreasury } from '../../rules/party/party-funds.ts'
 import { placementAfterDowntime } from '../../rules/party/placement-after-downtime.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
-import { storePlacement } from '../store-placement.ts'
+import { storePlacement } from '../../rules/party/store-placement.ts'
 
 const latestMinute = 1_440_000_000_000
 
