@@ -25,7 +25,7 @@ import { propertyFaults } from './validate-property-operations.ts'
  */
 export function withSoundProperties(table: CampaignTable): CampaignTable {
   // A player's copy lacks records that there are.
-  if (table.journal.world?.partyCharacters || propertyFaults(table).size === 0) return table
+  if (table.journal.world?.partyCharacters || propertyFaults(table).length === 0) return table
   const defined = withDefinitions(withSingleParcels(table))
   const journal = { ...defined.journal, propertyOperations: soundOperations(defined) }
   const index = indexProperties({ ...defined, journal })

@@ -6,10 +6,12 @@ import type { Holding } from '../../records/items/holding.ts'
 import type { CharacterPosition } from '../../records/party/character-position.ts'
 import { storedPlacement } from '../party/character-placement.ts'
 
+export const notOneProperty = 'Choose an existing single ship/property holding.'
+
 /** The property that a ship or a shipyard is: there is one of each. */
 export function shipHolding({ holdings }: Pick<CampaignTable, 'holdings'>, propertyId: string): Holding {
   const holding = findById(holdings, propertyId)
-  return holding && isSingleProperty(holding) ? holding : refuse('Choose an existing single ship/property holding.')
+  return holding && isSingleProperty(holding) ? holding : refuse(notOneProperty)
 }
 
 export function isSingleProperty({ kind, quantity }: Pick<Holding, 'kind' | 'quantity'>): boolean {
