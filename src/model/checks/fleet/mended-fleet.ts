@@ -79,7 +79,7 @@ function mendWays(draft: TableDraft, { aboard, voyages }: FleetState, index: Fle
   }
 }
 
-/** Whoever can't be aboard is back with the party that they came from, and voyages and work that can't go on have ended. */
+/** Whoever can't be aboard is back with the party that they came from; what can't go on has ended. */
 function endLostTraffic(draft: TableDraft, fleet: FleetState, { table }: FleetIndex): void {
   const lost = new Set(fleetFaults(table).map(([record]) => record))
   for (const entry of fleet.aboard.filter(({ purseId }) => lost.has(`passenger ${purseId}`))) {
@@ -88,6 +88,7 @@ function endLostTraffic(draft: TableDraft, fleet: FleetState, { table }: FleetIn
     storePlacement({ draft }, { ...position, inParty: true, groupId: activeGroupId(table, entry.returnGroupId) })
   }
   fleet.aboard = fleet.aboard.filter(({ purseId }) => !lost.has(`passenger ${purseId}`))
+  for (const request of fleet.boarding.filter(({ id }) => lost.has(`request ${id}`))) request.status = 'denied'
   const gone = 'Its ship, its ports or its payer are gone.'
   for (const voyage of fleet.voyages.filter((one) => isOpenVoyage(one) && lost.has(`voyage ${one.id}`)))
     Object.assign(voyage, { status: 'cancelled', message: gone })

@@ -48,6 +48,7 @@ const rules: readonly ((campaign: Campaign) => Iterable<Fault>)[] = [
   passengerFaults,
   voyageFaults,
   workFaults,
+  requestFaults,
 ]
 
 function* shipFaults({ fleet, properties, sites, facilities, cargo, crews, relaxed }: Campaign): Generator<Fault> {
@@ -122,4 +123,10 @@ function* workFaults({ fleet, jobs, ships, facilities, relaxed }: Campaign): Gen
     if (!ships.has(propertyId) || !facilities.has(facilityId))
       yield [`work ${jobId}`, 'Ship work needs its ship and facility.']
   }
+}
+
+/** Nobody could answer whoever wants to board a ship that is gone. */
+function* requestFaults({ fleet, ships, relaxed }: Campaign): Generator<Fault> {
+  for (const { id, propertyId, status } of relaxed ? [] : fleet.boarding)
+    if (status === 'pending' && !ships.has(propertyId)) yield [`request ${id}`, 'This ship is missing.']
 }

@@ -1,9 +1,10 @@
 import { expect, test } from 'vitest'
 import { createDraft, finishDraft } from '../../base/draft.ts'
 import { assertCampaign } from '../../checks/assert-campaign.ts'
+import { applyCommand } from '../../engine/apply-command.ts'
 import type { CampaignTable, TableDraft } from '../../records/campaign-table.ts'
 import type { Vessel } from '../../records/fleet/vessel.ts'
-import { dm, holding, player } from '../../testing/campaign.ts'
+import { dm, holding, player, shop } from '../../testing/campaign.ts'
 import { barnJob } from '../../testing/estate.ts'
 import { aboardGull, gull, harbour, yard } from '../../testing/ship.ts'
 import { playerView } from '../../view/player-view.ts'
@@ -135,6 +136,21 @@ test('a berth has to be open, near, long enough and free', () => {
   expect(ask({ locationId: 'mill' })).toThrow("Travel to the facility's location first.")
   expect(ask({ facility: { ...yard, maxLengthFeet: 59 } })).toThrow('This ship is too long for the facility.')
   expect(ask({ facility: { ...yard, public: false }, actor: player('ana') })).toThrow('This shipyard is private.')
+})
+
+test.each([
+  ['ends with its sale', { kind: 'sell', holdingId: 'gull', shopId: 'shop', quantity: 1 }, ['gull', 'denied']],
+  [
+    'follows it to a new owner',
+    { kind: 'give', fromId: 'fund', toId: 'ana', holdingId: 'gull', quantity: 1, copper: 0 },
+    ['handed-item', 'pending'],
+  ],
+])('a request to board a ship %s', (_, command, answer) => {
+  const wish = { id: 'wish', purseId: 'ben', action: 'board', status: 'pending', requestedBy: 'seat' } as const
+  const table = harbour({ fleet: { boarding: [{ ...wish, propertyId: 'gull' }] } })
+  const shops = [shop({ acceptAnyCategory: true })]
+  const { journal } = applyCommand({ ...table, shops }, dm, { id: 'handed', ...command })
+  expect(journal.fleet?.boarding.map(({ propertyId, status }) => [propertyId, status])).toEqual([answer])
 })
 
 test('players come to the same fingerprint of a ship as the DM', () => {
