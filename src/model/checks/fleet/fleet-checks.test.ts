@@ -109,7 +109,9 @@ test.each<[string, Change, string, (mended: CampaignTable) => unknown, unknown]>
   ],
   [
     'cargo that nobody weighed',
-    (_, { holdings }) => void delete holdings.find(({ id }) => id === 'casks')?.weight,
+    (_, { holdings }) => {
+      delete holdings.find(({ id }) => id === 'casks')?.weight
+    },
     'Ship cargo needs known weights within capacity.',
     ({ holdings }) => holdings.find(({ id }) => id === 'casks')?.weight,
     0,

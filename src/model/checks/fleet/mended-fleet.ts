@@ -1,12 +1,11 @@
 import { createDraft, finishDraft } from '../../base/draft.ts'
 import type { CampaignTable, TableDraft } from '../../records/campaign-table.ts'
 import type { FleetState } from '../../records/fleet/fleet-state.ts'
-import type { Vessel } from '../../records/fleet/vessel.ts'
 import { isOpenVoyage } from '../../records/fleet/voyage.ts'
 import { storageLoad } from '../../rules/estates/property-storage.ts'
 import { isSingleProperty } from '../../rules/fleet/ship-records.ts'
 import { storedPlacement } from '../../rules/party/character-placement.ts'
-import { activeGroupId } from '../../rules/party/party-groups.ts'
+import { groupToReturnTo } from '../../rules/party/group-members.ts'
 import { storePlacement } from '../../rules/party/store-placement.ts'
 import { type FleetIndex, indexFleet } from './fleet-index.ts'
 import { fleetFaults } from './validate-fleet.ts'
@@ -85,7 +84,7 @@ function endLostTraffic(draft: TableDraft, fleet: FleetState, { table }: FleetIn
   for (const entry of fleet.aboard.filter(({ purseId }) => lost.has(`passenger ${purseId}`))) {
     const position = storedPlacement(table, entry.purseId)
     if (!position || position.downtime || position.inParty || !entry.returnInParty) continue
-    storePlacement({ draft }, { ...position, inParty: true, groupId: activeGroupId(table, entry.returnGroupId) })
+    storePlacement({ draft }, { ...position, inParty: true, groupId: groupToReturnTo(table, entry.returnGroupId) })
   }
   fleet.aboard = fleet.aboard.filter(({ purseId }) => !lost.has(`passenger ${purseId}`))
   for (const request of fleet.boarding.filter(({ id }) => lost.has(`request ${id}`))) request.status = 'denied'

@@ -50,14 +50,21 @@ export function boardCharacter(work: BoardingWork, vessel: Vessel, purseId: stri
   if (entry?.propertyId !== ship.id) return refuse('This character is not aboard this ship.')
   const group = entry.returnInParty ? groupToRejoin(table, entry, locationId) : undefined
   storePlacement(work, { ...placement, inParty: group !== undefined, locationId, groupId: group })
-  fleet.aboard = fleet.aboard.filter((one) => one.purseId !== purseId)
+  leaveShip(work, purseId)
 }
 
-/** The group that a character left, if it is in port, else any other that is. */
+/** The group that a character left, if it is ashore in this port, else any other that is. */
 function groupToRejoin(table: CampaignTable, { returnGroupId }: AboardEntry, locationId: string): string | undefined {
   return [activeGroupId(table, returnGroupId), ...partyGroupIds(table)].find(
-    (groupId) => groupPlace(table, groupId).locationId === locationId,
+    (groupId) => groupPlace(table, groupId).locationId === locationId && groupShipId(table, groupId) === undefined,
   )
+}
+
+/** Whoever the DM puts somewhere else is aboard no longer. */
+export function leaveShip({ table, draft }: BoardingWork, purseId: string): void {
+  const { fleet } = draft.journal
+  if (!fleet || !readFleet(table.journal.fleet).aboard.some((entry) => entry.purseId === purseId)) return
+  fleet.aboard = fleet.aboard.filter((entry) => entry.purseId !== purseId)
 }
 
 /** A whole group goes aboard or ashore, and stays a group of the party. Says what happened. */

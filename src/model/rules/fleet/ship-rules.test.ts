@@ -51,10 +51,11 @@ const party =
     for (const group of journal.world?.groups ?? []) group.locationId = scouts
   }
 
+const placementOf = (table: CampaignTable, purseId: string) =>
+  characterPlacement(table, table.purses.find(({ id }) => id === purseId) ?? { id: purseId })
 const placeOf = (table: CampaignTable, purseId: string) => {
-  const purse = table.purses.find(({ id }) => id === purseId) ?? { id: purseId }
-  const { inParty, groupId, shipId } = characterPlacement(table, purse)
-  return [characterLocationId(table, purse), inParty, groupId, shipId]
+  const { inParty, groupId, shipId } = placementOf(table, purseId)
+  return [characterLocationId(table, { id: purseId }), inParty, groupId, shipId]
 }
 
 test('a ship takes everyone aboard along, and nobody else', () => {
@@ -82,6 +83,24 @@ test.each([
   ['to nobody, where nobody is', party('port', 'mill'), ['docks', false, undefined, undefined]],
 ])('a character who comes ashore goes back %s', (_, meanwhile, place) => {
   expect(placeOf(after(harbour(), board('ben'), meanwhile, land('ben')), 'ben')).toEqual(place)
+})
+
+test('whoever comes back while their group is aboard joins the others', () => {
+  const landed = after(harbour(), board('ben'), scoutsDo('board'), land('ben'))
+  expect(placeOf(landed, 'ben')).toEqual(['docks', true, undefined, undefined])
+
+  const away = { kind: 'character-downtime-start', name: 'Rest', days: 1, locationId: 'port', purseId: 'ben' }
+  const resting = applyCommand(harbour(), dm, { ...away, id: 'd', before: placementOf(harbour(), 'ben') })
+  const sailing = after(resting, scoutsDo('board'), sail)
+  const back = { id: 'b', kind: 'character-downtime-cancel', purseId: 'ben', before: placementOf(sailing, 'ben') }
+  expect(placeOf(applyCommand(sailing, dm, back), 'ben')).toEqual(['docks', true, undefined, undefined])
+})
+
+test('whom the DM puts somewhere else is aboard no longer', () => {
+  const table = after(harbour(), board('mira'), sail)
+  const [npc] = table.journal.world?.npcs ?? []
+  const moved = applyCommand(table, dm, { id: 'm', kind: 'npc-save', before: npc, npc: { ...npc, locationId: 'mill' } })
+  expect(placeOf(moved, 'mira')).toEqual(['mill', false, undefined, undefined])
 })
 
 const full: Action = (_, { stats }) => void Object.assign(stats, { passengers: 1 })
