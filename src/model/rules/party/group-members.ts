@@ -57,6 +57,12 @@ export function groupShipId(table: CampaignTable, groupId: string): string | und
   return ships.size === 1 ? [...ships][0] : undefined
 }
 
+/** The group that somebody comes back to. One that went aboard a ship meanwhile is out of reach. */
+export function groupToReturnTo(table: CampaignTable, groupId: string | undefined): string {
+  const active = activeGroupId(table, groupId)
+  return groupShipId(table, active) === undefined ? active : mainGroupId
+}
+
 /** A character's place after its group is gone. */
 export function detachFromGroup({ groupId: _, downtime, ...position }: CharacterPosition): CharacterPosition {
   if (!downtime) return position
