@@ -97,7 +97,10 @@ export function MoveGoodsForm(props: MoveGoodsFormProps) {
               }))
             : [{ value: '', label: 'No available goods' }]
         }
-        set={(id) => onChange({ lotId: id })}
+        set={(id) => {
+          const most = findById(available, id)?.quantity ?? quantity
+          onChange({ lotId: id, quantity: Math.min(quantity, most) })
+        }}
       />
       {direction === 'deposit' && (
         <TickBox
