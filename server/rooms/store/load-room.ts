@@ -63,7 +63,9 @@ async function readCampaign(
   const table = earlier
     ? inIdOrder(deepFreeze({ ...read, journal: readJournal(deepFreeze(read.journal)) }), earlier.table)
     : completedTable({ ...deepFreeze(read) })
-  return { table, stores: storesOf(table, stores), texts }
+  // What was mended in it is written with the room's next change.
+  const stored = { ...table, holdings: read.holdings, journal: readJournal(read.journal) }
+  return { table, stores: storesOf(stored, stores), texts }
 }
 
 async function readText(db: Kysely<Schema>, code: string, hash: string): Promise<string> {

@@ -5,7 +5,13 @@ import type { Holding } from '#model/records/items/holding.ts'
 import { setupAwaitedBy } from '#model/rules/estates/properties-awaiting-setup.ts'
 import { isAtProperty, siteCapabilities, siteTemplates, storageLoad } from '#model/rules/estates/property-storage.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
+import { PropertyHandoverForm } from '../letters/property-handover-form.tsx'
+import { PropertyLetters } from '../letters/property-letters.tsx'
+import { PropertyStaff } from '../staff/property-staff.tsx'
 import { PropertyStorage } from '../storage/property-storage.tsx'
+import { MaterialsAndDeliveries } from '../supplies/materials-and-deliveries.tsx'
+import { RentalAgreementForm } from '../supplies/rental-agreement-form.tsx'
+import { PropertyWorkPlanner } from '../work/property-work-planner.tsx'
 import { PropertyArrears } from './property-arrears.tsx'
 import { PropertySettingsForm } from './property-settings-form.tsx'
 import { PropertySetupPrompt } from './property-setup-prompt.tsx'
@@ -66,14 +72,41 @@ interface FoldsProps {
   state: PropertyOperationsState
 }
 
-function Folds({ holding, site, state }: FoldsProps) {
+const openWork = new Set(['active', 'blocked', 'draft'])
+
+function Folds(props: FoldsProps) {
+  const { holding, site, state } = props
+  const isDm = useSeat().role === 'dm'
   const weight = useLedgerValue((table) => storageLoad(table, holding.id).weight) ?? 0
   const capabilities = siteCapabilities(state, site)
+  const work = state.jobs.filter(({ propertyId, status }) => propertyId === holding.id && openWork.has(status))
   return (
     <>
       {(capabilities.has('storage') || capabilities.has('construction-site')) && (
         <WorkFold icon="Storage" title="Storage & material staging" hint={`${weight} weight stored`}>
-          <PropertyStorage holding={holding} site={site} state={state} />
+          <PropertyStorage {...props} />
+        </WorkFold>
+      )}
+      <WorkFold icon="Work" title="Construction, upgrades & downtime work" hint={`${work.length} ongoing or proposed`}>
+        <PropertyWorkPlanner {...props} />
+      </WorkFold>
+      <WorkFold icon="users" title="Staff & managers">
+        <PropertyStaff {...props} />
+      </WorkFold>
+      {capabilities.has('rental') && (
+        <WorkFold icon="Deed" title="Rent & operating finances">
+          <RentalAgreementForm key={holding.id} {...props} />
+        </WorkFold>
+      )}
+      <WorkFold icon="Deliveries" title="Materials & deliveries">
+        <MaterialsAndDeliveries holding={holding} state={state} />
+      </WorkFold>
+      <WorkFold icon="Orders" title="Letters & manager orders">
+        <PropertyLetters holding={holding} state={state} />
+      </WorkFold>
+      {isDm && (
+        <WorkFold icon="Handover" title="DM handover">
+          <PropertyHandoverForm holding={holding} />
         </WorkFold>
       )}
       <PropertyArrears propertyId={holding.id} />

@@ -9,7 +9,7 @@ import { AppLink } from '#shell/links/app-link.tsx'
 import { TickBox } from '../operations/form-fields.tsx'
 import { type GoodsMove, MoveGoodsForm } from './move-goods-form.tsx'
 import { StoredLot } from './stored-lot.tsx'
-import { WeighedStore } from './weighed-store.tsx'
+import { heaviestFirst, WeighedStore } from './weighed-store.tsx'
 import { WithdrawalRecords } from './withdrawal-records.tsx'
 import './storage.css'
 
@@ -34,7 +34,7 @@ export function PropertyStorage({ holding, site, state }: PropertyStorageProps) 
     const { holdings, purses } = table
     const isStored = ({ custody }: Holding) => custody?.kind === 'property' && custody.propertyId === holding.id
     return {
-      stored: holdings.filter(isStored),
+      stored: heaviestFirst(holdings.filter(isStored)),
       carried: holdings.filter(
         (item) => isCarried(item) && item.quantity > 0 && (isDm || seat.purseIds.includes(item.purseId)),
       ),

@@ -12,7 +12,15 @@ export interface StoreMove {
   isComing: boolean
 }
 
+const weightOf = ({ weight = 0, quantity }: Pick<Holding, 'weight' | 'quantity'>) => weight * quantity
+
+/** Lists beside a drawing have its order. */
+export function heaviestFirst(lots: readonly Holding[]): Holding[] {
+  return lots.toSorted((a, b) => weightOf(b) - weightOf(a))
+}
+
 interface WeighedStoreProps {
+  /** The heaviest first. */
   lots: readonly Holding[]
   /** What fits in by weight; null: no limit. */
   capacity: number | null
@@ -24,8 +32,6 @@ interface WeighedStoreProps {
 /** A phone has room for so many emblems; the lightest lots share the last place. */
 const mostShown = 9
 
-const weightOf = ({ weight = 0, quantity }: Pick<Holding, 'weight' | 'quantity'>) => weight * quantity
-
 /**
  * A store, or a ship's hold, drawn to its weight: each lot is as wide as it is heavy, and free room stays empty. The list
  * beside it tells the same in words.
@@ -36,9 +42,8 @@ export function WeighedStore({ lots, capacity, move, onPick }: WeighedStoreProps
   const loadThen = toThousandth(load + (coming ? weightOf(coming) : 0))
   const whole = Math.max(capacity ?? roundAbove(loadThen), loadThen)
   const width = (weight: number) => `${whole > 0 ? (100 * weight) / whole : 0}%`
-  const sorted = lots.toSorted((a, b) => weightOf(b) - weightOf(a))
-  const shown = sorted.length > mostShown ? sorted.slice(0, mostShown - 1) : sorted
-  const rest = sorted.slice(shown.length)
+  const shown = lots.length > mostShown ? lots.slice(0, mostShown - 1) : lots
+  const rest = lots.slice(shown.length)
   const isOver = coming !== undefined && capacity !== null && loadThen > capacity
   return (
     <div className={clsx('store', capacity === null && 'store--open')} aria-hidden>

@@ -1,6 +1,11 @@
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
-import type { PropertyOperationsState } from '#model/records/estates/property-operations.ts'
+import { type PropertyOperationsState, readPropertyOperations } from '#model/records/estates/property-operations.ts'
+import { waitingReviews } from '#model/rules/review/review-queue.ts'
+import type { ReviewRequest } from '#model/rules/review/review-request.ts'
+import { ReviewList } from '#shell/review/review-list.tsx'
+import { useDenyReasons } from '#shell/review/use-deny-reasons.ts'
+import { useReviewRows } from '#shell/review/use-review-rows.ts'
 import { useCurrentSeatId } from '../operations/use-current-seat-id.ts'
 import { WorkState } from '../operations/work-state.tsx'
 import { WithdrawalDecisionForm } from './withdrawal-decision-form.tsx'
@@ -23,23 +28,47 @@ export function WithdrawalRecords({ state, propertyId }: WithdrawalRecordsProps)
       recipient: findById(purses, purseId)?.name ?? 'Character',
     })),
   )
-  return requests.map((request, index) => {
-    const { id, status, quantity, reason } = request
-    const isOpen = status === 'pending' || status === 'approved'
-    return (
-      <article key={id} className="work-record">
-        <div className="work-record-body">
-          <h5 className="work-name">
-            Withdrawal: {quantity} × {names?.[index]?.lot}
-            <WorkState state={status} />
-          </h5>
-          <p className="work-meta">
-            Recipient: {names?.[index]?.recipient}. {reason}
-          </p>
-          {isOpen && isDm && <WithdrawalDecisionForm request={request} status="denied" />}
-          {isOpen && <WithdrawalDecisionForm request={request} status="cancelled" />}
-        </div>
-      </article>
-    )
-  })
+  return (
+    <>
+      {isDm && <AskedForWithdrawals propertyId={propertyId} />}
+      {requests.map((request, index) => {
+        const { id, status, quantity, reason } = request
+        if (isDm && status === 'pending') return null
+        const isOpen = status === 'pending' || status === 'approved'
+        return (
+          <article key={id} className="work-record">
+            <div className="work-record-body">
+              <h5 className="work-name">
+                Withdrawal: {quantity} × {names?.[index]?.lot}
+                <WorkState state={status} />
+              </h5>
+              <p className="work-meta">
+                Recipient: {names?.[index]?.recipient}. {reason}
+              </p>
+              {isOpen && (
+                <div className="withdrawal-answers">
+                  {isDm && <WithdrawalDecisionForm request={request} status="denied" />}
+                  <WithdrawalDecisionForm request={request} status="cancelled" />
+                </div>
+              )}
+            </div>
+          </article>
+        )
+      })}
+    </>
+  )
 }
+
+/** What the DM still has to answer, as every list of requests shows it. */
+function AskedForWithdrawals({ propertyId }: { propertyId: string }) {
+  const asked = useLedgerValue((table) => {
+    const { withdrawals } = readPropertyOperations(table.journal.propertyOperations)
+    const here = new Set(withdrawals.flatMap((request) => (request.propertyId === propertyId ? request.id : [])))
+    return waitingReviews(table).filter(({ kind, id }) => kind === 'withdrawal' && here.has(id))
+  })
+  const { rows, mark } = useReviewRows(asked ?? none, ({ key }) => key)
+  const savedReasons = useDenyReasons()
+  return rows.length > 0 && <ReviewList rows={rows} mark={mark} savedReasons={savedReasons} />
+}
+
+const none: readonly ReviewRequest[] = []

@@ -4,24 +4,25 @@ import { isOpenCommission, type SmithOrder } from '../records/smithing/smith-ord
 import { recordReferenceKey } from '../records/world/record-reference.ts'
 import { normalizeShop, normalizeStockLine } from '../records/shops/read-defaults.ts'
 import { lostRecordKeys } from '../rules/maps/placed-records.ts'
+import { withSoundProperties } from './estates/mended-properties.ts'
 import { forgeFault, isCommissionLost } from './validate-blacksmith.ts'
 
 /**
  * A stored campaign as today's rules want its money and goods. Whatever reads one passes it through here before the
  * checks see it: from the database, a backup, a room or an ended session. Everything else is mended by its own reader.
  *
- * A mended record is stored when it changes next: until then it must come out the same, whatever happens to others.
+ * What was mended is stored with the campaign's next change, so that it stays as it is, whatever happens to others.
  */
 export function mendedTable(stored: CampaignTable): CampaignTable {
   const { purses, holdings, shops, stock } = stored
-  return {
+  return withSoundProperties({
     ...stored,
     // What came in while its purse or shop was being removed: nobody sees it, and no backup with it could be restored.
     holdings: belonging(holdings, purses, ({ purseId }) => purseId),
     stock: belonging(stock, shops, ({ shopId }) => shopId).map(normalizeStockLine),
     shops: shops.map(normalizeShop),
     journal: withStandingForges(stored, withoutLostPins(stored)),
-  }
+  })
 }
 
 /** Pins of what was removed before maps held on to it. */

@@ -38,5 +38,5 @@ export function moveLot(context: CommandContext, lot: LotOnItsWay, tooFew: strin
   holding.quantity = left
   if (left > 0) return
   context.remove('holdings', holdingId)
-  if (original.kind === 'property') repointProperty(context.draft, holdingId, lotId)
+  if (original.kind === 'property') repointProperty(context.draft, holdingId, { id: lotId, purseId: recipient.id })
 }

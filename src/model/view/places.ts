@@ -5,21 +5,15 @@ import { ownFleet } from './estates/fleet.ts'
 import { ownCommissions } from './forges.ts'
 import { shownExchanges } from './goods/exchanges.ts'
 import { shownListings, visitableShops } from './goods/shops.ts'
-import { openProperties } from './estates/open-properties.ts'
+import { openLand } from './estates/open-properties.ts'
 import { visiblePurses } from './people/purses.ts'
 import { questPlaces } from './quests/told-quests.ts'
-import { ownPurses, setting } from './setting.ts'
+import { setting } from './setting.ts'
 import { shownOrders } from './services.ts'
 import { viewPart } from './viewing.ts'
 import { shownGroups, shownPartyPosition } from './world/groups.ts'
 import { openMaps } from './world/maps.ts'
 import { metNpcs } from './world/people.ts'
-
-/** The properties that are the viewer's or open to the viewer. */
-export const openLand = viewPart(
-  (viewing) => [setting(viewing), ownPurses(viewing), openProperties(viewing)],
-  ({ holdings }, own, open) => holdings.filter(({ id, purseId }) => own.has(purseId) || open.has(id)),
-)
 
 const visiblePositions = viewPart(
   (viewing) => [setting(viewing), visiblePurses(viewing)],

@@ -9,6 +9,7 @@ import type { MarketState } from '../records/places/market-state.ts'
 import { emptyWorld, type WorldState } from '../records/world/world-state.ts'
 import { campaign, dm, holding, player, position, purse, shop, stockLine } from '../testing/campaign.ts'
 import { largeCampaign } from '../testing/large-campaign.ts'
+import { millOperations, workingMill } from '../testing/mill.ts'
 import { deferredReportMark, keptElsewhere } from '../rules/journal/deferred-report.ts'
 import { extractSession } from '../rules/journal/extract-session.ts'
 import { merchantSummary } from './history/hidden-shops.ts'
@@ -47,6 +48,26 @@ test('who travels with the party sees its pool, but neither its coins nor its ot
   expect([ids(view.holdings), coinsOf(view, 'fund')]).toEqual([['gem'], 0])
   expect(ids(playerView(table, ana).holdings)).toEqual(['gem', 'tent'])
   expect(ids(playerView(table, player('mira')).holdings)).toEqual([])
+})
+
+test('whoever is let in at a property sees who works there, but neither the DM’s notes nor others’ requests', () => {
+  const secret = 'The cellar floods'
+  const { sites, rentals, ...operations } = millOperations
+  const table = campaign({
+    ...workingMill,
+    journal: {
+      propertyOperations: {
+        ...operations,
+        sites: sites.map((site) => ({ ...site, accessPurseIds: ['ben', 'cleo'], notes: secret })),
+        rentals: rentals.map((rental) => ({ ...rental, notes: secret })),
+      },
+    },
+  })
+  const seen = playerView(table, player('ben'))
+  expect(ids(seen.purses)).toEqual(['ana', 'ben', 'fund'])
+  expect(ids(seen.holdings)).toEqual(['mill', 'beams', 'boards'])
+  expect(seen.journal.propertyOperations).toEqual({ ...millOperations, withdrawals: [] })
+  expect(playerView(table, { ...player('ben'), id: 'bens-seat' }).journal.propertyOperations).toEqual(millOperations)
 })
 
 test.each([

@@ -61,11 +61,11 @@ const news = (before: CampaignTable, after: CampaignTable) => told(diffToPatch(e
  * The DM may let players know: who trades in secret, what the sheet of a companion says, how much of the orb is left for
  * them, whose till they deal with, and every place, by taking them off the map to none in particular.
  */
-const isReveal = ({ kind, purseId, sheetVisible, lots, position, left, right }: ReturnType<CommandMaker>) =>
+const isReveal = ({ kind, purseId, sheetVisible, lots, position, ...command }: ReturnType<CommandMaker>) =>
   kind === 'black-market' ||
   (kind === 'party-map-position' && position === null) ||
   (purseId === 'mira' && sheetVisible === true) ||
-  (kind === 'trade-offer' && /"purseId":"till"/.test(JSON.stringify([left, right]))) ||
+  (/^(?:trade-offer$|estate-)/.test(kind) && (purseId === 'till' || JSON.stringify(command).includes('"till"'))) ||
   (kind === 'loot-resolve' && JSON.stringify(lots).includes('"orb"'))
 
 /** The fields of a random command; none when what somebody planned can't even be asked for, or when it tells secrets. */

@@ -27,7 +27,7 @@ export async function exportDeviceCampaign(): Promise<CampaignBackup> {
     idbRequest<Record<string, unknown> | undefined>(transaction.objectStore('meta').get(id)).then(
       (found) => found ?? {},
     )
-  const [table, books, articles, catalog, lexicon, gifts, sales, encounters, lock, ...kept] = await Promise.all([
+  const [{ table }, books, articles, catalog, lexicon, gifts, sales, encounters, lock, ...kept] = await Promise.all([
     readTable(transaction),
     all('books'),
     all('articles'),

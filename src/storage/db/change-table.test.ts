@@ -9,10 +9,14 @@ import type { TradeExchange } from '#model/records/trade/trade-exchange.ts'
 import type { TradeReceipt } from '#model/records/trade/trade-receipt.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
 import { emptyWorld } from '#model/records/world/world-state.ts'
+import { recordStores } from '#model/records/record-stores.ts'
 import { campaign, stockLine } from '#model/testing/campaign.ts'
+import { millOperations, workingMill } from '#model/testing/mill.ts'
 import { openCampaignDb } from './campaign-db.ts'
 import { changeCampaign, readCampaign } from './change-table.ts'
 import { idbRequest } from './idb.ts'
+import { writeDifference } from './write-table.ts'
+import { writeTransaction } from './write-transaction.ts'
 import { emptyDevice } from '../testing/empty-device.ts'
 
 beforeEach(emptyDevice)
@@ -53,6 +57,22 @@ test('after another window wrote, everything that it left alone is the very same
   expect(after.stock[0]).toBe(before.stock[1])
   expect(after.shops).toBe(before.shops)
   expect(after.journal).toBe(before.journal)
+})
+
+test('what was mended is stored with the next change, and stays as it is whatever comes later', async () => {
+  const propertyOperations = { ...millOperations, sites: [], jobs: [], staff: [], rentals: [], withdrawals: [] }
+  const table = campaign({ ...workingMill, journal: { propertyOperations } })
+  await writeTransaction([...recordStores, 'meta'], async (transaction) => {
+    await writeDifference(transaction, {}, table)
+  })
+  expect((await readCampaign()).holdings.filter(({ custody }) => custody)).toEqual([])
+  const running = { ...propertyOperations, sites: millOperations.sites }
+  const after = await changeCampaign(({ journal, ...stores }) =>
+    deepFreeze({ ...stores, journal: { ...journal, propertyOperations: running } }),
+  )
+  const other = await otherWindow()
+  expect(await other.readCampaign()).toEqual(after)
+  await other.close()
 })
 
 test('two windows that write in turn know at any time what the database holds', async () => {

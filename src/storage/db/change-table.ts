@@ -16,17 +16,25 @@ const tableStores: readonly StoreName[] = [...recordStores, 'meta']
  * The table as this window last committed or read it. Every change of the campaign leaves a new stamp in the database;
  * as long as the stamp is the known one, nobody else has written and nothing needs reading again.
  */
-let known: { database: string; stamp: string; table: CampaignTable } | undefined
+let known: Known | undefined
 
-async function readCurrent(transaction: IDBTransaction): Promise<{ table: CampaignTable; revision: Revision }> {
+interface Known {
+  database: string
+  stamp: string
+  table: CampaignTable
+  /** Other than the table only while the database lacks what was mended in it. */
+  stored: CampaignTable
+}
+
+async function readCurrent(transaction: IDBTransaction): Promise<Known & { revision: Revision }> {
   const revision = readRevision(await idbRequest<unknown>(transaction.objectStore('meta').get('revision')))
   const database = transaction.db.name
   const earlier = known?.database === database ? known : undefined
-  if (earlier?.stamp === revision.stamp) return { table: earlier.table, revision }
+  if (earlier?.stamp === revision.stamp) return { ...earlier, revision }
   const read = await readTable(transaction, earlier && { ...earlier, written: writtenSince(revision, earlier.stamp) })
-  const table = earlier ? shareUnchanged(earlier.table, read) : read
-  known = { database, stamp: revision.stamp, table }
-  return { table, revision }
+  const table = earlier ? shareUnchanged(earlier.table, read.table) : read.table
+  known = { database, stamp: revision.stamp, table, stored: read.stored === read.table ? table : read.stored }
+  return { ...known, revision }
 }
 
 /** Whether this is the open campaign as this window knows it: not an older version, and not another campaign's. */
@@ -50,12 +58,12 @@ export async function changeCampaign(
   further: readonly StoreName[] = [],
 ): Promise<CampaignTable> {
   const current = await writeTransaction([...tableStores, ...further], async (transaction) => {
-    const { table: before, revision } = await readCurrent(transaction)
+    const { table: before, stored, revision } = await readCurrent(transaction)
     const table = await change(before, transaction)
     if (table === before) return { table }
-    const next = nextRevision(revision, await writeDifference(transaction, before, table))
+    const next = nextRevision(revision, await writeDifference(transaction, stored, table))
     transaction.objectStore('meta').put(next)
-    return { table, stamped: { database: transaction.db.name, stamp: next.stamp, table } }
+    return { table, stamped: { database: transaction.db.name, stamp: next.stamp, table, stored: table } }
   })
   if (current.stamped) known = current.stamped
   return current.table

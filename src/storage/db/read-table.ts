@@ -18,8 +18,14 @@ export interface KnownTable {
   written?: Written
 }
 
+interface ReadTable {
+  table: CampaignTable
+  /** The same before anything in it was mended: the next change writes that, too. */
+  stored: CampaignTable
+}
+
 /** The whole campaign as the database holds it, inside a transaction over its stores. */
-export async function readTable(transaction: IDBTransaction, known?: KnownTable): Promise<CampaignTable> {
+export async function readTable(transaction: IDBTransaction, known?: KnownTable): Promise<ReadTable> {
   const meta = transaction.objectStore('meta')
   const records = <K extends RecordStore>(name: K) => readRecords(transaction.objectStore(name), name, known)
   const section = async (name: MetaSection) => {
@@ -42,7 +48,7 @@ export async function readTable(transaction: IDBTransaction, known?: KnownTable)
       section('handouts'),
       readStoredJournal(meta, known?.table.journal, known?.written?.journal),
     ])
-  const table = mendedTable({
+  const read = {
     purses,
     holdings,
     shops,
@@ -56,8 +62,10 @@ export async function readTable(transaction: IDBTransaction, known?: KnownTable)
     realm: normalizeRealm(realm),
     // Frozen first: what is learned of it now needn't be learned again by the first screen and the first command.
     journal: readJournal(deepFreeze(journal)),
-  } as CampaignTable)
-  return inIdOrder(deepFreeze(table), known?.table)
+  } as CampaignTable
+  const table = inIdOrder(deepFreeze(mendedTable(read)), known?.table)
+  const isMended = table.holdings !== read.holdings || table.journal !== read.journal
+  return { table, stored: isMended ? { ...table, holdings: read.holdings, journal: read.journal } : table }
 }
 
 async function readRecords<K extends RecordStore>(

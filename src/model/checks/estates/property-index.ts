@@ -14,26 +14,39 @@ const shipmentsById = remembered(
   (shipments: PropertyOperationsState['shipments']) => new Map(shipments.map((shipment) => [shipment.id, shipment])),
 )
 
+/** Whether a purse is that of somebody who can work, or be let in. */
+export function isCharacter(table: CampaignTable, purseId: string): boolean {
+  const { purses, npcs } = indexCampaign(table)
+  const purse = purses.get(purseId)
+  return purse?.kind === 'character' && (!purse.nonParty || npcs.has(purseId))
+}
+
 /** What records of properties refer to. */
 export function indexProperties(table: CampaignTable) {
   const operations = readPropertyOperations(table.journal.propertyOperations)
-  const { purses, npcs } = indexCampaign(table)
-  const properties = table.holdings.filter(({ kind, quantity }) => kind === 'property' && quantity > 0)
+  const properties = new Map<string, Holding>()
+  const goods: Holding[] = []
+  for (const holding of table.holdings) {
+    if (holding.kind === 'property' && holding.quantity > 0) properties.set(holding.id, holding)
+    if (isForProperties(holding)) goods.push(holding)
+  }
   return {
     operations,
-    purses,
-    properties: new Map(properties.map((property) => [property.id, property])),
+    purses: indexCampaign(table).purses,
+    properties,
+    goods,
     sites: new Set(operations.sites.map(({ propertyId }) => propertyId)),
     templates: keysOf(operations.templates),
     materials: keysOf(operations.materials),
     jobs: jobsById(operations.jobs),
     shipments: shipmentsById(operations.shipments),
-    /** Whether a purse is that of somebody who can work and be let in. */
-    isCharacter: (purseId: string): boolean => {
-      const purse = purses.get(purseId)
-      return purse?.kind === 'character' && (!purse.nonParty || npcs.has(purseId))
-    },
+    isCharacter: (purseId: string) => isCharacter(table, purseId),
   }
+}
+
+/** Whether a table is only what a player gets of one: somebody's goods can be there without the property that they lie in. */
+export function isPlayersCopy({ journal }: CampaignTable): boolean {
+  return !journal.propertyOperations || journal.world?.partyCharacters !== undefined
 }
 
 export type PropertyIndex = ReturnType<typeof indexProperties>

@@ -107,7 +107,8 @@ describe('where the DM decides on withdrawals', () => {
 
   test('it can be asked for once, and by whoever asked it is withdrawn', () => {
     expect(tryAt(asked, ana, moving('withdraw', 'anvil'))).toMatch('already awaiting review')
-    expect(tryAt(asked, ben, deciding(asked, 'cancelled'))).toMatch('Only the requester or DM')
+    // Others don't even hear of it.
+    expect(() => applyCommand(asked, ben, deciding(asked, 'cancelled'))).toThrow('Only the requester or DM')
     expect(tryAt(asked, ana, deciding(asked, 'approved'))).toMatch('Only the DM can approve')
     const cancelled = done(asked, ana, deciding(asked, 'cancelled'))
     expect(tryAt(cancelled, dm, deciding(cancelled, 'approved', 'late'))).toMatch('already closed')

@@ -10,6 +10,7 @@ import type { Listing } from '../../records/trade/listing.ts'
 import { emptyWorld } from '../../records/world/world-state.ts'
 import { loanRequestNote } from '../../rules/services/bank-loans.ts'
 import { serviceProvider, serviceTown } from '../../testing/services.ts'
+import { millOperations, workingMill } from '../../testing/mill.ts'
 import { campaign, dm, holding, money, player, position, purse, shop, stockLine } from '../../testing/campaign.ts'
 
 const fund = purse({ id: 'fund', name: 'Party fund', kind: 'party', copper: 100 })
@@ -180,24 +181,38 @@ describe('giving', () => {
     expect(() => applyCommand(table, player('ana'), { ...gift, ...fields })).toThrow(sentence)
   })
 
-  test('a property takes its map, its site and its pins along', () => {
-    const house = holding({ id: 'house', name: 'House', kind: 'property' })
-    const map = {
-      id: 'm',
-      name: 'Plan',
-      image: '/art/plan.webp',
-      locationId: null,
-      visible: true,
-      anchors: [],
-      markers: [],
-      propertyId: 'house',
-    }
-    const journal = { ...campaign().journal, world: { ...emptyWorld(), maps: [map] } }
-    const after = applyCommand(campaign({ purses: party, holdings: [house], journal }), dm, {
-      ...gift,
-      holdingId: 'house',
+  test('a property takes along all that ran it, drew it or tells of it', () => {
+    const { jobs, staff, ...operations } = millOperations
+    const record = { propertyId: 'mill', id: 'x' }
+    const plan = { name: 'Plan', image: '/art/plan.webp', locationId: null, visible: true, anchors: [], markers: [] }
+    const rent = { name: 'Rent', purseId: 'ana', kind: 'income', copper: 5, periodDays: 7, holdingId: 'mill' } as const
+    const table = campaign({
+      purses: workingMill.purses,
+      holdings: workingMill.holdings.slice(0, 1),
+      journal: {
+        propertyOperations: {
+          ...operations,
+          jobs: jobs.map((job) => ({ ...job, status: 'completed' })),
+          staff: staff.map((member) => ({ ...member, status: 'dismissed' })),
+          shipments: operations.shipments.map((cart) => ({ ...cart, status: 'delivered' })),
+          withdrawals: operations.withdrawals.map((wish) => ({ ...wish, status: 'fulfilled' })),
+          rentals: operations.rentals.map((rental) => ({ ...rental, occupied: false, active: false })),
+        },
+        finance: {
+          ...emptyFinance(),
+          rules: [
+            { ...rent, id: 'estate-income-mill', estateOperation: 'rent', active: false, carryDays: 3, arrears: 0 },
+          ],
+        },
+        events: [{ ...record, at: 1, kind: 'management', summary: 'A roof stands.' }],
+        world: { ...emptyWorld(), maps: [{ ...plan, ...record }] },
+      },
     })
-    expect(after.journal.world?.maps[0]?.propertyId).toBe('c-item')
+    const after = applyCommand(table, dm, { ...gift, holdingId: 'mill' })
+    expect(JSON.stringify(after.journal)).not.toMatch(/Id":"mill"/)
+    expect(after.journal.finance?.rules).toMatchObject([
+      { id: 'estate-income-mill', holdingId: 'c-item', purseId: 'ben' },
+    ])
   })
 })
 

@@ -17,14 +17,25 @@ type Terms = Omit<FinanceRuleTerms, 'purseId' | 'holdingId'>
 export function syncEstateFinanceRules({ draft, operations, goods }: EstateWork, { mayRefuse = true } = {}): void {
   const rules = draft.journal.finance?.rules ?? []
   const known = new Map(rules.map((rule) => [rule.id, rule]))
+  /** Rent and upkeep that came with a property to its new owner: they keep the id of the property that it was. */
+  const inherited = (propertyId: string, { estateOperation }: Terms) =>
+    estateOperation === 'wage'
+      ? undefined
+      : rules.find((rule) => rule.holdingId === propertyId && rule.estateOperation === estateOperation)
   const put = (propertyId: string, terms: Terms, isStarting: boolean): void => {
-    const stored = known.get(terms.id)
+    const stored = known.get(terms.id) ?? inherited(propertyId, terms)
     const property = goods.find(propertyId)
     if (!property || terms.copper === 0) {
       if (stored?.active) stored.active = false
       return
     }
-    const next = { ...terms, name: cutText(terms.name, longestName), purseId: property.purseId, holdingId: propertyId }
+    const next = {
+      ...terms,
+      id: stored?.id ?? terms.id,
+      name: cutText(terms.name, longestName),
+      purseId: property.purseId,
+      holdingId: propertyId,
+    }
     if (stored) changeRule(stored, next, mayRefuse)
     else if (isStarting) {
       if (rules.length >= mostFinanceRules) dropEndedWages(rules, operations.staff)

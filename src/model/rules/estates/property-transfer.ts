@@ -4,6 +4,7 @@ import { readPropertyOperations } from '../../records/estates/property-operation
 import { parseFinance } from '../../records/finance/finance-state.ts'
 import { readFleet } from '../../records/fleet/fleet-state.ts'
 import { isOpenVoyage } from '../../records/fleet/voyage.ts'
+import type { Holding } from '../../records/items/holding.ts'
 
 /** Refuses to let a property go while people, goods, work or money still depend on it. */
 export function assertPropertyTransferable(table: CampaignTable, propertyId: string): void {
@@ -58,15 +59,38 @@ export function removePropertyRecords(draft: TableDraft, propertyId: string): vo
   }
 }
 
-/** A property that changes hands gets a new id: whatever ran it, drew it or was pinned to it follows. */
-export function repointProperty(draft: TableDraft, fromId: string, toId: string): void {
-  const { propertyOperations, fleet, world } = draft.journal
-  for (const record of [...(propertyOperations?.sites ?? []), ...(fleet?.vessels ?? []), ...(fleet?.facilities ?? [])])
-    if (record.propertyId === fromId) record.propertyId = toId
+/**
+ * A property that changes hands gets a new id: all that ran it, drew it or tells of it follows. Its schedules, none of
+ * which run by then, are its new owner's; they keep their ids, by which the ledger names them.
+ */
+export function repointProperty(draft: TableDraft, fromId: string, to: Pick<Holding, 'id' | 'purseId'>): void {
+  const { propertyOperations: operations, fleet, world, finance, tradeEconomy, events } = draft.journal
+  const records: readonly (readonly { propertyId?: string | null | undefined }[] | undefined)[] = [
+    operations?.sites,
+    operations?.withdrawals,
+    operations?.jobs,
+    operations?.staff,
+    operations?.rentals,
+    operations?.letters,
+    operations?.shipments,
+    operations?.standingOrders,
+    operations?.suppliers,
+    fleet?.vessels,
+    fleet?.facilities,
+    fleet?.voyages,
+    fleet?.boarding,
+    fleet?.work,
+    tradeEconomy?.receipts,
+    world?.maps,
+    events,
+  ]
+  for (const list of records)
+    for (const record of list?.filter(({ propertyId }) => propertyId === fromId) ?? []) record.propertyId = to.id
+  for (const rule of finance?.rules.filter(({ holdingId }) => holdingId === fromId) ?? [])
+    Object.assign(rule, { holdingId: to.id, purseId: to.purseId })
   for (const map of world?.maps ?? []) {
-    if (map.propertyId === fromId) map.propertyId = toId
-    for (const token of map.tokens ?? []) if (token.kind === 'ship' && token.entityId === fromId) token.entityId = toId
+    for (const token of map.tokens ?? []) if (token.kind === 'ship' && token.entityId === fromId) token.entityId = to.id
     for (const { record } of map.connected?.placements ?? [])
-      if (record.kind === 'property' && record.id === fromId) record.id = toId
+      if (record.kind === 'property' && record.id === fromId) record.id = to.id
   }
 }

@@ -1,5 +1,7 @@
-import { emptyPropertyOperations } from '../../records/estates/property-operations.ts'
+import type { TableDraft } from '../../records/campaign-table.ts'
+import { emptyPropertyOperations, type PropertyOperationsState } from '../../records/estates/property-operations.ts'
 import type { PropertySite } from '../../records/estates/property-site.ts'
+import { emptyFinance } from '../../records/finance/finance-state.ts'
 import { defaultShipConfig } from '../../records/fleet/default-ship-config.ts'
 import { emptyFleet } from '../../records/fleet/fleet-state.ts'
 import type { Vessel } from '../../records/fleet/vessel.ts'
@@ -7,10 +9,14 @@ import type { ServiceOffer } from '../../records/places/service-offer.ts'
 import type { ServiceOrder } from '../../records/places/service-order.ts'
 import { emptyServices } from '../../records/places/services-state.ts'
 import { holding } from '../campaign.ts'
-import type { Secret } from './secret.ts'
+import { barnJob } from '../estate.ts'
+import { greta } from '../staffed-mill.ts'
+import type { Secret, Truth } from './secret.ts'
 
 /** What goes on at Ben's house, and what only the DM knows of Ana's ship. */
-export const propertySecrets: Secret = ({ holdings, journal }, { text, copper, extra }) => {
+export const propertySecrets: Secret = (draft, truth) => {
+  const { holdings, journal } = draft
+  const { text, extra } = truth
   const property = { kind: 'property', unitCopper: 5000 } as const
   holdings.push(holding({ ...property, id: 'ship', name: 'Ship' }))
   holdings.push(holding({ ...property, id: 'house', purseId: 'ben', name: text }))
@@ -22,32 +28,21 @@ export const propertySecrets: Secret = ({ holdings, journal }, { text, copper, e
     accessPurseIds: [],
     capacityWeight: null,
     completedTemplates: [],
-    notes: propertyId === 'ship' ? '' : text,
+    notes: text,
   })
-  journal.propertyOperations = {
-    ...emptyPropertyOperations(),
-    templates: ['ship', 'house'].map((key) => ({
+  journal.propertyOperations ??= emptyPropertyOperations()
+  const { templates, materials, sites } = journal.propertyOperations
+  templates.push(
+    ...['ship', 'house'].map((key) => ({
       key,
       name: key === 'ship' ? 'Ship' : text,
-      propertyType: 'other',
+      propertyType: 'other' as const,
       capabilities: [],
     })),
-    materials: extra ? [{ key: 'gold', name: text, unit: 'bar' }] : [],
-    sites: ['ship', 'house'].map(siteOf),
-    rentals: [
-      {
-        propertyId: 'house',
-        tenant: text,
-        // A house with tenants doesn't change hands, or Ana would learn of it.
-        occupied: true,
-        active: true,
-        incomeCopper: copper,
-        upkeepCopper: 0,
-        periodDays: 30,
-        notes: text,
-      },
-    ],
-  }
+  )
+  if (extra) materials.push({ key: 'gold', name: text, unit: 'bar' })
+  sites.push(...['ship', 'house'].map(siteOf))
+  runHouse(draft, journal.propertyOperations, truth)
   const vessel: Vessel = {
     ...defaultShipConfig(),
     propertyId: 'ship',
@@ -59,6 +54,65 @@ export const propertySecrets: Secret = ({ holdings, journal }, { text, copper, e
     dmNotes: text,
   }
   journal.fleet = { ...emptyFleet(), vessels: [vessel] }
+}
+
+/** Work, staff, tenants, goods and post of the house; and Ana's own rope, which she left there when she was let in. */
+function runHouse(
+  { holdings, ledger, journal }: TableDraft,
+  operations: PropertyOperationsState,
+  { text, copper, extra }: Truth,
+): void {
+  const here = { propertyId: 'house' }
+  const custody = { kind: 'property', ...here } as const
+  const at = { sentDay: 0, dueDay: copper, feeCopper: copper, budgetCopper: copper }
+  const order = { kind: 'message', text } as const
+  const wages = { wageCopper: copper, periodDays: 30, budgetCopper: copper, notes: text }
+  const chest = holding({ id: 'chest', purseId: 'ben', name: text, quantity: 1 + (copper % 5), custody })
+  holdings.push(chest, holding({ id: 'left-rope', purseId: 'ana', custody }))
+  operations.jobs.push(
+    barnJob({ ...here, id: 'cellar', purseId: 'ben', name: text, message: text, requestedBy: 'bens-seat' }),
+  )
+  operations.staff.push({ ...greta, ...here, ...wages, id: 'cook', name: text, npcId: 'spy' })
+  operations.rentals.push({
+    ...here,
+    tenant: text,
+    // A house with tenants doesn't change hands, or Ana would learn of it.
+    occupied: true,
+    active: true,
+    incomeCopper: copper,
+    upkeepCopper: 0,
+    periodDays: 30,
+    notes: text,
+  })
+  const letter = { ...here, ...at, senderId: 'ben', ownerId: 'ben', managerId: 'cook', originId: 'city', order }
+  const shipment = { ...here, id: 'crate', ownerId: 'ben', holdingId: 'crate', sentDay: 0, dueDay: copper }
+  const supplier = { ...here, stockId: 'vial', materialKey: 'timber', deliveryDays: 1, weight: 1 }
+  const wish = { ...here, holdingId: 'chest', purseId: 'ben', requestedBy: 'bens-seat', itemBefore: text }
+  const repeated = { ...here, managerId: 'cook', order, budgetCopper: copper, periodDays: 7, nextDay: copper }
+  const event = { ...here, at: 5, kind: 'management', summary: text } as const
+  const rule = { id: 'estate-wage-cook', name: text, purseId: 'ben', kind: 'expense', periodDays: 30 } as const
+  journal.finance ??= emptyFinance()
+  journal.finance.rules.push({
+    ...rule,
+    copper,
+    holdingId: 'house',
+    estateOperation: 'wage',
+    active: true,
+    carryDays: 0,
+    arrears: copper,
+  })
+  journal.events.push({ ...event, id: 'h1' }, { ...event, id: 'h2', purseId: 'ben', kind: 'request' })
+  const city = journal.world?.maps.find(({ id }) => id === 'm1')
+  if (!extra) return
+  holdings.push(holding({ id: 'crate', purseId: 'ben', custody: { kind: 'transit', ...here, shipmentId: 'crate' } }))
+  operations.letters.push({ ...letter, id: 'letter', status: 'in-transit', receipt: text })
+  operations.shipments.push({ ...shipment, status: 'in-transit', message: text })
+  operations.suppliers.push({ ...supplier, id: 'lamps', deliveryCopper: copper })
+  operations.withdrawals.push({ ...wish, id: 'wish', quantity: 1, status: 'pending', reason: text })
+  operations.standingOrders.push({ ...repeated, id: 'monthly', active: true, receipt: text })
+  journal.events.push({ ...event, id: 'h3' })
+  ledger.push({ id: 'postage', purseId: 'ben', shopId: null, summary: `Postage: letter to ${text}`, copper: 0, at: 5 })
+  if (city) city.propertyId = 'house'
 }
 
 /** What a rumour is about before anybody pays for it, offers that the DM hasn't approved, and what Ben ordered. */

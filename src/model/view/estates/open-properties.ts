@@ -1,6 +1,6 @@
 import { readPropertyOperations } from '../../records/estates/property-operations.ts'
 import { canAccessPropertyStorage } from '../../rules/estates/storage-access.ts'
-import { seat, setting } from '../setting.ts'
+import { ownPurses, seat, setting } from '../setting.ts'
 import { viewPart } from '../viewing.ts'
 
 /** The properties whose doors are open to the viewer. */
@@ -11,6 +11,12 @@ export const openProperties = viewPart(
     const open = operations.sites.filter((site) => canAccessPropertyStorage(table, operations, site.propertyId, actor))
     return new Set(open.map(({ propertyId }) => propertyId))
   },
+)
+
+/** The properties that are the viewer's or open to the viewer. */
+export const openLand = viewPart(
+  (viewing) => [setting(viewing), ownPurses(viewing), openProperties(viewing)],
+  ({ holdings }, own, open) => holdings.filter(({ id, purseId }) => own.has(purseId) || open.has(id)),
 )
 
 /** The purses that own the properties open to the viewer. */

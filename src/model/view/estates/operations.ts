@@ -1,25 +1,36 @@
-import type { PropertyRecipe } from '../../records/estates/property-recipe.ts'
 import { type PropertyOperationsState, readPropertyOperations } from '../../records/estates/property-operations.ts'
+import { recipeMaterials } from '../../rules/estates/recipe-materials.ts'
 import { shownForges } from '../forges.ts'
 import { shownGoodsKeys } from '../goods/holdings.ts'
 import { shownListings, shownShopIds } from '../goods/shops.ts'
 import { shownCommodities } from '../goods/trade-economy.ts'
+import { ownPurses, seat } from '../setting.ts'
 import { viewPart } from '../viewing.ts'
 import { openProperties } from './open-properties.ts'
 
-/** What goes on at the properties that are open to the viewer. */
+/** What goes on at the properties that are open to the viewer. Who else is let in there, and what for, is the DM's. */
 const ownOperations = viewPart(
-  (viewing) => [viewing.table.journal.propertyOperations, openProperties(viewing), shownShopIds(viewing)],
-  (stored, open, shopIds) => {
+  (viewing) => [
+    viewing.table.journal.propertyOperations,
+    openProperties(viewing),
+    shownShopIds(viewing),
+    seat(viewing),
+    ownPurses(viewing),
+  ],
+  (stored, open, shopIds, actor, own) => {
     const all = readPropertyOperations(stored)
     const atOpen = <T extends { propertyId: string }>(records: readonly T[]) =>
       records.filter((record) => open.has(record.propertyId))
     return {
-      sites: atOpen(all.sites),
-      withdrawals: atOpen(all.withdrawals),
+      sites: atOpen(all.sites).map((site) => ({
+        ...site,
+        accessPurseIds: site.accessPurseIds.filter((purseId) => own.has(purseId)),
+        notes: '',
+      })),
+      withdrawals: atOpen(all.withdrawals).filter(({ requestedBy }) => requestedBy === actor.id),
       jobs: atOpen(all.jobs),
       staff: atOpen(all.staff),
-      rentals: atOpen(all.rentals),
+      rentals: atOpen(all.rentals).map((rental) => ({ ...rental, notes: '' })),
       letters: atOpen(all.letters),
       shipments: atOpen(all.shipments),
       standingOrders: atOpen(all.standingOrders),
@@ -29,11 +40,12 @@ const ownOperations = viewPart(
   },
 )
 
-/** The purses that work at open properties names: who pays for it, who does it, who wrote or asked for something. */
+/** The purses that open properties name: who pays for work, who does it, who wrote or asked for something. */
 export const workingPurses = viewPart(
   (viewing) => [ownOperations(viewing)],
-  ({ jobs, letters, withdrawals }) => [
+  ({ jobs, staff, letters, withdrawals }) => [
     ...jobs.flatMap((job) => [job.purseId, ...job.assignments.map(({ purseId }) => purseId)]),
+    ...staff.flatMap(({ npcId }) => npcId ?? []),
     ...letters.map(({ senderId }) => senderId),
     ...withdrawals.map(({ purseId }) => purseId),
   ],
@@ -57,11 +69,6 @@ const shownTemplates = viewPart(
     return templates.filter(({ key }) => used.has(key))
   },
 )
-
-function recipeMaterials({ materials, stages = [], output }: PropertyRecipe): (string | undefined)[] {
-  const needed = [...materials, ...stages.flatMap((stage) => stage.materials)]
-  return [...needed.map(({ materialKey }) => materialKey), output?.materialKey]
-}
 
 export const shownOperations = viewPart(
   (viewing) => [

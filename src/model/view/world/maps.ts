@@ -1,3 +1,4 @@
+import { findById } from '../../base/index-of-id.ts'
 import { remembered } from '../../base/remembered.ts'
 import { readFleet } from '../../records/fleet/fleet-state.ts'
 import type { MapRecord } from '../../records/world/map-record.ts'
@@ -7,6 +8,7 @@ import { readWorld } from '../../records/world/world-state.ts'
 import { isSceneOpen } from '../../rules/maps/movement.ts'
 import { isCharacterVisible } from '../../rules/party/character-placement.ts'
 import { anyOf } from '../any-of.ts'
+import { openLand } from '../estates/open-properties.ts'
 import { seat, setting } from '../setting.ts'
 import { viewPart, type Viewing } from '../viewing.ts'
 import { playerMapView } from './player-map-view.ts'
@@ -22,17 +24,22 @@ const shownFigures = viewPart(
 )
 
 const playerMap = viewPart(
-  (viewing) => [shownFigures(viewing), setting(viewing), seat(viewing), viewing.options],
-  (figures, table, actor, { tabletopProjected = false }) =>
+  (viewing) => [shownFigures(viewing), setting(viewing), seat(viewing), openLand(viewing), viewing.options],
+  (figures, table, actor, land, { tabletopProjected = false }) =>
     remembered((map: MapRecord): MapRecord => {
       const { tokens: seen, ...shown } = tabletopProjected ? map : playerMapView(table, map, actor)
-      const { encounterId: _, markers, ...rest } = shown
+      const { encounterId: _, markers, propertyId, ...rest } = shown
       const isShown = (token: MapToken) =>
         token.visibility === 'party' &&
         ((token.kind !== 'character' && token.kind !== 'ship') || figures.has(`${token.kind}:${token.entityId}`))
       // An empty list would tell that there is something on the map.
       const tokens = anyOf(seen?.filter(isShown))
-      return { ...rest, markers: markers.filter((marker) => marker.visibility === 'party'), ...(tokens && { tokens }) }
+      return {
+        ...rest,
+        ...(propertyId && findById(land, propertyId) && { propertyId }),
+        markers: markers.filter((marker) => marker.visibility === 'party'),
+        ...(tokens && { tokens }),
+      }
     }),
 )
 
