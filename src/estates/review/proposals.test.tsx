@@ -8,8 +8,8 @@ import { ledgerActions, useLedgerValue } from '#ledger/use-ledger.ts'
 import type { EstateStaff } from '#model/records/estates/estate-staff.ts'
 import type { PropertyJob } from '#model/records/estates/property-job.ts'
 import { type PropertyOperationsState, readPropertyOperations } from '#model/records/estates/property-operations.ts'
-import type { PropertySite } from '#model/records/estates/property-site.ts'
-import { campaign, holding, purse } from '#model/testing/campaign.ts'
+import { barnJob, estate } from '#model/testing/estate.ts'
+import { greta } from '#model/testing/staffed-mill.ts'
 import { ReviewCardsContext } from '#shell/review/review-cards.ts'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
 import { defaultSeat, setSeat } from '#storage/device/seat.ts'
@@ -22,62 +22,19 @@ import { PropertyProposalQueue } from './property-proposal-queue.tsx'
 beforeEach(emptyDevice)
 afterEach(() => setSeat(defaultSeat))
 
-const mill = holding({ id: 'mill', name: 'Old mill', kind: 'property', purseId: 'fund' })
-const recipe = { key: 'barn', name: 'Barn', laborDays: 10, laborCostCopper: 900, materials: [] }
-const stages = ['Footing', 'Frame'].map((name) => ({ ...recipe, name, requirement: '' }))
-const site: PropertySite = {
-  propertyId: 'mill',
-  templateKey: 'mill',
-  enabled: true,
-  access: 'party-members',
-  accessPurseIds: [],
-  capacityWeight: null,
-  completedTemplates: [],
-  notes: '',
-}
-
-const job = (fields: Partial<PropertyJob>): PropertyJob => ({
-  id: 'barn',
-  propertyId: 'mill',
-  purseId: 'fund',
-  name: 'Barn',
-  recipeKey: 'barn',
-  recipe: { ...recipe, stages: stages.map(({ key: _, ...stage }) => stage) },
+const started: Partial<PropertyJob> = {
   status: 'active',
   stage: 1,
-  progress: 250,
-  paidProgress: 0,
-  paidCopper: 0,
+  progress: 50,
   assignments: [{ purseId: 'ana', share: 50 }],
-  paidWorkers: 0,
-  approvedChecks: false,
-  checkNotes: '',
-  message: '',
-  requestedBy: 'local',
-  createdDay: 0,
-  ...fields,
-})
-
-const tom: EstateStaff = {
-  id: 'tom',
-  propertyId: 'mill',
-  name: 'Tom',
-  role: 'miller',
-  wageCopper: 20,
-  periodDays: 7,
-  status: 'proposed',
-  manager: true,
-  duties: ['supplies'],
-  budgetCopper: 500,
-  budgetPeriodDays: 30,
-  budgetStartDay: 0,
-  budgetSpentCopper: 0,
-  notes: '',
 }
+const proposed: EstateStaff = { ...greta, budgetStartDay: 0, status: 'proposed' }
 
 function Mill() {
-  const state = useLedgerValue(({ journal }) => readPropertyOperations(journal.propertyOperations))
-  const props = state && { holding: mill, site, state }
+  const table = useLedgerValue((whole) => whole)
+  const state = readPropertyOperations(table?.journal.propertyOperations)
+  const [[holding], [site]] = [table?.holdings ?? [], state.sites]
+  const props = holding && site && { holding, site, state }
   return (
     props && (
       <>
@@ -95,11 +52,8 @@ const Queue = () => (
 )
 
 async function open(operations: Partial<PropertyOperationsState> = {}) {
-  const templates = [{ key: 'mill', name: 'Mill', propertyType: 'workshop', capabilities: [], recipes: [recipe] }]
-  const purses = [purse({ id: 'fund', name: 'Party fund', kind: 'party' }), purse(), purse({ id: 'ben', name: 'Ben' })]
-  const propertyOperations = { ...readPropertyOperations(undefined), templates, sites: [site], ...operations } as never
   await ensureDeviceCampaignReady()
-  await changeCampaign(() => campaign({ purses, holdings: [mill], journal: { propertyOperations } }))
+  await changeCampaign(() => estate({ operations }))
   onTestFinished(followCampaign())
 }
 
@@ -152,60 +106,64 @@ test('what a player plans, with their own people only, begins once the DM approv
 })
 
 test('the DM sees what a proposed manager could spend, and what another window decided stays in its place', async () => {
-  await open({ staff: [tom] })
+  await open({ staff: [proposed] })
   show(Queue)
-  await screen.findByText('Manager duties: supplies · Budget 0 cp / 5 gp')
-  await act(() => ledgerActions.command({ kind: 'estate-staff', before: tom, staff: { ...tom, status: 'denied' } }))
+  await screen.findByText('Manager duties: supplies · Budget 0 cp / 1 gp')
+  await act(() =>
+    ledgerActions.command({ kind: 'estate-staff', before: proposed, staff: { ...proposed, status: 'denied' } }),
+  )
   await screen.findByText('Denied')
 })
 
 test('what the DM is writing about work and staff outlasts a player’s proposal and money that was spent', async () => {
-  const barn = job({})
-  const reed: EstateStaff = { ...tom, id: 'reed', name: 'Reed', status: 'active' }
-  await open({ jobs: [barn], staff: [reed] })
+  const barn = barnJob(started)
+  await open({ jobs: [barn], staff: [greta] })
   show(Mill)
-  await screen.findByText('Stage 2 · 2.5 labor days · paid 0 cp')
+  await screen.findByText('Stage 2 · 0.5 labor days · paid 0 cp')
   await userEvent.click(screen.getByRole('button', { name: 'Edit work allocations & checks' }))
   await userEvent.click(screen.getByRole('button', { name: 'Edit contract, wages & delegated authority' }))
-  await fill(form('Work allocation: Barn').getByLabelText('Ana: downtime share (%)'), '0')
-  await fill(form('Work allocation: Barn').getByLabelText('Ben: downtime share (%)'), '30')
-  await fill(form('Contract terms: Reed').getByLabelText('Employee role'), 'steward')
+  await fill(form('Work allocation: A barn').getByLabelText('Ana: downtime share (%)'), '0')
+  await fill(form('Work allocation: A barn').getByLabelText('Ben: downtime share (%)'), '30')
+  await fill(form('Contract terms: Greta').getByLabelText('Employee role'), 'steward')
   await userEvent.type(screen.getByLabelText('Staff name'), 'Mira')
 
   const table = await readCampaign()
   const operations = {
     ...readPropertyOperations(table.journal.propertyOperations),
-    jobs: [{ ...barn, progress: 300 }],
-    staff: [tom, { ...reed, budgetSpentCopper: 40 }],
+    jobs: [{ ...barn, progress: 100 }],
+    staff: [
+      { ...proposed, id: 'tom' },
+      { ...greta, budgetSpentCopper: 40 },
+    ],
   }
   const later = { ...table, journal: { ...table.journal, propertyOperations: operations } }
   await changeCampaign(() => later)
   act(() => publishTable(later))
-  await screen.findByText('Stage 2 · 3 labor days · paid 0 cp')
-  await userEvent.click(form('Work allocation: Barn').getByRole('button', { name: 'Save' }))
-  await userEvent.click(form('Contract terms: Reed').getByRole('button', { name: 'Save' }))
-  await screen.findByText('Contract terms: Reed recorded.')
+  await screen.findByText('Stage 2 · 1 labor days · paid 0 cp')
+  await userEvent.click(form('Work allocation: A barn').getByRole('button', { name: 'Save' }))
+  await userEvent.click(form('Contract terms: Greta').getByRole('button', { name: 'Save' }))
+  await screen.findByText('Contract terms: Greta recorded.')
   expect(screen.getByLabelText<HTMLInputElement>('Staff name').value).toBe('Mira')
   const { jobs, staff } = await stored()
-  expect(jobs).toMatchObject([{ progress: 300, assignments: [{ purseId: 'ben', share: 30 }] }])
-  expect(staff).toMatchObject([tom, { role: 'steward', budgetSpentCopper: 40 }])
+  expect(jobs).toMatchObject([{ progress: 100, assignments: [{ purseId: 'ben', share: 30 }] }])
+  expect(staff).toMatchObject([{ id: 'tom' }, { role: 'steward', budgetSpentCopper: 40 }])
 })
 
 test('a correction counts in days of work, and the project it changes stays in its place', async () => {
-  await open({ jobs: [job({}), job({ id: 'roof', name: 'Roof', assignments: [] })] })
+  await open({ jobs: [barnJob(started), barnJob({ ...started, id: 'roof', name: 'Roof', assignments: [] })] })
   show(Mill)
   await userEvent.click((await screen.findAllByRole('button', { name: 'DM progress correction or completion' }))[0]!)
-  const correction = form('DM correction: Barn')
+  const correction = form('DM correction: A barn')
   await fill(correction.getByLabelText('Labor days completed in stage'), '1.5')
   await userEvent.type(correction.getByLabelText('Reason for correction'), 'The beam fell.')
   // The simulated page takes 1.5 for no multiple of 0.01.
-  fireEvent.submit(screen.getByRole('form', { name: 'DM correction: Barn' }))
+  fireEvent.submit(screen.getByRole('form', { name: 'DM correction: A barn' }))
   await screen.findByText('Stage 2 · 1.5 labor days · paid 0 cp')
-  expect(document.querySelector<HTMLElement>('.rising')?.style.getPropertyValue('--at')).toBe('57.5%')
-  await userEvent.click(form('paused Barn').getByRole('button'))
-  await waitFor(async () => expect((await stored()).jobs.map(({ name }) => name)).toEqual(['Roof', 'Barn']))
+  expect(document.querySelector<HTMLElement>('.rising')?.style.getPropertyValue('--at')).toBe('95%')
+  await userEvent.click(within(screen.getByRole('group', { name: 'paused A barn' })).getByRole('button'))
+  await waitFor(async () => expect((await stored()).jobs.map(({ name }) => name)).toEqual(['Roof', 'A barn']))
   expect(screen.getAllByRole('heading').map(({ textContent }) => textContent)).toEqual([
-    'Barn · paused',
+    'A barn · paused',
     'Roof · active',
   ])
 })

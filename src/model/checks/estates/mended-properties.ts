@@ -1,4 +1,5 @@
 import { derivedId } from '../../base/derived-id.ts'
+import { attempt } from '../../base/refusal.ts'
 import { sameParts } from '../../base/same-parts.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { PropertyJob } from '../../records/estates/property-job.ts'
@@ -12,20 +13,20 @@ import {
   isEmployed,
   isForProperties,
   isOpenJob,
+  isPlayersCopy,
   isUnderway,
   isUnderWork,
   keepsMaterials,
   type PropertyIndex,
 } from './property-index.ts'
-import { propertyFaults } from './validate-property-operations.ts'
+import { assertProperties } from './validate-property-operations.ts'
 
 /**
  * The campaign without what was left behind at properties before anything looked after it: goods in a store that is gone
  * are their owner's again, work that nobody pays for has ended, and what something is made of has at least a name.
  */
 export function withSoundProperties(table: CampaignTable): CampaignTable {
-  // A player's copy lacks records that there are.
-  if (table.journal.world?.partyCharacters || propertyFaults(table).size === 0) return table
+  if (isPlayersCopy(table) || isSound(table)) return table
   const defined = withDefinitions(withSingleParcels(table))
   const journal = { ...defined.journal, propertyOperations: soundOperations(defined) }
   const index = indexProperties({ ...defined, journal })
@@ -34,6 +35,14 @@ export function withSoundProperties(table: CampaignTable): CampaignTable {
     holdings: defined.holdings.map((holding) => (isForProperties(holding) ? soundGoods(holding, index) : holding)),
     journal: { ...journal, ...withoutLostSchedules(journal, index) },
   }
+}
+
+function isSound(table: CampaignTable): boolean {
+  const checked = attempt(() => {
+    assertProperties(table)
+    return table
+  })
+  return checked === table
 }
 
 /** The record with these fields: the very same one if it has them. */

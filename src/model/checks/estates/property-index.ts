@@ -44,6 +44,11 @@ export function indexProperties(table: CampaignTable) {
   }
 }
 
+/** Whether a table is only what a player gets of one: somebody's goods can be there without the property that they lie in. */
+export function isPlayersCopy({ journal }: CampaignTable): boolean {
+  return !journal.propertyOperations || journal.world?.partyCharacters !== undefined
+}
+
 export type PropertyIndex = ReturnType<typeof indexProperties>
 
 /** Whether goods lie in a property, are on their way there or count as something to build with. */

@@ -8,7 +8,7 @@ import '../../counter/counter.css'
 import './services.css'
 
 /** A contract on the counter: where somebody would work, and for what. */
-export function HireForm({ hire: { role, draft, places, change } }: { hire: OpenHire }) {
+export function HireForm({ hire: { role, draft, places, isDm, change } }: { hire: OpenHire }) {
   const title = `Hire · ${role.name}`
   return (
     <section className="talk-counter talk-order" aria-label={title}>
@@ -16,7 +16,7 @@ export function HireForm({ hire: { role, draft, places, change } }: { hire: Open
         <h3 className="subheading">{title}</h3>
         <span className="flex flex-wrap gap-1.5">
           <Badge>Existing staff contract</Badge>
-          <Badge>DM review</Badge>
+          {!isDm && <Badge>DM review</Badge>}
         </span>
       </div>
       <div className="order-choices">
@@ -54,8 +54,8 @@ export function HireForm({ hire: { role, draft, places, change } }: { hire: Open
           </div>
         </dl>
         <p className="say">
-          A proposal only. The DM approves it in Review Inbox; wages are then paid by the property's staff rules over
-          approved downtime, as for any staff contract.
+          {isDm ? 'It begins at once' : 'A proposal only. The DM approves it in Review Inbox'}; wages are then paid by
+          the property's staff rules over approved downtime, as for any staff contract.
         </p>
       </section>
     </section>

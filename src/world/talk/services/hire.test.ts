@@ -40,11 +40,12 @@ test.each([
   const table = town()
   const places = workplaces(table, 'ana', seat)
   const draft = newHireDraft(table, osk, places)
-  const hire = { role: osk, draft, places, change: () => {} }
+  const isDm = actor.role === 'dm'
+  const hire = { role: osk, draft, places, isDm, change: () => {} }
   expect(hireReplies(hire).map(toldReply)[0]).toBe(
-    '[Propose hire · DM review · nothing is paid now] Send word when they can start.',
+    `[Propose hire${isDm ? '' : ' · DM review'} · nothing is paid now] Send word when they can start.`,
   )
-  const staff = hireContract({ id: 'c', table, provider: agent, npc: 'Mira', ...hire, isDm: actor.role === 'dm' })
+  const staff = hireContract({ id: 'c', table, provider: agent, npc: 'Mira', ...hire })
   const after = applyCommand(table, actor, { kind: 'estate-staff', id: 'c', before: null, staff })
   expect(readPropertyOperations(after.journal.propertyOperations).staff).toMatchObject([
     { name: 'Osk', role: 'Cook', npcId: 'osk', propertyId: 'inn', wageCopper: 200, periodDays: 7, status },
@@ -57,6 +58,6 @@ test('without a property nobody is found, and none whose doors are closed can be
   const table = town('ben')
   expect(roleReplies(customer()).map(toldReply)[0]).toBe('[Hire · Guard · 2 gp / day ↗] I need a guard.')
   expect(roleReplies(customer(table)).map(toldReply)[0]).toBe('LOCKED The party owns no property to staff.')
-  const closed = { role: guard, draft: newHireDraft(table, guard, []), places: [], change: () => {} }
+  const closed = { role: guard, draft: newHireDraft(table, guard, []), places: [], isDm: false, change: () => {} }
   expect(hireReplies(closed).map(toldReply)[0]).toBe('LOCKED Choose a property to staff.')
 })

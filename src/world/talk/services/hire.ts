@@ -27,6 +27,8 @@ export interface OpenHire {
   role: HireRole
   draft: HireDraft
   places: readonly Holding[]
+  /** Whom the DM hires begins at once. */
+  isDm: boolean
   change: (changes: Partial<HireDraft>) => void
 }
 
@@ -63,13 +65,13 @@ export function roleReplies({ table, provider, payerId }: Customer): Reply[] {
 }
 
 /** A role is chosen: the contract can be proposed once it says where and who. */
-export function hireReplies({ role, draft: { name, propertyId }, places }: OpenHire): Reply[] {
+export function hireReplies({ role, draft: { name, propertyId }, places, isDm }: OpenHire): Reply[] {
   const workplace = findById(places, propertyId)
   const text = 'Send word when they can start.'
   const fault = !workplace ? 'Choose a property to staff.' : name.trim() ? '' : 'Name the hireling.'
   return [
     {
-      tag: 'Propose hire · DM review · nothing is paid now',
+      tag: `Propose hire${isDm ? '' : ' · DM review'} · nothing is paid now`,
       text,
       ...disabledOr(fault, `${name.trim()} as ${role.name} at ${workplace?.name}, ${wageLabel(role, ' per ')}.`),
       isNext: true,

@@ -30,6 +30,7 @@ export function useHire({ table, npc, provider, payerId, draft, hold, form, told
           role,
           draft,
           places: workplaces(table, payerId, seat),
+          isDm: seat.role === 'dm',
           change: (changes) => hold({ ...draft, ...changes }),
         }
       : undefined
@@ -41,7 +42,7 @@ export function useHire({ table, npc, provider, payerId, draft, hold, form, told
     },
     propose: async (): Promise<void> => {
       if (!provider || !open) return
-      const staff = hireContract({ id, table, provider, npc, ...open, isDm: seat.role === 'dm' })
+      const staff = hireContract({ id, table, provider, npc, ...open })
       await form.send(
         () => ({ kind: 'estate-staff', id, before: null, staff }),
         () => {
