@@ -37,11 +37,12 @@ interface MoveGoodsFormProps {
 export function MoveGoodsForm(props: MoveGoodsFormProps) {
   const { holding, site, withdrawals, available, purses, move, onChange, override } = props
   const { direction, quantity, donate } = move
-  const isDm = useSeat().role === 'dm'
+  const { role, purseIds } = useSeat()
+  const isDm = role === 'dm'
   const seatId = useCurrentSeatId()
   const owners = useLedgerValue((table) => table.purses) ?? []
   const lotId = (findById(available, move.lotId ?? '') ?? available[0])?.id ?? ''
-  const purseId = move.purseId ?? purses[0]?.id ?? ''
+  const purseId = move.purseId ?? purseIds[0] ?? purses[0]?.id ?? ''
   const isHere = useLedgerValue((table) => isAtProperty(table, holding, purseId)) ?? false
   const approval = withdrawals.find(
     (request) =>

@@ -174,6 +174,12 @@ describe('a delivery', () => {
     expect(after.holdings.find(({ id }) => id === 'd-goods')).not.toHaveProperty('weight')
   })
 
+  test('from where its owner has never been is told without the name of the shop', () => {
+    const after = applyCommand(staffedMill({ at: 'mill' }), dm, order)
+    expect(after.ledger).toMatchObject([{ hiddenShop: true }])
+    expect(playerView(after, ana).ledger[0]?.summary).toBe('Property materials: 4 Timber; delivery to Old mill')
+  })
+
   test('is bought only for a price that the client showed', () => {
     const dear = staffedMill({ journal: { ...start.journal, marketEvents: [marketEvent()] } })
     expect(() => applyCommand(dear, dm, order, { marketEventsUnsupported: true })).toThrow('nothing was charged')
