@@ -1,6 +1,7 @@
 import { useState } from 'react'
+import type { DeviceCommand } from '#storage/ops/run-command.ts'
 import type { ButtonVariant } from '#ui/controls/button.tsx'
-import { type PropertyCommand, PropertyCommandForm } from './operations/property-command-form.tsx'
+import { PropertyCommandForm } from './operations/property-command-form.tsx'
 
 export interface StatusAction<Status extends string> {
   status: Status
@@ -15,7 +16,7 @@ interface StatusActionsProps<Status extends string> {
   /** Whose status it is. */
   name: string
   actions: readonly StatusAction<Status>[]
-  command: (status: Status) => PropertyCommand
+  command: (status: Status) => DeviceCommand
 }
 
 /** What can become of a record next, in a row. Only the latest action tells how it went. */

@@ -4,6 +4,7 @@ import { render } from '@testing-library/react'
 import { onTestFinished } from 'vitest'
 import { followCampaign } from '#ledger/snapshot.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { EstateStaff } from '#model/records/estates/estate-staff.ts'
 import { type PropertyOperationsState, readPropertyOperations } from '#model/records/estates/property-operations.ts'
 import type { PropertySite } from '#model/records/estates/property-site.ts'
@@ -65,21 +66,25 @@ export async function openMill(
   Part: (shown: Shown) => ReactNode,
   operations: Partial<PropertyOperationsState>,
   purseIds?: string[],
+  /** What else is otherwise in its campaign. */
+  change: (table: CampaignTable) => CampaignTable = (table) => table,
 ): Promise<void> {
   const vale = { id: 'vale', kind: 'region', parentId: null, name: 'The Lower Vale', description: '' } as const
   await ensureDeviceCampaignReady()
   await changeCampaign(() =>
-    campaign({
-      purses: [purse(), purse({ id: 'ben', name: 'Ben' })],
-      holdings: [holding({ id: 'mill', name: 'Mill', kind: 'property', locationId: 'vale' })],
-      shops: [shop({ locationId: 'vale' })],
-      stock: [stockLine({ id: 'beam', name: 'Beam' }), stockLine({ id: 'slate', name: 'Slate' })],
-      journal: {
-        market: { locations: [vale], currentLocationId: 'vale' },
-        finance: { day: 12, loans: [], downtime: [], rules: [] },
-        propertyOperations: readPropertyOperations({ templates, sites: [site], ...operations }),
-      },
-    }),
+    change(
+      campaign({
+        purses: [purse(), purse({ id: 'ben', name: 'Ben' })],
+        holdings: [holding({ id: 'mill', name: 'Mill', kind: 'property', locationId: 'vale' })],
+        shops: [shop({ locationId: 'vale' })],
+        stock: [stockLine({ id: 'beam', name: 'Beam' }), stockLine({ id: 'slate', name: 'Slate' })],
+        journal: {
+          market: { locations: [vale], currentLocationId: 'vale' },
+          finance: { day: 12, loans: [], downtime: [], rules: [] },
+          propertyOperations: readPropertyOperations({ templates, sites: [site], ...operations }),
+        },
+      }),
+    ),
   )
   if (purseIds) setSeat({ ...defaultSeat, role: 'player', purseIds })
   onTestFinished(() => setSeat(defaultSeat))

@@ -13,14 +13,15 @@ function mergedTemplate(
   theirs: PropertyTemplate,
   prefer?: 'mine' | 'theirs',
 ): PropertyTemplate | undefined {
-  const withIds = ({ name, recipes = [], ...template }: PropertyTemplate) => ({
+  const withIds = ({ recipes, ...template }: PropertyTemplate) => ({
     ...template,
     // As it is stored: what this window saved is no change from elsewhere.
-    name: name.trim(),
-    recipes: recipes.map((recipe) => ({ id: recipe.key, ...recipe })),
+    name: template.name.trim(),
+    ...(recipes && { recipes: recipes.map((recipe) => ({ id: recipe.key, ...recipe })) }),
   })
   const merged = mergeUnlessClashing(withIds(base), withIds(mine), withIds(theirs), prefer)
-  return merged && { ...merged, recipes: merged.recipes.map(({ id: _, ...recipe }) => recipe) }
+  if (!merged?.recipes) return merged
+  return { ...merged, recipes: merged.recipes.map(({ id: _, ...recipe }) => recipe) }
 }
 
 /** Text that a DM wrote in place of the fields, and the template that it was made of. */

@@ -17,7 +17,8 @@ import { EstateWorkshop } from './estate-workshop.tsx'
 beforeEach(emptyDevice)
 
 const user = userEvent.setup()
-const mill: PropertyTemplate = { ...presetTemplate('sawmill'), key: 'mill', name: 'Mill' }
+const { recipes: _, ...sawmill } = presetTemplate('sawmill')
+const mill: PropertyTemplate = { ...sawmill, key: 'mill', name: 'Mill' }
 const barn: PropertyTemplate = { ...presetTemplate('granary'), key: 'barn', name: 'Barn' }
 
 const saveElsewhere = (template: PropertyTemplate, before: PropertyTemplate | null = null) =>

@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest'
+import { readPropertyOperations } from '#model/records/estates/property-operations.ts'
 import { parseFinance } from '#model/records/finance/finance-state.ts'
 import { debtFromLoanRequest } from '#model/records/finance/finance-loan.ts'
 import { assertCampaign } from '#model/checks/assert-campaign.ts'
@@ -9,7 +10,7 @@ import { emptyWorld } from '#model/records/world/world-state.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { campaign, dm, holding, purse } from '#model/testing/campaign.ts'
 import { millOperations, workingMill } from '#model/testing/mill.ts'
-import { applyEdit } from '../rules/apply-edit.ts'
+import { applyEdit, type CampaignEdit } from '../rules/apply-edit.ts'
 import { newPurseTemplate, removePurse, savePurse, storeNewPurse } from './purse-edits.ts'
 import { removeHolding, saveHolding } from './holding-edits.ts'
 
@@ -77,17 +78,14 @@ describe('purses', () => {
     })
   })
 
-  test('leaves the work and the properties that it was let into', () => {
-    const { jobs, ...operations } = millOperations
-    const built = jobs.map((job) => ({ ...job, status: 'completed' as const }))
-    const withdrawals = operations.withdrawals.map((wish) => ({ ...wish, status: 'denied' as const }))
-    const holdings = workingMill.holdings.map(({ reservedFor: _, ...rest }) => rest)
-    const propertyOperations = { ...operations, withdrawals, jobs: built }
-    const start = campaign({ ...workingMill, holdings, journal: { propertyOperations } })
-    const { journal } = applyEdit(start, dm, removePurse('ben')).table
-    expect(journal.propertyOperations?.sites).toMatchObject([{ accessPurseIds: [] }])
-    expect(journal.propertyOperations?.jobs).toEqual(built)
-    expect(() => applyEdit(workingMill, dm, removePurse('ben'))).toThrow("Resolve this character's property projects")
+  test('leaves the work that it did and the properties that it was let into', () => {
+    const propertyOperations = { ...millOperations, withdrawals: [] }
+    const start = campaign({ ...workingMill, journal: { propertyOperations } })
+    const without: CampaignEdit = (context) => context.remove('purses', 'ben')
+    const { sites, jobs } = readPropertyOperations(applyEdit(start, dm, without).table.journal.propertyOperations)
+    expect([sites[0]?.accessPurseIds, ...jobs.map(({ assignments }) => assignments)]).toEqual([[], [], []])
+    expect(() => applyEdit(start, dm, removePurse('ben'))).toThrow("Resolve this character's property projects")
+    expect(() => applyEdit(workingMill, dm, without)).toThrow('Cancel pending storage withdrawals')
   })
 
   const loan = debtFromLoanRequest({ id: 'l', purseId: 'ana', copper: 5, note: 'Boat' })

@@ -1,5 +1,6 @@
 import { describe, expect, test } from 'vitest'
 import { emptyWorld } from '#model/records/world/world-state.ts'
+import { emptyPropertyOperations } from '#model/records/estates/property-operations.ts'
 import { readServices } from '#model/records/places/services-state.ts'
 import { defaultSmithProfile } from '#model/rules/smithing/default-forge.ts'
 import { campaign, dm, player, shop, stockLine } from '#model/testing/campaign.ts'
@@ -22,12 +23,16 @@ describe('a shop', () => {
     expect(() => applyEdit(campaign({ shops: [], stock: [] }), dm, saveShop(shown, shown))).toThrow('no longer exists')
   })
 
-  test('goes with its stock and its pins, but not while it hosts a service or a forge', () => {
+  test('goes with its stock, its pins and its post office, but not while it hosts a service or a forge', () => {
     const pin = { id: 'p', x: 0, y: 0, record: { kind: 'shop', id: 'shop' }, visibility: 'party' } as const
     const map = { id: 'm', name: 'Town', image: '/art/map.webp', locationId: null, visible: true, anchors: [] }
     const world = { ...emptyWorld(), maps: [{ ...map, markers: [], connected: { links: [], placements: [pin] } }] }
-    const { table: after } = applyEdit(campaign({ journal: { world } }), dm, removeShop('shop'))
-    expect([after.shops, after.stock, after.journal.world?.maps[0]?.connected?.placements]).toEqual([[], [], []])
+    const propertyOperations = emptyPropertyOperations()
+    propertyOperations.postal.offices.push({ shopId: 'shop', allowTown: true })
+    const start = campaign({ journal: { world, propertyOperations } })
+    const { shops, stock, journal } = applyEdit(start, dm, removeShop('shop')).table
+    expect([shops, stock, journal.world?.maps[0]?.connected?.placements]).toEqual([[], [], []])
+    expect(journal.propertyOperations?.postal.offices).toEqual([])
 
     const provider = { id: 's', kind: 'inn', preset: 'blank', shopId: 'shop', npcId: 'n', name: 'Inn', description: '' }
     const services = readServices({ providers: [{ ...provider, offers: [] }] })

@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest'
+import { canonicalJson } from '../../base/canonical-json.ts'
 import { Refusal } from '../../base/refusal.ts'
 import { applyCommand } from '../../engine/apply-command.ts'
 import type { Actor } from '../../records/actor.ts'
@@ -132,6 +133,8 @@ test('whoever owes wages pays them, and nobody else learns of them', () => {
   const paid = done(owing, ana, paying(15))
   expect([money(paid, 'ana'), rulesOf(paid)[0]?.arrears]).toEqual([985, 5])
   expect(paid.ledger).toMatchObject([{ id: 'a', copper: -15, summary: 'Property arrears: Greta: Manager' }])
+  const voiding = { id: 'v', kind: 'ledger-void', target: { kind: 'ledger', id: 'a' }, reason: 'A slip' }
+  expect(tryAt(paid, dm, { ...voiding, before: canonicalJson(paid.ledger[0]) })).toMatch('cannot be reversed')
   expect(playerView(paid, ben).journal.events).toEqual([])
   expect(tryAt(owing, ana, paying(21))).toMatch('Payment exceeds the recorded property arrears.')
   for (const table of [owing, start, playerView(owing, ben)])
@@ -230,6 +233,17 @@ describe('a letter', () => {
     })
     if (goes) expect(done(table, ana, writing).ledger).toEqual([])
     else expect(tryAt(table, ana, writing)).toMatch('Visit a city')
+  })
+
+  test('about the mill of the party may come from whoever may use it, but about that of another only from its owner', () => {
+    const owned = (purseId: string) =>
+      staffedMill({
+        holdings: [holding({ id: 'mill', purseId, kind: 'property', locationId: 'docks' })],
+        site: { access: 'selected', accessPurseIds: ['ben'] },
+      })
+    const byBen = { ...writing, senderId: 'ben' }
+    expect(operationsOf(done(owned('fund'), ben, byBen))?.letters).toMatchObject([{ ownerId: 'fund', senderId: 'ben' }])
+    expect(tryAt(owned('ana'), ben, byBen)).toMatch('Only the owner')
   })
 
   test('finds room after two thousand others', () => {

@@ -61,7 +61,6 @@ export const estateDelivery = defineEstateCommand({
   propertyOf: ({ propertyId }) => propertyId,
   run(work, { id: commandId, kind: _, ...order }) {
     const { context } = work
-    assertDeliveryPriceShown(context, order)
     const property = usableProperty(work, order.propertyId)
     assertOwnAccount(work, order.purseId)
     must(
@@ -69,6 +68,7 @@ export const estateDelivery = defineEstateCommand({
       'Place delivery orders at the property, or send a pre-approved supply order to its manager by post.',
     )
     assertMayRule(work)
+    assertDeliveryPriceShown(context, order)
     purchaseDelivery(work, order, commandId)
   },
 })

@@ -26,6 +26,9 @@ const neverReversed = new Set<LedgerLine['transactionType']>(['transfer', 'loan'
 /** How the oldest lines, which don't tell their type, say the same. In a newer one the words may be anybody's note. */
 const olderMovements = /^(?:Sold |Gave |Transfer sent|Transfer received|Approved a loan |Bought .* from the market)/
 
+/** Finances and properties book payments as well: nothing but their text tells them. */
+const settledDebt = /^(?:Finance|Property arrears):/
+
 /** A sheet's adjustment tells only here that goods changed as well, and doesn't say which. */
 const sheetGoods = /^(?:DM character-sheet|DM-authorized player) adjustment: (?:funds )?inventory$/
 
@@ -36,9 +39,8 @@ const sheetGoods = /^(?:DM character-sheet|DM-authorized player) adjustment: (?:
 function assertReversible(line: LedgerLine): void {
   const { transactionType, summary } = line
   const isOlderMovement = !transactionType && olderMovements.test(summary)
-  // Finances book payments as well: nothing but their text tells them.
-  const isFinance = summary.startsWith('Finance:')
-  if (neverReversed.has(transactionType) || line.listingPurchase || isOlderMovement || isFinance) refuseReversal()
+  const settlesDebt = settledDebt.test(summary)
+  if (neverReversed.has(transactionType) || line.listingPurchase || isOlderMovement || settlesDebt) refuseReversal()
   if (transactionType === 'purchase' && !isPurchase(line))
     refuseReversal('This purchase has no complete inventory receipt.')
   const isSheetGoods = transactionType === 'adjustment' && sheetGoods.test(summary)

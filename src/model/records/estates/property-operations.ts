@@ -31,7 +31,7 @@ export const propertyOperationsSchema = z.strictObject({
   shipments: uniqueList(shipmentSchema, 'id', duplicate('shipments')).max(mostPropertyRecords.shipments).default([]),
   standingOrders: uniqueList(standingOrderSchema, 'id', duplicate('standingOrders')).max(500).default([]),
   suppliers: uniqueList(propertySupplierSchema, 'id', duplicate('suppliers')).max(1000).default([]),
-  postal: postalSettingsSchema.default({ feeCopper: 0, deliveryDays: 2, offices: [] }),
+  postal: postalSettingsSchema.default(() => ({ feeCopper: 0, deliveryDays: 2, offices: [] })),
 })
 
 export type PropertyOperationsState = z.infer<typeof propertyOperationsSchema>

@@ -1,3 +1,4 @@
+import { must } from '../../base/refusal.ts'
 import { type PropertyOperationsState, mostPropertyRecords as most } from '../../records/estates/property-operations.ts'
 
 type Lists = Pick<PropertyOperationsState, keyof typeof most>
@@ -28,7 +29,9 @@ export function addInPlaceOfClosed<K extends keyof Lists>(
   const list = operations[name] as Lists[K][number][]
   if (list.length >= most[name]) {
     const oldest = list.findIndex((known) => !isOpenRecord(name, known) && !isOwed(known))
-    if (oldest >= 0) list.splice(oldest, 1)
+    // Days would be refused as a whole for one record too many.
+    must(oldest >= 0, 'There are too many of these already. Close some of them first.')
+    list.splice(oldest, 1)
   }
   list.push(record)
 }

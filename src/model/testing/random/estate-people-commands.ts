@@ -41,14 +41,14 @@ const besideShop =
     return { kind: 'property-profile', holdingId: 'mill', before, locationId, property: before.property }
   }
 
-const terms = { propertyId: 'mill', materialKey: 'timber', deliveryDays: 1, deliveryCopper: 5 }
+const terms = { stockId: 'lantern', materialKey: 'timber', deliveryDays: 1, deliveryCopper: 5 }
 
 const someOrder = (chance: Chance): ManagerOrder =>
   chance.pick<ManagerOrder>([
     { kind: 'report' },
     { kind: 'message', text: 'All well?' },
     { kind: 'rent', active: true },
-    { kind: 'supply', stockId: 'lantern', quantity: 2, ...terms },
+    { kind: 'supply', quantity: 2, ...terms },
   ]) ?? { kind: 'report' }
 
 const someLetter: CommandMaker = ({ purses }, chance) => ({
@@ -88,14 +88,14 @@ export const randomEstatePeopleCommands: readonly CommandMaker[] = [
   },
   (table, chance) => {
     const before = chance.pick(atMill(table).suppliers) ?? null
-    const supplier = { ...terms, id: 'supplier', stockId: 'lantern', weight: chance.below(9) }
+    const supplier = { ...terms, id: 'supplier', propertyId: 'mill', weight: chance.below(9) }
     return { kind: 'estate-supplier', before, supplier }
   },
   besideShop(({ purses }, chance) => ({
     kind: 'estate-delivery',
     ...terms,
+    propertyId: 'mill',
     purseId: chance.pick(purses)?.id,
-    stockId: 'lantern',
     quantity: 1 + chance.below(2),
   })),
   (table, chance) => ({

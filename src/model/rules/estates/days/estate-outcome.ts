@@ -52,7 +52,10 @@ export function estateOutcome(
     rules: finance?.rules ?? [],
     movements: draft.ledger,
     notices: notices.map((notice) => ({ ...notice, summary: cutText(notice.summary, 1000) })),
-    workDays: [...workDays].flatMap(([purseId, days]) => (days > 0 ? { purseId, days } : [])),
+    // Shares of a day add up to a little more than their sum.
+    workDays: [...workDays].flatMap(([purseId, days]) =>
+      days > 0 ? { purseId, days: Math.round(days * 10_000) / 10_000 } : [],
+    ),
   }
 }
 

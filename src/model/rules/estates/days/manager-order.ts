@@ -64,13 +64,13 @@ function switchProject({ today: { operations }, property }: Mandate, order: Orde
   const job = operations.jobs.find(({ id, propertyId }) => id === order.jobId && propertyId === property.id)
   if (!job || !(isUnderWork(job) || job.status === 'paused'))
     refuse('Only already approved projects may be managed by letter.')
-  const others = operations.jobs.filter((other) => other !== job && isUnderWork(other))
-  const booked = others.flatMap(({ assignments }) => assignments)
-  for (const { purseId, share } of order.active ? job.assignments : [])
-    must(
-      booked.reduce((sum, other) => (other.purseId === purseId ? sum + other.share : sum), share) <= 100,
-      'The worker is already booked for a full downtime day.',
-    )
+  const booked = operations.jobs.flatMap((other) => (other === job || isUnderWork(other) ? other.assignments : []))
+  const bookedShare = (purseId: string) =>
+    booked.reduce((sum, each) => (each.purseId === purseId ? sum + each.share : sum), 0)
+  must(
+    !order.active || job.assignments.every(({ purseId }) => bookedShare(purseId) <= 100),
+    'The worker is already booked for a full downtime day.',
+  )
   job.status = order.active ? 'active' : 'paused'
   return `${job.name}: ${job.status}.`
 }

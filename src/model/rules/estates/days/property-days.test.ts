@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest'
 import { applyCommand } from '../../../engine/apply-command.ts'
 import type { CampaignTable } from '../../../records/campaign-table.ts'
-import type { EstateLetter } from '../../../records/estates/estate-post.ts'
+import type { EstateLetter, Shipment } from '../../../records/estates/estate-post.ts'
 import type { ManagerOrder } from '../../../records/estates/manager-order.ts'
 import type { PropertyJob } from '../../../records/estates/property-job.ts'
 import type { Holding } from '../../../records/items/holding.ts'
@@ -221,6 +221,93 @@ const market = {
   limitCopper: 30,
 } as const
 const selling = { ...market, direction: 'sell', limitCopper: 20 } as const
+const shipment = (fields: Partial<Shipment> = {}): Shipment => ({
+  id: 'cart',
+  propertyId: 'mill',
+  ownerId: 'ana',
+  holdingId: 'timber',
+  sentDay: 0,
+  dueDay: 2,
+  status: 'in-transit',
+  message: '',
+  ...fields,
+})
+const delivered = Array.from({ length: 2000 }, (_, index) => shipment({ id: `s${index}`, status: 'delivered' }))
+
+describe('a delivery', () => {
+  const onItsWay = wood({ custody: { ...inMill, kind: 'transit', shipmentId: 'cart' } })
+  test.each<[string, object, Partial<Shipment>, Holding['custody']]>([
+    ['is stored where the party is', {}, { status: 'delivered', message: 'Received on day 2.' }, inMill],
+    ['is taken in by a manager', { isPartyAway: true, staff: [manager()] }, { status: 'delivered' }, inMill],
+    [
+      'waits where nobody is',
+      { isPartyAway: true },
+      { status: 'blocked', message: 'An authorized manager or the party must receive this delivery.' },
+      onItsWay.custody,
+    ],
+    [
+      'is on its way until its day',
+      { shipments: [shipment({ dueDay: 5 })] },
+      { status: 'in-transit' },
+      onItsWay.custody,
+    ],
+  ])('%s', (_, fields, expected, custody) => {
+    const after = pass(workingMill({ goods: [onItsWay], shipments: [shipment()], ...fields }), 3)
+    expect(operationsOf(after)?.shipments).toMatchObject([expected])
+    expect(goodsOf(after)).toEqual([{ ...onItsWay, custody }])
+  })
+})
+
+describe('a standing order', () => {
+  const repeat = (order: ManagerOrder, goods: Holding[] = []) =>
+    pass(
+      workingMill({
+        goods,
+        staff: [manager()],
+        suppliers: [supplier],
+        standingOrders: [
+          {
+            id: 'order',
+            propertyId: 'mill',
+            managerId: 'greta',
+            order,
+            budgetCopper: 900,
+            periodDays: 2,
+            nextDay: 1,
+            active: true,
+            receipt: '',
+          },
+        ],
+      }),
+      7,
+    )
+
+  test('buys again and again, and rests once it can’t', () => {
+    const after = repeat({ ...supply, quantity: 15 })
+    expect(operationsOf(after)?.standingOrders).toMatchObject([
+      { active: false, nextDay: 7, receipt: 'The order exceeds its authorized spending budget.' },
+    ])
+    // Once for 15 beams at 30 cp and the cart at 25 cp, once more, and then no more of this month's budget.
+    expect([money(after, 'ana'), after.shops[0]?.merchantPurse, after.stock[0]?.quantity]).toEqual([9050, 950, 10])
+    expect(goodsOf(after).map(({ quantity, weight }) => [quantity, weight])).toEqual([
+      [15, 3],
+      [15, 3],
+    ])
+  })
+
+  test('sells lot by lot, until there are too few for a whole order', () => {
+    const sack = (id: string) => wood({ id, name: 'Wheat', materialKey: undefined, commodityId: 'wheat', quantity: 2 })
+    const after = repeat({ ...market, direction: 'sell', limitCopper: 20 }, [sack('a'), sack('b')])
+    expect(goodsOf(after)).toMatchObject([{ id: 'b', quantity: 1 }])
+    expect(money(after, 'ana')).toBe(10_060)
+    const receipts = after.journal.tradeEconomy?.receipts ?? []
+    expect(receipts.map(({ quantity, at }) => [quantity, at > 0])).toEqual([
+      [2, true],
+      [1, true],
+    ])
+  })
+})
+
 describe('a letter', () => {
   test.each<[string, ManagerOrder, object, string]>([
     ['a message of full length', { kind: 'message', text: 'x'.repeat(2000) }, {}, 'Delivered to Greta: xxx'],
@@ -231,8 +318,15 @@ describe('a letter', () => {
       'Old mill: 8 stored items; 1 ongoing projects; 1 active staff.',
     ],
     ['a project', { kind: 'project', jobId: 'barn', active: false }, {}, 'Barn: paused.'],
+    [
+      'a project for somebody who is busy',
+      { kind: 'project', jobId: 'roof', active: true },
+      {},
+      'The worker is already',
+    ],
     ['staff', { kind: 'staff', staffId: 'greta', active: false }, {}, 'Greta: paused; wage changes take effect after'],
     ['supplies', supply, { suppliers: [supplier] }, 'Purchased 4 Beams for 145 cp; delivery due day 3.'],
+    ['supplies after 2,000 deliveries', supply, { suppliers: [supplier], shipments: delivered }, 'Purchased 4 Beams'],
     ['supplies that nobody reviewed', supply, {}, 'The DM must review this supplier'],
     [
       'supplies beyond the budget',
@@ -264,7 +358,8 @@ describe('a letter', () => {
     ['wheat for sale, without any', selling, {}, 'The property has insufficient unreserved commodity goods.'],
     ['a market that there isn’t', { ...market, exchangeId: 'x' }, {}, "This manager order's reviewed exchange or"],
   ])('about %s', (_, order, fields, receipt) => {
-    const jobs = [project({ recipe: recipe({ laborDays: 90 }), ...ana(10) })]
+    const long = recipe({ laborDays: 90 })
+    const jobs = [project({ recipe: long, ...ana(10) }), project({ id: 'roof', status: 'paused', ...ana(91) })]
     const after = pass(workingMill({ jobs, staff: [manager()], letters: [letter(order)], ...fields }), 1)
     const [read] = operationsOf(after)?.letters ?? []
     expect(read?.receipt).toContain(receipt)
