@@ -61,16 +61,6 @@ export function syncEstateFinanceRules({ draft, operations, goods }: EstateWork,
   }
 }
 
-/** The rent or upkeep of a property that had another id, and another owner, when it was first let. */
-function scheduleOf(
-  rules: FinanceRule[],
-  propertyId: string,
-  operation: Terms['estateOperation'],
-): FinanceRule | undefined {
-  if (operation === 'wage') return undefined
-  return rules.find(({ holdingId, estateOperation }) => holdingId === propertyId && estateOperation === operation)
-}
-
 /** A period that has begun keeps its length. Passing days wait for its end; whoever changes terms is told. */
 function changeRule(stored: FinanceRule, terms: FinanceRuleTerms, mayRefuse: boolean): void {
   const isBegun = stored.periodDays !== terms.periodDays && stored.carryDays > 0
