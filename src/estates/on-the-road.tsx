@@ -3,14 +3,14 @@ import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import type { NavigationIcon } from '#ui/icons/navigation-icons.ts'
 import './on-the-road.css'
 
-interface Journey {
+interface Sent {
   status: string
   sentDay: number
   dueDay: number
 }
 
 /** How far a letter or a delivery has come, and when it arrives. */
-export function OnTheRoad({ icon, of, day }: { icon: NavigationIcon; of: Journey; day: number }) {
+export function OnTheRoad({ icon, of, day }: { icon: NavigationIcon; of: Sent; day: number }) {
   const { sentDay, dueDay } = of
   const share = dueDay > sentDay ? (day - sentDay) / (dueDay - sentDay) : 1
   return (
@@ -28,9 +28,24 @@ export function inDays(days: number): string {
   return days > 1 ? `in ${days} days` : 'tomorrow'
 }
 
-/** What is on its way comes first, the soonest on top; then what came of the rest, the latest on top. */
-export function byArrival<T extends Journey>(records: readonly T[]): T[] {
-  const isUnderWay = ({ status }: T) => status === 'in-transit'
-  const underWay = records.filter(isUnderWay).toSorted((a, b) => a.dueDay - b.dueDay)
-  return [...underWay, ...records.filter((record) => !isUnderWay(record)).toReversed()]
+const ranks: Partial<Record<string, number>> = { 'in-transit': 0, blocked: 1 }
+const rankOf = ({ status }: Sent) => ranks[status] ?? 2
+
+/** What is on its way comes first, the soonest on top; then what is stuck, and what came of the rest, the latest on top. */
+export function byArrival<T extends Sent>(records: readonly T[]): T[] {
+  return records
+    .toReversed()
+    .toSorted((a, b) => rankOf(a) - rankOf(b) || (rankOf(a) === 0 ? a.dueDay - b.dueDay : b.dueDay - a.dueDay))
+}
+
+/** For a closed fold: how much is on its way, when the first of it arrives, and whether something is stuck. */
+export function roadHint(records: readonly Sent[], day: number): string {
+  const dueDays = records.filter(({ status }) => status === 'in-transit').map(({ dueDay }) => dueDay)
+  const stuck = records.filter(({ status }) => status === 'blocked').length
+  const hints = [
+    dueDays.length > 0 && `${dueDays.length} on the way`,
+    dueDays.length > 0 && `${dueDays.length > 1 ? 'the first ' : ''}arrives ${inDays(Math.min(...dueDays) - day)}`,
+    stuck > 0 && `${stuck} blocked`,
+  ]
+  return hints.filter(Boolean).join(' · ')
 }

@@ -16,7 +16,6 @@ import { propertyImportFingerprint } from '#model/rules/estates/property-import-
 import { readTextFile } from '#platform/read-text-file.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
 import { Button } from '#ui/controls/button.tsx'
-import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { FileButton } from '#ui/controls/file-button.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
@@ -24,6 +23,7 @@ import { TextArea } from '#ui/controls/text-area.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { RecordField } from '../operations/form-fields.tsx'
 import { PropertyCommandForm } from '../operations/property-command-form.tsx'
+import { SmallFold } from '../operations/small-fold.tsx'
 
 const largestFile = 2_000_000
 const commitTitle = 'Commit reviewed property import'
@@ -100,7 +100,7 @@ export function PropertyImport() {
               Choose a property import JSON file
             </FileButton>
           </div>
-          <Disclosure summary="Paste or inspect import JSON">
+          <SmallFold title="Paste or inspect import JSON">
             <FormField label="Property import JSON">
               <TextArea
                 rows={10}
@@ -110,7 +110,7 @@ export function PropertyImport() {
                 onChange={({ currentTarget }) => write(currentTarget.value)}
               />
             </FormField>
-          </Disclosure>
+          </SmallFold>
           <ErrorLine>{error || (typeof read === 'string' && read)}</ErrorLine>
           {notice && <p role="status">{notice}</p>}
           {typeof read === 'object' && (

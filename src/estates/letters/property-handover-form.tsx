@@ -6,6 +6,7 @@ import { FormField } from '#ui/controls/form-field.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
 import { RecordField } from '../operations/form-fields.tsx'
 import { PropertyCommandForm } from '../operations/property-command-form.tsx'
+import './letters.css'
 
 /** The DM gives a property with all that goes on there to somebody else. */
 export function PropertyHandoverForm({ holding }: { holding: Holding }) {
@@ -15,12 +16,14 @@ export function PropertyHandoverForm({ holding }: { holding: Holding }) {
   const [reason, setReason] = useState('')
   const toId = (findById(others, chosenId) ?? others[0])?.id ?? ''
   return (
-    <div className="work-wide">
+    <div className="work-wide handover">
       <PropertyCommandForm
         title="Record an operational property handover"
         look="columns"
         variant="secondary"
         command={() => ({ kind: 'estate-handover', propertyId, toId, reason })}
+        // Another press would hand it on to whoever stands first by then.
+        onRecorded={() => setReason('')}
       >
         <RecordField
           label="New campaign owner"

@@ -8,13 +8,14 @@ import type { PropertyOperationsState } from '#model/records/estates/property-op
 import { parseFinance } from '#model/records/finance/finance-state.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { readTradeEconomy } from '#model/records/trade/trade-economy.ts'
+import { PagedList } from '#ui/lists/paged-list.tsx'
 import { CoinNumberField } from '#ui/money/coin-number-field.tsx'
-import { PagedList } from '#world/training/paged-list.tsx'
 import { byArrival } from '../on-the-road.tsx'
 import { NumberField, RecordField } from '../operations/form-fields.tsx'
 import { PropertyCommandForm } from '../operations/property-command-form.tsx'
 import { LetterRecord } from './letter-record.tsx'
 import { ManagerOrderFields } from './manager-order-fields.tsx'
+import { OrderWords } from './order-words.tsx'
 import { StandingOrderRecord } from './standing-order-record.tsx'
 import './letters.css'
 
@@ -41,6 +42,7 @@ export function PropertyLetters({ holding, state }: PropertyLettersProps) {
   if (!shown) return null
 
   const { purses, day, ...names } = shown
+  const orderNames = { operations: state, ...names }
   const { id: propertyId } = holding
   const letters = state.letters.filter((letter) => letter.propertyId === propertyId)
   const standingOrders = state.standingOrders.filter((standing) => standing.propertyId === propertyId)
@@ -66,7 +68,7 @@ export function PropertyLetters({ holding, state }: PropertyLettersProps) {
               letter={letter}
               day={day}
               sender={findById(purses, letter.senderId)?.name ?? 'Campaign sender'}
-              names={{ operations: state, ...names }}
+              names={orderNames}
               isCancellable={isDm || purseIds.includes(letter.senderId)}
             />
           )}
@@ -95,16 +97,16 @@ export function PropertyLetters({ holding, state }: PropertyLettersProps) {
           />
           {orderFields}
           <CoinNumberField label="Maximum order spend (copper)" value={budgetCopper} set={setBudget} />
+          {managerId && order.kind !== 'message' && (
+            <div className="work-quote">
+              <OrderWords of={{ managerId, order, budgetCopper }} names={orderNames} />
+            </div>
+          )}
         </PropertyCommandForm>
       </div>
       <div className="work-records">
         {standingOrders.map((standing) => (
-          <StandingOrderRecord
-            key={standing.id}
-            standing={standing}
-            day={day}
-            names={{ operations: state, ...names }}
-          />
+          <StandingOrderRecord key={standing.id} standing={standing} day={day} names={orderNames} />
         ))}
         {isDm && (
           <PropertyCommandForm

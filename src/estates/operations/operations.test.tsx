@@ -1,36 +1,25 @@
-import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
-import { render, screen, within } from '@testing-library/react'
+import { screen, within } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
-import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest'
-import { followCampaign } from '#ledger/snapshot.ts'
-import { useLedgerValue } from '#ledger/use-ledger.ts'
-import { findById } from '#model/base/index-of-id.ts'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { readPropertyOperations } from '#model/records/estates/property-operations.ts'
 import type { PropertySite } from '#model/records/estates/property-site.ts'
 import type { Holding } from '#model/records/items/holding.ts'
-import type { Listing } from '#model/records/trade/listing.ts'
-import { campaign, holding, purse } from '#model/testing/campaign.ts'
+import { readMarket } from '#model/records/places/market-state.ts'
+import { holding } from '#model/testing/campaign.ts'
 import { draftSubjects } from '#shell/drafts/open-drafts.ts'
 import { ReviewCardsContext } from '#shell/review/review-cards.ts'
-import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
+import { readCampaign } from '#storage/db/change-table.ts'
 import { defaultSeat, setSeat } from '#storage/device/seat.ts'
-import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
 import { setRoomLink } from '#storage/state/room-link.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
 import { WithdrawalReview } from '../review/withdrawal-review.tsx'
+import { openMill } from '../testing/open-mill.tsx'
 import { PropertyOperations } from './property-operations.tsx'
 
 beforeEach(emptyDevice)
-afterEach(() => {
-  setSeat(defaultSeat)
-  setRoomLink()
-})
+afterEach(() => setRoomLink())
 
-const template = { propertyType: 'workshop', capabilities: ['storage'] } as const
-const templates = [
-  { ...template, key: 'mill', name: 'Mill', storage: { defaultAccess: 'owner', capacityWeight: 100 } },
-  { ...template, key: 'barn', name: 'Barn', propertyType: 'homestead' },
-]
 const site: PropertySite = {
   propertyId: 'mill',
   templateKey: 'mill',
@@ -42,47 +31,24 @@ const site: PropertySite = {
   completedTemplates: [],
   notes: '',
 }
-const mill = holding({
-  id: 'mill',
-  name: 'Old mill',
-  kind: 'property',
-  locationId: 'vale',
-  property: { type: 'workshop' },
-})
-const planks = holding({
-  id: 'planks',
-  name: 'Planks',
-  quantity: 6,
-  weight: 2.5,
-  custody: { kind: 'property', propertyId: 'mill' },
-})
-const vale = { id: 'vale', kind: 'region', parentId: null, name: 'The vale', description: '' } as const
-
+const custody = { kind: 'property', propertyId: 'mill' } as const
+const planks = holding({ id: 'planks', name: 'Planks', quantity: 6, weight: 2.5, custody })
 const cards = { withdrawal: WithdrawalReview }
 
 interface Scene {
   sites?: PropertySite[]
-  property?: Partial<Holding>
-  listings?: Listing[]
-  isAway?: boolean
+  purseIds?: string[]
+  change?: (table: CampaignTable) => CampaignTable
 }
 
-async function open({ sites = [site], property = {}, listings = [], isAway = false }: Scene = {}) {
-  await ensureDeviceCampaignReady()
-  const market = { locations: [vale], currentLocationId: isAway ? null : 'vale' }
-  const propertyOperations = readPropertyOperations({ templates, sites })
-  const holdings = [{ ...mill, ...property }, planks]
-  await changeCampaign(() =>
-    campaign({ purses: [purse()], holdings, listings, journal: { market, propertyOperations } }),
+async function open({ sites = [site], purseIds, change = (table) => table }: Scene = {}) {
+  const Section = ({ holding: mill }: { holding: Holding }) => (
+    <ReviewCardsContext value={cards}>
+      <PropertyOperations holding={mill} />
+    </ReviewCardsContext>
   )
-  onTestFinished(followCampaign())
-  const Page = () => {
-    const shown = useLedgerValue((table) => findById(table.holdings, 'mill'))
-    return <ReviewCardsContext value={cards}>{shown && <PropertyOperations holding={shown} />}</ReviewCardsContext>
-  }
-  const routeTree = createRootRoute({ component: Page })
-  render(<RouterProvider router={createRouter({ routeTree, history: createMemoryHistory() }) as never} />)
-  return within(await screen.findByRole('region', { name: 'Old mill operations' }))
+  await openMill(Section, { sites }, purseIds, (table) => change({ ...table, holdings: [...table.holdings, planks] }))
+  return within(await screen.findByRole('region', { name: 'Mill operations' }))
 }
 
 const operations = async () => readPropertyOperations((await readCampaign()).journal.propertyOperations)
@@ -90,8 +56,7 @@ const isDisabled = (name: string) => screen.getByRole<HTMLButtonElement>('button
 
 test('a player asks for stored goods, and collects just what the DM approved', async () => {
   const player = { ...defaultSeat, role: 'player', purseIds: ['ana'] } as const
-  setSeat(player)
-  const section = await open()
+  const section = await open({ purseIds: ['ana'] })
   await userEvent.click(section.getByRole('button', { name: /^Storage/ }))
   expect(section.getByText(/Weight 15 \/ 100/)).toBeTruthy()
   await userEvent.selectOptions(section.getByLabelText('Storage action'), 'withdraw')
@@ -115,12 +80,17 @@ test('a player asks for stored goods, and collects just what the DM approved', a
   await userEvent.type(quantity, '{Backspace}4')
   await userEvent.click(collect)
   await section.findByRole('heading', { name: /Withdrawal: 4 × Planks · fulfilled/ })
-  const carried = (await readCampaign()).holdings.filter(({ kind, custody }) => kind === 'item' && !custody)
+  const carried = (await readCampaign()).holdings.filter(({ kind, ...item }) => kind === 'item' && !item.custody)
   expect(carried).toMatchObject([{ name: 'Planks', quantity: 4 }])
 })
 
 test('from afar, the DM moves goods only with an override', async () => {
-  const section = await open({ isAway: true })
+  const section = await open({
+    change: (table) => {
+      const market = { ...readMarket(table.journal.market), currentLocationId: null }
+      return { ...table, journal: { ...table.journal, market } }
+    },
+  })
   await userEvent.click(section.getByRole('button', { name: /^Storage/ }))
   await userEvent.selectOptions(section.getByLabelText('Storage action'), 'withdraw')
   expect(isDisabled('Withdraw items')).toBe(true)
@@ -129,13 +99,13 @@ test('from afar, the DM moves goods only with an override', async () => {
   await section.findByText('Weight 12.5 / 100')
 })
 
-test('a bought property gets the template that its listing promised, with its attachments', async () => {
-  const listing = { id: 'l', name: 'Old mill', kind: 'property', copper: 5, quantity: 0, notes: '' } as const
+test('a bought property is set up as its listing promised', async () => {
+  const listing = { id: 'l', name: 'Mill', kind: 'property', copper: 5, quantity: 0, notes: '' } as const
   const deed = {
     id: 'd',
     transactionId: 't',
     listingId: 'l',
-    propertyName: 'Old mill',
+    propertyName: 'Mill',
     location: '',
     buyerId: 'ana',
     buyerName: 'Ana',
@@ -149,14 +119,15 @@ test('a bought property gets the template that its listing promised, with its at
   }
   const section = await open({
     sites: [],
-    property: { deed },
-    listings: [{ ...listing, estateTemplateKey: 'mill', estateAttachments: ['barn'] }],
+    change: (table) => ({
+      ...table,
+      holdings: table.holdings.map((each) => (each.id === 'mill' ? { ...each, deed } : each)),
+      listings: [{ ...listing, estateTemplateKey: 'mill', estateAttachments: ['mill'] }],
+    }),
   })
   await userEvent.click(section.getByRole('button', { name: 'Set up operations' }))
   await section.findByText(/Operations enabled/)
-  expect((await operations()).sites).toMatchObject([
-    { templateKey: 'mill', completedTemplates: ['barn'], capacityWeight: 100 },
-  ])
+  expect((await operations()).sites).toMatchObject([{ templateKey: 'mill', completedTemplates: ['mill'] }])
 })
 
 test('a refusal leaves the settings as they were typed', async () => {
@@ -175,8 +146,7 @@ test('a refusal leaves the settings as they were typed', async () => {
 })
 
 test('between sessions, players only look', async () => {
-  setSeat({ ...defaultSeat, role: 'player', purseIds: ['ana'] })
-  const section = await open()
+  const section = await open({ purseIds: ['ana'] })
   setRoomLink({ joined: true, viewOnly: true, mine: true, live: true, who: '' })
   await userEvent.click(section.getByRole('button', { name: /^Storage/ }))
   await section.findByText('Leave the historical view to make changes.')

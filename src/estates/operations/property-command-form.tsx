@@ -12,16 +12,13 @@ import './operations.css'
 
 type StoredDraft = ReturnType<typeof useStoredDraft>
 
-/** What is done with a property. */
-export type PropertyCommand = DeviceCommand | { kind: `estate-${string}`; [field: string]: unknown }
-
 export interface PropertyCommandFormProps {
   /** Names the form, and begins what it tells once it worked. */
   title: string
   /** The fields. */
   children?: ReactNode
   /** Makes the command out of the fields; what it throws is told. */
-  command: () => PropertyCommand
+  command: () => DeviceCommand
   label?: string
   disabled?: boolean
   submitDisabled?: boolean
@@ -30,7 +27,7 @@ export interface PropertyCommandFormProps {
   onAccepted?: () => void
   onState?: (state: { dirty: boolean; busy: boolean }) => void
   /** Hears also of what still waits for the room. */
-  onRecorded?: (command: PropertyCommand, outcome: CommandOutcome) => void
+  onRecorded?: (command: DeviceCommand, outcome: CommandOutcome) => void
   /**
    * A slip of paper; on the board fields one below another, in columns, or in a line with the button; or only the button,
    * in a row of actions.
@@ -57,11 +54,11 @@ export function PropertyCommandForm(props: PropertyCommandFormProps) {
 
   const isHeld = disabled || isResting
   const submit = () => {
-    let built: PropertyCommand
+    let built: DeviceCommand
     return send(
       () => {
         built = command()
-        return built as DeviceCommand
+        return built
       },
       (_, outcome) => {
         setTouched(false)
@@ -73,7 +70,8 @@ export function PropertyCommandForm(props: PropertyCommandFormProps) {
   }
   return (
     <form
-      aria-label={title}
+      // Named, each of the many in a list would be a landmark.
+      aria-label={look === 'action' ? undefined : title}
       className={clsx('work-form', `work-form--${look}`, isHeld && 'is-waiting')}
       data-tone={look === 'slip' && !isHeld ? 'paper' : undefined}
       onInput={() => {
@@ -85,7 +83,7 @@ export function PropertyCommandForm(props: PropertyCommandFormProps) {
         if (!isHeld && !submitDisabled) void submit()
       }}
     >
-      <fieldset disabled={isHeld || isBusy}>
+      <fieldset disabled={isHeld || isBusy} aria-label={look === 'action' ? title : undefined}>
         {look !== 'action' && <legend className="subheading">{title}</legend>}
         {look !== 'action' && children}
         <Button type="submit" variant={variant} disabled={submitDisabled}>

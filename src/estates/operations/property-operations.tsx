@@ -1,11 +1,13 @@
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { type PropertyOperationsState, readPropertyOperations } from '#model/records/estates/property-operations.ts'
 import type { PropertySite } from '#model/records/estates/property-site.ts'
+import { parseFinance } from '#model/records/finance/finance-state.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { setupAwaitedBy } from '#model/rules/estates/properties-awaiting-setup.ts'
 import { isAtProperty, siteCapabilities, siteTemplates, storageLoad } from '#model/rules/estates/property-storage.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { PropertyHandoverForm } from '../letters/property-handover-form.tsx'
+import { roadHint } from '../on-the-road.tsx'
 import { PropertyLetters } from '../letters/property-letters.tsx'
 import { PropertyStaff } from '../staff/property-staff.tsx'
 import { PropertyStorage } from '../storage/property-storage.tsx'
@@ -79,7 +81,9 @@ function Folds(props: FoldsProps) {
   const isDm = useSeat().role === 'dm'
   const weight = useLedgerValue((table) => storageLoad(table, holding.id).weight) ?? 0
   const capabilities = siteCapabilities(state, site)
-  const work = state.jobs.filter(({ propertyId, status }) => propertyId === holding.id && openWork.has(status))
+  const day = useLedgerValue(({ journal }) => parseFinance(journal.finance).day) ?? 0
+  const isHere = ({ propertyId }: { propertyId: string }) => propertyId === holding.id
+  const work = state.jobs.filter((job) => isHere(job) && openWork.has(job.status))
   return (
     <>
       {(capabilities.has('storage') || capabilities.has('construction-site')) && (
@@ -98,10 +102,10 @@ function Folds(props: FoldsProps) {
           <RentalAgreementForm key={holding.id} {...props} />
         </WorkFold>
       )}
-      <WorkFold icon="Deliveries" title="Materials & deliveries">
+      <WorkFold icon="Deliveries" title="Materials & deliveries" hint={roadHint(state.shipments.filter(isHere), day)}>
         <MaterialsAndDeliveries holding={holding} state={state} />
       </WorkFold>
-      <WorkFold icon="Orders" title="Letters & manager orders">
+      <WorkFold icon="Orders" title="Letters & manager orders" hint={roadHint(state.letters.filter(isHere), day)}>
         <PropertyLetters holding={holding} state={state} />
       </WorkFold>
       {isDm && (

@@ -3,9 +3,10 @@ import { must } from '#model/base/refusal.ts'
 import type { PropertyOperationsState } from '#model/records/estates/property-operations.ts'
 import { isShipTemplate, type PropertyAwaitingSetup } from '#model/rules/estates/properties-awaiting-setup.ts'
 import { newPropertySite } from '#model/rules/estates/setup-purchased-property.ts'
+import type { DeviceCommand } from '#storage/ops/run-command.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
-import { type PropertyCommand, PropertyCommandForm } from './property-command-form.tsx'
+import { PropertyCommandForm } from './property-command-form.tsx'
 
 interface PropertySetupPromptProps {
   need: PropertyAwaitingSetup
@@ -16,10 +17,10 @@ interface PropertySetupPromptProps {
 export function PropertySetupPrompt({ need, state: { templates } }: PropertySetupPromptProps) {
   const { holding, template: suggested, attachments } = need
   const [templateKey, setTemplateKey] = useState(suggested?.key ?? '')
-  const setUp = (): PropertyCommand => {
+  const setUp = (): DeviceCommand => {
     const template = templates.find(({ key }) => key === templateKey)
     must(template, "Choose this property's operations template.")
-    const attached = template.key === suggested?.key ? attachments : []
+    const attached = template.key === suggested?.key ? [...attachments] : []
     return isShipTemplate(template)
       ? { kind: 'estate-ship-setup', propertyId: holding.id, templateKey, attachments: attached }
       : { kind: 'estate-site', before: null, site: newPropertySite(holding.id, template, attached) }

@@ -4,11 +4,13 @@ import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { parseFinance } from '#model/records/finance/finance-state.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
+import { setupAwaitedBy } from '#model/rules/estates/properties-awaiting-setup.ts'
 import { propertiesOf } from '#model/rules/estates/storage-access.ts'
 import { FeatureLink } from '#shell/features/feature-link.tsx'
 import { CampaignHistoryNote } from '#shell/history/campaign-history-note.tsx'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { useAddressed } from '#ui/use-addressed.ts'
+import { EstateWorkshop } from '../workshop/estate-workshop.tsx'
 import { OwnedProperty } from './owned-property.tsx'
 import './owned.css'
 
@@ -34,6 +36,7 @@ export function PropertyDetails({ propertyId }: PropertyDetailsProps) {
           Edit descriptive details. Ownership, value, revenue and upkeep remain under DM control.
         </p>
       </header>
+      {isReady && propertyId === undefined && <EstateWorkshop />}
       {isReady && <OwnedProperties propertyId={propertyId} />}
       <CampaignHistoryNote what="Property records" />
       <p className="owned-links">
@@ -54,13 +57,27 @@ function OwnedProperties({ propertyId }: { propertyId: string | undefined }) {
   const shown = useLedgerValue((table) => {
     const { journal, purses } = table
     const properties = propertiesOf(table, seat).filter(({ id }) => propertyId === undefined || id === propertyId)
-    return { properties, purses, market: readMarket(journal.market), finance: parseFinance(journal.finance) }
+    return {
+      properties,
+      purses,
+      market: readMarket(journal.market),
+      finance: parseFinance(journal.finance),
+      awaited: isDm ? properties.filter((holding) => setupAwaitedBy(table, holding)).map(({ name }) => name) : [],
+    }
   })
   const { records, unreadable } = usePropertyRecords()
   if (!shown) return null
-  const { properties, purses, market, finance } = shown
+  const { properties, purses, market, finance, awaited } = shown
   return (
     <>
+      {awaited.length > 0 && (
+        <p role="status" className="banner estate-setup-summary">
+          {awaited.length === 1
+            ? '1 bought property needs operations set up: '
+            : `${awaited.length} bought properties need operations set up: `}
+          {awaited.join(', ')}. Open “Set up operations” under each property.
+        </p>
+      )}
       {properties.map((holding) => (
         <OwnedProperty
           key={holding.id}

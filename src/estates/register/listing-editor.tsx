@@ -1,18 +1,17 @@
-import { useEffect, useState } from 'react'
+import { lazy, Suspense, useEffect, useRef, useState } from 'react'
 import { randomId } from '#contract/cryptography.ts'
 import { useFinanceReadiness } from '#ledger/use-finance-readiness.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { sameParts } from '#model/base/same-parts.ts'
 import { findById } from '#model/base/index-of-id.ts'
-import { readPropertyOperations } from '#model/records/estates/property-operations.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
 import type { Listing } from '#model/records/trade/listing.ts'
+import { isImportedPropertyId } from '#model/rules/estates/properties-awaiting-setup.ts'
 import { askConfirm } from '#platform/dialogs.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
 import { useCommandForm } from '#shell/use-command-form.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
-import { SearchSelect } from '#ui/controls/search-select.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
@@ -20,7 +19,10 @@ import { DialogFoot } from '#ui/dialogs/themed-dialog.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { PropertyParticularsFieldset } from '../particulars/particulars-fieldset.tsx'
 import { draftOf, type ListingDraft, listingOf } from './listing-draft.ts'
+import { ListingTemplateField } from './listing-template-field.tsx'
 import './listing-editor.css'
+
+const TemplateReview = lazy(async () => ({ default: (await import('./template-review.tsx')).TemplateReview }))
 
 export interface ListingEditorState {
   dirty: boolean
@@ -35,22 +37,25 @@ interface ListingEditorProps {
   onState: (state: ListingEditorState) => void
 }
 
-/** What an import named: older ones could lose the template that they came with. */
-const isImported = (id: string) => /-property-\d+$/.test(id)
-
 /** The DM's form for a property that is for sale. */
 export function ListingEditor({ listing, onSaved, onState }: ListingEditorProps) {
   const [newId] = useState(randomId)
   const id = listing?.id ?? newId
   const market = useLedgerValue(({ journal }) => readMarket(journal.market))
   const stored = useLedgerValue(({ listings }) => findById(listings, id)) ?? null
-  const templates = useLedgerValue(({ journal }) => readPropertyOperations(journal.propertyOperations).templates) ?? []
   const { locked, reason } = useFinanceReadiness()
   const [before, setBefore] = useState(listing ?? null)
   const [start, setStart] = useState(() => draftOf(before, market?.currentLocationId))
   const [draft, setDraft] = useState(start)
   const [isImageBusy, setImageBusy] = useState(false)
   const [missing, setMissing] = useState('')
+  /** The preset of which a template is being made. */
+  const [preset, setPreset] = useState('')
+  const [isTemplateBusy, setTemplateBusy] = useState(false)
+  const [templateNotice, setTemplateNotice] = useState('')
+  const form = useRef<HTMLFormElement>(null)
+  /** How far the dialog was scrolled when its form gave way to the template. */
+  const leftAt = useRef<number>(undefined)
   const { isBusy, error, send, hush } = useCommandForm({
     done: 'Property listing saved.',
     failed: 'Could not save listing. Your draft is retained.',
@@ -59,9 +64,10 @@ export function ListingEditor({ listing, onSaved, onState }: ListingEditorProps)
   const dirty = !sameParts(draft, start)
   const isStale = stored !== before && !sameParts(stored, before)
   const isWaiting = isBusy || locked
-  const busy = isBusy || isImageBusy
-  useDraftGuard(dirty, 'property listing or template')
-  useEffect(() => onState({ dirty, busy }), [onState, dirty, busy])
+  const busy = isBusy || isImageBusy || isTemplateBusy
+  const isAtStake = dirty || preset !== ''
+  useDraftGuard(isAtStake, 'property listing or template')
+  useEffect(() => onState({ dirty: isAtStake, busy }), [onState, isAtStake, busy])
   if (!market) return null
 
   const change = (changes: Partial<ListingDraft>) => {
@@ -98,8 +104,38 @@ export function ListingEditor({ listing, onSaved, onState }: ListingEditorProps)
     setDraft(fresh)
   }
 
+  const makeTemplate = (from: string) => {
+    leftAt.current = form.current?.closest('.modal-body')?.scrollTop ?? 0
+    setTemplateNotice('')
+    setPreset(from)
+  }
+  /** After a template was made, the form is again as it was left. */
+  const comeBack = (field: HTMLElement | null) => {
+    if (!field || leftAt.current === undefined) return
+    field.closest('.modal-body')?.scrollTo(0, leftAt.current)
+    field.querySelector('input')?.focus({ preventScroll: true })
+    leftAt.current = undefined
+  }
+
+  if (preset)
+    return (
+      <Suspense fallback={<p role="status">Loading…</p>}>
+        <TemplateReview
+          preset={preset}
+          onBusy={setTemplateBusy}
+          onLeave={(saved) => {
+            setPreset('')
+            setTemplateBusy(false)
+            if (!saved) return
+            change({ estateTemplateKey: saved.key })
+            setTemplateNotice(saved.notice)
+          }}
+        />
+      </Suspense>
+    )
   return (
     <form
+      ref={form}
       aria-label="Property listing editor"
       className="property-listing-editor"
       onSubmit={(event) => {
@@ -157,29 +193,18 @@ export function ListingEditor({ listing, onSaved, onState }: ListingEditorProps)
             />
           </FormField>
         </div>
-        <div className="is-wide">
-          <FormField
-            label="Property operations template"
-            hint={templates.length === 0 && 'No saved operations templates yet.'}
-          >
-            <SearchSelect
-              label="Property operations template"
-              value={draft.estateTemplateKey}
-              options={[
-                { value: '', label: 'No operations template' },
-                ...templates.map(({ key, name }) => ({ value: key, label: name, detail: 'Saved template' })),
-              ]}
-              disabled={isImageBusy}
-              onChange={(estateTemplateKey) => change({ estateTemplateKey })}
-            />
-          </FormField>
-          {before && !draft.estateTemplateKey && isImported(id) && (
-            <p className="small hint">
-              This listing came from a property import. If an older save lost its operations template, choose it here
-              again so a purchase creates the operating record.
-            </p>
-          )}
-        </div>
+        <ListingTemplateField
+          ref={comeBack}
+          templateKey={draft.estateTemplateKey}
+          onChange={(estateTemplateKey) => {
+            setTemplateNotice('')
+            change({ estateTemplateKey })
+          }}
+          onPreset={makeTemplate}
+          notice={templateNotice}
+          isMissed={before !== null && !draft.estateTemplateKey && isImportedPropertyId(id)}
+          disabled={isImageBusy}
+        />
       </fieldset>
       <PropertyParticularsFieldset
         draft={draft.particulars}

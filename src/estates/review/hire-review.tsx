@@ -7,8 +7,6 @@ import { reviewLink } from '#model/rules/review/review-queue.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import type { ReviewCardProps } from '#shell/review/review-cards.ts'
 import { ReviewDecisionCard } from '#shell/review/review-decision-card.tsx'
-import type { DeviceCommand } from '#storage/ops/run-command.ts'
-import type { PropertyCommand } from '../operations/property-command-form.tsx'
 import { managerTerms } from '../staff/manager-terms.ts'
 
 /** Somebody whom a player wants to hire for a property, in every list of requests. */
@@ -25,7 +23,7 @@ export function HireReview({ row: { copper: _, ...row }, ...props }: ReviewCardP
       id: derivedId(id, `-${status}`),
       before: staff,
       staff: { ...staff, status },
-    } as PropertyCommand as DeviceCommand)
+    })
   const link = reviewLink(row) ?? '/features/properties'
   const authority = managerTerms(staff)
   return (

@@ -26,7 +26,7 @@ function Proposals({ table }: { table: CampaignTable }) {
   const savedReasons = useDenyReasons()
   const ordered = rows.toSorted((a, b) => kinds.indexOf(a.item.kind) - kinds.indexOf(b.item.kind))
   return (
-    <section aria-labelledby="property-proposals">
+    <section className="grid gap-3" aria-labelledby="property-proposals">
       <h2 className="heading" id="property-proposals">
         Property proposals
       </h2>

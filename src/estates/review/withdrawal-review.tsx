@@ -6,8 +6,6 @@ import { readPropertyOperations } from '#model/records/estates/property-operatio
 import { reviewLink } from '#model/rules/review/review-queue.ts'
 import type { ReviewCardProps } from '#shell/review/review-cards.ts'
 import { ReviewDecisionCard } from '#shell/review/review-decision-card.tsx'
-import type { DeviceCommand } from '#storage/ops/run-command.ts'
-import type { PropertyCommand } from '../operations/property-command-form.tsx'
 import { SmallFold } from '../operations/small-fold.tsx'
 import { WithdrawalDecisionForm } from '../storage/withdrawal-decision-form.tsx'
 
@@ -26,7 +24,7 @@ export function WithdrawalReview(props: ReviewCardProps) {
       before: canonicalJson(request),
       status,
       reason,
-    } as PropertyCommand as DeviceCommand)
+    })
   return (
     <ReviewDecisionCard
       {...props}

@@ -5,8 +5,6 @@ import { readPropertyOperations } from '#model/records/estates/property-operatio
 import { reviewLink } from '#model/rules/review/review-queue.ts'
 import type { ReviewCardProps } from '#shell/review/review-cards.ts'
 import { ReviewDecisionCard } from '#shell/review/review-decision-card.tsx'
-import type { DeviceCommand } from '#storage/ops/run-command.ts'
-import type { PropertyCommand } from '../operations/property-command-form.tsx'
 import { PropertyJobCard } from '../work/property-job-card.tsx'
 
 /** Work that a player planned at a property, in every list of requests. */
@@ -22,7 +20,7 @@ export function WorkReview(props: ReviewCardProps) {
       id: derivedId(job.id, `-${status}`),
       before: job,
       job: { ...job, status },
-    } as PropertyCommand as DeviceCommand)
+    })
   return (
     <ReviewDecisionCard
       {...props}

@@ -39,7 +39,7 @@ export function ContractFields({ terms, change, labels, showsAll = false, childr
           />
         </FormField>
       ))}
-      <div className="work-pair">
+      <div className="work-pair staff-pair">
         <CoinNumberField
           required
           label={labels.wageCopper}
@@ -68,7 +68,7 @@ export function ContractFields({ terms, change, labels, showsAll = false, childr
               />
             ))}
           </div>
-          <div className="work-pair">
+          <div className="work-pair staff-pair">
             <CoinNumberField
               required
               label={labels.budgetCopper}

@@ -7,8 +7,8 @@ import type { PropertySite } from '#model/records/estates/property-site.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { siteTemplates } from '#model/rules/estates/property-storage.ts'
 import { Person } from '#ui/icons/person.tsx'
-import { PropertyCommandForm } from '../operations/property-command-form.tsx'
 import { WorkState } from '../operations/work-state.tsx'
+import { type StatusAction, StatusActions } from '../status-actions.tsx'
 import { useSteadyOrder } from '../use-steady-order.ts'
 import { HireForm } from './hire-form.tsx'
 import { managerTerms } from './manager-terms.ts'
@@ -55,10 +55,10 @@ function StaffRecord({ contract }: { contract: EstateStaff }) {
     <article className="work-record">
       <Person name={name} portrait={portrait} />
       <div className="work-record-body">
-        <h4 className="work-name">
+        <h5 className="work-name">
           {name} · {role}
           <WorkState state={status} />
-        </h4>
+        </h5>
         <p className="work-meta">
           <strong>
             {formatCopper(wageCopper)} / {periodDays} days
@@ -79,22 +79,19 @@ function StaffRecord({ contract }: { contract: EstateStaff }) {
   )
 }
 
-const statuses = ['active', 'paused', 'dismissed'] as const
-
 function StaffActions({ contract }: { contract: EstateStaff }) {
   const isProposed = contract.status === 'proposed'
+  const actions: readonly StatusAction<EstateStaff['status']>[] = [
+    { status: 'active', label: 'Approve / activate', variant: isProposed ? 'secondary' : 'ghost' },
+    { status: 'paused' },
+    { status: 'dismissed' },
+    ...(isProposed ? [{ status: 'denied' } as const] : []),
+  ]
   return (
-    <div className="work-acts">
-      {[...statuses, ...(isProposed ? (['denied'] as const) : [])].map((status) => (
-        <PropertyCommandForm
-          key={status}
-          look="action"
-          title={`${status} ${contract.name}`}
-          label={status === 'active' ? 'Approve / activate' : status}
-          variant={status === 'active' && isProposed ? 'secondary' : 'ghost'}
-          command={() => ({ kind: 'estate-staff', before: contract, staff: { ...contract, status } })}
-        />
-      ))}
-    </div>
+    <StatusActions
+      name={contract.name}
+      actions={actions}
+      command={(status) => ({ kind: 'estate-staff', before: contract, staff: { ...contract, status } })}
+    />
   )
 }

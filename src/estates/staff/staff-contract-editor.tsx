@@ -38,6 +38,7 @@ function ContractForm({ contract }: { contract: EstateStaff }) {
       look="plain"
       title={`Contract terms: ${contract.name}`}
       draft={form}
+      variant={form.isDirty ? 'primary' : 'secondary'}
       command={() => ({
         kind: 'estate-staff',
         before: { ...contract, ...form.source },

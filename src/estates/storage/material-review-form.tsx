@@ -26,7 +26,7 @@ function Review({ item, state: { materials } }: MaterialReviewFormProps) {
   return (
     <PropertyCommandForm
       title={`Material review: ${name}`}
-      look="columns"
+      look="line"
       variant="secondary"
       disabled={materials.length === 0}
       draft={edit}

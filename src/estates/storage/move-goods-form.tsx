@@ -37,12 +37,13 @@ interface MoveGoodsFormProps {
 export function MoveGoodsForm(props: MoveGoodsFormProps) {
   const { holding, site, withdrawals, available, purses, move, onChange, override } = props
   const { direction, quantity, donate } = move
-  const isDm = useSeat().role === 'dm'
+  const { role, purseIds } = useSeat()
+  const isDm = role === 'dm'
   const seatId = useCurrentSeatId()
   const owners = useLedgerValue((table) => table.purses) ?? []
   const lotId = (findById(available, move.lotId ?? '') ?? available[0])?.id ?? ''
-  const purseId = move.purseId ?? purses[0]?.id ?? ''
-  const isHere = useLedgerValue((table) => isAtProperty(table, holding, purseId)) ?? false
+  const purseId = move.purseId ?? purseIds[0] ?? purses[0]?.id ?? ''
+  const isHere = useLedgerValue((table) => isAtProperty(table, holding, purseId, isDm ? undefined : purseIds)) ?? false
   const approval = withdrawals.find(
     (request) =>
       direction === 'withdraw' &&
@@ -96,7 +97,10 @@ export function MoveGoodsForm(props: MoveGoodsFormProps) {
               }))
             : [{ value: '', label: 'No available goods' }]
         }
-        set={(id) => onChange({ lotId: id })}
+        set={(id) => {
+          const most = findById(available, id)?.quantity ?? quantity
+          onChange({ lotId: id, quantity: Math.min(quantity, most) })
+        }}
       />
       {direction === 'deposit' && (
         <TickBox

@@ -98,7 +98,7 @@ export function PropertyStorage({ holding, site, state }: PropertyStorageProps) 
         )}
         <WithdrawalRecords state={state} propertyId={holding.id} />
       </div>
-      <div ref={slip} tabIndex={-1} className="work-beside">
+      <div ref={slip} tabIndex={-1} className="work-beside storage-slip">
         <MoveGoodsForm
           holding={holding}
           site={site}

@@ -1,3 +1,4 @@
+import { clsx } from 'clsx'
 import type { PropertyOperationsState } from '#model/records/estates/property-operations.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { LedgerArt } from '#party/ledger-art.tsx'
@@ -13,7 +14,7 @@ interface StoredLotProps {
 export function StoredLot({ lot, owner, state }: StoredLotProps) {
   const { name, quantity, reservedFor, weight } = lot
   return (
-    <li className="stored-lot">
+    <li className={clsx('stored-lot', weight === undefined && 'is-unknown')}>
       <LedgerArt holding={lot} />
       <div>
         <strong className="work-name">

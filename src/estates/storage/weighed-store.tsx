@@ -29,8 +29,8 @@ interface WeighedStoreProps {
   onPick?: (lot: Holding) => void
 }
 
-/** A phone has room for so many emblems; the lightest lots share the last place. */
-const mostShown = 9
+/** A phone has room for so many emblems, and one that comes in; the lightest lots share the last place. */
+const mostShown = 8
 
 /**
  * A store, or a ship's hold, drawn to its weight: each lot is as wide as it is heavy, and free room stays empty. The list

@@ -1,19 +1,17 @@
 import { useState } from 'react'
 import { randomId } from '#contract/cryptography.ts'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
-import { findById } from '#model/base/index-of-id.ts'
-import { must } from '#model/base/refusal.ts'
 import type { PropertyOperationsState } from '#model/records/estates/property-operations.ts'
 import { parseFinance } from '#model/records/finance/finance-state.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
-import { PagedList } from '#world/training/paged-list.tsx'
+import { PagedList } from '#ui/lists/paged-list.tsx'
 import { byArrival } from '../on-the-road.tsx'
-import { NumberField, RecordField } from '../operations/form-fields.tsx'
 import { PropertyCommandForm } from '../operations/property-command-form.tsx'
+import { DeliveryForm } from './delivery-form.tsx'
 import { ShipmentRecord } from './shipment-record.tsx'
 import { SupplierEditor } from './supplier-editor.tsx'
-import { SupplierFields, supplierOptions, type SupplierTerms, useGoodsInShops } from './supplier-terms.tsx'
+import { SupplierFields, type SupplierTerms, useGoodsInShops } from './supplier-terms.tsx'
 
 interface MaterialsProps {
   holding: Holding
@@ -38,9 +36,11 @@ export function MaterialsAndDeliveries({ holding, state }: MaterialsProps) {
         </PagedList>
         {isDm && (
           <>
-            {suppliers.map((supplier) => (
-              <SupplierEditor key={supplier.id} supplier={supplier} materials={state.materials} />
-            ))}
+            <div className="work-more">
+              {suppliers.map((supplier) => (
+                <SupplierEditor key={supplier.id} supplier={supplier} materials={state.materials} />
+              ))}
+            </div>
             <NewSupplierForm holding={holding} state={state} />
           </>
         )}
@@ -91,48 +91,6 @@ function NewSupplierForm({ holding, state: { materials } }: MaterialsProps) {
         materials={materials}
         withPrices
       />
-    </PropertyCommandForm>
-  )
-}
-
-interface DeliveryFormProps {
-  holding: Holding
-  suppliers: PropertyOperationsState['suppliers']
-}
-
-/** The DM buys for the property's owner. */
-function DeliveryForm({ holding, suppliers }: DeliveryFormProps) {
-  const stock = useLedgerValue((table) => table.stock) ?? []
-  const [supplierId, setSupplier] = useState('')
-  const [quantity, setQuantity] = useState(1)
-  const supplier = findById(suppliers, supplierId) ?? suppliers[0]
-  return (
-    <PropertyCommandForm
-      title="Buy materials with delivery"
-      label="Purchase & dispatch"
-      disabled={!supplier}
-      command={() => {
-        must(supplier, 'Approve a supplier first.')
-        const { stockId, materialKey, deliveryDays, deliveryCopper } = supplier
-        return {
-          kind: 'estate-delivery',
-          propertyId: holding.id,
-          purseId: holding.purseId,
-          stockId,
-          materialKey,
-          deliveryDays,
-          deliveryCopper,
-          quantity,
-        }
-      }}
-    >
-      <RecordField
-        label="Reviewed supplier"
-        value={supplier?.id ?? ''}
-        options={supplierOptions(suppliers, stock)}
-        set={setSupplier}
-      />
-      <NumberField label="Materials to purchase" min={1} max={100_000} value={quantity} set={setQuantity} />
     </PropertyCommandForm>
   )
 }

@@ -2,10 +2,12 @@ import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import type { Shipment } from '#model/records/estates/estate-post.ts'
 import type { PropertyOperationsState } from '#model/records/estates/property-operations.ts'
+import { LedgerArt } from '#party/ledger-art.tsx'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import { OnTheRoad } from '../on-the-road.tsx'
 import { PropertyCommandForm } from '../operations/property-command-form.tsx'
 import { WorkState } from '../operations/work-state.tsx'
+import { MaterialReviewForm } from '../storage/material-review-form.tsx'
 
 interface ShipmentRecordProps {
   shipment: Shipment
@@ -29,8 +31,8 @@ export function ShipmentRecord({ shipment, day, state }: ShipmentRecordProps) {
   return (
     <article className="work-record" aria-label={name}>
       <span className="shipped">
-        <FantasyIcon entry={{ kind: 'items', name }} size={40} />
-        {isOpen && goods && <b>×{goods.quantity}</b>}
+        {goods ? <LedgerArt holding={goods} /> : <FantasyIcon ui="Wagon" size={40} />}
+        {isOpen && goods && <b>× {goods.quantity}</b>}
       </span>
       <div className="work-record-body">
         <h5 className="work-name">
@@ -52,6 +54,11 @@ export function ShipmentRecord({ shipment, day, state }: ShipmentRecordProps) {
                 command={() => ({ kind: 'estate-shipment', shipmentId: id, action, override })}
               />
             ))}
+          </div>
+        )}
+        {isDm && goods && (
+          <div className="work-more">
+            <MaterialReviewForm key={`${goods.id} ${goods.materialKey} ${goods.weight}`} item={goods} state={state} />
           </div>
         )}
       </div>

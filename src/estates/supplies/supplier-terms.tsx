@@ -8,6 +8,7 @@ import { isServiceHolding } from '#model/rules/market/merchant-buys.ts'
 import type { SearchOption } from '#ui/controls/search-select.tsx'
 import { CoinNumberField } from '#ui/money/coin-number-field.tsx'
 import { NumberField, RecordField } from '../operations/form-fields.tsx'
+import './supplies.css'
 
 export type SupplierTerms = Omit<PropertySupplier, 'id' | 'propertyId'>
 
@@ -30,7 +31,9 @@ export function SupplierFields({ value, change, materials, withPrices = false }:
   }))
   return (
     <>
-      <RecordField label="Supplier stock" value={stockId} options={goods} set={(id) => change({ stockId: id })} />
+      <div className="supplier-goods">
+        <RecordField label="Supplier stock" value={stockId} options={goods} set={(id) => change({ stockId: id })} />
+      </div>
       <RecordField
         label="Material definition"
         value={materialKey}
@@ -43,17 +46,17 @@ export function SupplierFields({ value, change, materials, withPrices = false }:
         value={deliveryDays}
         set={(days) => change({ deliveryDays: days })}
       />
+      <CoinNumberField
+        label="Delivery fee (copper per shipment)"
+        value={deliveryCopper}
+        set={(copper) => change({ deliveryCopper: copper })}
+      />
       <NumberField
         label="Authoritative weight per item"
         max={9999}
         step={0.01}
         value={weight}
         set={(pounds) => change({ weight: pounds })}
-      />
-      <CoinNumberField
-        label="Delivery fee (copper per shipment)"
-        value={deliveryCopper}
-        set={(copper) => change({ deliveryCopper: copper })}
       />
     </>
   )

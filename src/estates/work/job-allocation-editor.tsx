@@ -32,6 +32,7 @@ function AllocationForm({ job }: { job: PropertyJob }) {
       look="plain"
       title={`Work allocation: ${job.name}`}
       draft={form}
+      variant={form.isDirty ? 'primary' : 'secondary'}
       command={() => ({
         kind: 'estate-job',
         before: { ...job, ...form.source },

@@ -23,12 +23,13 @@ export function JobCorrection({ job }: { job: PropertyJob }) {
 function CorrectionForm({ job }: { job: PropertyJob }) {
   const stored = { stage: job.stage, laborDays: job.progress / 100 }
   const { draft, change, release } = useStoredDraft(stored, stored)
-  const [action, setAction] = useState('adjust')
+  const [action, setAction] = useState<'adjust' | 'complete'>('adjust')
   const [reason, setReason] = useState('')
   return (
     <PropertyCommandForm
       look="plain"
       title={`DM correction: ${job.name}`}
+      variant="secondary"
       command={() => ({
         kind: 'estate-job-resolution',
         jobId: job.id,
@@ -41,7 +42,7 @@ function CorrectionForm({ job }: { job: PropertyJob }) {
       onRecorded={release}
     >
       <FormField label="Correction action">
-        <Select value={action} onChange={({ currentTarget }) => setAction(currentTarget.value)}>
+        <Select value={action} onChange={({ currentTarget }) => setAction(currentTarget.value as typeof action)}>
           <option value="adjust">Adjust remaining stage progress</option>
           <option value="complete">Complete with a recorded DM override</option>
         </Select>

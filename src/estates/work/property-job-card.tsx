@@ -2,10 +2,10 @@ import { useSeat } from '#ledger/use-ledger.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import type { PropertyJob } from '#model/records/estates/property-job.ts'
 import { jobStages } from '#model/rules/estates/job-stages.ts'
-import type { ButtonVariant } from '#ui/controls/button.tsx'
 import { PropertyCommandForm } from '../operations/property-command-form.tsx'
 import { SmallFold } from '../operations/small-fold.tsx'
 import { WorkState } from '../operations/work-state.tsx'
+import { type StatusAction, StatusActions } from '../status-actions.tsx'
 import { JobAllocationEditor } from './job-allocation-editor.tsx'
 import { JobCorrection } from './job-correction.tsx'
 import { RisingWork, WorkStages } from './rising-work.tsx'
@@ -24,15 +24,16 @@ interface PropertyJobCardProps {
 /** One project: how far it has come, and what the DM can do about it. */
 export function PropertyJobCard({ job, review = false }: PropertyJobCardProps) {
   const isDm = useSeat().role === 'dm'
+  const Name = review ? 'h4' : 'h5'
   const { name, status, stage, progress, paidCopper, message, checkNotes } = job
   return (
     <article className="work-record work-record--job">
       <RisingWork job={job} />
       <div className="work-record-body">
-        <h4 className="work-name">
+        <Name className="work-name">
           {name}
           <WorkState state={status} />
-        </h4>
+        </Name>
         <p>{message}</p>
         {!closed.includes(status) && <WorkStages job={job} />}
         <p className="work-meta">
@@ -47,34 +48,28 @@ export function PropertyJobCard({ job, review = false }: PropertyJobCardProps) {
 
 function JobActions({ job, review }: { job: PropertyJob; review: boolean }) {
   const { name, status } = job
-  const offered: readonly Status[] = review
-    ? ['paused', 'cancelled']
-    : ['active', 'paused', 'cancelled', ...(status === 'draft' ? (['denied'] as const) : [])]
+  const actions: readonly StatusAction<Status>[] = [
+    ...(review ? [] : [approvalOf(status)]),
+    { status: 'paused' },
+    { status: 'cancelled' },
+    ...(status === 'draft' && !review ? [{ status: 'denied' } as const] : []),
+  ]
   const requirements = new Set([job.recipe.requirement, ...jobStages(job).map(({ requirement }) => requirement)])
   const needed = [...requirements].filter(Boolean)
   return (
     <>
-      <div className="work-acts">
-        {offered.map((next) => {
-          const caption = next === 'active' ? 'Approve / resume' : next
-          return (
-            <PropertyCommandForm
-              key={next}
-              look="action"
-              title={`${caption} ${name}`}
-              label={caption}
-              variant={next === 'active' ? approvalLook(status) : 'ghost'}
-              command={() => ({ kind: 'estate-job', before: job, job: { ...job, status: next } })}
-            />
-          )
-        })}
-      </div>
+      <StatusActions
+        name={name}
+        actions={actions}
+        command={(next) => ({ kind: 'estate-job', before: job, job: { ...job, status: next } })}
+      />
       <div className="work-more">
         {needed.length > 0 && (
           <SmallFold title={`Approve checks: ${name}`} isQuiet={job.approvedChecks}>
             <PropertyCommandForm
               look="plain"
               title={`Approve checks: ${name}`}
+              variant="secondary"
               submitDisabled={job.approvedChecks}
               command={() => ({ kind: 'estate-job', before: job, job: { ...job, approvedChecks: true } })}
             >
@@ -97,7 +92,7 @@ function JobActions({ job, review }: { job: PropertyJob; review: boolean }) {
 }
 
 /** Only what waits for the DM has the button that stands out. */
-function approvalLook(status: Status): ButtonVariant {
-  if (status === 'draft') return 'primary'
-  return status === 'active' ? 'ghost' : 'secondary'
+function approvalOf(status: Status): StatusAction<Status> {
+  const variant = status === 'draft' ? 'primary' : status === 'active' ? 'ghost' : 'secondary'
+  return { status: 'active', label: 'Approve / resume', title: 'Approve / resume', variant }
 }

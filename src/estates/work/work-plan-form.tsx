@@ -43,7 +43,7 @@ export function WorkPlanForm({ holding, site, state }: WorkPlanFormProps) {
       label={isDm ? 'Approve work plan' : 'Submit for DM review'}
       disabled={!recipe || !site.enabled}
       command={() => {
-        const { key, name } = recipe ?? refuse('Choose a reviewed recipe.')
+        const chosen = recipe ?? refuse('Choose a reviewed recipe.')
         return {
           kind: 'estate-job',
           before: null,
@@ -51,9 +51,9 @@ export function WorkPlanForm({ holding, site, state }: WorkPlanFormProps) {
             id: randomId(),
             propertyId: holding.id,
             purseId,
-            name,
-            recipeKey: key,
-            recipe,
+            name: chosen.name,
+            recipeKey: chosen.key,
+            recipe: chosen,
             status: isDm ? 'active' : 'draft',
             stage: 0,
             progress: 0,

@@ -10,7 +10,7 @@ interface KeyFieldProps {
 }
 
 /** What other records call this one: a name without capitals and spaces, which phones like to put in. */
-export function KeyField({ label, value, set, hint = 'Small letters, digits and hyphens.', disabled }: KeyFieldProps) {
+export function KeyField({ label, value, set, hint, disabled }: KeyFieldProps) {
   return (
     <FormField label={label} hint={hint}>
       <TextInput

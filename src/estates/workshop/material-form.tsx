@@ -10,10 +10,12 @@ interface MaterialFormProps extends Pick<PropertyCommandFormProps, 'onState' | '
   /** It is saved together with the material. */
   template: PropertyTemplate
   before: PropertyTemplate | null
+  /** A saved template that a new one can't be saved beside. */
+  namesake: PropertyTemplate | undefined
 }
 
 /** Adds something that recipes can ask for. */
-export function MaterialForm({ template, before, onState, onRecorded }: MaterialFormProps) {
+export function MaterialForm({ template, before, namesake, onState, onRecorded }: MaterialFormProps) {
   const [material, setMaterial] = useState<PropertyMaterial>({
     key: 'timber',
     name: 'Building timber',
@@ -27,6 +29,13 @@ export function MaterialForm({ template, before, onState, onRecorded }: Material
       onState={onState}
       onRecorded={onRecorded}
     >
+      {!before && (
+        <p className="small hint">
+          {namesake
+            ? `Choose “${namesake.name}” or another saved template first.`
+            : `The new template “${template.name}” is saved with it.`}
+        </p>
+      )}
       <KeyField label="Material key" value={material.key} set={(key) => change({ key })} />
       <div className="work-pair">
         <FormField label="Material name">

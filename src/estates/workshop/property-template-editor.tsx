@@ -38,6 +38,7 @@ export function PropertyTemplateEditor(props: PropertyTemplateEditorProps) {
   const [preset, setPreset] = useState(initialPreset)
   const stored = state.templates.find(({ key }) => key === editedKey)
   const edit = useTemplateDraft(stored, () => presetTemplate(preset))
+  const namesake = stored ? undefined : state.templates.find(({ key }) => key === edit.draft.key)
   const [forms, setForms] = useState({ template: idle, material: idle, recipe: idle })
 
   const all = Object.values(forms)
@@ -52,6 +53,7 @@ export function PropertyTemplateEditor(props: PropertyTemplateEditorProps) {
     if (isTyped && !(await askConfirm({ title: 'Discard your unsaved template changes?', tone: 'discard' }))) return
     setEditedKey(key)
     setPreset(nextPreset)
+    setForms((last) => ({ ...last, recipe: idle }))
     edit.begin(state.templates.find((template) => template.key === key) ?? presetTemplate(nextPreset))
   }
   const onRecorded: PropertyCommandFormProps['onRecorded'] = (command, outcome) => {
@@ -86,13 +88,20 @@ export function PropertyTemplateEditor(props: PropertyTemplateEditorProps) {
             />
           )}
         </div>
-        <TemplateForm edit={edit} state={state} {...heard('template')} onRecorded={onRecorded} />
+        <TemplateForm
+          edit={edit}
+          materials={state.materials}
+          namesake={namesake}
+          {...heard('template')}
+          onRecorded={onRecorded}
+        />
       </div>
       {!templateOnly && (
-        <div className="work-beside">
+        <div className="work-beside template-beside" ref={initialKey ? beginWithWork : undefined}>
           <MaterialForm
             template={stored ?? edit.draft}
             before={stored ?? null}
+            namesake={namesake}
             {...heard('material')}
             onRecorded={onRecorded}
           />
@@ -109,4 +118,11 @@ export function PropertyTemplateEditor(props: PropertyTemplateEditorProps) {
       )}
     </>
   )
+}
+
+/** On a phone the form for a template's work lies far below. */
+function beginWithWork(beside: HTMLElement | null): void {
+  const form = beside?.lastElementChild
+  form?.scrollIntoView({ block: 'nearest' })
+  form?.querySelector('input')?.focus({ preventScroll: true })
 }

@@ -76,7 +76,11 @@ export function RecipeEditor({ template, state: { templates, materials }, onStat
         onRecorded?.(...recorded)
       }}
     >
-      <p className="small hint">Work for: {template.name}</p>
+      <p className="small hint">
+        {template.recipes?.length
+          ? `Work at “${template.name}” so far: ${template.recipes.map(({ name }) => name).join(', ')}.`
+          : `“${template.name}” has no work yet.`}
+      </p>
       <div className="work-pair">
         <KeyField label="Recipe key" value={draft.key} set={(key) => change({ key })} />
         <FormField label="Work name">

@@ -1,26 +1,27 @@
-import type { PropertyOperationsState } from '#model/records/estates/property-operations.ts'
-import { propertyCapabilities } from '#model/records/estates/property-template.ts'
-import { Disclosure } from '#ui/controls/disclosure.tsx'
+import type { PropertyMaterial } from '#model/records/estates/property-recipe.ts'
+import { propertyCapabilities, type PropertyTemplate } from '#model/records/estates/property-template.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { CoinNumberField } from '#ui/money/coin-number-field.tsx'
 import { NumberField, TickBox } from '../operations/form-fields.tsx'
 import { PropertyCommandForm, type PropertyCommandFormProps } from '../operations/property-command-form.tsx'
+import { SmallFold } from '../operations/small-fold.tsx'
 import { KeyField } from './key-field.tsx'
 import type { TemplateDraft } from './use-template-draft.ts'
 
 interface TemplateFormProps {
   edit: TemplateDraft
-  state: PropertyOperationsState
+  materials: PropertyMaterial[]
+  /** A saved template that has the key of this new one. */
+  namesake: PropertyTemplate | undefined
   onState: PropertyCommandFormProps['onState']
   onRecorded: PropertyCommandFormProps['onRecorded']
 }
 
 /** What a kind of property can do, and whom it needs. */
-export function TemplateForm({ edit, state: { templates, materials }, onState, onRecorded }: TemplateFormProps) {
+export function TemplateForm({ edit, materials, namesake, onState, onRecorded }: TemplateFormProps) {
   const { draft, before, change } = edit
-  const namesake = before ? undefined : templates.find(({ key }) => key === draft.key)
   return (
     <PropertyCommandForm
       title="Save property template"
@@ -30,21 +31,23 @@ export function TemplateForm({ edit, state: { templates, materials }, onState, o
       onState={onState}
       onRecorded={onRecorded}
     >
-      <KeyField
-        label="Template key"
-        value={draft.key}
-        set={(key) => change({ key })}
-        disabled={before !== null}
-        hint={before ? 'It stays as it is.' : namesake && `“${namesake.name}” has this key. Choose another one.`}
-      />
-      <FormField label="Template name">
-        <TextInput
-          required
-          maxLength={160}
-          value={draft.name}
-          onChange={({ currentTarget }) => change({ name: currentTarget.value })}
+      <div className="work-wide template-name">
+        <KeyField
+          label="Template key"
+          value={draft.key}
+          set={(key) => change({ key })}
+          disabled={before !== null}
+          hint={namesake && `“${namesake.name}” has this key. Choose another one.`}
         />
-      </FormField>
+        <FormField label="Template name">
+          <TextInput
+            required
+            maxLength={160}
+            value={draft.name}
+            onChange={({ currentTarget }) => change({ name: currentTarget.value })}
+          />
+        </FormField>
+      </div>
       <Capabilities edit={edit} />
       <Staff edit={edit} />
       <TemplateJson edit={edit} />
@@ -105,36 +108,38 @@ function Staff({ edit: { draft, change } }: { edit: TemplateDraft }) {
 /** Whatever has no field of its own is written here. */
 function TemplateJson({ edit }: { edit: TemplateDraft }) {
   return (
-    <Disclosure className="work-wide" summary="Advanced template, staged recipes and operating defaults">
-      <div className="grid gap-2">
-        <p className="small hint">
-          Edit the complete template when you need additional roles, stage prerequisites, storage defaults or custom
-          output. Changes apply to future plans; approved jobs keep their quoted recipe.
-        </p>
-        <FormField label="Advanced property template JSON">
-          <TextArea
-            rows={12}
-            spellCheck={false}
-            className="template-json"
-            value={edit.json}
-            onChange={({ currentTarget }) => edit.write(currentTarget.value)}
-            onBlur={edit.leaveText}
-          />
-        </FormField>
-        {edit.isWritten && (
-          <button type="button" className="text-button justify-self-start" onClick={edit.discardText}>
-            Discard JSON edits
-          </button>
-        )}
-        {edit.isReplaced && (
-          <p role="status" className="small">
-            The fields replaced your JSON.{' '}
-            <button type="button" className="text-button" onClick={edit.bringTextBack}>
-              Bring it back
-            </button>
+    <div className="work-wide">
+      <SmallFold title="Advanced template, staged recipes and operating defaults">
+        <div className="grid gap-2">
+          <p className="small hint">
+            Edit the complete template when you need additional roles, stage prerequisites, storage defaults or custom
+            output. Changes apply to future plans; approved jobs keep their quoted recipe.
           </p>
-        )}
-      </div>
-    </Disclosure>
+          <FormField label="Advanced property template JSON">
+            <TextArea
+              rows={12}
+              spellCheck={false}
+              className="template-json"
+              value={edit.json()}
+              onChange={({ currentTarget }) => edit.write(currentTarget.value)}
+              onBlur={edit.leaveText}
+            />
+          </FormField>
+          {edit.isWritten && (
+            <button type="button" className="text-button justify-self-start" onClick={edit.discardText}>
+              Discard JSON edits
+            </button>
+          )}
+          {edit.isReplaced && (
+            <p role="status" className="small">
+              The fields replaced your JSON.{' '}
+              <button type="button" className="text-button" onClick={edit.bringTextBack}>
+                Bring it back
+              </button>
+            </p>
+          )}
+        </div>
+      </SmallFold>
+    </div>
   )
 }

@@ -13,14 +13,15 @@ function mergedTemplate(
   theirs: PropertyTemplate,
   prefer?: 'mine' | 'theirs',
 ): PropertyTemplate | undefined {
-  const withIds = ({ name, recipes = [], ...template }: PropertyTemplate) => ({
+  const withIds = ({ recipes, ...template }: PropertyTemplate) => ({
     ...template,
     // As it is stored: what this window saved is no change from elsewhere.
-    name: name.trim(),
-    recipes: recipes.map((recipe) => ({ id: recipe.key, ...recipe })),
+    name: template.name.trim(),
+    ...(recipes && { recipes: recipes.map((recipe) => ({ id: recipe.key, ...recipe })) }),
   })
   const merged = mergeUnlessClashing(withIds(base), withIds(mine), withIds(theirs), prefer)
-  return merged && { ...merged, recipes: merged.recipes.map(({ id: _, ...recipe }) => recipe) }
+  if (!merged?.recipes) return merged
+  return { ...merged, recipes: merged.recipes.map(({ id: _, ...recipe }) => recipe) }
 }
 
 /** Text that a DM wrote in place of the fields, and the template that it was made of. */
@@ -46,7 +47,7 @@ export function useTemplateDraft(stored: PropertyTemplate | undefined, blank: ()
     draft,
     /** What the command has to find in the campaign. */
     before: stored ? base : null,
-    json: written?.text ?? JSON.stringify(draft, null, 2),
+    json: () => written?.text ?? JSON.stringify(draft, null, 2),
     isWritten: written !== undefined,
     isReplaced: replaced !== undefined,
     change: (changes: Partial<PropertyTemplate>) => {

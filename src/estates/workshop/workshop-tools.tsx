@@ -42,7 +42,7 @@ export function WorkshopTools() {
           setSaved({ key, name, notice: outcomeMessage(outcome, `“${name}” saved.`), within: begun.keys })
         }
       />
-      <div className="work-wide">
+      <div className="work-wide workshop-folds">
         <PostalRulesForm state={state} />
         <PropertyImport />
       </div>

@@ -11,24 +11,22 @@ export function readWrittenJson<S extends z.ZodType>(schema: S, text: string): z
   }
   const read = schema.safeParse(value)
   if (read.success) return read.data
-  const places = new Map<string, number>()
-  walkJson(text, (path, at) => places.set(path, at))
-  refuse(read.error.issues.map((issue) => issueText(issue, text, places)).join('\n'))
+  const lines = new Map<string, number>()
+  walkJson(text, (path, line) => lines.set(path, line))
+  refuse(read.error.issues.map((issue) => issueText(issue, lines)).join('\n'))
 }
 
 /** A sentence of the schema with its line, and with the field's path where it doesn't name it. */
-function issueText(issue: z.core.$ZodIssue, text: string, places: ReadonlyMap<string, number>): string {
+function issueText(issue: z.core.$ZodIssue, lines: ReadonlyMap<string, number>): string {
   const path = issue.path.map(String)
   const field = path.join('.')
   if (field === '' && issue.code === 'custom') return issue.message
   const met = issue.code === 'unrecognized_keys' ? [...path, ...issue.keys.slice(0, 1)] : path
   // What is missing has no place but the one where it is missed.
-  while (met.length > 0 && !places.has(met.join('.'))) met.pop()
+  while (met.length > 0 && !lines.has(met.join('.'))) met.pop()
   const sentence = issue.message.includes(`"${field}"`) || field === '' ? issue.message : `"${field}": ${issue.message}`
-  return `Line ${lineOf(text, places.get(met.join('.')) ?? 0)}: ${sentence}`
+  return `Line ${lines.get(met.join('.')) ?? 1}: ${sentence}`
 }
-
-const lineOf = (text: string, at: number) => text.slice(0, at).split('\n').length
 
 const blanks = /[ \t\n\r]*/y
 const token =
@@ -40,16 +38,19 @@ const matchAt = (pattern: RegExp, text: string, at: number): string => {
 }
 
 /**
- * Goes through JSON and tells each value's path and place; gives what is wrong where it stops being JSON. Browsers tell that
+ * Goes through JSON and tells each value's path and line; gives what is wrong where it stops being JSON. Browsers tell that
  * each in its own way, and some without the place.
  */
-function walkJson(text: string, meet?: (path: string, at: number) => void): string | undefined {
+function walkJson(text: string, meet?: (path: string, line: number) => void): string | undefined {
   const open: { end: '}' | ']'; name: string | number }[] = []
   let wanted: 'value' | 'name' | 'colon' | 'end' = 'value'
   let last = ''
   let at = 0
+  let line = 1
   for (;;) {
-    at += matchAt(blanks, text, at).length
+    const blank = matchAt(blanks, text, at)
+    at += blank.length
+    line += blank.split('\n').length - 1
     const inside = open.at(-1)
     if (at === text.length && wanted === 'end' && !inside) return undefined
     const word = matchAt(token, text, at)
@@ -64,7 +65,7 @@ function walkJson(text: string, meet?: (path: string, at: number) => void): stri
       wanted = 'colon'
     } else if (wanted === 'colon' && word === ':') wanted = 'value'
     else if (wanted === 'value' && word !== '' && !'}],:'.includes(word)) {
-      meet?.(open.map(({ name }) => name).join('.'), at)
+      meet?.(open.map(({ name }) => name).join('.'), line)
       wanted = word === '{' ? 'name' : word === '[' ? 'value' : 'end'
       if (word === '{') open.push({ end: '}', name: '' })
       if (word === '[') open.push({ end: ']', name: 0 })
@@ -74,7 +75,7 @@ function walkJson(text: string, meet?: (path: string, at: number) => void): stri
   }
 
   function faultAt(): string {
-    const place = `Line ${lineOf(text, at)}, column ${at - text.lastIndexOf('\n', at - 1)}`
+    const place = `Line ${line}, column ${at - text.lastIndexOf('\n', at - 1)}`
     const [rest = ''] = text.slice(at, at + 24).split(/[\r\n]/, 1)
     const end = open.at(-1)?.end
     if (rest === '') return `${place}: the text ends too early${end ? `; “${end}” is missing` : ''}.`

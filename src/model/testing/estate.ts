@@ -135,9 +135,9 @@ export function tryAt(table: CampaignTable, actor: Actor, command: object): Camp
   const shown = attempt(() => applyCommand(copy, actor, command, { preview: true }))
   if (typeof done === 'string' || typeof shown === 'string') expect(shown).toEqual(done)
   else {
-    const after = playerView(done, actor, { directory: true })
-    expect(shown.holdings).toEqual(after.holdings)
-    expect(shown.journal.propertyOperations).toEqual(after.journal.propertyOperations)
+    const [own, rooms] = [shown, done].map((after) => playerView(after, actor, { directory: true }))
+    expect(own?.holdings).toEqual(rooms?.holdings)
+    expect(own?.journal.propertyOperations).toEqual(rooms?.journal.propertyOperations)
   }
   return done
 }

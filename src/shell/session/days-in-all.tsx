@@ -37,7 +37,7 @@ export function DaysInAll({ table, receipt }: DaysInAllProps) {
       {isQuiet(quote) && (
         <p className="small hint py-2">No active financial agreements; approval advances only in-game time.</p>
       )}
-      {quote.propertyOperations && <ProjectsInShort quote={quote.propertyOperations} />}
+      {quote.propertyOperations && <EstatesInShort quote={quote.propertyOperations} />}
       {sums.length > 0 && (
         <dl
           aria-label={`Preview only: ${countOf(days, 'in-game day')}`}
@@ -76,29 +76,25 @@ export function DaysInAll({ table, receipt }: DaysInAllProps) {
   )
 }
 
-const outcomes = [
-  ['completed', 'completed'],
-  ['active', 'under way'],
-  ['blocked', 'blocked'],
-] as const
-
 /** "1 completed · 2 under way · 1 blocked". */
-function ProjectsInShort({ quote: { jobs, notices } }: { quote: PropertyOperationsQuote }) {
-  const held = { status: 'held', text: 'held up', count: notices.filter(({ isHeld }) => isHeld).length }
+function EstatesInShort({ quote: { jobs, notices } }: { quote: PropertyOperationsQuote }) {
+  const jobsThat = (status: string) => jobs.filter((job) => job.status === status).length
   const counts = [
-    ...outcomes.map(([status, text]) => ({ status, text, count: jobs.filter((job) => job.status === status).length })),
-    held,
+    { text: 'completed', count: jobsThat('completed') },
+    { text: 'under way', count: jobsThat('active') },
+    { text: 'blocked', count: jobsThat('blocked'), isFault: true },
+    { text: 'held up', count: notices.filter(({ isHeld }) => isHeld).length, isFault: true },
   ].filter(({ count }) => count > 0)
   if (counts.length === 0) return null
   return (
     <p className="small py-2">
       At properties:{' '}
-      {counts.map(({ status, text, count }, place) => (
-        <Fragment key={status}>
-          {place > 0 && ' · '}
-          <strong className={status === 'blocked' ? 'loss' : undefined}>
+      {counts.map(({ text, count, isFault }, place) => (
+        <Fragment key={text}>
+          <strong className={isFault ? 'loss' : undefined}>
             {count} {text}
           </strong>
+          {place < counts.length - 1 && ' · '}
         </Fragment>
       ))}
     </p>

@@ -5,7 +5,7 @@ import { findById } from '#model/base/index-of-id.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { locationPathLabel } from '#model/records/places/location-chain.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
-import type { ServiceProviderKind } from '#model/records/places/service-kinds.ts'
+import { type ServiceProviderKind, serviceProviderKinds } from '#model/records/places/service-kinds.ts'
 import type { Shop } from '#model/records/shops/shop.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
 import { characterLocationId } from '#model/rules/party/character-location.ts'
@@ -13,7 +13,7 @@ import { isPresentAt } from '#model/rules/services/presence.ts'
 import { newServiceProvider } from '#model/rules/services/presets/apply-preset.ts'
 import type { ServicePreset } from '#model/rules/services/presets/preset-offers.ts'
 import { workshopSpecialties } from '#model/rules/services/presets/workshop-offers.ts'
-import { offeredServiceKinds, serviceKindLabels } from '#model/rules/services/service-labels.ts'
+import { serviceKindLabels } from '#model/rules/services/service-labels.ts'
 import { compareNames } from '#platform/compare-names.ts'
 import { WorldActionForm } from '#shell/world-action-form.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
@@ -76,7 +76,7 @@ export function AddProviderForm({ shop, table }: { shop: Shop; table: CampaignTa
       <div className="service-fields">
         <FormField label="Kind">
           <Select value={kind} onChange={({ currentTarget }) => setKind(currentTarget.value as ServiceProviderKind)}>
-            {offeredServiceKinds.map((each) => (
+            {serviceProviderKinds.map((each) => (
               <option key={each} value={each}>
                 {serviceKindLabels[each]}
               </option>

@@ -7,7 +7,7 @@ import {
   serviceProviderKinds,
 } from '#model/records/places/service-kinds.ts'
 import { readServices } from '#model/records/places/services-state.ts'
-import { offeredServiceKinds, serviceKindLabels, serviceProviderLabel } from '#model/rules/services/service-labels.ts'
+import { serviceKindLabels, serviceProviderLabel } from '#model/rules/services/service-labels.ts'
 import { approvedOffers } from '#model/rules/services/service-offers.ts'
 import { useMergedDraft } from '#shell/drafts/use-merged-draft.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
@@ -65,7 +65,7 @@ export function NpcServicePermissions({ npc, table }: { npc: Npc; table: Campaig
         Services this NPC provides. Turning a kind off locks it in conversation; orders and history are kept.
       </p>
       <div className="service-kinds">
-        {offeredServiceKinds.map((kind) => {
+        {serviceProviderKinds.map((kind) => {
           const run = providers.filter((provider) => provider.kind === kind)
           const text = [isLinkProviderKind(kind) && 'Link only, no new money path.', hints[kind]].filter(Boolean)
           return (
@@ -104,7 +104,7 @@ export function OfferedServices({ services = none, onChange }: OfferedServicesPr
     <fieldset className="service-wide">
       <legend className="label">Other services</legend>
       <div className="service-kinds">
-        {offeredServiceKinds.map((kind) => (
+        {serviceProviderKinds.map((kind) => (
           <CheckboxRow
             key={kind}
             label={`Offers ${serviceKindLabels[kind].toLowerCase()} services`}

@@ -12,7 +12,7 @@ import { readWorld } from '#model/records/world/world-state.ts'
 import { isPartyNowhere } from '#model/rules/party/party-groups.ts'
 import { npcPresentAt } from '#model/rules/services/presence.ts'
 import { offerSettlementReason, providerSettlement } from '#model/rules/services/provider-settlement.ts'
-import { serviceKindLabels, serviceProviderLabel } from '#model/rules/services/service-labels.ts'
+import { serviceKindLabels, serviceProviderLabel, wageLabel } from '#model/rules/services/service-labels.ts'
 import { approvedOffers } from '#model/rules/services/service-offers.ts'
 import { serviceUnavailableReason } from '#model/rules/services/unavailable.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
@@ -203,17 +203,16 @@ function ProviderLinkSummary({ provider, table }: { provider: ServiceProvider; t
   const { npcs } = readWorld(table.journal.world)
   return (
     <ul aria-label={`${serviceProviderLabel(provider)} roles`} className="service-offers">
-      {link.roles?.map(({ key, name: role, wageCopper, periodDays, npcId }) => {
+      {link.roles?.map((role) => {
+        const { key, name: work, npcId } = role
         const named = npcId ? ` · ${findById(npcs, npcId)?.name ?? 'Unknown NPC'}` : ''
         return (
           <li key={key}>
             <div>
-              <p className="name">{role}</p>
+              <p className="name">{work}</p>
               <p className="small hint">Proposes a staff contract for one of the party's properties{named}.</p>
             </div>
-            <span className="figure">
-              {formatCopper(wageCopper)} / {periodDays === 1 ? 'day' : `${periodDays} days`}
-            </span>
+            <span className="figure">{wageLabel(role)}</span>
           </li>
         )
       })}

@@ -20,6 +20,7 @@ import type { ConversationLine, Report } from './lines.ts'
 import { OfferCounter } from './offer-counter.tsx'
 import { farewell, type Reply, type ReplyAct } from './replies.ts'
 import { ReplyList } from './reply-list.tsx'
+import { HireForm } from './services/hire-form.tsx'
 import { OrderForm } from './services/order-form.tsx'
 import { useServices } from './services/use-services.ts'
 import { useBarter } from './use-barter.ts'
@@ -145,7 +146,7 @@ function Talk({ npc, table, onFarewell, character, speakers, onSpeaker }: TalkPr
   const section = useReplyKeys()
   const stage = useRef<HTMLDivElement>(null)
   const { counter, offer, quote } = barter
-  const order = branch === 'services' ? services.order : undefined
+  const { order, hire } = branch === 'services' ? services : {}
   const { cha } = persuasionModifier(table, character?.id ?? '')
   return (
     <section ref={section} aria-label={`Talk to ${npc.name}`} className="talk">
@@ -167,6 +168,7 @@ function Talk({ npc, table, onFarewell, character, speakers, onSpeaker }: TalkPr
         <OfferCounter npc={npc.name} {...counter} quote={quote.status === 'ready' ? quote.quote : undefined} />
       )}
       {order && character && <OrderForm order={order} table={table} npc={npc.name} payer={character} />}
+      {hire && <HireForm hire={hire} />}
       {offer && character && <WhyAdd {...{ table, npc, character, offer, quote, isDm: seat.role === 'dm' }} />}
       <div className="talk-near">
         <div className="talk-you">
@@ -194,7 +196,7 @@ function Talk({ npc, table, onFarewell, character, speakers, onSpeaker }: TalkPr
             replies={replies}
             isBusy={form.isBusy}
             onChoose={(choice) => void act(choice)}
-            heard={counter || order ? undefined : stage}
+            heard={counter || order || hire ? undefined : stage}
           />
           <ErrorLine>{form.error}</ErrorLine>
         </div>

@@ -9,10 +9,10 @@ import { AppLink } from '#shell/links/app-link.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { SearchSelect } from '#ui/controls/search-select.tsx'
+import { PagedList } from '#ui/lists/paged-list.tsx'
 import { useAddressed } from '#ui/use-addressed.ts'
 import { DowntimeHourSettingsForm } from './downtime-hour-settings-form.tsx'
 import { FreeHours } from './free-hours.tsx'
-import { PagedList } from './paged-list.tsx'
 import { PaidLessonsLog } from './paid-lessons-log.tsx'
 import { CategoryTotals, ProgressCounters } from './training-counters.tsx'
 import { TrainingForm } from './training-form.tsx'
@@ -98,7 +98,7 @@ function Activities({ table, initialLessonId, initialNpcId }: DowntimeActivities
         {requests.length === 0 ? (
           <p className="hint">No pending training requests.</p>
         ) : (
-          <PagedList label="NPC training requests" items={requests.toReversed()}>
+          <PagedList label="NPC training requests" className="training-list" items={requests.toReversed()}>
             {(request) => <TrainingRequestCard request={request} dm={dm} locked={locked} />}
           </PagedList>
         )}

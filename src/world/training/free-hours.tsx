@@ -3,7 +3,7 @@ import type { Purse } from '#model/records/characters/purse.ts'
 import type { DowntimeActivities, DowntimeWindow } from '#model/records/finance/downtime-activities.ts'
 import { minutesLeft } from '#model/rules/training/training-hours.ts'
 import { Person } from '#ui/icons/person.tsx'
-import { PagedList } from './paged-list.tsx'
+import { PagedList } from '#ui/lists/paged-list.tsx'
 import { formatHours } from './words.ts'
 
 interface FreeHoursProps {

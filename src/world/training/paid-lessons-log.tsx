@@ -16,10 +16,10 @@ import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
+import { PagedList } from '#ui/lists/paged-list.tsx'
 import { GreatWorth } from '#ui/money/worth.tsx'
 import { HoursForm } from './hours-form.tsx'
 import { LessonsCard } from './lessons-card.tsx'
-import { PagedList } from './paged-list.tsx'
 import { formatHours, formatHundredths, trainingDaysText, typedMinutes, windowOptions } from './words.ts'
 
 interface PaidLessonsLogProps {
@@ -63,7 +63,7 @@ export function PaidLessonsLog({ table, locked, initialLessonId }: PaidLessonsLo
             : 'No open lessons to log.'}
         </p>
       )}
-      <PagedList label="Lessons" items={orders.toReversed()}>
+      <PagedList label="Lessons" className="training-list" items={orders.toReversed()}>
         {(order) => <LessonsCard order={order} table={table} />}
       </PagedList>
     </FoldSection>

@@ -10,7 +10,7 @@ import { WorldActionForm } from '#shell/world-action-form.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
-import { PagedList } from './paged-list.tsx'
+import { PagedList } from '#ui/lists/paged-list.tsx'
 import { formatHours, trainingCategoryLabels, trainingDaysText } from './words.ts'
 
 interface CountersProps {
@@ -32,7 +32,7 @@ export function CategoryTotals({ activities, dm, locked }: CountersProps) {
         </p>
       )}
       {dm && totals.length === 0 && <p className="hint">No totals yet.</p>}
-      <PagedList label="Totals by category" items={totals}>
+      <PagedList label="Totals by category" className="training-list" items={totals}>
         {(counter) => (
           <div className="training-counter">
             <h3 className="name">
@@ -54,7 +54,7 @@ export function ProgressCounters({ activities, dm, locked }: CountersProps) {
   return (
     <FoldSection title="Training progress counters" defaultOpen>
       {counters.length === 0 && <p className="hint">No approved training yet.</p>}
-      <PagedList label="Training progress counters" items={counters}>
+      <PagedList label="Training progress counters" className="training-list" items={counters}>
         {(counter) => {
           const { trainerName, npcName, category, topic, lessonOrderId } = counter.record
           return (

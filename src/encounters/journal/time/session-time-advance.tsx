@@ -161,7 +161,7 @@ function SessionTimeAdvance({ table, initialHours }: SessionTimeAdvanceProps) {
             prorated over a 24-hour campaign day.
           </p>
           <AppLink href="/features/properties" className="link">
-            Configure property projects &amp; downtime actions →
+            Configure property projects &amp; downtime actions <span className="arrow">→</span>
           </AppLink>
         </div>
         <FormField label="Time advance note" hint="Players read it in their ledger, beside what these hours settle.">

@@ -9,7 +9,7 @@ import { addInPlaceOfClosed, isOpenRecord } from '../../rules/estates/list-room.
 import { assertStorageCapacity, canStore, isAtProperty, isStoredAt } from '../../rules/estates/property-storage.ts'
 import { takeFromLot } from '../../rules/estates/stage-materials.ts'
 import { assertItemMovable } from '../../rules/items/item-movable.ts'
-import { shownHolding } from '../../rules/items/shown-holding.ts'
+import { redactForTable } from '../../rules/items/redact-unidentified.ts'
 import { publicName } from '../../rules/party/public-name.ts'
 import {
   assertMayRule,
@@ -39,11 +39,12 @@ export const estateStorage = defineEstateCommand({
   run(work, command) {
     const { table, stored, goods, context } = work
     const { propertyId, purseId, direction, override, approvalId, donate = false } = command
+    const { role, purseIds } = context.actor
     const property = usableProperty(work, propertyId)
     assertOwnAccount(work, purseId)
     if (override) assertMayRule(work)
     must(
-      override || isAtProperty(table, property, purseId),
+      override || isAtProperty(table, property, purseId, role === 'player' ? purseIds : undefined),
       "The party must be at this property's location to move stored goods. Ask the DM to set the party location.",
     )
     const site = stored.sites.find((candidate) => candidate.propertyId === propertyId)
@@ -55,13 +56,13 @@ export const estateStorage = defineEstateCommand({
       assertStorageCapacity(site, goods.at(propertyId), { ...lot, quantity: command.quantity })
     } else {
       must(isStoredAt(lot, propertyId), "This item is not in this property's storage.")
-      if (context.actor.role === 'player' && (site.withdrawalApproval || approvalId !== undefined)) {
+      if (role === 'player' && (site.withdrawalApproval || approvalId !== undefined)) {
         if (approvalId === undefined) return requestGoods(work, command, lot)
         spendApproval(work, command, lot)
       }
     }
 
-    const { name } = shownHolding(lot)
+    const { name } = redactForTable(table, lot)
     const moved = takeFromLot(goods, lot, command.quantity, derivedId(command.id, '-lot'))
     delete moved.equipped
     if (direction === 'deposit') {
@@ -100,7 +101,7 @@ function availableLot({ context, goods }: EstateCommandWork, move: Move): Holdin
 
 /** Where the DM decides on withdrawals, the goods stay for now. */
 function requestGoods(work: EstateCommandWork, command: Move, lot: Holding): void {
-  const { context, stored, operations } = work
+  const { context, table, stored, operations } = work
   const { id: requestId, propertyId, holdingId, purseId } = command
   const requestedBy = context.actor.id
   const isWaiting = stored.withdrawals.some(
@@ -119,7 +120,7 @@ function requestGoods(work: EstateCommandWork, command: Move, lot: Holding): voi
     purseId,
     requestedBy,
     quantity: command.quantity,
-    itemBefore: itemBefore(lot),
+    itemBefore: itemBefore(table, lot),
     status: 'pending',
     reason: '',
   })
@@ -128,12 +129,12 @@ function requestGoods(work: EstateCommandWork, command: Move, lot: Holding): voi
     kind: 'request',
     purseId,
     propertyId,
-    summary: `Requested withdrawal of ${command.quantity} ${shownHolding(lot).name} for ${nameOf(work, purseId)}.`,
+    summary: `Requested withdrawal of ${command.quantity} ${redactForTable(table, lot).name} for ${nameOf(work, purseId)}.`,
   })
 }
 
 /** The DM agreed to exactly this. */
-function spendApproval({ context, operations }: EstateCommandWork, command: Move, lot: Holding): void {
+function spendApproval({ context, table, operations }: EstateCommandWork, command: Move, lot: Holding): void {
   const request = operations.withdrawals.find(({ id: requestId }) => requestId === command.approvalId)
   const isAgreed =
     request?.status === 'approved' &&
@@ -142,7 +143,7 @@ function spendApproval({ context, operations }: EstateCommandWork, command: Move
     request.holdingId === command.holdingId &&
     request.purseId === command.purseId &&
     request.quantity === command.quantity &&
-    sameItemBefore(lot, request.itemBefore)
+    sameItemBefore(table, lot, request.itemBefore)
   must(isAgreed, 'An unchanged DM-approved withdrawal is required. Submit a fresh request if the goods changed.')
   request.status = 'fulfilled'
 }

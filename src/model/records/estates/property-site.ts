@@ -20,8 +20,6 @@ export const propertySiteSchema = z.strictObject({
 
 export type PropertySite = z.infer<typeof propertySiteSchema>
 
-export const longestItemBefore = 50_000
-
 /** A player's wish to take goods out of a storage. */
 export const storageWithdrawalSchema = z.strictObject({
   id,
@@ -31,7 +29,7 @@ export const storageWithdrawalSchema = z.strictObject({
   requestedBy: id,
   quantity,
   /** The goods as the player saw them: once they changed, the request is void. */
-  itemBefore: z.string().max(longestItemBefore),
+  itemBefore: z.string().max(50_000),
   status: z.enum(['pending', 'approved', 'fulfilled', 'denied', 'cancelled']),
   reason: z.string().max(1000),
 })

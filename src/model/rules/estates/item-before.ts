@@ -1,16 +1,20 @@
 import { hashText } from '../../base/canonical-hash.ts'
 import { canonicalJson } from '../../base/canonical-json.ts'
-import { longestItemBefore } from '../../records/estates/property-site.ts'
+import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Holding } from '../../records/items/holding.ts'
+import { redactForTable } from '../items/redact-unidentified.ts'
 import { shownHoldingJson } from '../items/shown-holding.ts'
 
+/** Requests stay for years: an item's picture isn't kept with each. */
+const longest = 2000
+
 /** An item as players see it, for whoever asks for it: it is given only while it stays so. Of a long one, a hash. */
-export function itemBefore(holding: Holding): string {
-  const text = shownHoldingJson(holding)
-  return text.length > longestItemBefore ? hashText(text) : text
+export function itemBefore(table: CampaignTable, holding: Holding): string {
+  const text = canonicalJson(redactForTable(table, holding))
+  return text.length > longest ? hashText(text) : text
 }
 
 /** Whether an item is what somebody asked for. Older requests could tell it as the DM sees it. */
-export function sameItemBefore(holding: Holding, before: string): boolean {
-  return before === itemBefore(holding) || before === canonicalJson(holding)
+export function sameItemBefore(table: CampaignTable, holding: Holding, before: string): boolean {
+  return [itemBefore(table, holding), shownHoldingJson(holding), canonicalJson(holding)].includes(before)
 }

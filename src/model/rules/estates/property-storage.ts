@@ -6,13 +6,14 @@ import type { PropertyCapability, PropertyTemplate } from '../../records/estates
 import type { Holding } from '../../records/items/holding.ts'
 import { isAtPlaceOf, isAtShip } from '../fleet/ship-presence.ts'
 
-/** Whether a purse, or without one the party, is at a property: where it stands, or aboard. */
+/** Whether a purse, or without one the party, is at a property: where it stands, or aboard. Of players, tell the seat's. */
 export function isAtProperty(
   table: CampaignTable,
   property: Pick<Holding, 'id' | 'locationId'>,
   purseId?: string,
+  seatPurseIds?: readonly string[],
 ): boolean {
-  return isAtShip(table, property, purseId) ?? isAtPlaceOf(table, property, purseId)
+  return isAtShip(table, property, purseId, seatPurseIds) ?? isAtPlaceOf(table, property, purseId, seatPurseIds)
 }
 
 /** What a property is run as: its own template, then those that finished projects added. */

@@ -1,9 +1,6 @@
-import {
-  type lessonCategories,
-  type ServiceProviderKind,
-  serviceProviderKinds,
-} from '../../records/places/service-kinds.ts'
-import type { ServiceProvider } from '../../records/places/service-provider.ts'
+import { formatCopper } from '../../base/money/money-text.ts'
+import type { lessonCategories, ServiceProviderKind } from '../../records/places/service-kinds.ts'
+import type { HireRole, ServiceProvider } from '../../records/places/service-provider.ts'
 
 export const serviceKindLabels: Readonly<Record<ServiceProviderKind, string>> = {
   temple: 'Temple',
@@ -24,12 +21,12 @@ export const lessonCategoryLabels: Readonly<Record<(typeof lessonCategories)[num
   profession: 'Skill or Profession',
 }
 
-/** Kinds whose services lead to something that isn't there yet: nobody is offered them before it is. */
-const awaited: readonly ServiceProviderKind[] = ['hire']
-
-export const offeredServiceKinds = serviceProviderKinds.filter((kind) => !awaited.includes(kind))
-
 /** "Workshop · scribe". */
 export function serviceProviderLabel({ kind, specialty }: Pick<ServiceProvider, 'kind' | 'specialty'>): string {
   return specialty ? `${serviceKindLabels[kind]} · ${specialty}` : serviceKindLabels[kind]
+}
+
+/** "2 gp / day", "5 sp / 7 days". */
+export function wageLabel({ wageCopper, periodDays }: HireRole, per = ' / '): string {
+  return `${formatCopper(wageCopper)}${per}${periodDays === 1 ? 'day' : `${periodDays} days`}`
 }

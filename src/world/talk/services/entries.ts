@@ -4,7 +4,7 @@ import type { ServiceOrder } from '#model/records/places/service-order.ts'
 import type { ServiceProvider } from '#model/records/places/service-provider.ts'
 import { readServices } from '#model/records/places/services-state.ts'
 import { readBlacksmith } from '#model/records/smithing/blacksmith-state.ts'
-import { offeredServiceKinds, serviceProviderLabel } from '#model/rules/services/service-labels.ts'
+import { serviceProviderLabel } from '#model/rules/services/service-labels.ts'
 import { approvedOffers, providerHasOffers } from '#model/rules/services/service-offers.ts'
 import { restingReason, serviceUnavailableReason } from '#model/rules/services/unavailable.ts'
 import { smithUnavailableReason } from '#model/rules/smithing/smith-unavailable-reason.ts'
@@ -68,8 +68,7 @@ function providerEntries(table: CampaignTable, npcId: string, characterId: strin
   return readServices(table.journal.services).providers.flatMap((provider): ServiceEntry | [] => {
     const shop = findById(table.shops, provider.shopId)
     const talk = providerTalk[provider.kind]
-    const isOffered = offeredServiceKinds.includes(provider.kind) && providerHasOffers(provider)
-    if (provider.npcId !== npcId || !shop || !talk || !isOffered) return []
+    if (provider.npcId !== npcId || !shop || !providerHasOffers(provider)) return []
     const href = talk.href?.(provider)
     const orders = characterId ? ordersAt(table, provider.id, characterId) : []
     const isReady = orders.some(({ status }) => status === 'ready' || status === 'requested')

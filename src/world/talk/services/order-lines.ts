@@ -3,6 +3,7 @@ import { findById } from '#model/base/index-of-id.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
+import { readPropertyOperations } from '#model/records/estates/property-operations.ts'
 import { parseFinance } from '#model/records/finance/finance-state.ts'
 import type { Npc } from '#model/records/npcs/npc.ts'
 import type { ServiceOrder } from '#model/records/places/service-order.ts'
@@ -145,7 +146,9 @@ export function serviceReports(table: CampaignTable, npc: Npc, character: Purse,
   )
   return [
     ...orders.map((order) => ({ id: order.id, lines: serviceOrderLines(order, character.name, npc.name) })),
-    ...mine.filter((id) => !findById(orders, id)).map((id) => ({ id, lines: rumourLines(table, npc, character, id) })),
+    ...mine
+      .filter((id) => !findById(orders, id))
+      .map((id) => ({ id, lines: [...rumourLines(table, npc, character, id), ...hireLines(table, id)] })),
   ]
 }
 
@@ -167,5 +170,28 @@ function rumourLines(table: CampaignTable, npc: Npc, character: Purse, id: strin
       told: `${paid}The rumour is saved in your private thread with ${npc.name}.`,
       purseId: character.id,
     },
+  ]
+}
+
+/** What became of a contract that was talked about here. */
+function hireLines(table: CampaignTable, id: string): ConversationLine[] {
+  const contract = findById(readPropertyOperations(table.journal.propertyOperations).staff, id)
+  if (!contract) return []
+  const { name, role, status, propertyId } = contract
+  const where = `, ${role} at ${findById(table.holdings, propertyId)?.name ?? 'a property'}. `
+  const [told, next] =
+    status === 'proposed'
+      ? [
+          'proposed',
+          "It waits in the DM's Review Inbox; nothing is paid until wages fall due under the property's staff rules.",
+        ]
+      : status === 'denied'
+        ? ['denied', 'Nothing was paid.']
+        : ['approved', "Wages fall due under the property's staff rules."]
+  return [
+    { key: `${id}-told`, kind: 'note', text: [`Staff contract ${told}: `, { strong: name }, where + next] },
+    ...(status === 'denied'
+      ? []
+      : [{ key: `${id}-answer`, kind: 'npc', text: "I'll send them along once it's settled." } as const]),
   ]
 }

@@ -99,7 +99,7 @@ const otherPost: readonly Reply[] = [
 ]
 
 /** Beside the words stands why they can't be said, or else what there is to know. */
-const disabledOr = (reason: string, note: string) => (reason ? { disabled: reason } : { note })
+export const disabledOr = (reason: string, note: string) => (reason ? { disabled: reason } : { note })
 
 function coachReply(
   { table, provider, payerId }: Customer,
@@ -171,7 +171,7 @@ function offerReply({ table, provider, payerId }: Customer, offer: ServiceOffer,
       do: 'choose-offer',
       offerKey: key,
       said: { text, tag: name },
-      answer: providerTalk[provider.kind]?.reply ?? "Here's what that will take.",
+      answer: providerTalk[provider.kind].reply ?? "Here's what that will take.",
     },
   }
 }

@@ -3,6 +3,7 @@ import { countOf } from '#model/base/text.ts'
 import type { ServiceProviderKind } from '#model/records/places/service-kinds.ts'
 import type { ServiceOffer } from '#model/records/places/service-offer.ts'
 import type { ServiceProvider } from '#model/records/places/service-provider.ts'
+import { wageLabel } from '#model/rules/services/service-labels.ts'
 
 interface ProviderTalk {
   /** What a character asks somebody who offers it. */
@@ -29,7 +30,7 @@ function offerCount({ reviewAboveCopper }: ServiceProvider, offers: readonly Ser
 const priced = ({ name, priceCopper }: ServiceOffer) => `${name} ${formatCopper(priceCopper)}`
 
 /** What is said at the counter of each kind of provider. */
-export const providerTalk: Readonly<Partial<Record<ServiceProviderKind, ProviderTalk>>> = {
+export const providerTalk: Readonly<Record<ServiceProviderKind, ProviderTalk>> = {
   temple: {
     opening: () => "I need a priest's help.",
     summary: offerCount,
@@ -98,13 +99,21 @@ export const providerTalk: Readonly<Partial<Record<ServiceProviderKind, Provider
     },
     href: ({ id }) => `/features/bank?bank=${encodeURIComponent(id)}#apply-loan`,
   },
+  hire: {
+    opening: () => 'Do you have work for hire? I need hands.',
+    summary: ({ link }) => {
+      const roles = (link?.roles ?? []).map((role) => `${role.name} ${wageLabel(role)}`)
+      return `Proposes a staff contract for one of the party's properties. ${roles.join(' · ')}`.trim()
+    },
+    greeting: 'Steady hands, fair wages. Where would they work?',
+  },
 }
 
 export function serviceOpeningLine(provider: ServiceProvider): string {
-  return providerTalk[provider.kind]?.opening(provider) ?? ''
+  return providerTalk[provider.kind].opening(provider)
 }
 
 /** Only what the DM approved counts. */
 export function serviceEntrySummary(provider: ServiceProvider, offers: readonly ServiceOffer[]): string {
-  return providerTalk[provider.kind]?.summary(provider, offers) ?? ''
+  return providerTalk[provider.kind].summary(provider, offers)
 }

@@ -5,9 +5,10 @@ export type ServiceAct = {
   said?: { text: string; tag?: string }
   answer?: string
 } & (
-  | { do: 'list-services' | 'order' | 'hear-rumours' | 'step-back' | 'leave-services' }
+  | { do: 'list-services' | 'order' | 'hire' | 'hear-rumours' | 'step-back' | 'leave-services' }
   | { do: 'open-provider'; providerId: string }
   | { do: 'choose-offer'; offerKey: string; routeKey?: string }
   | { do: 'collect' | 'withdraw'; order: ServiceOrder }
+  | { do: 'choose-role'; roleKey: string }
   | { do: 'buy-rumour'; rumourId: string }
 )

@@ -18,10 +18,12 @@ import type { CommandForm } from '#shell/use-command-form.ts'
 import type { Reply } from '../replies.ts'
 import { confirmReply, type OrderQuote } from './confirm-reply.ts'
 import { entryReply, npcServiceEntries, servicesReply } from './entries.ts'
+import { type HireDraft, hireReplies, roleReplies } from './hire.ts'
 import { newOrderDraft, type OrderDraft, orderRequest } from './order-draft.ts'
 import { serviceReports } from './order-lines.ts'
 import { providerReplies, rumourReplies, rumoursReply } from './provider-replies.ts'
 import type { ServiceAct } from './service-act.ts'
+import { useHire } from './use-hire.ts'
 
 interface ServicesProps {
   table: CampaignTable
@@ -37,6 +39,7 @@ interface Standing {
   providerId: string
   order?: { offerKey: string; draft: OrderDraft }
   hearsRumours?: true
+  hire?: HireDraft
 }
 
 /** An order in hand, for its form. */
@@ -78,6 +81,16 @@ export function useServices({ table, npc, character, form, report }: ServicesPro
     remember(id)
     report(id)
   }
+  const hiring = useHire({
+    table,
+    npc: npc.name,
+    provider,
+    payerId,
+    draft: standing?.hire,
+    hold: (hire) => stand((at) => at && { providerId: at.providerId, ...(hire && { hire }) }),
+    form,
+    told,
+  })
 
   const act = async (choice: ServiceAct): Promise<void> => {
     switch (choice.do) {
@@ -123,6 +136,10 @@ export function useServices({ table, npc, character, form, report }: ServicesPro
         )
         return undefined
       }
+      case 'choose-role':
+        return hiring.choose(choice.roleKey)
+      case 'hire':
+        return hiring.propose()
       case 'buy-rumour': {
         if (!provider || !payerId) return undefined
         const id = `${rumourId.commandId}-${choice.rumourId}`.slice(0, 150)
@@ -150,6 +167,7 @@ export function useServices({ table, npc, character, form, report }: ServicesPro
     replies: repliesOf(),
     /** On the counter, unless something else is listened to. */
     order: standing?.hearsRumours ? undefined : order,
+    hire: hiring.open,
     act,
     reports: character ? serviceReports(table, npc, character, mine) : [],
   }
@@ -167,6 +185,7 @@ export function useServices({ table, npc, character, form, report }: ServicesPro
     }
     const customer = { table, provider, npc: npc.name, payerId, hasScreen }
     if (standing?.hearsRumours) return rumourReplies(customer)
+    if (provider.kind === 'hire') return hiring.open ? hireReplies(hiring.open) : roleReplies(customer)
     if (!order) return providerReplies(customer)
     const isOnlyRooms = provider.kind === 'inn' && approvedOffers(provider).length === 1
     const { offer, draft, quote } = order

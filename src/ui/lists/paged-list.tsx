@@ -1,9 +1,9 @@
 import { type ReactNode, useState } from 'react'
-import { Button } from '#ui/controls/button.tsx'
+import { Button } from '../controls/button.tsx'
 
 interface PagedListProps<T> {
   label: string
-  className?: string
+  className: string
   items: readonly T[]
   children: (item: T) => ReactNode
 }
@@ -12,7 +12,7 @@ const page = 10
 
 /** A list that begins short: its entries have forms in them, and there may be years of them. */
 export function PagedList<T extends { readonly id: string }>(props: PagedListProps<T>) {
-  const { label, className = 'training-list', items, children } = props
+  const { label, className, items, children } = props
   const [shown, setShown] = useState(page)
   const left = items.length - shown
   return (

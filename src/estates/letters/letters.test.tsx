@@ -1,0 +1,105 @@
+import { screen, waitFor, within } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
+import { beforeEach, expect, test } from 'vitest'
+import type { EstateLetter, PropertySupplier } from '#model/records/estates/estate-post.ts'
+import { readCampaign } from '#storage/db/change-table.ts'
+import { emptyDevice } from '#storage/testing/empty-device.ts'
+import { openMill, tamsin } from '../testing/open-mill.tsx'
+import { MapPostalService } from './map-postal-service.tsx'
+import { PostalRulesForm } from './postal-rules-form.tsx'
+import { PropertyLetters } from './property-letters.tsx'
+
+beforeEach(emptyDevice)
+
+const form = async (name: string) => within(await screen.findByRole('form', { name }))
+const operations = async () => (await readCampaign()).journal.propertyOperations
+
+const letter: EstateLetter = {
+  id: 'of-ana',
+  propertyId: 'mill',
+  senderId: 'ana',
+  ownerId: 'ana',
+  managerId: 'tamsin',
+  originId: 'city',
+  sentDay: 11,
+  dueDay: 13,
+  feeCopper: 0,
+  budgetCopper: 0,
+  order: { kind: 'message', text: 'Mind the weir.' },
+  status: 'in-transit',
+  receipt: '',
+}
+const supplier: PropertySupplier = {
+  id: 'yard',
+  propertyId: 'mill',
+  stockId: 'beam',
+  materialKey: 'wood',
+  deliveryDays: 3,
+  deliveryCopper: 25,
+  weight: 40,
+}
+
+test('nobody writes to a manager who has stopped working', async () => {
+  await openMill(PropertyLetters, { staff: [{ ...tamsin, status: 'paused' }] })
+  const letters = await form('Send a property letter')
+  expect(letters.getByRole('combobox', { name: 'Property manager' })).toHaveProperty(
+    'value',
+    'Hire and authorize a manager first',
+  )
+  for (const name of ['Send a property letter', 'Authorize a standing manager order'])
+    expect(screen.getByRole('group', { name })).toHaveProperty('disabled', true)
+})
+
+test('players call back their own letters, and only while they can still be stopped', async () => {
+  const letters = [
+    letter,
+    { ...letter, id: 'of-ben', senderId: 'ben' },
+    { ...letter, id: 'stopped', status: 'blocked' as const },
+    { ...letter, id: 'there', status: 'delivered' as const },
+  ]
+  await openMill(PropertyLetters, { staff: [tamsin], letters }, ['ana'])
+  expect(await screen.findAllByRole('button', { name: 'Cancel letter' })).toHaveLength(2)
+  await userEvent.click(screen.getAllByRole('button', { name: 'Cancel letter' })[0] as HTMLElement)
+  await waitFor(async () => expect((await operations())?.letters[0]?.status).toBe('cancelled'))
+})
+
+test('an order prepared as a letter can be made a standing one, and begins the next day', async () => {
+  await openMill(PropertyLetters, { staff: [tamsin], suppliers: [supplier] })
+  const letters = await form('Send a property letter')
+  const instruct = (kind: string) => userEvent.selectOptions(letters.getByLabelText('Manager instruction'), kind)
+  const quantity = () => letters.getByLabelText('Supply quantity')
+  await instruct('supply')
+  await userEvent.clear(quantity())
+  await userEvent.type(quantity(), '7')
+  await instruct('message')
+  await instruct('supply')
+  expect(quantity()).toHaveProperty('value', '1')
+  expect(letters.queryByRole('option', { name: /^Trade stored commodities/ })).toBeNull()
+
+  const standing = await form('Authorize a standing manager order')
+  await userEvent.click(standing.getByRole('button', { name: 'Save' }))
+  await screen.findByText('Next day 13 · every 30 days · Awaiting approved campaign downtime.')
+  const { id: _, weight: __, propertyId: ___, ...terms } = supplier
+  expect((await operations())?.standingOrders[0]?.order).toEqual({ kind: 'supply', quantity: 1, ...terms })
+})
+
+test('a post office that opens again takes no letters from towns', async () => {
+  await openMill(PostalRulesForm, {
+    postal: { feeCopper: 5, deliveryDays: 2, offices: [{ shopId: 'shop', allowTown: true }] },
+  })
+  await userEvent.click(await screen.findByRole('button', { name: /^City post offices/ }))
+  const office = () => screen.getByRole('checkbox', { name: 'Post office: The Full Sack' })
+  await userEvent.click(office())
+  await userEvent.click(office())
+  await userEvent.click(screen.getByRole('button', { name: 'Save' }))
+  await screen.findByText('Postal rules recorded.')
+  expect((await operations())?.postal.offices).toEqual([{ shopId: 'shop', allowTown: false }])
+})
+
+test('at a post office, an owner writes to their property', async () => {
+  await openMill(MapPostalService, { staff: [tamsin] }, ['ana'])
+  await userEvent.click(await screen.findByRole('combobox', { name: 'Property correspondence' }))
+  expect(screen.queryByRole('form')).toBeNull()
+  await userEvent.click(screen.getByRole('option', { name: 'Mill' }))
+  await form('Send a property letter')
+})

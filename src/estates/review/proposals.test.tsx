@@ -1,0 +1,169 @@
+import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
+import { act, fireEvent, render, screen, waitFor, within } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
+import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest'
+import { reviewCards } from '../../app/review-cards.ts'
+import { followCampaign, publishTable } from '#ledger/snapshot.ts'
+import { ledgerActions, useLedgerValue } from '#ledger/use-ledger.ts'
+import type { EstateStaff } from '#model/records/estates/estate-staff.ts'
+import type { PropertyJob } from '#model/records/estates/property-job.ts'
+import { type PropertyOperationsState, readPropertyOperations } from '#model/records/estates/property-operations.ts'
+import { barnJob, estate } from '#model/testing/estate.ts'
+import { greta } from '#model/testing/staffed-mill.ts'
+import { ReviewCardsContext } from '#shell/review/review-cards.ts'
+import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
+import { defaultSeat, setSeat } from '#storage/device/seat.ts'
+import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
+import { emptyDevice } from '#storage/testing/empty-device.ts'
+import { PropertyStaff } from '../staff/property-staff.tsx'
+import { PropertyWorkPlanner } from '../work/property-work-planner.tsx'
+import { PropertyProposalQueue } from './property-proposal-queue.tsx'
+
+beforeEach(emptyDevice)
+afterEach(() => setSeat(defaultSeat))
+
+const started: Partial<PropertyJob> = {
+  status: 'active',
+  stage: 1,
+  progress: 50,
+  assignments: [{ purseId: 'ana', share: 50 }],
+}
+const proposed: EstateStaff = { ...greta, budgetStartDay: 0, status: 'proposed' }
+
+function Mill() {
+  const table = useLedgerValue((whole) => whole)
+  const state = readPropertyOperations(table?.journal.propertyOperations)
+  const [[holding], [site]] = [table?.holdings ?? [], state.sites]
+  const props = holding && site && { holding, site, state }
+  return (
+    props && (
+      <>
+        <PropertyWorkPlanner {...props} />
+        <PropertyStaff {...props} />
+      </>
+    )
+  )
+}
+
+const Queue = () => (
+  <ReviewCardsContext value={reviewCards}>
+    <PropertyProposalQueue />
+  </ReviewCardsContext>
+)
+
+async function open(operations: Partial<PropertyOperationsState> = {}) {
+  await ensureDeviceCampaignReady()
+  await changeCampaign(() => estate({ operations }))
+  onTestFinished(followCampaign())
+}
+
+function show(component: typeof Mill | typeof Queue) {
+  const routeTree = createRootRoute({ component })
+  return render(<RouterProvider router={createRouter({ routeTree, history: createMemoryHistory() }) as never} />)
+}
+
+const sitDown = (purseId?: string) =>
+  act(() => setSeat(purseId ? { ...defaultSeat, role: 'player', purseIds: [purseId] } : defaultSeat))
+
+const stored = async () => readPropertyOperations((await readCampaign()).journal.propertyOperations)
+const form = (name: string | RegExp) => within(screen.getByRole('form', { name }))
+
+async function fill(field: HTMLElement, text: string) {
+  await userEvent.clear(field)
+  await userEvent.type(field, text)
+}
+
+test('what a player plans, with their own people only, begins once the DM approves it', async () => {
+  await open()
+  sitDown('ana')
+  const page = show(Mill)
+  await screen.findByRole('form', { name: 'Plan property work' })
+  const plan = form('Plan property work')
+  expect(plan.queryByLabelText(/^Ben/)).toBeNull()
+  await fill(plan.getByLabelText('Ana: share of downtime day (%)'), '60')
+  await userEvent.click(plan.getByRole('button', { name: 'Submit for DM review' }))
+  await screen.findByText('Plan property work recorded.')
+  await userEvent.type(screen.getByLabelText('Staff name'), 'Mira')
+  await userEvent.click(screen.getByRole('button', { name: 'Propose hire' }))
+  await screen.findByText('Hire property staff recorded.')
+  page.unmount()
+
+  const queue = show(Queue)
+  expect(screen.queryByText('Property proposals')).toBeNull()
+  queue.unmount()
+  sitDown()
+  show(Queue)
+  // By key: cards take two clicks in a row for a double one.
+  for (const name of ['Approve work', 'Deny hire']) {
+    ;(await screen.findByRole('button', { name })).focus()
+    await userEvent.keyboard('{Enter}')
+  }
+  await screen.findByText('No property work, hires or withdrawals awaiting review.')
+  expect(screen.getByText('Denied')).toBeTruthy()
+  const { jobs, staff } = await stored()
+  expect(jobs).toMatchObject([{ status: 'active', purseId: 'ana', assignments: [{ purseId: 'ana', share: 60 }] }])
+  expect(staff).toMatchObject([{ name: 'Mira', role: 'manager', status: 'denied' }])
+})
+
+test('the DM sees what a proposed manager could spend, and what another window decided stays in its place', async () => {
+  await open({ staff: [proposed] })
+  show(Queue)
+  await screen.findByText('Manager duties: supplies · Budget 0 cp / 1 gp')
+  await act(() =>
+    ledgerActions.command({ kind: 'estate-staff', before: proposed, staff: { ...proposed, status: 'denied' } }),
+  )
+  await screen.findByText('Denied')
+})
+
+test('what the DM is writing about work and staff outlasts a player’s proposal and money that was spent', async () => {
+  const barn = barnJob(started)
+  await open({ jobs: [barn], staff: [greta] })
+  show(Mill)
+  await screen.findByText('Stage 2 · 0.5 labor days · paid 0 cp')
+  await userEvent.click(screen.getByRole('button', { name: 'Edit work allocations & checks' }))
+  await userEvent.click(screen.getByRole('button', { name: 'Edit contract, wages & delegated authority' }))
+  await fill(form('Work allocation: A barn').getByLabelText('Ana: downtime share (%)'), '0')
+  await fill(form('Work allocation: A barn').getByLabelText('Ben: downtime share (%)'), '30')
+  await fill(form('Contract terms: Greta').getByLabelText('Employee role'), 'steward')
+  await userEvent.type(screen.getByLabelText('Staff name'), 'Mira')
+
+  const table = await readCampaign()
+  const operations = {
+    ...readPropertyOperations(table.journal.propertyOperations),
+    jobs: [{ ...barn, progress: 100 }],
+    staff: [
+      { ...proposed, id: 'tom' },
+      { ...greta, budgetSpentCopper: 40 },
+    ],
+  }
+  const later = { ...table, journal: { ...table.journal, propertyOperations: operations } }
+  await changeCampaign(() => later)
+  act(() => publishTable(later))
+  await screen.findByText('Stage 2 · 1 labor days · paid 0 cp')
+  await userEvent.click(form('Work allocation: A barn').getByRole('button', { name: 'Save' }))
+  await userEvent.click(form('Contract terms: Greta').getByRole('button', { name: 'Save' }))
+  await screen.findByText('Contract terms: Greta recorded.')
+  expect(screen.getByLabelText<HTMLInputElement>('Staff name').value).toBe('Mira')
+  const { jobs, staff } = await stored()
+  expect(jobs).toMatchObject([{ progress: 100, assignments: [{ purseId: 'ben', share: 30 }] }])
+  expect(staff).toMatchObject([{ id: 'tom' }, { role: 'steward', budgetSpentCopper: 40 }])
+})
+
+test('a correction counts in days of work, and the project it changes stays in its place', async () => {
+  await open({ jobs: [barnJob(started), barnJob({ ...started, id: 'roof', name: 'Roof', assignments: [] })] })
+  show(Mill)
+  await userEvent.click((await screen.findAllByRole('button', { name: 'DM progress correction or completion' }))[0]!)
+  const correction = form('DM correction: A barn')
+  await fill(correction.getByLabelText('Labor days completed in stage'), '1.5')
+  await userEvent.type(correction.getByLabelText('Reason for correction'), 'The beam fell.')
+  // The simulated page takes 1.5 for no multiple of 0.01.
+  fireEvent.submit(screen.getByRole('form', { name: 'DM correction: A barn' }))
+  await screen.findByText('Stage 2 · 1.5 labor days · paid 0 cp')
+  expect(document.querySelector<HTMLElement>('.rising')?.style.getPropertyValue('--at')).toBe('95%')
+  await userEvent.click(within(screen.getByRole('group', { name: 'paused A barn' })).getByRole('button'))
+  await waitFor(async () => expect((await stored()).jobs.map(({ name }) => name)).toEqual(['Roof', 'A barn']))
+  expect(screen.getAllByRole('heading').map(({ textContent }) => textContent)).toEqual([
+    'A barn · paused',
+    'Roof · active',
+  ])
+})

@@ -1,0 +1,71 @@
+import { useState } from 'react'
+import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { findById } from '#model/base/index-of-id.ts'
+import { formatCopper } from '#model/base/money/money-text.ts'
+import { attempt, must } from '#model/base/refusal.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { PropertySupplier } from '#model/records/estates/estate-post.ts'
+import type { Holding } from '#model/records/items/holding.ts'
+import { deliveryCost } from '#model/rules/estates/purchase-delivery.ts'
+import { NumberField, RecordField } from '../operations/form-fields.tsx'
+import { PropertyCommandForm } from '../operations/property-command-form.tsx'
+import { supplierOptions } from './supplier-terms.tsx'
+
+interface DeliveryFormProps {
+  holding: Holding
+  suppliers: readonly PropertySupplier[]
+}
+
+/** The DM buys materials for a property, and its owner pays. */
+export function DeliveryForm({ holding, suppliers }: DeliveryFormProps) {
+  const { id: propertyId, purseId } = holding
+  const stock = useLedgerValue((table) => table.stock) ?? []
+  const [supplierId, setSupplier] = useState('')
+  const [quantity, setQuantity] = useState(1)
+  const supplier = findById(suppliers, supplierId) ?? suppliers[0]
+  const cost = useLedgerValue((table) => supplier && costText(table, supplier, { purseId, quantity }))
+  return (
+    <PropertyCommandForm
+      title="Buy materials with delivery"
+      label="Purchase & dispatch"
+      disabled={!supplier}
+      command={() => {
+        must(supplier, 'Approve a supplier first.')
+        const { stockId, materialKey, deliveryDays, deliveryCopper } = supplier
+        return {
+          kind: 'estate-delivery',
+          propertyId,
+          purseId,
+          stockId,
+          materialKey,
+          deliveryDays,
+          deliveryCopper,
+          quantity,
+        }
+      }}
+    >
+      <RecordField
+        label="Reviewed supplier"
+        value={supplier?.id ?? ''}
+        options={supplierOptions(suppliers, stock)}
+        set={setSupplier}
+      />
+      <NumberField label="Materials to purchase" min={1} max={100_000} value={quantity} set={setQuantity} />
+      {cost && <p className="work-quote">{cost}</p>}
+    </PropertyCommandForm>
+  )
+}
+
+/** Who pays how much; nothing where the goods or their shop are gone. */
+function costText(
+  table: CampaignTable,
+  { stockId, deliveryCopper }: PropertySupplier,
+  order: { purseId: string; quantity: number },
+): string | undefined {
+  const line = findById(table.stock, stockId)
+  const shop = line && findById(table.shops, line.shopId)
+  const payer = findById(table.purses, order.purseId)
+  if (!shop || !payer) return undefined
+  const price = attempt(() => deliveryCost({ table }, { ...order, deliveryCopper }, { line, shop }))
+  return typeof price === 'string' ? price : `${payer.name} pays ${formatCopper(price.cost)}.`
+}

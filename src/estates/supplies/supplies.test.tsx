@@ -1,0 +1,74 @@
+import { screen, within } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
+import { beforeEach, expect, test } from 'vitest'
+import type { PropertySupplier, Shipment } from '#model/records/estates/estate-post.ts'
+import { readPropertyOperations } from '#model/records/estates/property-operations.ts'
+import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
+import { emptyDevice } from '#storage/testing/empty-device.ts'
+import { openMill } from '../testing/open-mill.tsx'
+import { MaterialsAndDeliveries } from './materials-and-deliveries.tsx'
+import { RentalAgreementForm } from './rental-agreement-form.tsx'
+
+beforeEach(emptyDevice)
+
+const materials = [{ key: 'wood', name: 'Wood', unit: 'beam' }]
+const supplier: PropertySupplier = {
+  id: 'yard',
+  propertyId: 'mill',
+  stockId: 'beam',
+  materialKey: 'wood',
+  deliveryDays: 3,
+  deliveryCopper: 25,
+  weight: 0,
+}
+
+test('an empty house reads as what its kind would bring', async () => {
+  await openMill(RentalAgreementForm, {}, ['ana'])
+  await screen.findByText(/^No tenant · Vacant · Rental paused\. Rent 8 gp, 5 sp, upkeep 1 gp, 2 sp per 14 days\./)
+})
+
+test('only what is on its way or stuck can be sent again or fetched', async () => {
+  const statuses = ['delivered', 'cancelled', 'blocked', 'in-transit'] as const
+  const shipments = statuses.map((status): Shipment => ({
+    id: status,
+    propertyId: 'mill',
+    ownerId: 'ana',
+    holdingId: 'gone',
+    sentDay: 9,
+    dueDay: 14,
+    status,
+    message: '',
+  }))
+  await openMill(MaterialsAndDeliveries, { shipments })
+  const [first, ...rest] = await screen.findAllByRole('article')
+  within(first as HTMLElement).getByText('Arrives in 2 days')
+  expect(rest.map((record) => within(record).queryAllByRole('button').length).toSorted()).toEqual([0, 0, 2])
+})
+
+test('a delivery is paid by the owner, and terms that somebody else changed are not written over', async () => {
+  await openMill(MaterialsAndDeliveries, { materials, suppliers: [supplier] })
+  const purchase = within(await screen.findByRole('form', { name: 'Buy materials with delivery' }))
+  await userEvent.clear(purchase.getByLabelText('Materials to purchase'))
+  await userEvent.type(purchase.getByLabelText('Materials to purchase'), '3')
+  purchase.getByText('Ana pays 15 gp, 2 sp, 5 cp.')
+  await userEvent.click(purchase.getByRole('button', { name: 'Purchase & dispatch' }))
+  await purchase.findByText('Buy materials with delivery recorded.')
+  expect((await readCampaign()).ledger.at(-1)).toMatchObject({ purseId: 'ana', copper: -1525 })
+
+  await userEvent.click(screen.getByRole('button', { name: 'Edit supplier: Beam' }))
+  const terms = within(screen.getByRole('form', { name: 'Edit reviewed supplier terms' }))
+  await userEvent.type(terms.getByLabelText('Delivery fee (copper per shipment)'), '5')
+  await changeCampaign((table) => ({
+    ...table,
+    journal: {
+      ...table.journal,
+      propertyOperations: {
+        ...readPropertyOperations(table.journal.propertyOperations),
+        suppliers: [{ ...supplier, deliveryDays: 9 }],
+      },
+    },
+  }))
+  await userEvent.click(terms.getByRole('button', { name: 'Save' }))
+  await terms.findByText('Supplier terms changed. Reload before saving.')
+  expect(terms.getByLabelText('Delivery fee (copper per shipment)')).toHaveProperty('value', '255')
+})
