@@ -3,23 +3,26 @@ import { listChange } from '../../base/list-change.ts'
 import { must } from '../../base/refusal.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { jobStages } from '../../rules/estates/job-stages.ts'
+import { isOpenRecord } from '../../rules/estates/list-room.ts'
 import type { CampaignCheck } from '../assert-campaign.ts'
 import {
   indexProperties,
-  isAwaited,
-  isEmployed,
   isForProperties,
-  isOpenJob,
   isPlayersCopy,
-  isUnderway,
   isUnderWork,
   keepsMaterials,
   type PropertyIndex,
 } from './property-index.ts'
 
-/** What goes on at properties has its place, its goods and its people. */
+/**
+ * What goes on at properties has its place, its goods and its people. What was wrong or missing already is no reason to
+ * refuse what has nothing to do with it.
+ */
 export const validatePropertyOperations: CampaignCheck = (table, { relaxed, before }) => {
-  if (!before || concernsProperties(before, table)) assertProperties(table, relaxed)
+  if (before && !concernsProperties(before, table)) return
+  const faults = propertyFaults(table, relaxed ?? (!before && isPlayersCopy(table)))
+  const known = before && faults.size > 0 ? propertyFaults(before, relaxed) : undefined
+  for (const [fault, sentence] of faults) must(known?.has(fault), sentence)
 }
 
 /** Whether a change touched anything that these rules read. Most only move coins and ordinary goods. */
@@ -38,125 +41,121 @@ function concernsProperties(before: CampaignTable, { holdings, purses, journal }
   )
 }
 
-interface Campaign extends PropertyIndex {
-  /** The table lacks records: what is missing may well exist. */
-  isPartial: boolean
-  has: (known: Pick<ReadonlySet<string>, 'has'>, key: string | undefined) => boolean
-}
+type Fault = readonly [record: string, sentence: string]
 
-/** In a fixed order: of several rules that are broken, the first one's sentence reaches the user. */
-const rules: readonly ((campaign: Campaign) => void)[] = [
-  assertRecipes,
-  assertSites,
-  assertGoods,
-  assertProjects,
-  assertAgreements,
-  assertDays,
-]
-
-export function assertProperties(table: CampaignTable, relaxed = false): void {
+/** The faults by record and sentence, in the order in which they are told. */
+export function propertyFaults(table: CampaignTable, relaxed = false): ReadonlyMap<string, string> {
   const index = indexProperties(table)
-  const isPartial = relaxed || isPlayersCopy(table)
-  const campaign: Campaign = {
-    ...index,
-    isPartial,
-    has: (known, key) => isPartial || key === undefined || known.has(key),
-    isCharacter: (purseId) => isPartial || index.isCharacter(purseId),
-  }
-  for (const assertRule of rules) assertRule(campaign)
+  if (!table.journal.propertyOperations && index.goods.length === 0) return new Map()
+  // A copy for players lacks records: what is missing there may well exist.
+  const has: Has = (known, key) => relaxed || key === undefined || known.has(key)
+  const isCharacter = (purseId: string) => relaxed || index.isCharacter(purseId)
+  const campaign = { ...index, relaxed, has, isCharacter }
+  const faults = rules.flatMap((rule) => [...rule(campaign)])
+  return new Map(faults.map(([record, sentence]) => [`${record}: ${sentence}`, sentence]))
 }
 
-function assertRecipes({ operations, templates, materials, has }: Campaign): void {
-  for (const { resultTemplateKey, materials: needed, stages = [], output } of operations.templates.flatMap(
-    (template) => template.recipes ?? [],
-  )) {
-    must(has(templates, resultTemplateKey), 'A recipe refers to a missing result template.')
-    must(
-      [...needed, ...stages.flatMap((stage) => stage.materials)].every((use) => has(materials, use.materialKey)),
-      'A recipe refers to an unknown material.',
-    )
-    must(has(materials, output?.materialKey), 'A produced item refers to an unknown material.')
-  }
+type Has = (known: Pick<ReadonlySet<string>, 'has'>, key: string | undefined) => boolean
+
+interface Campaign extends PropertyIndex {
+  relaxed: boolean
+  has: Has
 }
+
+const rules: readonly ((campaign: Campaign) => Iterable<Fault>)[] = [
+  recipeFaults,
+  siteFaults,
+  goodsFaults,
+  projectFaults,
+  agreementFaults,
+  bookingFaults,
+]
 
 const propertyGone = 'This property no longer exists.'
 
-function assertSites({ operations, properties, templates, has, isCharacter }: Campaign): void {
+function* recipeFaults({ operations, templates, materials, has }: Campaign): Generator<Fault> {
+  for (const template of operations.templates)
+    for (const { key, resultTemplateKey, materials: needed, stages = [], output } of template.recipes ?? []) {
+      const record = `recipe ${template.key}/${key}`
+      if (!has(templates, resultTemplateKey)) yield [record, 'A recipe refers to a missing result template.']
+      if (![...needed, ...stages.flatMap((stage) => stage.materials)].every((use) => has(materials, use.materialKey)))
+        yield [record, 'A recipe refers to an unknown material.']
+      if (!has(materials, output?.materialKey)) yield [record, 'A produced item refers to an unknown material.']
+    }
+}
+
+function* siteFaults({ operations, properties, templates, has, isCharacter }: Campaign): Generator<Fault> {
   for (const { propertyId, templateKey, completedTemplates, accessPurseIds } of operations.sites) {
-    must(has(properties, propertyId), propertyGone)
-    const { quantity = 1 } = properties.get(propertyId) ?? {}
-    must(quantity === 1, 'An operating property must identify one legal parcel.')
-    must(
-      [templateKey, ...completedTemplates].every((key) => has(templates, key)),
-      'A property template is missing.',
-    )
-    must(accessPurseIds.every(isCharacter), 'A property permission refers to a missing character.')
+    const record = `site ${propertyId}`
+    if (!has(properties, propertyId)) yield [record, propertyGone]
+    else if ((properties.get(propertyId)?.quantity ?? 1) !== 1)
+      yield [record, 'An operating property must identify one legal parcel.']
+    if (![templateKey, ...completedTemplates].every((key) => has(templates, key)))
+      yield [record, 'A property template is missing.']
+    if (!accessPurseIds.every(isCharacter)) yield [record, 'A property permission refers to a missing character.']
   }
 }
 
-function assertGoods({ goods, isPartial, sites, materials, jobs, shipments, has }: Campaign): void {
+function* goodsFaults({ goods, relaxed, sites, materials, jobs, shipments, has }: Campaign): Generator<Fault> {
   for (const { id, kind, equipped, custody, reservedFor, materialKey } of goods) {
-    must(kind === 'item', 'Only ordinary items can be stored, reserved or marked as materials.')
-    must(
-      !custody || (!equipped && has(sites, custody.propertyId)),
-      'Stored goods need an existing property and cannot be equipped.',
-    )
-    must(has(materials, materialKey), 'An item refers to an unknown material definition.')
-    if (isPartial) continue
+    const record = `holding ${id}`
+    if (kind !== 'item') yield [record, 'Only ordinary items can be stored, reserved or marked as materials.']
+    if (custody && (equipped || !has(sites, custody.propertyId)))
+      yield [record, 'Stored goods need an existing property and cannot be equipped.']
+    if (!has(materials, materialKey)) yield [record, 'An item refers to an unknown material definition.']
+    if (relaxed) continue
     const job = jobs.get(reservedFor ?? '')
-    must(
-      reservedFor === undefined || (job && keepsMaterials(job) && job.propertyId === custody?.propertyId),
-      'Reserved materials need an active property project.',
-    )
+    if (reservedFor && !(job && keepsMaterials(job) && job.propertyId === custody?.propertyId))
+      yield [record, 'Reserved materials need an active property project.']
     const shipment = shipments.get(custody?.shipmentId ?? '')
-    must(
-      custody?.kind !== 'transit' || (shipment?.holdingId === id && isUnderway(shipment)),
-      'Goods in transit need their delivery receipt.',
-    )
+    if (custody?.kind === 'transit' && !(shipment?.holdingId === id && isOpenRecord('shipments', shipment)))
+      yield [record, 'Goods in transit need their delivery receipt.']
   }
 }
 
-function assertProjects(campaign: Campaign): void {
+function* projectFaults(campaign: Campaign): Generator<Fault> {
   const { operations, properties, sites, purses, templates, has, isCharacter } = campaign
-  for (const job of operations.jobs.filter(isOpenJob)) {
+  for (const job of operations.jobs.filter((record) => isOpenRecord('jobs', record))) {
+    const record = `project ${job.id}`
     const { propertyId, purseId, assignments, stage, progress, recipe } = job
-    must(has(properties, propertyId), propertyGone)
-    must(
-      has(sites, propertyId) && has(purses, purseId) && assignments.every((worker) => isCharacter(worker.purseId)),
-      'A project has missing property, payer or worker records.',
-    )
-    const current = jobStages(job)[stage]
-    must(current && progress <= current.laborDays * 100, 'Invalid project stage progress.')
-    must(has(templates, recipe.resultTemplateKey), 'Missing building result template.')
+    if (!has(properties, propertyId)) yield [record, propertyGone]
+    if (!has(sites, propertyId) || !has(purses, purseId) || !assignments.every((worker) => isCharacter(worker.purseId)))
+      yield [record, 'A project has missing property, payer or worker records.']
+    if (progress > (jobStages(job)[stage]?.laborDays ?? -1) * 100) yield [record, 'Invalid project stage progress.']
+    if (!has(templates, recipe.resultTemplateKey)) yield [record, 'Missing building result template.']
   }
 }
 
-function assertAgreements({ operations, sites, purses, has }: Campaign): void {
-  const withdrawals = operations.withdrawals.filter(isAwaited)
-  const agreements = [
-    ...withdrawals,
-    ...operations.staff.filter(isEmployed),
-    ...operations.rentals,
-    ...operations.letters.filter(({ status }) => status === 'in-transit'),
-    ...operations.standingOrders.filter(({ active }) => active),
-  ]
-  must(
-    agreements.every(({ propertyId }) => has(sites, propertyId)),
-    'An operating agreement refers to a missing property.',
-  )
-  must(
-    withdrawals.every(({ purseId }) => has(purses, purseId)),
-    'Cancel pending storage withdrawals before removing their receiving character.',
-  )
+function* agreementFaults({ operations, sites, purses, has }: Campaign): Generator<Fault> {
+  const { standingOrders, rentals } = operations
+  const withdrawals = operations.withdrawals.filter((request) => isOpenRecord('withdrawals', request))
+  const bound = {
+    withdrawal: withdrawals,
+    contract: operations.staff.filter((member) => isOpenRecord('staff', member)),
+    tenancy: rentals,
+    letter: operations.letters.filter(({ status }) => status === 'in-transit'),
+    order: standingOrders.filter(({ active }) => active),
+  }
+  for (const [kind, records] of Object.entries(bound))
+    for (const { propertyId, ...record } of records)
+      if (!has(sites, propertyId))
+        yield [
+          `${kind} ${'id' in record ? record.id : propertyId}`,
+          'An operating agreement refers to a missing property.',
+        ]
+  for (const { id, purseId } of withdrawals)
+    if (!has(purses, purseId))
+      yield [`withdrawal ${id}`, 'Cancel pending storage withdrawals before removing their receiving character.']
 }
 
-/** Nobody gives more of a day than there is. */
-function assertDays({ operations }: Campaign): void {
+function* bookingFaults({ operations }: Campaign): Generator<Fault> {
   const booked = new Map<string, number>()
   for (const { purseId, share } of operations.jobs.filter(isUnderWork).flatMap((job) => job.assignments))
     booked.set(purseId, (booked.get(purseId) ?? 0) + share)
-  must(
-    [...booked.values()].every((share) => share <= 100),
-    'A character cannot be booked for more than one full downtime day across active projects.',
-  )
+  for (const [purseId, share] of booked)
+    if (share > 100)
+      yield [
+        `character ${purseId}`,
+        'A character cannot be booked for more than one full downtime day across active projects.',
+      ]
 }
