@@ -36,7 +36,9 @@ export function hiddenShopRedaction(
 ): (line: LedgerLine) => LedgerLine {
   return remembered((line) => {
     const { hiddenShop, shopId, summary, copper } = line
-    if (!hiddenShop || !shopId || shownShopIds.has(shopId) || summary.startsWith(deliveryWords)) return line
+    // What came to a property names no shop, whoever bought it.
+    const isDelivery = summary.replace(/^Finance: /, '').startsWith(deliveryWords)
+    if (!hiddenShop || !shopId || shownShopIds.has(shopId) || isDelivery) return line
     const fallback = copper < 0 ? 'Bought from a merchant' : 'Sold to a merchant'
     return { ...line, summary: merchantSummary(summary, table, shopId, fallback) }
   })
