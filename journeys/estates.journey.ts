@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core'
-import { expect, inject, test } from 'vitest'
+import { inject, test } from 'vitest'
 import { readPropertyOperations } from '#model/records/estates/property-operations.ts'
 import { campaign, holding, purse } from '#model/testing/campaign.ts'
 import { createDmAccount } from './dm-account.ts'

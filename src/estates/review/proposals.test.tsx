@@ -152,7 +152,8 @@ test('what the DM is writing about work and staff outlasts a player’s proposal
 test('a correction counts in days of work, and the project it changes stays in its place', async () => {
   await open({ jobs: [barnJob(started), barnJob({ ...started, id: 'roof', name: 'Roof', assignments: [] })] })
   show(Mill)
-  await userEvent.click((await screen.findAllByRole('button', { name: 'DM progress correction or completion' }))[0]!)
+  const [correct] = await screen.findAllByRole('button', { name: 'DM progress correction or completion' })
+  if (correct) await userEvent.click(correct)
   const correction = form('DM correction: A barn')
   await fill(correction.getByLabelText('Labor days completed in stage'), '1.5')
   await userEvent.type(correction.getByLabelText('Reason for correction'), 'The beam fell.')
