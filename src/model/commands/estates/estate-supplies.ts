@@ -98,7 +98,7 @@ export const estateShipment = defineEstateCommand({
   propertyOf: ({ shipmentId }, { propertyOperations }) =>
     findById(propertyOperations?.shipments ?? [], shipmentId)?.propertyId,
   run(work, { shipmentId, action, override }) {
-    const { context, operations, goods, day } = work
+    const { operations, goods, day } = work
     const shipment = operations.shipments.find((candidate) => candidate.id === shipmentId)
     if (!shipment || !isOpenRecord('shipments', shipment) || !isOpenProperty(work, shipment.propertyId))
       refuse('This shipment is closed.')
