@@ -4,6 +4,7 @@ import type { CampaignTable } from '../records/campaign-table.ts'
 import { listingSchema } from '../records/trade/listing.ts'
 import { checkBackupRecords } from './check-backup-records.ts'
 import { validatePropertyOperations } from './estates/validate-property-operations.ts'
+import { validateFleet } from './fleet/validate-fleet.ts'
 import { validateBlacksmith } from './validate-blacksmith.ts'
 import { validateDowntimeActivities } from './validate-downtime-activities.ts'
 import { validateServices } from './validate-services.ts'
@@ -30,6 +31,7 @@ const checks: readonly CampaignCheck[] = [
   assertPropertyLocations,
   validatePropertyOperations,
   validateWorld,
+  validateFleet,
   validateBlacksmith,
   validateServices,
   validateDowntimeActivities,

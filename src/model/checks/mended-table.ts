@@ -5,6 +5,7 @@ import { recordReferenceKey } from '../records/world/record-reference.ts'
 import { normalizeShop, normalizeStockLine } from '../records/shops/read-defaults.ts'
 import { lostRecordKeys } from '../rules/maps/placed-records.ts'
 import { withSoundProperties } from './estates/mended-properties.ts'
+import { withSoundFleet } from './fleet/mended-fleet.ts'
 import { forgeFault, isCommissionLost } from './validate-blacksmith.ts'
 
 /**
@@ -15,7 +16,7 @@ import { forgeFault, isCommissionLost } from './validate-blacksmith.ts'
  */
 export function mendedTable(stored: CampaignTable): CampaignTable {
   const { purses, holdings, shops, stock } = stored
-  return withSoundProperties({
+  const table = withSoundProperties({
     ...stored,
     // What came in while its purse or shop was being removed: nobody sees it, and no backup with it could be restored.
     holdings: belonging(holdings, purses, ({ purseId }) => purseId),
@@ -23,6 +24,9 @@ export function mendedTable(stored: CampaignTable): CampaignTable {
     shops: shops.map(normalizeShop),
     journal: withStandingForges(stored, withoutLostPins(stored)),
   })
+  const sound = withSoundFleet(table)
+  // Materials of work that has ended are free again.
+  return sound === table ? table : withSoundProperties(sound)
 }
 
 /** Pins of what was removed before maps held on to it. */

@@ -22,7 +22,7 @@ import { propertyFaults } from './validate-property-operations.ts'
  * are their owner's again, work that nobody pays for has ended, and what something is made of has at least a name.
  */
 export function withSoundProperties(table: CampaignTable): CampaignTable {
-  if (isPlayersCopy(table) || propertyFaults(table).size === 0) return table
+  if (isPlayersCopy(table) || propertyFaults(table).length === 0) return table
   const defined = withDefinitions(withSingleParcels(table))
   const journal = { ...defined.journal, propertyOperations: soundOperations(defined) }
   const index = indexProperties({ ...defined, journal })

@@ -1,10 +1,10 @@
 import { findById } from '../../base/index-of-id.ts'
 import { listChange } from '../../base/list-change.ts'
-import { must } from '../../base/refusal.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { jobStages } from '../../rules/estates/job-stages.ts'
 import { isOpenRecord } from '../../rules/estates/list-room.ts'
 import type { CampaignCheck } from '../assert-campaign.ts'
+import { type Fault, refuseNewFaults } from '../new-faults.ts'
 import {
   indexProperties,
   isForProperties,
@@ -20,9 +20,8 @@ import {
  */
 export const validatePropertyOperations: CampaignCheck = (table, { relaxed, before }) => {
   if (before && !concernsProperties(before, table)) return
-  const faults = propertyFaults(table, relaxed ?? (!before && isPlayersCopy(table)))
-  const known = before && faults.size > 0 ? propertyFaults(before, relaxed) : undefined
-  for (const [fault, sentence] of faults) must(known?.has(fault), sentence)
+  const isPartial = relaxed ?? (!before && isPlayersCopy(table))
+  refuseNewFaults((campaign) => propertyFaults(campaign, isPartial), table, before)
 }
 
 /** Whether a change touched anything that these rules read. Most only move coins and ordinary goods. */
@@ -41,18 +40,15 @@ function concernsProperties(before: CampaignTable, { holdings, purses, journal }
   )
 }
 
-type Fault = readonly [record: string, sentence: string]
-
-/** The faults by record and sentence, in the order in which they are told. */
-export function propertyFaults(table: CampaignTable, relaxed = false): ReadonlyMap<string, string> {
+/** In the order in which they are told. */
+export function propertyFaults(table: CampaignTable, relaxed = false): Fault[] {
   const index = indexProperties(table)
-  if (!table.journal.propertyOperations && index.goods.length === 0) return new Map()
+  if (!table.journal.propertyOperations && index.goods.length === 0) return []
   // A copy for players lacks records: what is missing there may well exist.
   const has: Has = (known, key) => relaxed || key === undefined || known.has(key)
   const isCharacter = (purseId: string) => relaxed || index.isCharacter(purseId)
   const campaign = { ...index, relaxed, has, isCharacter }
-  const faults = rules.flatMap((rule) => [...rule(campaign)])
-  return new Map(faults.map(([record, sentence]) => [`${record}: ${sentence}`, sentence]))
+  return rules.flatMap((rule) => [...rule(campaign)])
 }
 
 type Has = (known: Pick<ReadonlySet<string>, 'has'>, key: string | undefined) => boolean

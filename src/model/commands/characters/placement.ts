@@ -12,13 +12,14 @@ import { readWorld } from '../../records/world/world-state.ts'
 import { awardSheet } from '../../rules/characters/character-sheet-view.ts'
 import { campaignMinute, minutesOfDay } from '../../rules/finance/campaign-minute.ts'
 import { hasPendingDowntime } from '../../rules/finance/pending-downtime.ts'
+import { leaveShip } from '../../rules/fleet/board-ship.ts'
 import { characterPlacement } from '../../rules/party/character-placement.ts'
 import { detachFromGroup } from '../../rules/party/group-members.ts'
 import { isExchangeTreasury } from '../../rules/party/party-funds.ts'
 import { placementAfterDowntime } from '../../rules/party/placement-after-downtime.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
-import { storePlacement } from '../store-placement.ts'
+import { storePlacement } from '../../rules/party/store-placement.ts'
 
 const latestMinute = 1_440_000_000_000
 
@@ -40,7 +41,7 @@ export const characterPosition = defineCommand({
     const moves = inParty !== placement.inParty || locationId !== placement.locationId
     if (moves) assertMayMove(context, locationId)
     must(!moves || !placement.downtime, "Cancel this character's downtime before moving them.")
-    if (moves) disembark(context, purseId)
+    if (moves) leaveShip({ table: context.before, draft: context.draft }, purseId)
     storePlacement(context, { ...placement, inParty, locationId, visible, sheetVisible })
     if (purse.control === 'npc' && inParty && !purse.sheet) openSheet(context, purse)
     writePlacementEvent(context, purse, 'placement and visibility updated')
@@ -123,11 +124,6 @@ function assertMayMove({ before }: CommandContext, locationId: string | null): v
 
 function assertAshore({ shipId }: CharacterPosition): void {
   must(shipId === undefined, 'Disembark before starting character downtime.')
-}
-
-function disembark({ before, draft }: CommandContext, purseId: string): void {
-  if (!before.journal.fleet?.aboard.some((entry) => entry.purseId === purseId) || !draft.journal.fleet) return
-  draft.journal.fleet.aboard = draft.journal.fleet.aboard.filter((entry) => entry.purseId !== purseId)
 }
 
 /** Companions are awarded and levelled like everybody in the party, so they need a sheet. */

@@ -4,7 +4,6 @@ import { z } from '../../base/schema.ts'
 import { deliveryDays } from '../../records/estates/estate-fields.ts'
 import { propertySupplierSchema } from '../../records/estates/estate-post.ts'
 import { copper, id, key, quantity } from '../../records/fields.ts'
-import type { Holding } from '../../records/items/holding.ts'
 import { isOpenRecord } from '../../rules/estates/list-room.ts'
 import { isAtProperty } from '../../rules/estates/property-storage.ts'
 import { type DeliveryOrder, purchaseDelivery } from '../../rules/estates/purchase-delivery.ts'
@@ -17,7 +16,6 @@ import {
   assertOwnAccount,
   assertUnchanged,
   defineEstateCommand,
-  type EstateCommandWork,
   existingProperty,
   isOpenProperty,
   putRecord,
@@ -66,7 +64,7 @@ export const estateDelivery = defineEstateCommand({
     const property = usableProperty(work, order.propertyId)
     assertOwnAccount(work, order.purseId)
     must(
-      context.actor.role === 'dm' || isPartyAt(work, property),
+      context.actor.role === 'dm' || isAtProperty(context.before, property, undefined, context.actor),
       'Place delivery orders at the property, or send a pre-approved supply order to its manager by post.',
     )
     assertMayRule(work)
@@ -74,12 +72,6 @@ export const estateDelivery = defineEstateCommand({
     purchaseDelivery(work, order, commandId)
   },
 })
-
-/** Whether the party is there; of a divided one, players aren't told where others are. */
-function isPartyAt({ table, context }: EstateCommandWork, property: Holding): boolean {
-  const { role, purseIds } = context.actor
-  return isAtProperty(table, property, undefined, role === 'player' ? purseIds : undefined)
-}
 
 function assertDeliveryPriceShown(context: CommandContext, { stockId, purseId }: DeliveryOrder): void {
   const { before } = context
@@ -98,7 +90,7 @@ export const estateShipment = defineEstateCommand({
   propertyOf: ({ shipmentId }, { propertyOperations }) =>
     findById(propertyOperations?.shipments ?? [], shipmentId)?.propertyId,
   run(work, { shipmentId, action, override }) {
-    const { operations, goods, day } = work
+    const { context, operations, goods, day } = work
     const shipment = operations.shipments.find((candidate) => candidate.id === shipmentId)
     if (!shipment || !isOpenRecord('shipments', shipment) || !isOpenProperty(work, shipment.propertyId))
       refuse('This shipment is closed.')
@@ -111,7 +103,7 @@ export const estateShipment = defineEstateCommand({
     }
     assertOwnAccount(work, shipment.ownerId)
     must(
-      override || isPartyAt(work, property),
+      override || isAtProperty(context.before, property, undefined, context.actor),
       'Retrieve a failed delivery at its destination, or ask the DM for an override.',
     )
     const lot = goods.find(shipment.holdingId) ?? refuse('The shipment goods are missing.')

@@ -4,7 +4,7 @@ import { campaignMinute } from '../../rules/finance/campaign-minute.ts'
 import { dueCharacterDowntimes } from '../../rules/party/due-character-downtimes.ts'
 import { placementAfterDowntime } from '../../rules/party/placement-after-downtime.ts'
 import type { CommandContext } from '../command-context.ts'
-import { storePlacement } from '../store-placement.ts'
+import { storePlacement } from '../../rules/party/store-placement.ts'
 
 /** Brings back those whose time away is over, now that the campaign's clock moved on. */
 export function finishDueDowntimes(context: CommandContext, finance: FinanceState): void {

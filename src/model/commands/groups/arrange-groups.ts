@@ -7,7 +7,7 @@ import { groupBadge } from '../../rules/party/group-badge.ts'
 import { activeGroupId, purseGroupId } from '../../rules/party/party-groups.ts'
 import { journeyUnderWay } from '../../rules/travel/journeys.ts'
 import { defineCommand } from '../define-command.ts'
-import { storePlacement } from '../store-placement.ts'
+import { storePlacement } from '../../rules/party/store-placement.ts'
 import { draftGroup, draftWorld } from './draft-group.ts'
 import {
   assertGroup,

@@ -2,7 +2,7 @@ import type { PartyGroup } from '../../records/party/party-group.ts'
 import { characterPlacement } from '../../rules/party/character-placement.ts'
 import { groupMembers } from '../../rules/party/group-members.ts'
 import type { CommandContext } from '../command-context.ts'
-import { storePlacement } from '../store-placement.ts'
+import { storePlacement } from '../../rules/party/store-placement.ts'
 import { withdrawJourneysOf } from '../travel/withdraw-journeys.ts'
 import { draftGroup, draftWorld } from './draft-group.ts'
 

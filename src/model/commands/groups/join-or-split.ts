@@ -15,7 +15,7 @@ import { activeGroupId, activeGroups, groupPlace, purseGroupId } from '../../rul
 import { placeKeyName, placeLocationId } from '../../rules/world/place-keys.ts'
 import type { GroupChange } from '../../rules/world/zone-travel.ts'
 import type { CommandContext } from '../command-context.ts'
-import { storePlacement } from '../store-placement.ts'
+import { storePlacement } from '../../rules/party/store-placement.ts'
 import { writeMapEvent } from '../tabletop/open-map.ts'
 import { draftWorld } from './draft-group.ts'
 import { joinGroups } from './join-groups.ts'

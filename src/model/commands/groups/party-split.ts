@@ -16,7 +16,7 @@ import { nextGroupLetter } from '../../rules/party/group-badge.ts'
 import { activeGroupId, activeGroups, partyGroups, purseGroupId } from '../../rules/party/party-groups.ts'
 import { journeyUnderWay } from '../../rules/travel/journeys.ts'
 import { defineCommand } from '../define-command.ts'
-import { storePlacement } from '../store-placement.ts'
+import { storePlacement } from '../../rules/party/store-placement.ts'
 import {
   assertLocation,
   assertMayArrange,

@@ -19,7 +19,8 @@ import { storedPlacement } from '../../rules/party/character-placement.ts'
 import { groupIdsForPurse } from '../../rules/party/group-members.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
-import { storePlacement } from '../store-placement.ts'
+import { leaveShip } from '../../rules/fleet/board-ship.ts'
+import { storePlacement } from '../../rules/party/store-placement.ts'
 import { createNpc } from './create-npc.ts'
 import { writeThread } from './write-thread.ts'
 import { tradeSideAccount } from './settle-barter.ts'
@@ -66,6 +67,7 @@ export const npcSave = defineCommand({
     if (placement) {
       must(!moves || !placement.downtime, "Cancel this character's downtime before moving them.")
       const { groupId: _, ...place } = placement
+      if (moves) leaveShip({ table: context.before, draft: context.draft }, npc.id)
       const there = moves ? { ...place, inParty: false, locationId: npc.locationId } : placement
       storePlacement(context, { ...there, visible: npc.visible })
     }

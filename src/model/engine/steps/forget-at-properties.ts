@@ -4,7 +4,7 @@ import { isCharacter } from '../../checks/estates/property-index.ts'
 import type { CommandRun } from '../../commands/command-run.ts'
 import type { CampaignTable, TableDraft } from '../../records/campaign-table.ts'
 import { isOpenRecord } from '../../rules/estates/list-room.ts'
-import { goneFrom } from './gone-from.ts'
+import { goneFrom } from '../../base/gone-from.ts'
 
 /** Whoever is gone works nowhere and is let in nowhere, and a shop that is gone takes no letters. */
 export function forgetAtProperties(after: CampaignTable, { before }: CommandRun): CampaignTable {

@@ -2,7 +2,7 @@ import { createDraft, finishDraft } from '../../base/draft.ts'
 import type { CommandRun } from '../../commands/command-run.ts'
 import type { CampaignTable, TableDraft } from '../../records/campaign-table.ts'
 import type { Quest } from '../../records/quests/quest.ts'
-import { goneFrom } from './gone-from.ts'
+import { goneFrom } from '../../base/gone-from.ts'
 
 /** Quests don't speak of people and places that this command took away: one that does could never be saved again. */
 export function forgetInQuests(after: CampaignTable, { before }: CommandRun): CampaignTable {

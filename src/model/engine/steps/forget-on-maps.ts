@@ -4,7 +4,7 @@ import type { CommandRun } from '../../commands/command-run.ts'
 import type { CampaignTable, TableDraft } from '../../records/campaign-table.ts'
 import type { MapRecord } from '../../records/world/map-record.ts'
 import { recordReferenceKey } from '../../records/world/record-reference.ts'
-import { goneFrom } from './gone-from.ts'
+import { goneFrom } from '../../base/gone-from.ts'
 
 /**
  * Whoever and whatever is gone stands on no map, moves nobody there and has no view of it. Players who sell what the DM

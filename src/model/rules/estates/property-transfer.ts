@@ -45,13 +45,15 @@ function assertShipTransferable(table: CampaignTable, propertyId: string): void 
   )
 }
 
-/** Drops what a property was run by; what it finished stays as history. */
+/** Drops what a property was run by, and whoever asked to board it has their answer; the rest stays as history. */
 export function removePropertyRecords(draft: TableDraft, propertyId: string): void {
   const { propertyOperations: operations, fleet } = draft.journal
   const isElsewhere = (record: { propertyId: string | null }) => record.propertyId !== propertyId
   if (fleet) {
     fleet.vessels = fleet.vessels.filter(isElsewhere)
     fleet.facilities = fleet.facilities.filter(isElsewhere)
+    for (const request of fleet.boarding.filter((asked) => !isElsewhere(asked)))
+      if (request.status === 'pending') request.status = 'denied'
   }
   if (operations) {
     operations.sites = operations.sites.filter(isElsewhere)

@@ -1,6 +1,6 @@
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { CharacterPosition } from '../../records/party/character-position.ts'
-import { activeGroupId } from './party-groups.ts'
+import { groupToReturnTo } from './group-members.ts'
 
 /** Where somebody comes back to when the time away ends: to the group it left, or to the one that took that group in. */
 export function placementAfterDowntime(
@@ -13,6 +13,6 @@ export function placementAfterDowntime(
     ...position,
     inParty: returnInParty,
     locationId: returnLocationId,
-    groupId: activeGroupId(table, returnGroupId),
+    groupId: groupToReturnTo(table, returnGroupId),
   }
 }

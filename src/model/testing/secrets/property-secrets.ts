@@ -3,7 +3,8 @@ import { emptyPropertyOperations, type PropertyOperationsState } from '../../rec
 import type { PropertySite } from '../../records/estates/property-site.ts'
 import { emptyFinance } from '../../records/finance/finance-state.ts'
 import { defaultShipConfig } from '../../records/fleet/default-ship-config.ts'
-import { emptyFleet } from '../../records/fleet/fleet-state.ts'
+import { emptyFleet, type FleetState } from '../../records/fleet/fleet-state.ts'
+import type { ShipFacility } from '../../records/fleet/ship-facility.ts'
 import type { Vessel } from '../../records/fleet/vessel.ts'
 import type { ServiceOffer } from '../../records/places/service-offer.ts'
 import type { ServiceOrder } from '../../records/places/service-order.ts'
@@ -13,20 +14,22 @@ import { barnJob } from '../estate.ts'
 import { greta } from '../staffed-mill.ts'
 import type { Secret, Truth } from './secret.ts'
 
-/** What goes on at Ben's house, and what only the DM knows of Ana's ship. */
+/** What goes on at Ben's house and on his ship, which lies in a private dock, and what only the DM knows of Ana's ship. */
 export const propertySecrets: Secret = (draft, truth) => {
   const { holdings, journal } = draft
-  const { text, extra } = truth
+  const { text, copper, extra } = truth
   const property = { kind: 'property', unitCopper: 5000 } as const
   holdings.push(holding({ ...property, id: 'ship', name: 'Ship' }))
   holdings.push(holding({ ...property, id: 'house', purseId: 'ben', name: text }))
+  holdings.push(holding({ ...property, id: 'hulk', purseId: 'ben', name: text, locationId: 'city' }))
+  const config = defaultShipConfig()
   const siteOf = (propertyId: string): PropertySite => ({
     propertyId,
-    templateKey: propertyId,
+    templateKey: propertyId === 'hulk' ? 'ship' : propertyId,
     enabled: true,
     access: 'owner',
     accessPurseIds: [],
-    capacityWeight: null,
+    capacityWeight: propertyId === 'house' ? null : config.stats.cargoWeight,
     completedTemplates: [],
     notes: text,
   })
@@ -41,10 +44,10 @@ export const propertySecrets: Secret = (draft, truth) => {
     })),
   )
   if (extra) materials.push({ key: 'gold', name: text, unit: 'bar' })
-  sites.push(...['ship', 'house'].map(siteOf))
+  sites.push(...['ship', 'house', 'hulk'].map(siteOf))
   runHouse(draft, journal.propertyOperations, truth)
   const vessel: Vessel = {
-    ...defaultShipConfig(),
+    ...config,
     propertyId: 'ship',
     mode: 'docked',
     facilityId: null,
@@ -53,7 +56,61 @@ export const propertySecrets: Secret = (draft, truth) => {
     expenseRemainder: 0,
     dmNotes: text,
   }
-  journal.fleet = { ...emptyFleet(), vessels: [vessel] }
+  // A ship with arrears doesn't change hands, or Ana would learn of it.
+  const hulk: Vessel = { ...vessel, propertyId: 'hulk', facilityId: 'slip', installed: [text], arrearsCopper: copper }
+  journal.fleet = { ...emptyFleet(), vessels: [vessel, hulk], facilities: [privateDock('slip', truth)] }
+  if (extra) hideTraffic(journal.fleet, truth)
+}
+
+const privateDock = (id: string, { text, copper }: Truth): ShipFacility => ({
+  id,
+  propertyId: null,
+  name: text,
+  locationId: 'city',
+  public: false,
+  accessPurseIds: ['ben'],
+  slots: 5,
+  maxLengthFeet: 100,
+  maxDimensions: text,
+  dockCopper: copper,
+  dryCopper: copper,
+  yardCopper: copper,
+  repair: true,
+  upgrades: true,
+})
+
+/** Another dock, and who comes and goes where Ana isn't let in. */
+function hideTraffic({ facilities, boarding, voyages }: FleetState, truth: Truth): void {
+  const { text, copper } = truth
+  facilities.push(privateDock('cove', truth))
+  boarding.push({
+    id: 'wish',
+    propertyId: 'hulk',
+    purseId: 'ben',
+    action: 'board',
+    status: 'pending',
+    requestedBy: 'bens-seat',
+  })
+  voyages.push({
+    id: 'run',
+    propertyId: 'hulk',
+    originId: 'city',
+    destinationId: 'city',
+    destinationFacilityId: 'cove',
+    durationMinutes: 1440,
+    elapsedMinutes: 0,
+    budgetCopper: copper,
+    spentCopper: 0,
+    travelExpenseRemainder: 0,
+    payerId: 'ben',
+    captainId: null,
+    crewPurseIds: ['ben'],
+    status: 'proposed',
+    message: text,
+    requestedBy: 'bens-seat',
+    routeVersion: 1,
+    routeNotes: text,
+  })
 }
 
 /** Work, staff, tenants, goods and post of the house; and Ana's own rope, which she left there when she was let in. */

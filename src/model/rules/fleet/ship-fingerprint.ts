@@ -1,0 +1,29 @@
+import { canonicalHash } from '../../base/canonical-hash.ts'
+import type { CampaignTable } from '../../records/campaign-table.ts'
+import { readPropertyOperations } from '../../records/estates/property-operations.ts'
+import { readFleet } from '../../records/fleet/fleet-state.ts'
+import type { Holding } from '../../records/items/holding.ts'
+import { redactForTable } from '../items/redact-unidentified.ts'
+import { shipHolding } from './ship-records.ts'
+
+/**
+ * Changes with the ship, its cargo and the work on it. Whoever may use the ship comes to the same as the DM, so it is made
+ * of what all of them see.
+ */
+export function shipFingerprint(table: CampaignTable, propertyId: string): string {
+  const isHere = (record: { propertyId: string }) => record.propertyId === propertyId
+  const vessel = readFleet(table.journal.fleet).vessels.find(isHere)
+  return canonicalHash(
+    redactForTable(table, {
+      vessel: vessel ? { ...vessel, dmNotes: '' } : null,
+      holding: shipHolding(table, propertyId),
+      cargo: table.holdings.filter(({ custody }) => custody?.propertyId === propertyId).map(withoutAttunement),
+      jobs: readPropertyOperations(table.journal.propertyOperations).jobs.filter(isHere),
+    }),
+  )
+}
+
+/** Players don't see what others are attuned to. */
+function withoutAttunement({ attuned: _, ...holding }: Holding): Omit<Holding, 'attuned'> {
+  return holding
+}
