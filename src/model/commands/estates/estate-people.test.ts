@@ -8,7 +8,8 @@ import type { EstateLetter } from '../../records/estates/estate-post.ts'
 import { mostPropertyRecords } from '../../records/estates/property-operations.ts'
 import type { FinanceRule } from '../../records/finance/finance-rule.ts'
 import { emptyFinance } from '../../records/finance/finance-state.ts'
-import { dm, holding, marketEvent, money, player, shop } from '../../testing/campaign.ts'
+import { emptyWorld } from '../../records/world/world-state.ts'
+import { dm, holding, marketEvent, money, player, position, shop } from '../../testing/campaign.ts'
 import { tryAt } from '../../testing/estate.ts'
 import { greta, staffedMill } from '../../testing/staffed-mill.ts'
 import { playerView } from '../../view/player-view.ts'
@@ -225,6 +226,22 @@ describe('a delivery', () => {
     expect(tryAt(sent, ana, { ...fetching, override: true })).toMatch('Only the DM')
     expect(tryAt(sent, ben, fetching)).toMatch('This shipment is closed.')
   })
+})
+
+test('what the party bought is fetched by those who are there, whatever a hidden group does', () => {
+  const scouts = { id: 'scouts', name: 'Scouts', colour: 'blue', status: 'active', createdAt: 1, hidden: true } as const
+  const world = {
+    ...emptyWorld(),
+    groups: [{ ...scouts, locationId: 'docks' }],
+    characterPositions: [position({ purseId: 'ben', groupId: 'scouts' })],
+  }
+  const property = holding({ id: 'mill', purseId: 'fund', kind: 'property', locationId: 'docks' })
+  const split = staffedMill({ at: 'mill', holdings: [property], journal: { world } })
+  const order = { propertyId: 'mill', stockId: 'timber', materialKey: 'timber', deliveryDays: 3, deliveryCopper: 0 }
+  const sent = applyCommand(split, dm, { ...order, id: 'd', kind: 'estate-delivery', purseId: 'fund', quantity: 1 })
+  const fetching = { id: 'f', kind: 'estate-shipment', shipmentId: 'd', action: 'return' }
+  expect(tryAt(sent, player('ana', 'fund'), fetching)).toMatch('Retrieve a failed delivery at its destination')
+  expect(operationsOf(done(sent, player('ben', 'fund'), fetching))?.shipments).toMatchObject([{ status: 'cancelled' }])
 })
 
 describe('a letter', () => {
