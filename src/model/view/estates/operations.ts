@@ -6,6 +6,7 @@ import { shownListings, shownShopIds } from '../goods/shops.ts'
 import { shownCommodities } from '../goods/trade-economy.ts'
 import { ownPurses, seat } from '../setting.ts'
 import { viewPart } from '../viewing.ts'
+import { ownFleet } from './fleet.ts'
 import { openProperties } from './open-properties.ts'
 
 /** What goes on at the properties that are open to the viewer. Who else is let in there, and what for, is the DM's. */
@@ -78,8 +79,9 @@ export const shownOperations = viewPart(
     shownGoodsKeys(viewing),
     shownCommodities(viewing),
     shownForges(viewing),
+    ownFleet(viewing),
   ],
-  (stored, own, templates, goods, commodities, forges): PropertyOperationsState | undefined => {
+  (stored, own, templates, goods, commodities, forges, { vessels }): PropertyOperationsState | undefined => {
     if (!stored) return undefined
     const used = new Set([
       ...goods.materials,
@@ -88,6 +90,9 @@ export const shownOperations = viewPart(
       ...own.jobs.flatMap(({ recipe }) => recipeMaterials(recipe)),
       ...commodities.map(({ materialKey }) => materialKey),
       ...forges.flatMap((forge) => forge.materials.map(({ materialKey }) => materialKey)),
+      ...vessels.flatMap(({ repairMaterials, upgrades }) =>
+        [repairMaterials, ...upgrades.map(({ materials }) => materials)].flat().map(({ materialKey }) => materialKey),
+      ),
     ])
     const materials = readPropertyOperations(stored).materials.filter(({ key }) => used.has(key))
     return { templates, materials, ...own }
