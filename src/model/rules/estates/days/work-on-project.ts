@@ -3,6 +3,7 @@ import { attempt, must, refuse } from '../../../base/refusal.ts'
 import type { PropertyJob } from '../../../records/estates/property-job.ts'
 import type { RecipeStage } from '../../../records/estates/property-recipe.ts'
 import { minutesOfDay } from '../../finance/campaign-minute.ts'
+import { shipWorkBlocker } from '../../fleet/ship-work.ts'
 import { finishProject } from '../finish-project.ts'
 import { jobStages } from '../job-stages.ts'
 import { productionReady } from '../operating-readiness.ts'
@@ -31,7 +32,9 @@ export function workOnProject(today: EstateDay, job: PropertyJob): void {
 }
 
 function assertMayGoOn(today: EstateDay, job: PropertyJob, { requirement }: RecipeStage): void {
-  const { operations, goods, day, evening } = today
+  const { draft, operations, goods, day, evening } = today
+  const blocker = shipWorkBlocker(draft.journal.fleet, job)
+  if (blocker) refuse(blocker)
   const site = siteOf(today, job.propertyId)
   if (!site?.enabled) refuse('Property operations are disabled.')
   must(
