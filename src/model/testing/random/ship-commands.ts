@@ -99,7 +99,7 @@ export const randomShipCommands: readonly CommandMaker[] = [
     return { kind: 'ship-board-review', requestId: before?.id, before, approve: chance.below(4) > 0 }
   },
   proposeVoyage,
-  forPlayers(proposeVoyage),
+  forPlayers((table, chance) => proposeVoyage(table, chance)),
   (table, chance) => {
     const { voyage: before } = onGull(table)
     const status = chance.pick(['active', 'active', 'denied'] as const)
@@ -128,7 +128,7 @@ export const randomShipCommands: readonly CommandMaker[] = [
   }),
   (table) => ({ kind: 'ship-berth', ...asSeen(table), facilityId: 'dock', mode: 'shipyard' }),
   orderWork,
-  forPlayers(orderWork),
+  forPlayers((table, chance) => orderWork(table, chance)),
   seeToWork,
   forPlayers((table) => ({ kind: 'ship-berth', ...asSeen(table), facilityId: null, mode: 'docked' })),
   (table, chance) => {
