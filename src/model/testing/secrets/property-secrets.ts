@@ -19,7 +19,7 @@ export const propertySecrets: Secret = (draft, truth) => {
   const { holdings, journal } = draft
   const { text, copper, extra } = truth
   const property = { kind: 'property', unitCopper: 5000 } as const
-  holdings.push(holding({ ...property, id: 'ship', name: 'Ship', locationId: 'city' }))
+  holdings.push(holding({ ...property, id: 'ship', name: 'Ship' }))
   holdings.push(holding({ ...property, id: 'house', purseId: 'ben', name: text }))
   holdings.push(holding({ ...property, id: 'hulk', purseId: 'ben', name: text, locationId: 'city' }))
   const config = defaultShipConfig()
@@ -58,38 +58,27 @@ export const propertySecrets: Secret = (draft, truth) => {
   }
   // A ship with arrears doesn't change hands, or Ana would learn of it.
   const hulk: Vessel = { ...vessel, propertyId: 'hulk', facilityId: 'slip', installed: [text], arrearsCopper: copper }
-  journal.fleet = { ...emptyFleet(), vessels: [vessel, hulk], facilities: [quay, privateDock('slip', truth)] }
+  journal.fleet ??= emptyFleet()
+  journal.fleet.vessels.push(vessel, hulk)
+  journal.fleet.facilities.push(privateDock('slip', truth))
   if (extra) hideTraffic(journal.fleet, truth)
 }
 
-/** For everybody. */
-const quay: ShipFacility = {
-  id: 'quay',
-  propertyId: null,
-  name: 'Quay',
-  locationId: 'city',
-  public: true,
-  accessPurseIds: [],
-  slots: 5,
-  maxLengthFeet: 100,
-  maxDimensions: '',
-  dockCopper: 5,
-  dryCopper: 5,
-  yardCopper: 5,
-  repair: true,
-  upgrades: true,
-}
-
 const privateDock = (id: string, { text, copper }: Truth): ShipFacility => ({
-  ...quay,
   id,
+  propertyId: null,
   name: text,
+  locationId: 'city',
   public: false,
   accessPurseIds: ['ben'],
+  slots: 5,
+  maxLengthFeet: 100,
   maxDimensions: text,
   dockCopper: copper,
   dryCopper: copper,
   yardCopper: copper,
+  repair: true,
+  upgrades: true,
 })
 
 /** Another dock, and who comes and goes where Ana isn't let in. */
