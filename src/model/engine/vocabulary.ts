@@ -4,6 +4,7 @@ import type { CommandDefinition } from '../commands/define-command.ts'
 import { estateCommands } from '../commands/estates/index.ts'
 import { factionCommands } from '../commands/factions/index.ts'
 import { financeCommands } from '../commands/finance/index.ts'
+import { fleetCommands } from '../commands/fleet/index.ts'
 import { groupCommands } from '../commands/groups/index.ts'
 import { itemCommands } from '../commands/items/index.ts'
 import { journalCommands } from '../commands/journal/index.ts'
@@ -40,6 +41,7 @@ const definitions = [
   ...shopCommands,
   ...propertyCommands,
   ...estateCommands,
+  ...fleetCommands,
   ...smithingCommands,
   ...libraryCommands,
   ...treasureCommands,

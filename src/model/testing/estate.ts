@@ -138,6 +138,7 @@ export function tryAt(table: CampaignTable, actor: Actor, command: object): Camp
     const [own, rooms] = [shown, done].map((after) => playerView(after, actor, { directory: true }))
     expect(own?.holdings).toEqual(rooms?.holdings)
     expect(own?.journal.propertyOperations).toEqual(rooms?.journal.propertyOperations)
+    expect(own?.journal.fleet).toEqual(rooms?.journal.fleet)
   }
   return done
 }

@@ -1,3 +1,5 @@
+import { refuse } from '../base/refusal.ts'
+import type { Actor } from '../records/actor.ts'
 import type { CampaignTable } from '../records/campaign-table.ts'
 import type { PropertyTemplate } from '../records/estates/property-template.ts'
 import { defaultShipConfig } from '../records/fleet/default-ship-config.ts'
@@ -9,12 +11,14 @@ import type { Holding } from '../records/items/holding.ts'
 import type { PartyGroup } from '../records/party/party-group.ts'
 import { emptyWorld } from '../records/world/world-state.ts'
 import { newPropertySite } from '../rules/estates/setup-purchased-property.ts'
+import { shipFingerprint } from '../rules/fleet/ship-fingerprint.ts'
+import { playerView } from '../view/player-view.ts'
 import { holding, position, purse } from './campaign.ts'
-import { barnTemplate, estate, millTemplate } from './estate.ts'
+import { barnTemplate, estate, millTemplate, tryAt } from './estate.ts'
 
 export const aboardGull = { kind: 'property', propertyId: 'gull' } as const
 
-const shipTemplate: PropertyTemplate = {
+export const shipTemplate: PropertyTemplate = {
   key: 'ship',
   name: 'Ship',
   propertyType: 'other',
@@ -132,3 +136,24 @@ export function harbour({ vessel, cargo = [], fleet }: Harbour = {}): CampaignTa
     },
   })
 }
+
+/** Somebody sends a command about the Gull. */
+export type Step = readonly [actor: Actor, command: { kind: string; [field: string]: unknown }]
+
+/** What comes of it, or the sentence that refuses it. Whoever decides on it sees the ship as it is. */
+export function tryAtGull(table: CampaignTable, [actor, command]: Step): CampaignTable | string {
+  const before = shipFingerprint(playerView(table, actor, { directory: true }), 'gull')
+  const sent = { id: `c${table.journal.events.length}`, propertyId: 'gull', before, ...command }
+  return tryAt(table, actor, JSON.parse(JSON.stringify(sent)) as object)
+}
+
+export function afterAtGull(start: CampaignTable, ...steps: readonly Step[]): CampaignTable {
+  return steps.reduce((table, step) => {
+    const done = tryAtGull(table, step)
+    return typeof done === 'string' ? refuse(done) : done
+  }, start)
+}
+
+export const fleetOf = ({ journal }: CampaignTable) => journal.fleet ?? refuse('There is no fleet.')
+export const gullOf = (table: CampaignTable) =>
+  fleetOf(table).vessels.find(({ propertyId }) => propertyId === 'gull') ?? refuse('There is no ship.')

@@ -6,10 +6,7 @@ import { followCampaign, showNewest } from '#ledger/snapshot.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { debtFromLoanRequest } from '#model/records/finance/finance-loan.ts'
 import type { FinanceRule } from '#model/records/finance/finance-rule.ts'
-import { parseFinance } from '#model/records/finance/finance-state.ts'
-import { defaultShipConfig } from '#model/records/fleet/default-ship-config.ts'
-import { emptyFleet } from '#model/records/fleet/fleet-state.ts'
-import type { Vessel } from '#model/records/fleet/vessel.ts'
+import { emptyFinance, parseFinance } from '#model/records/finance/finance-state.ts'
 import { emptyTradeEconomy } from '#model/records/trade/trade-economy.ts'
 import { campaign, money, purse } from '#model/testing/campaign.ts'
 import { project, recipe, workingMill } from '#model/testing/working-mill.ts'
@@ -113,20 +110,11 @@ test('what the days build, and what is in its way, is read before they pass', as
 })
 
 test('where days can’t pass, the reason stands beside what was asked for', async () => {
-  const ship: Vessel = {
-    ...defaultShipConfig(),
-    propertyId: 'ship',
-    mode: 'docked',
-    facilityId: null,
-    installed: [],
-    arrearsCopper: 5,
-    expenseRemainder: 0,
-    dmNotes: '',
-  }
-  await open(campaign({ purses, journal: { fleet: { ...emptyFleet(), vessels: [ship] } } }), 'downtime')
+  const rules = [{ ...rent, holdingId: 'gone' }]
+  await open(campaign({ purses, journal: { finance: { ...emptyFinance(), rules } } }), 'downtime')
   await fill('Downtime description', 'The long rain')
   await press('Preview downtime')
-  await screen.findByText(/can’t let days pass over a ship that costs money/)
+  await screen.findByText(/^Inventory source for “A room” is missing/)
   expect(screen.getByLabelText<HTMLInputElement>('Downtime description').value).toBe('The long rain')
 })
 

@@ -68,7 +68,8 @@ export function defineEstateCommand<
   })
 }
 
-function estateWork(context: CommandContext): EstateCommandWork {
+/** What a command needs to change how properties are run. */
+export function estateWork(context: CommandContext): EstateCommandWork {
   const { before, draft, now } = context
   draft.journal.finance ??= emptyFinance()
   draft.journal.propertyOperations ??= emptyPropertyOperations()

@@ -6,6 +6,7 @@ import { type PropertyJob, propertyJobSchema } from '../../records/estates/prope
 import { jobStages } from '../../rules/estates/job-stages.ts'
 import { addInPlaceOfClosed, isOpenRecord } from '../../rules/estates/list-room.ts'
 import { siteTemplates } from '../../rules/estates/property-storage.ts'
+import { applyCompletedShipWork } from '../../rules/fleet/ship-work.ts'
 import { releaseMaterials, reserveStageMaterials } from '../../rules/estates/stage-materials.ts'
 import {
   assertUnchanged,
@@ -46,6 +47,7 @@ export const estateJob = defineEstateCommand({
       const isStale = isReady && saved.message.startsWith('Waiting for ')
       if (isStale) saved.message = `Ready for ${jobStages(saved)[saved.stage]?.name}.`
     }
+    if (saved.status === 'completed') applyCompletedShipWork(work, saved)
     const place = stored.jobs.findIndex((candidate) => candidate.id === job.id)
     if (place >= 0) operations.jobs.splice(place, 1)
     addInPlaceOfClosed(operations, 'jobs', saved)

@@ -7,11 +7,13 @@ import type { ServiceOrder } from '../../records/places/service-order.ts'
 import type { ServiceProvider } from '../../records/places/service-provider.ts'
 import { readServices } from '../../records/places/services-state.ts'
 import { mapGridSchema } from '../../records/world/map-grid.ts'
+import { characterLocationId } from '../../rules/party/character-location.ts'
 import { wasNeverStarted } from '../../rules/places/order-status.ts'
 import { buildReviewQueue } from '../../rules/review/review-queue.ts'
 import { quoteServiceOrder } from '../../rules/services/quote-service-order.ts'
 import { quoteRumourPurchase } from '../../rules/services/rumours.ts'
 import { dm, holding, money, player, position, purse } from '../../testing/campaign.ts'
+import { atSea } from '../../testing/ship-at-sea.ts'
 import { playerView } from '../../view/player-view.ts'
 import { coachOffer, offersByKind, orderRequest, person, serviceProvider, serviceTown } from '../../testing/services.ts'
 
@@ -211,6 +213,26 @@ describe('a letter', () => {
     const arrived = pass(pass(sent, 4), 3)
     expect(toldOf(arrived)).toEqual(['completed', 'Delivered campaign day 16. In your thread with Elm.'])
     expect(thread(arrived, 'elm')).toEqual(['Come home.'])
+  })
+
+  test('arrives although a ship comes to port on the same day', () => {
+    const { holdings, purses, journal } = atSea()
+    const { fleet, propertyOperations, world } = journal
+    const { npcs = [], conversations = [] } = sent.journal.world ?? {}
+    const aboard = {
+      ...sent,
+      holdings: [...sent.holdings, ...holdings],
+      purses: [...sent.purses, ...purses.filter(({ id }) => id === 'cleo' || id === 'fund')],
+      journal: {
+        ...sent.journal,
+        fleet,
+        propertyOperations,
+        ...(world && { world: { ...world, npcs, conversations } }),
+      },
+    }
+    const arrived = pass(aboard as CampaignTable, 4)
+    expect(thread(arrived, 'elm')).toEqual(['Come home.'])
+    expect(characterLocationId(arrived, { id: 'ana' })).toBe('mill')
   })
 
   test('whose recipient is gone waits for the DM', () => {

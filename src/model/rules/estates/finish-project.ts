@@ -1,6 +1,7 @@
 import { derivedId } from '../../base/derived-id.ts'
 import { refuse } from '../../base/refusal.ts'
 import type { PropertyJob } from '../../records/estates/property-job.ts'
+import { applyCompletedShipWork } from '../fleet/ship-work.ts'
 import type { EstateWork } from './estate-work.ts'
 import { assertStorageCapacity } from './property-storage.ts'
 import { consumeMaterials } from './stage-materials.ts'
@@ -23,6 +24,7 @@ export function assertRoomForOutput({ operations, goods }: EstateWork, { id, pro
 /** A project is done: its materials are gone, and what it was for is there. */
 export function finishProject(work: EstateWork, job: PropertyJob, { message, notes }: Finished): void {
   assertRoomForOutput(work, job)
+  applyCompletedShipWork(work, job)
   const { goods, draft, day } = work
   const { propertyId, recipe } = job
   consumeMaterials(work, job)

@@ -1,7 +1,5 @@
 import { describe, expect, test } from 'vitest'
 import { readPropertyOperations } from '../../records/estates/property-operations.ts'
-import { readFleet } from '../../records/fleet/fleet-state.ts'
-import { defaultShipConfig } from '../../records/fleet/default-ship-config.ts'
 import { debtFromLoanRequest, type FinanceLoan } from '../../records/finance/finance-loan.ts'
 import type { FinanceRule } from '../../records/finance/finance-rule.ts'
 import type { PropertyCondition } from '../../records/property/property-particulars.ts'
@@ -131,34 +129,10 @@ describe('rent', () => {
   )
 })
 
-describe('days', () => {
-  const ship = (dockedCopper: number) =>
-    readFleet({
-      vessels: [
-        {
-          ...defaultShipConfig(),
-          dockedCopper,
-          propertyId: 'cog',
-          mode: 'docked',
-          facilityId: null,
-          installed: [],
-          arrearsCopper: 0,
-          expenseRemainder: 0,
-          dmNotes: '',
-        },
-      ],
-    })
-
-  test('don’t pass over a ship that costs money every day', () =>
-    expect(() => quoteDowntimeFinances(campaign({ journal: { fleet: ship(5) } }), 3)).toThrow(
-      'can’t let days pass over a ship that costs money every day yet',
-    ))
-
-  test('pass over what rests', () =>
-    expect(quoteDowntimeFinances(campaign({ journal: { fleet: ship(0) } }), 3)).toMatchObject({
-      loans: [],
-      rules: [],
-      lines: [],
-      balances: [{ purseId: 'ana', before: 10_000, after: 10_000 }],
-    }))
-})
+test('days without any business leave every purse as it is', () =>
+  expect(quoteDowntimeFinances(campaign(), 3)).toMatchObject({
+    loans: [],
+    rules: [],
+    lines: [],
+    balances: [{ purseId: 'ana', before: 10_000, after: 10_000 }],
+  }))

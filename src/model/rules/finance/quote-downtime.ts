@@ -2,7 +2,6 @@ import { must } from '../../base/refusal.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { DowntimeQuote } from '../../records/finance/downtime-quote.ts'
 import { parseFinance } from '../../records/finance/finance-state.ts'
-import { assertDaysCanPass } from './assert-days-can-pass.ts'
 import { Balances } from './balances.ts'
 import { settleAgreements } from './downtime/agreements.ts'
 import type { DaysOutcome, DowntimeStep, QuotedDays } from './downtime/downtime-step.ts'
@@ -40,7 +39,6 @@ export function workOutHours(table: CampaignTable, days: number, evening: Quoted
 }
 
 function outcomeOf(taken: readonly DowntimeStep[], table: CampaignTable, days: number, choices: Choices): DaysOutcome {
-  assertDaysCanPass(table, days)
   const finance = parseFinance(table.journal.finance)
   const balances = new Balances(table.purses)
   const quoted = { journeyIds: [], ...choices, table, finance, days, balances }

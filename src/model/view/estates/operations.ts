@@ -1,4 +1,5 @@
 import { type PropertyOperationsState, readPropertyOperations } from '../../records/estates/property-operations.ts'
+import { readFleet } from '../../records/fleet/fleet-state.ts'
 import { recipeMaterials } from '../../rules/estates/recipe-materials.ts'
 import { shownForges } from '../forges.ts'
 import { shownGoodsKeys } from '../goods/holdings.ts'
@@ -70,6 +71,16 @@ const shownTemplates = viewPart(
   },
 )
 
+/** What repairs and upgrades of the ships take that are open to the viewer. */
+const shipMaterials = viewPart(
+  (viewing) => [viewing.table.journal.fleet, openProperties(viewing)],
+  (fleet, open) =>
+    readFleet(fleet)
+      .vessels.filter(({ propertyId }) => open.has(propertyId))
+      .flatMap(({ repairMaterials, upgrades }) => [repairMaterials, ...upgrades.map(({ materials }) => materials)])
+      .flatMap((needed) => needed.map(({ materialKey }) => materialKey)),
+)
+
 export const shownOperations = viewPart(
   (viewing) => [
     viewing.table.journal.propertyOperations,
@@ -78,8 +89,9 @@ export const shownOperations = viewPart(
     shownGoodsKeys(viewing),
     shownCommodities(viewing),
     shownForges(viewing),
+    shipMaterials(viewing),
   ],
-  (stored, own, templates, goods, commodities, forges): PropertyOperationsState | undefined => {
+  (stored, own, templates, goods, commodities, forges, atShips): PropertyOperationsState | undefined => {
     if (!stored) return undefined
     const used = new Set([
       ...goods.materials,
@@ -88,6 +100,7 @@ export const shownOperations = viewPart(
       ...own.jobs.flatMap(({ recipe }) => recipeMaterials(recipe)),
       ...commodities.map(({ materialKey }) => materialKey),
       ...forges.flatMap((forge) => forge.materials.map(({ materialKey }) => materialKey)),
+      ...atShips,
     ])
     const materials = readPropertyOperations(stored).materials.filter(({ key }) => used.has(key))
     return { templates, materials, ...own }

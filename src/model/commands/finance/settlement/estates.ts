@@ -2,7 +2,10 @@ import { derivedId } from '../../../base/derived-id.ts'
 import { findById } from '../../../base/index-of-id.ts'
 import { cutText } from '../../../base/text.ts'
 import type { LedgerLine } from '../../../records/ledger/ledger-line.ts'
+import { readFleet } from '../../../records/fleet/fleet-state.ts'
 import type { EstateOutcome } from '../../../rules/estates/days/estate-outcome.ts'
+import { draftGoods } from '../../../rules/estates/estate-work.ts'
+import { moveShip } from '../../../rules/fleet/move-ship.ts'
 import { creditMerchantPurse } from '../../../rules/market/merchant-purse.ts'
 import type { CommandContext } from '../../command-context.ts'
 import { indexOfDraft } from '../../find-draft.ts'
@@ -21,6 +24,7 @@ export const settleEstates: SettlementStep = (context, { estates, receipt }) => 
   }
   storeGoods(context, goods)
   draft.journal.propertyOperations = operations
+  settleShips(context, estates)
   if (tradeEconomy) {
     const receipts = tradeEconomy.receipts.map((trade) => (trade.at === 0 ? { ...trade, at: now } : trade))
     draft.journal.tradeEconomy = { ...tradeEconomy, receipts }
@@ -42,6 +46,22 @@ function postMovement(context: CommandContext, movement: LedgerLine, receiptId: 
   })
   const shop = line.shopId === null ? undefined : context.find('shops', line.shopId)
   if (shop) creditMerchantPurse(shop, -copper)
+}
+
+/**
+ * Everyone aboard goes along with a ship that came to port. The rest of the world stays as it is by now: letters may have
+ * reached people on the same days.
+ */
+function settleShips({ before, draft }: CommandContext, { fleet, goods }: EstateOutcome): void {
+  if (!fleet) return
+  draft.journal.fleet = fleet
+  const work = { table: before, draft, goods: draftGoods(draft) }
+  for (const { propertyId, mode } of readFleet(before.journal.fleet).vessels) {
+    const vessel = fleet.vessels.find((one) => one.propertyId === propertyId)
+    const locationId = findById(goods.changed, propertyId)?.locationId
+    if (mode === 'sailing' && vessel?.mode === 'docked' && locationId)
+      moveShip(work, vessel, { locationId, facilityId: vessel.facilityId })
+  }
 }
 
 /** Only what changed is written: a draft of every good would take longer than the days. */

@@ -24,6 +24,18 @@ export interface EstateDay extends EstateWork {
   readonly notices: EstateNotice[]
   /** The days that characters gave to projects, with fractions. */
   readonly workDays: Map<string, number>
+  /** The last notice of each ship, by property. */
+  readonly shipReports: Map<string, ShipReport>
+}
+
+/** What the DM reads of a ship over some days. */
+export interface ShipReport {
+  notice: EstateNotice
+  paid: number
+  /** The last that was said of its voyage. */
+  news: string
+  /** Why the voyage doesn't go on. */
+  held: string
 }
 
 export const rulesOf = ({ draft }: EstateWork) => draft.journal.finance?.rules ?? []

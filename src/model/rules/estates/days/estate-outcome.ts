@@ -4,6 +4,7 @@ import { cutText } from '../../../base/text.ts'
 import type { CampaignTable } from '../../../records/campaign-table.ts'
 import type { PropertyOperationsState } from '../../../records/estates/property-operations.ts'
 import type { FinanceRule } from '../../../records/finance/finance-rule.ts'
+import { type FleetState, readFleet } from '../../../records/fleet/fleet-state.ts'
 import type { LedgerLine } from '../../../records/ledger/ledger-line.ts'
 import type { TradeEconomy } from '../../../records/trade/trade-economy.ts'
 import type { Balances } from '../../finance/balances.ts'
@@ -20,6 +21,8 @@ export interface EstateOutcome {
   goods: GoodsChanges
   /** How many units shops have less of each line. */
   sold: readonly { id: string; quantity: number }[]
+  /** Absent in a campaign without ships. Whoever is aboard is left to moving those that came to port. */
+  fleet: FleetState | undefined
   /** Only where exchanges took part; its new receipts don't know yet when they were written. */
   tradeEconomy: TradeEconomy | undefined
   rules: FinanceRule[]
@@ -40,9 +43,10 @@ export function estateOutcome(
   balances: Balances,
 ): EstateOutcome {
   for (const { id, coins } of draft.purses) balances.add(id, coinsToCopper(coins) - balances.of(id))
-  const { finance, tradeEconomy } = draft.journal
+  const { finance, tradeEconomy, fleet } = draft.journal
   return {
     operations: keepUntouched(stored, operations),
+    fleet: fleet && keepFleet(readFleet(table.journal.fleet), fleet),
     goods: goods.changes(),
     sold: draft.stock.flatMap(({ id, quantity }, place) => {
       const before = table.stock[place]?.quantity ?? 0
@@ -67,22 +71,32 @@ export function tableAfterTrades(table: CampaignTable, outcome: EstateOutcome | 
 
 /** The section with the very records that the days only copied. */
 function keepUntouched(before: PropertyOperationsState, after: PropertyOperationsState): PropertyOperationsState {
-  const keep = <T extends { id?: string; propertyId?: string }>(old: readonly T[], list: T[]): T[] => {
-    const known = new Map(old.map((record) => [record.id ?? record.propertyId, record]))
-    const kept = list.map((record) => {
-      const original = known.get(record.id ?? record.propertyId)
-      return original && sameParts(original, record) ? original : record
-    })
-    return kept.length === old.length && kept.every((record, place) => record === old[place]) ? (old as T[]) : kept
-  }
   return {
     ...after,
-    sites: keep(before.sites, after.sites),
-    jobs: keep(before.jobs, after.jobs),
-    staff: keep(before.staff, after.staff),
-    rentals: keep(before.rentals, after.rentals),
-    letters: keep(before.letters, after.letters),
-    shipments: keep(before.shipments, after.shipments),
-    standingOrders: keep(before.standingOrders, after.standingOrders),
+    sites: keep(before.sites, after.sites, 'propertyId'),
+    jobs: keep(before.jobs, after.jobs, 'id'),
+    staff: keep(before.staff, after.staff, 'id'),
+    rentals: keep(before.rentals, after.rentals, 'propertyId'),
+    letters: keep(before.letters, after.letters, 'id'),
+    shipments: keep(before.shipments, after.shipments, 'id'),
+    standingOrders: keep(before.standingOrders, after.standingOrders, 'id'),
   }
+}
+
+function keepFleet(before: FleetState, after: FleetState): FleetState {
+  return {
+    ...after,
+    vessels: keep(before.vessels, after.vessels, 'propertyId'),
+    voyages: keep(before.voyages, after.voyages, 'id'),
+    work: keep(before.work, after.work, 'jobId'),
+  }
+}
+
+function keep<T extends object>(old: readonly T[], list: T[], key: keyof T): T[] {
+  const known = new Map(old.map((record) => [record[key], record]))
+  const kept = list.map((record) => {
+    const original = known.get(record[key])
+    return original && sameParts(original, record) ? original : record
+  })
+  return kept.length === old.length && kept.every((record, place) => record === old[place]) ? (old as T[]) : kept
 }

@@ -2,23 +2,23 @@ import { canonicalHash } from '../../../base/canonical-hash.ts'
 import { cutText } from '../../../base/text.ts'
 import type { CampaignTable } from '../../../records/campaign-table.ts'
 import type { PropertyOperationsQuote } from '../../../records/estates/property-operations-quote.ts'
-import { emptyPropertyOperations, type PropertyOperationsState } from '../../../records/estates/property-operations.ts'
+import { emptyPropertyOperations } from '../../../records/estates/property-operations.ts'
+import { readFleet } from '../../../records/fleet/fleet-state.ts'
 import type { LedgerLine } from '../../../records/ledger/ledger-line.ts'
 import { readTradeEconomy } from '../../../records/trade/trade-economy.ts'
 import type { EstateOutcome } from './estate-outcome.ts'
 
 /** What the DM reviews of properties before days pass. A hash tells the rest: another outcome isn't the reviewed one. */
 export function propertyOperationsQuote({ journal }: CampaignTable, outcome: EstateOutcome): PropertyOperationsQuote {
-  const { operations, goods, sold, tradeEconomy, movements, notices, workDays } = outcome
+  const { operations, fleet, goods, sold, tradeEconomy, movements, notices, workDays } = outcome
   const before = journal.propertyOperations ?? emptyPropertyOperations()
   const jobs = newIn(before.jobs, operations.jobs)
   const changes = {
     goods,
     sold,
     movements,
-    operations: Object.entries(operations).map(([name, list]) =>
-      Array.isArray(list) ? newIn<unknown>(before[name as keyof PropertyOperationsState] as [], list) : [],
-    ),
+    operations: newRecords(before, operations),
+    ...(fleet && { fleet: newRecords(readFleet(journal.fleet), fleet) }),
     exchanges: newIn(readTradeEconomy(journal.tradeEconomy).exchanges, tradeEconomy?.exchanges),
   }
   return {
@@ -37,17 +37,24 @@ export function propertyOperationsQuote({ journal }: CampaignTable, outcome: Est
   }
 }
 
+/** Of each list of a section. */
+function newRecords<Section extends object>(before: Section, after: Section): unknown[][] {
+  return Object.entries(after).map(([name, list]) =>
+    Array.isArray(list) ? newIn<unknown>(before[name as keyof Section] as [], list) : [],
+  )
+}
+
 function newIn<T>(before: readonly T[], after: readonly T[] = before): T[] {
   if (before === after) return []
   const known = new Set(before)
   return after.filter((record) => !known.has(record))
 }
 
-/** Each kind of movement once: a project that is paid for on ninety days takes one line. */
+/** Each kind of movement once: a project or a ship that is paid for on ninety days takes one line. */
 function summed(lines: readonly LedgerLine[]): PropertyOperationsQuote['movements'] {
   const sums = new Map<string, PropertyOperationsQuote['movements'][number]>()
   for (const { purseId, copper, summary: text } of lines) {
-    const summary = cutText(text.replace(/, day \d+$/, ''), 500)
+    const summary = cutText(text.replace(/(, day \d+|; \d+ cp unpaid)$/, ''), 500)
     const key = `${purseId} ${summary}`
     const sum = sums.get(key)
     if (sum) Object.assign(sum, { copper: sum.copper - copper, times: sum.times + 1 })

@@ -5,10 +5,12 @@ import { cutText } from '../../../base/text.ts'
 import type { CampaignTable } from '../../../records/campaign-table.ts'
 import { type PropertyOperationsState, readPropertyOperations } from '../../../records/estates/property-operations.ts'
 import type { FinanceState } from '../../../records/finance/finance-state.ts'
+import { type FleetState, readFleet } from '../../../records/fleet/fleet-state.ts'
 import type { Balances } from '../../finance/balances.ts'
+import { runShipDay } from '../../fleet/run-ship-day.ts'
 import { syncEstateFinanceRules } from '../estate-schedules.ts'
 import { isAtProperty } from '../property-storage.ts'
-import type { EstateDay, EveningHours } from './estate-day.ts'
+import type { EstateDay, EveningHours, ShipReport } from './estate-day.ts'
 import { type EstateOutcome, estateOutcome } from './estate-outcome.ts'
 import { executeManagerOrder, type SentOrder } from './manager-order.ts'
 import { receiveShipment } from './receive-shipment.ts'
@@ -27,7 +29,7 @@ export interface PropertyDays {
 }
 
 /**
- * What some days, or the hours of an evening, make of the campaign's properties: projects, deliveries, letters and
+ * What some days, or the hours of an evening, make of the campaign's properties: ships, projects, deliveries, letters and
  * standing orders. The same campaign always comes to the same. Nothing where nothing goes on.
  */
 export function simulatePropertyDays({
@@ -38,29 +40,40 @@ export function simulatePropertyDays({
   evening,
 }: PropertyDays): EstateOutcome | undefined {
   const stored = readPropertyOperations(table.journal.propertyOperations)
-  if (!goesOn(stored, finance.day, days)) return undefined
+  const { vessels } = readFleet(table.journal.fleet)
+  if (vessels.length === 0 && !goesOn(stored, finance.day, days)) return undefined
   const { journal } = table
   const operations = copyOperations(stored)
+  const goods = new StoredGoods(table.holdings)
   const draft: EstateDay['draft'] = {
     purses: table.purses.map((purse) => ({ ...purse, coins: copperToCoins(balances.of(purse.id)) })),
     shops: table.shops.map((shop) => ({ ...shop })),
     stock: table.stock.map((line) => ({ ...line })),
     ledger: [],
-    journal: { ...journal, finance: { ...finance, rules: finance.rules.map((rule) => ({ ...rule })) } },
+    journal: {
+      ...journal,
+      finance: { ...finance, rules: copyAll(finance.rules) },
+      ...(journal.fleet && { fleet: copyFleet(readFleet(journal.fleet)) }),
+    },
   }
   const run = {
     draft,
     operations,
-    goods: new StoredGoods(table.holdings),
+    goods,
     at: 0,
     evening,
-    isAt: presenceIn(table),
     notices: [],
     workDays: new Map<string, number>(),
+    shipReports: new Map<string, ShipReport>(),
   }
+  let [known, isAt] = [table, presenceIn(table, goods)]
   for (let passed = Math.min(days, 1); passed <= days; passed += 1) {
     const day = finance.day + passed
-    passDay({ ...run, day, table: onDay(table, finance, day) }, days > 0)
+    const morning = { ...run, day, table: onDay(known, finance, day), isAt }
+    known = runShipDay(morning)
+    // Ships brought people somewhere else.
+    if (known !== morning.table) isAt = presenceIn(known, goods)
+    passDay({ ...morning, table: known, isAt }, days > 0)
   }
   syncEstateFinanceRules({ ...run, day: finance.day + days, table }, { mayRefuse: false })
   return estateOutcome(table, stored, run, balances)
@@ -80,9 +93,10 @@ function goesOn(operations: PropertyOperationsState, today: number, days: number
 /** What is blocked is tried again every day. */
 const isWorkedOn = ({ status }: { status: string }) => status === 'active' || status === 'blocked'
 
+const copyAll = <T extends object>(records: readonly T[]): T[] => records.map((record) => ({ ...record }))
+
 /** Copies of what days change; templates, materials and the like stay the very same. */
 function copyOperations(stored: PropertyOperationsState): PropertyOperationsState {
-  const copyAll = <T extends object>(records: readonly T[]): T[] => records.map((record) => ({ ...record }))
   return {
     ...stored,
     sites: copyAll(stored.sites),
@@ -95,19 +109,24 @@ function copyOperations(stored: PropertyOperationsState): PropertyOperationsStat
   }
 }
 
+function copyFleet(stored: FleetState): FleetState {
+  const { vessels, voyages, work } = stored
+  return { ...stored, vessels: copyAll(vessels), voyages: copyAll(voyages), work: copyAll(work) }
+}
+
 /** The campaign on a later day: prices go by its events. */
 function onDay(table: CampaignTable, finance: FinanceState, day: number): CampaignTable {
   return Object.freeze({ ...table, journal: Object.freeze({ ...table.journal, finance: { ...finance, day } }) })
 }
 
-/** Who is where, which properties don't change: asked again for every project and day. */
-function presenceIn(table: CampaignTable): EstateDay['isAt'] {
+/** Who is where, which only ships change: asked again for every project and day. */
+function presenceIn(table: CampaignTable, goods: StoredGoods): EstateDay['isAt'] {
   const known = new Map<string, boolean>()
   return (propertyId, purseId) => {
     const question = `${propertyId} ${purseId ?? ''}`
     let answer = known.get(question)
     if (answer === undefined) {
-      const property = table.holdings.find(({ id }) => id === propertyId)
+      const property = goods.find(propertyId)
       answer = property !== undefined && isAtProperty(table, property, purseId)
       known.set(question, answer)
     }

@@ -4,6 +4,7 @@ import type { EstateStaff } from '../../../records/estates/estate-staff.ts'
 import type { PropertyJob } from '../../../records/estates/property-job.ts'
 import type { RecipeStage } from '../../../records/estates/property-recipe.ts'
 import { minutesOfDay } from '../../finance/campaign-minute.ts'
+import { shipWorkBlocker } from '../../fleet/ship-work.ts'
 import { finishProject } from '../finish-project.ts'
 import { jobStages } from '../job-stages.ts'
 import { productionReady } from '../operating-readiness.ts'
@@ -32,7 +33,9 @@ export function workOnProject(today: EstateDay, job: PropertyJob): void {
 }
 
 function assertMayGoOn(today: EstateDay, job: PropertyJob, { requirement }: RecipeStage): void {
-  const { operations, goods, day, evening } = today
+  const { draft, operations, goods, day, evening } = today
+  const blocker = shipWorkBlocker(draft.journal.fleet, job)
+  if (blocker) refuse(blocker)
   const site = siteOf(today, job.propertyId)
   if (!site?.enabled) refuse('Property operations are disabled.')
   must(

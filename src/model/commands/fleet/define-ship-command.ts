@@ -1,0 +1,93 @@
+import { derivedId } from '../../base/derived-id.ts'
+import { must, refuse } from '../../base/refusal.ts'
+import type { z } from '../../base/schema.ts'
+import type { CampaignTable } from '../../records/campaign-table.ts'
+import { emptyFleet, type FleetState } from '../../records/fleet/fleet-state.ts'
+import type { Vessel } from '../../records/fleet/vessel.ts'
+import type { Holding } from '../../records/items/holding.ts'
+import type { ActivityEvent } from '../../records/journal/activity-event.ts'
+import { hasPendingDowntime } from '../../rules/finance/pending-downtime.ts'
+import { shipFingerprint } from '../../rules/fleet/ship-fingerprint.ts'
+import { shipHolding } from '../../rules/fleet/ship-records.ts'
+import { playerView } from '../../view/player-view.ts'
+import type { CommandContext } from '../command-context.ts'
+import { type CommandTraits, defineCommand } from '../define-command.ts'
+import { type EstateCommandWork, estateWork, isOpenProperty } from '../estates/define-estate-command.ts'
+
+/** A command at work on ships, docks and voyages. */
+export interface ShipCommandWork extends EstateCommandWork {
+  /** The section under change. */
+  readonly fleet: FleetState
+  /** The campaign as far as whoever acts knows it: no answer tells a player whether there is more. */
+  readonly known: CampaignTable
+}
+
+interface ShipCommand<
+  Kind extends string,
+  Shape extends z.core.$ZodLooseShape,
+  Config extends z.core.$ZodObjectConfig,
+> extends CommandTraits {
+  kind: Kind
+  schema: z.ZodObject<Shape, Config>
+  /** Gives what the campaign's history tells of it. */
+  run: (
+    work: ShipCommandWork,
+    command: NoInfer<z.output<z.ZodObject<Shape, Config>>> & { id: string; kind: Kind },
+  ) => Pick<ActivityEvent, 'summary'> & Partial<ActivityEvent>
+}
+
+/** A command about ships: prepared days build on where they are and what they cost, so it waits for them. */
+export function defineShipCommand<
+  const Kind extends string,
+  Shape extends z.core.$ZodLooseShape,
+  Config extends z.core.$ZodObjectConfig,
+>({ run, ...traits }: ShipCommand<Kind, Shape, Config>) {
+  return defineCommand({
+    ...traits,
+    run(context, command) {
+      must(!hasPendingDowntime(context.before), 'Approve or cancel pending downtime before changing ships.')
+      const work = estateWork(context)
+      const fleet = (context.draft.journal.fleet ??= emptyFleet())
+      const event = run({ ...work, fleet, known: knownTo(context) }, command)
+      const purseId = event.propertyId && context.find('holdings', event.propertyId)?.purseId
+      context.writeEvent({ id: derivedId(command.id, '-ship'), ...(purseId && { purseId }), ...event })
+    },
+  })
+}
+
+function knownTo({ before, actor, options }: CommandContext): CampaignTable {
+  return actor.role === 'dm' || options.preview ? before : playerView(before, actor, { directory: true })
+}
+
+export function assertMayCommandShips({ context }: ShipCommandWork): void {
+  must(context.actor.role === 'dm', 'Only the DM can approve ship rules or use this override.')
+}
+
+/** Whether a purse is in the hands of whoever acts; the DM has all of them. */
+export function isOwnPurse({ context: { actor } }: ShipCommandWork, purseId: string): boolean {
+  return actor.role === 'dm' || actor.purseIds.includes(purseId)
+}
+
+/** A ship that is open to whoever acts, if it still is what they decided on. */
+export function usableShip(
+  work: ShipCommandWork,
+  propertyId: string,
+  fingerprint?: string,
+): { vessel: Vessel; ship: Holding } {
+  const { table, fleet } = work
+  must(isOpenProperty(work, propertyId), 'You do not have access to this ship.')
+  const vessel = fleet.vessels.find((one) => one.propertyId === propertyId) ?? refuse('This ship is missing.')
+  const ship = shipHolding(table, propertyId)
+  must(
+    fingerprint === undefined || fingerprint === shipFingerprint(table, propertyId),
+    'The ship or campaign changed. Review a fresh action.',
+  )
+  return { vessel, ship }
+}
+
+/** Puts a record at the end of its list, in place of the one that it replaces. */
+export function replaceRecord<T>(list: T[], record: T, isSame: (known: T) => boolean): void {
+  const place = list.findIndex(isSame)
+  if (place >= 0) list.splice(place, 1)
+  list.push(record)
+}

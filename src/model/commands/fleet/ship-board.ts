@@ -1,0 +1,86 @@
+import { sameCanonical } from '../../base/canonical-json.ts'
+import { findById } from '../../base/index-of-id.ts'
+import { must } from '../../base/refusal.ts'
+import { z } from '../../base/schema.ts'
+import { id } from '../../records/fields.ts'
+import { type BoardingRequest, boardingRequestSchema } from '../../records/fleet/boarding.ts'
+import { readFleet } from '../../records/fleet/fleet-state.ts'
+import { canAccessPropertyStorage } from '../../rules/estates/storage-access.ts'
+import { boardCharacter, boardGroup } from '../../rules/fleet/board-ship.ts'
+import { isAtShip } from '../../rules/fleet/ship-presence.ts'
+import {
+  assertMayCommandShips,
+  defineShipCommand,
+  isOwnPurse,
+  type ShipCommandWork,
+  usableShip,
+} from './define-ship-command.ts'
+
+const { action } = boardingRequestSchema.shape
+
+/** The DM sends a whole group aboard or ashore. */
+export const shipBoardGroup = defineShipCommand({
+  kind: 'ship-board-group',
+  schema: z.strictObject({ propertyId: id, groupId: id, action, before: z.string() }),
+  run(work, { propertyId, groupId, action: way, before }) {
+    assertMayCommandShips(work)
+    const { vessel } = usableShip(work, propertyId, before)
+    return { propertyId, summary: boardGroup(work, vessel, groupId, way) }
+  },
+})
+
+/** The DM sends a character aboard or ashore; players ask for it. */
+export const shipBoard = defineShipCommand({
+  kind: 'ship-board',
+  schema: z.strictObject({ propertyId: id, purseId: id, action, before: z.string() }),
+  run(work, { id: requestId, propertyId, purseId, action: way, before }) {
+    const { vessel, ship } = usableShip(work, propertyId, before)
+    const { table, fleet, context } = work
+    const { actor } = context
+    must(isOwnPurse(work, purseId), 'Request movement only for your assigned character.')
+    if (actor.role === 'dm') {
+      boardCharacter(work, vessel, purseId, way)
+      return { propertyId, summary: `${way} recorded.` }
+    }
+    must(
+      findById(table.purses, purseId)?.kind === 'character' &&
+        vessel.mode !== 'sailing' &&
+        isAtShip(table, ship, purseId, actor),
+      'Be present at a moored ship to request boarding/disembarking.',
+    )
+    const isWaiting = (request: BoardingRequest) =>
+      request.status === 'pending' && request.purseId === purseId && request.propertyId === propertyId
+    must(!fleet.boarding.some(isWaiting), 'This character already has a pending boarding request.')
+    const requestedBy = actor.id
+    fleet.boarding.push({ id: requestId, propertyId, purseId, action: way, status: 'pending', requestedBy })
+    return { propertyId, summary: `${way} proposed for DM review.` }
+  },
+})
+
+/** The DM answers somebody who wants aboard or ashore. */
+export const shipBoardReview = defineShipCommand({
+  kind: 'ship-board-review',
+  schema: z.strictObject({ requestId: id, before: boardingRequestSchema, approve: z.boolean() }),
+  run(work, { requestId, before, approve }) {
+    assertMayCommandShips(work)
+    const { table, fleet } = work
+    const known = findById(readFleet(table.journal.fleet).boarding, requestId)
+    const request = fleet.boarding.find((candidate) => candidate.id === requestId)
+    must(
+      request && known?.status === 'pending' && sameCanonical(known, before),
+      'This boarding request changed or is already reviewed.',
+    )
+    const { propertyId, purseId, action: way } = known
+    const { vessel } = usableShip(work, propertyId)
+    if (approve) {
+      must(mayStillUse(work, known), 'The requester no longer has ship access.')
+      boardCharacter(work, vessel, purseId, way)
+    }
+    request.status = approve ? 'approved' : 'denied'
+    return { propertyId, summary: `${way} request ${request.status}.` }
+  },
+})
+
+function mayStillUse({ table, stored }: ShipCommandWork, { propertyId, purseId }: BoardingRequest): boolean {
+  return canAccessPropertyStorage(table, stored, propertyId, { role: 'player', purseIds: [purseId] })
+}

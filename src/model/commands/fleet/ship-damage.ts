@@ -1,0 +1,44 @@
+import { must, refuse } from '../../base/refusal.ts'
+import { z } from '../../base/schema.ts'
+import { copper, id, trimmed } from '../../records/fields.ts'
+import { shipCount } from '../../records/fleet/ship-stats.ts'
+import { postFinanceMovement } from '../finance/post-finance-movement.ts'
+import { assertMayCommandShips, defineShipCommand, isOwnPurse, usableShip } from './define-ship-command.ts'
+
+/** The DM lets a part of a ship be hit. */
+export const shipDamage = defineShipCommand({
+  kind: 'ship-damage',
+  schema: z.strictObject({
+    propertyId: id,
+    componentId: id,
+    damage: shipCount.min(1),
+    before: z.string(),
+    reason: trimmed(0, 1000),
+  }),
+  run(work, { propertyId, componentId, damage, before, reason }) {
+    assertMayCommandShips(work)
+    const { vessel } = usableShip(work, propertyId, before)
+    const part =
+      vessel.stats.components.find((component) => component.id === componentId) ?? refuse('Choose a ship component.')
+    const applied = damage < part.threshold ? 0 : damage
+    part.hp = Math.max(0, part.hp - applied)
+    const summary = `${part.name}: ${applied} damage after threshold; ${part.hp}/${part.maxHp} HP. ${reason}`
+    return { propertyId, summary: summary.trim() }
+  },
+})
+
+/** Somebody pays what a ship still owes for its maintenance. */
+export const shipArrears = defineShipCommand({
+  kind: 'ship-arrears',
+  ringsCoins: true,
+  schema: z.strictObject({ propertyId: id, payerId: id, copper: copper.min(1) }),
+  run(work, { id: commandId, propertyId, payerId, copper: amount }) {
+    const { vessel } = usableShip(work, propertyId)
+    must(isOwnPurse(work, payerId), 'Use your own paying character.')
+    must(amount <= vessel.arrearsCopper, 'Payment exceeds recorded arrears.')
+    const text = 'Ship maintenance arrears'
+    postFinanceMovement(work.context, { id: commandId, purseId: payerId, copper: -amount, text })
+    vessel.arrearsCopper -= amount
+    return { propertyId, summary: 'Paid recorded ship arrears.' }
+  },
+})

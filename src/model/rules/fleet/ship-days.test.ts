@@ -1,0 +1,240 @@
+import { describe, expect, test } from 'vitest'
+import { emptyCoins } from '../../base/money/coins.ts'
+import { applyCommand } from '../../engine/apply-command.ts'
+import type { CampaignTable, TableDraft } from '../../records/campaign-table.ts'
+import type { EstateStaff } from '../../records/estates/estate-staff.ts'
+import type { ShipFacility } from '../../records/fleet/ship-facility.ts'
+import type { Vessel } from '../../records/fleet/vessel.ts'
+import type { Voyage } from '../../records/fleet/voyage.ts'
+import { dm, holding, money } from '../../testing/campaign.ts'
+import { gull, harbour, yard } from '../../testing/ship.ts'
+import { atSea, pier } from '../../testing/ship-at-sea.ts'
+import { manager, project, recipe } from '../../testing/working-mill.ts'
+import { economyFingerprint } from '../finance/economy-fingerprint.ts'
+import { pendingDowntime } from '../finance/pending-downtime.ts'
+import { quoteDowntimeFinances } from '../finance/quote-downtime.ts'
+import { characterLocationId } from '../party/character-location.ts'
+import { voyageReadiness } from './voyage-readiness.ts'
+
+const plan = (table: CampaignTable, days: number, id = 'p') =>
+  applyCommand(table, dm, { id, kind: 'downtime-plan', name: 'Some days', days })
+/** The campaign after days that the DM reviewed. */
+function pass(table: CampaignTable, days: number): CampaignTable {
+  const id = `p${table.journal.finance?.downtime.length}`
+  return applyCommand(plan(table, days, id), dm, {
+    id: `${id}-go`,
+    kind: 'downtime-apply',
+    downtimeId: id,
+    endSession: false,
+  })
+}
+const shipOf = ({ journal }: CampaignTable) => journal.fleet?.vessels[0]
+const crossingOf = ({ journal }: CampaignTable) => journal.fleet?.voyages[0]
+const told = (table: CampaignTable, before: CampaignTable) =>
+  table.journal.events.slice(before.journal.events.length).flatMap((e) => (e.propertyId === 'gull' ? e.summary : []))
+
+const noFunds = 'Insufficient voyage funds, budget or captain spending authority.'
+
+describe('a ship in port', () => {
+  const quay = holding({ id: 'quay', purseId: 'fund', kind: 'property', name: 'Quay', locationId: 'docks' })
+  const inPort = (vessel: Partial<Vessel>, facility: Partial<ShipFacility> = {}) =>
+    harbour({
+      vessel: { dockedCopper: 10, storedCopper: 4, facilityId: 'yard', ...vessel },
+      cargo: [quay],
+      fleet: { facilities: [{ ...yard, ...facility }] },
+    })
+
+  test.each<[string, Partial<Vessel>, Partial<ShipFacility>, number]>([
+    ['pays for a berth', {}, {}, 15],
+    ['pays nothing to its own owner', {}, { propertyId: 'quay' }, 10],
+    ['pays less in dry storage', { mode: 'dry-storage' }, {}, 7],
+    ['pays for the yard', { mode: 'shipyard' }, {}, 12],
+    ['lies at anchor for nothing', { facilityId: null }, {}, 10],
+  ])('%s', (_, vessel, facility, perDay) => {
+    const before = inPort(vessel, facility)
+    const after = pass(before, 3)
+    expect(money(after, 'fund')).toBe(500 - 3 * perDay)
+    expect(after.ledger.at(-1)?.summary).toBe('Finance: Gull: maintenance, storage and provisions')
+    expect(told(after, before)).toEqual([`Gull: ${3 * perDay} cp paid, 0 cp arrears.`])
+  })
+})
+
+describe('hours of an evening', () => {
+  const sessions = [{ id: 's', name: 'Evening', startedAt: 1, startLedgerIds: [] }]
+  const advance = (table: CampaignTable, id: string) =>
+    applyCommand(table, dm, {
+      id,
+      kind: 'session-time',
+      before: economyFingerprint(table),
+      hours: 6,
+      rest: 'none',
+      purseIds: [],
+      allowDowntime: true,
+      note: '',
+    })
+
+  test('cost a ship their part of the day, down to the minute, and move it nowhere', () => {
+    const start = atSea({ vessel: { sailingCopper: 1 }, journal: { sessions } })
+    const first = advance(start, 'h1')
+    expect([shipOf(first)?.expenseRemainder, money(first, 'fund')]).toEqual([360, 500])
+    const after = ['h2', 'h3', 'h4'].reduce(advance, first)
+    expect([shipOf(after)?.expenseRemainder, money(after, 'fund')]).toEqual([0, 499])
+    expect(after.journal.finance?.day).toBe(1)
+    expect(crossingOf(after)).toEqual(crossingOf(start))
+  })
+})
+
+describe('a voyage', () => {
+  const long = { durationMinutes: 2000, destinationFacilityId: 'pier' }
+
+  test('goes on day by day, and comes to port with everyone aboard', () => {
+    const start = atSea({ crossing: long })
+    const under = pass(start, 1)
+    expect(crossingOf(under)).toMatchObject({ status: 'active', elapsedMinutes: 1440, spentCopper: 30 })
+    expect(told(under, start)).toEqual([
+      'Gull: 30 cp paid, 0 cp arrears; 1/1.3888888888888888 downtime days travelled.',
+    ])
+    const there = pass(under, 1)
+    // 560 minutes at sea for 30 cp a day, and 880 in port for 12 cp and the fee of 5 cp.
+    expect(crossingOf(there)).toMatchObject({ status: 'arrived', spentCopper: 41, travelExpenseRemainder: 960 })
+    expect(shipOf(there)).toMatchObject({ mode: 'docked', facilityId: 'pier', arrearsCopper: 0, expenseRemainder: 80 })
+    expect(money(there, 'fund')).toBe(500 - 30 - 22)
+    expect(['ana', 'ben', 'mira'].map((id) => characterLocationId(there, { id }))).toEqual(['mill', 'mill', 'docks'])
+    expect(there.journal.world?.groups?.[0]?.locationId).toBe('mill')
+    expect(there.holdings.find(({ id }) => id === 'gull')?.locationId).toBe('mill')
+    expect(told(there, under)).toEqual([
+      'Gull: 22 cp paid, 0 cp arrears; Arrived through approved downtime.',
+      'Gull arrived at Mill; aboard characters and cargo retained.',
+    ])
+  })
+
+  test('brings people to where there is work for them on the same day', () => {
+    const barn = holding({ id: 'barn', purseId: 'fund', kind: 'property', name: 'Barn', locationId: 'mill' })
+    const start = atSea({ crossing: { durationMinutes: 1441 } })
+    const operations = start.journal.propertyOperations
+    const site = { ...operations?.sites[0], propertyId: 'barn', capacityWeight: null }
+    const job = project({
+      propertyId: 'barn',
+      recipe: recipe({ laborDays: 9 }),
+      assignments: [{ purseId: 'ben', share: 100 }],
+    })
+    const table = {
+      ...start,
+      holdings: [...start.holdings, barn],
+      journal: {
+        ...start.journal,
+        propertyOperations: { ...operations, sites: [...(operations?.sites ?? []), site], jobs: [job] },
+      } as typeof start.journal,
+    }
+    expect(pass(table, 4).journal.propertyOperations?.jobs).toMatchObject([{ status: 'active', progress: 300 }])
+  })
+
+  test('without money stops, and owes for every further day', () => {
+    const start = atSea({ crossing: { payerId: 'cleo' } })
+    const purses = start.purses.map((each) => (each.id === 'cleo' ? { ...each, coins: emptyCoins() } : each))
+    const poor = { ...start, purses }
+    const first = pass(poor, 1)
+    expect(told(first, poor)).toEqual([`Gull: 0 cp paid, 12 cp arrears; ${noFunds}`])
+    const owing = 'Gull: 0 cp paid, 72 cp arrears; Settle ship maintenance arrears before sailing.'
+    expect(told(pass(first, 2), first)).toEqual([owing])
+    expect(told(pass(poor, 3), poor)).toEqual([...told(first, poor), owing])
+    const quote = pendingDowntime(plan(poor, 3))?.quote.propertyOperations
+    expect(quote?.notices.map(({ isHeld }) => isHeld)).toEqual([undefined, true])
+  })
+
+  const captain = manager({ id: 'cap', propertyId: 'gull', role: 'Captain', budgetCopper: 70, budgetPeriodDays: 3 })
+  test.each<[string, Partial<Voyage>, EstateStaff[], number, number]>([
+    ['for good once its budget is spent', { budgetCopper: 89 }, [], 9, 2 * 1440],
+    ['until its captain may spend again', { captainId: 'cap', crewPurseIds: [] }, [captain], 4, 3 * 1440],
+  ])('stops %s', (_, fields, staff, days, elapsedMinutes) => {
+    const start = atSea({ crossing: { durationMinutes: 14_400, ...fields }, staff })
+    const after = pass(start, days)
+    expect(crossingOf(after)).toMatchObject({ elapsedMinutes })
+    // At sea, and in port for as long as it lies still.
+    expect(money(after, 'fund')).toBe(500 - (elapsedMinutes / 1440) * 30 - (days - elapsedMinutes / 1440) * 12)
+    expect(told(after, start)).toContainEqual(expect.stringContaining(noFunds))
+  })
+
+  test('waits for its berth, and goes on as soon as there is one', () => {
+    const tern = { ...gull, propertyId: 'tern', facilityId: 'pier' }
+    const start = atSea({ crossing: { ...long, durationMinutes: 1440 } })
+    const { vessels = [], ...fleet } = start.journal.fleet ?? {}
+    const ship = holding({ id: 'tern', purseId: 'ana', kind: 'property', name: 'Tern', locationId: 'mill' })
+    const operations = start.journal.propertyOperations
+    const sites = operations?.sites.flatMap((site) => [site, { ...site, propertyId: 'tern' }])
+    const full = {
+      ...start,
+      holdings: [...start.holdings, ship],
+      journal: {
+        ...start.journal,
+        fleet: { ...fleet, vessels: [...vessels, tern] },
+        propertyOperations: { ...operations, sites },
+      } as typeof start.journal,
+    }
+    const waiting = pass(full, 2)
+    expect(crossingOf(waiting)).toMatchObject({
+      status: 'blocked',
+      message: 'This facility has no available berth/storage slots.',
+    })
+    const freed = { ...waiting.journal.fleet, vessels: waiting.journal.fleet?.vessels.slice(0, 1) }
+    const after = pass({ ...waiting, journal: { ...waiting.journal, fleet: freed as typeof waiting.journal.fleet } }, 1)
+    expect(shipOf(after)).toMatchObject({ mode: 'docked', facilityId: 'pier' })
+  })
+})
+
+const broken = gull.stats.components.map((part) => (part.kind === 'helm' ? { ...part, hp: 0 } : part))
+const sailor = (fields: Partial<EstateStaff>) =>
+  manager({ id: 'jo', propertyId: 'gull', role: 'Sailor', manager: false, ...fields })
+const twoHands = { stats: { ...gull.stats, minimumCrew: 2 } }
+const tooFew = 'The ship needs its minimum paid crew or assigned aboard characters.'
+const noCaptain = 'An unattended voyage needs an active, paid captain with manager authority.'
+const steward = sailor({ manager: true, role: 'Steward' })
+const alone = { crewPurseIds: [], captainId: 'jo' }
+
+test.each<[string, Parameters<typeof atSea>[0], string]>([
+  ['a crew of one', {}, ''],
+  ['a ship in port', { vessel: { mode: 'docked' } }, 'Launch the ship before travel.'],
+  [
+    'a ship that doesn’t move',
+    { vessel: { stats: { ...gull.stats, milesPerDay: 0 } } },
+    'The ship needs a positive travel pace.',
+  ],
+  ['a ship that owes', { vessel: { arrearsCopper: 1 } }, 'Settle ship maintenance arrears before sailing.'],
+  [
+    'a broken helm',
+    { vessel: { stats: { ...gull.stats, components: broken } } },
+    'Repair disabled hull, helm or movement components first.',
+  ],
+  ['crew ashore', { crossing: { crewPurseIds: ['ana', 'mira'] } }, 'Assigned crew characters must remain aboard.'],
+  ['one hand too few', { vessel: twoHands }, tooFew],
+  ['a sailor', { vessel: twoHands, staff: [sailor({})] }, ''],
+  ['a crewman', { vessel: twoHands, staff: [sailor({ role: 'Crewman' })] }, ''],
+  ['a first mate', { vessel: twoHands, staff: [sailor({ role: 'First Mate' })] }, tooFew],
+  ['a sailor ashore', { vessel: twoHands, staff: [sailor({ npcId: 'mira' })] }, tooFew],
+  ['a sailor who is crew already', { vessel: twoHands, staff: [sailor({ npcId: 'ana' })] }, tooFew],
+  [
+    'nobody but a steward',
+    { vessel: { stats: { ...gull.stats, minimumCrew: 0 } }, crossing: alone, staff: [steward] },
+    noCaptain,
+  ],
+  ['nobody but a captain', { crossing: alone, staff: [{ ...steward, role: 'Ship’s Captain' }] }, ''],
+  ['a berth that is gone', { crossing: { destinationFacilityId: 'x' } }, 'The destination berth is missing.'],
+  ['a berth elsewhere', { crossing: { destinationFacilityId: 'yard' } }, "Travel to the facility's location first."],
+  [
+    'a private berth',
+    { crossing: { destinationFacilityId: 'pier' }, fleet: { facilities: [{ ...pier, public: false }] } },
+    'This shipyard is private.',
+  ],
+])('with %s, a voyage is ready or says why not', (_, fields, reason) => {
+  const table = atSea(fields)
+  const { fleet, propertyOperations: operations } = table.journal
+  const [vessel, crossing] = [fleet?.vessels[0], fleet?.voyages[0]]
+  if (!vessel || !crossing || !operations) throw new Error('There is no voyage.')
+  expect(voyageReadiness({ table, draft: table as TableDraft, operations }, vessel, crossing)).toBe(reason)
+})
+
+test('a ship without a payer is named: of a whole fleet, nobody would find it', () => {
+  expect(() => quoteDowntimeFinances(atSea({ crossing: { payerId: 'gone' } }), 3)).toThrow(
+    'Gull: Ship expense payer is missing.',
+  )
+})
