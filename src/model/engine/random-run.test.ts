@@ -7,10 +7,14 @@ import { Refusal } from '../base/refusal.ts'
 import type { ApplyOptions } from '../commands/apply-options.ts'
 import type { Actor } from '../records/actor.ts'
 import type { CampaignTable } from '../records/campaign-table.ts'
+import { readFleet } from '../records/fleet/fleet-state.ts'
 import { readTradeEconomy } from '../records/trade/trade-economy.ts'
 import type { MapRecord } from '../records/world/map-record.ts'
 import { mapTabletopSettings } from '../records/world/tabletop-settings.ts'
 import { characterEyes } from '../rules/maps/sight.ts'
+import { characterLocationId } from '../rules/party/character-location.ts'
+import { characterPlacement } from '../rules/party/character-placement.ts'
+import { groupShipId } from '../rules/party/group-members.ts'
 import { dm, player } from '../testing/campaign.ts'
 import { Chance } from '../testing/random/chance.ts'
 import { randomCampaign } from '../testing/random/random-campaign.ts'
@@ -74,7 +78,7 @@ const sold = ({ kind, quantity, lots = [] }: { kind: string; quantity?: number; 
 const moneyForPlayers = 'buy sell sale-split listing give coin-split coin-exchange loan bank-repay payment-request'
 const onMaps =
   'map-token-move map-token-claim map-token-follow map-template map-move-request map-move-request-withdraw zone-request zone-request-withdraw zone-vote zone-request-resolve'
-const forPlayers = `${moneyForPlayers} ${trades.join(' ')} trade-offer npc-message loot-claim character portrait message journal-note sheet item-attune item-use property-details party-group-request party-group-request-withdraw favor-request favor-withdraw party-journey smith-order smith-claim service-order service-rumour service-cancel service-claim estate-storage estate-withdrawal-review estate-job estate-staff estate-arrears estate-letter estate-letter-cancel estate-shipment downtime-training downtime-training-cancel ${onMaps}`
+const forPlayers = `${moneyForPlayers} ${trades.join(' ')} trade-offer npc-message loot-claim character portrait message journal-note sheet item-attune item-use property-details party-group-request party-group-request-withdraw favor-request favor-withdraw party-journey smith-order smith-claim service-order service-rumour service-cancel service-claim estate-storage estate-withdrawal-review estate-job estate-staff estate-arrears estate-letter estate-letter-cancel estate-shipment ship-name ship-berth ship-board ship-voyage ship-work ship-arrears downtime-training downtime-training-cancel ${onMaps}`
 
 /** What others own, in copper and in pieces: no player takes from it. What lies in a store is there for its users. */
 const ofOthers = ({ purses, holdings }: CampaignTable, own: readonly string[]) =>
@@ -126,6 +130,16 @@ function expectNewRevisions(before: CampaignTable, after: CampaignTable): void {
   }
 }
 
+/** Whoever is aboard is where the ship is, and nowhere else. */
+function expectAboard(table: CampaignTable): void {
+  for (const { purseId, propertyId } of readFleet(table.journal.fleet).aboard) {
+    const { inParty, groupId, shipId } = characterPlacement(table, { id: purseId })
+    const ship = table.holdings.find(({ id }) => id === propertyId)
+    expect([shipId, characterLocationId(table, { id: purseId })]).toEqual([propertyId, ship?.locationId ?? null])
+    if (inParty) expect(groupShipId(table, groupId ?? '')).toBe(propertyId)
+  }
+}
+
 const applied = new Set<string>()
 
 /** Kinds of which none succeeded yet. */
@@ -167,6 +181,7 @@ function play(seed: number, isEnough = () => false): void {
       for (const { merchantPurse = 0 } of after.shops)
         expect(Number.isSafeInteger(merchantPurse) && merchantPurse >= 0).toBe(true)
       expectNewRevisions(table, after)
+      expectAboard(after)
       applied.add(kind)
       if (text) expect(canonicalJson(table)).toBe(text)
       table = after

@@ -18,7 +18,7 @@ import { barnTemplate, estate, millTemplate, tryAt } from './estate.ts'
 
 export const aboardGull = { kind: 'property', propertyId: 'gull' } as const
 
-const shipTemplate: PropertyTemplate = {
+export const shipTemplate: PropertyTemplate = {
   key: 'ship',
   name: 'Ship',
   propertyType: 'other',

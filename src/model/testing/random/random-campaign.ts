@@ -1,6 +1,7 @@
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { emptyPropertyOperations } from '../../records/estates/property-operations.ts'
 import type { Zone } from '../../records/party/zone.ts'
+import { emptyFleet } from '../../records/fleet/fleet-state.ts'
 import { mapGridSchema } from '../../records/world/map-grid.ts'
 import type { MapRecord } from '../../records/world/map-record.ts'
 import { type MapToken, mapTokenSchema } from '../../records/world/map-token.ts'
@@ -10,6 +11,7 @@ import { emptyWorld } from '../../records/world/world-state.ts'
 import { newPropertySite } from '../../rules/estates/setup-purchased-property.ts'
 import { campaign, holding, purse, shop, stockLine } from '../campaign.ts'
 import { barnTemplate, millTemplate } from '../estate.ts'
+import { gull, shipTemplate } from '../ship.ts'
 import { greta } from '../staffed-mill.ts'
 
 const token = (id: string, column: number, fields: object): MapToken =>
@@ -60,6 +62,7 @@ const camp: Zone = {
 }
 
 const works = { ...millTemplate, key: 'works' }
+const brig = { ...shipTemplate, key: 'brig' }
 
 /** A small campaign in which every kind of command finds something to do. */
 export function randomCampaign(): CampaignTable {
@@ -78,6 +81,7 @@ export function randomCampaign(): CampaignTable {
       holding({ id: 'cloak', purseId: 'ana', name: 'Cloak', quantity: 40, requiresAttunement: 'Requires attunement' }),
       holding({ id: 'charm', purseId: 'ben', name: 'Charm', quantity: 50 }),
       holding({ id: 'mill', purseId: 'fund', name: 'Mill', kind: 'property' }),
+      holding({ id: 'gull', purseId: 'fund', name: 'Gull', kind: 'property' }),
       holding({ id: 'relic', purseId: 'ben', name: 'Relic of Doom', unidentified: { name: 'Old bone', value: 60 } }),
     ],
     shops: [
@@ -101,12 +105,16 @@ export function randomCampaign(): CampaignTable {
     journal: {
       propertyOperations: {
         ...emptyPropertyOperations(),
-        templates: [works, barnTemplate],
+        templates: [works, barnTemplate, brig],
         materials: [{ key: 'timber', name: 'Timber', unit: 'bundle' }],
-        sites: [{ ...newPropertySite('mill', works, []), access: 'party-members' }],
-        // Whoever has people at work can't sell the mill under them.
-        staff: [greta],
+        sites: [
+          { ...newPropertySite('mill', works, []), access: 'party-members' },
+          { ...newPropertySite('gull', brig, []), access: 'party-members' },
+        ],
+        // Whoever has people at work can't sell the mill, or the ship, under them.
+        staff: [greta, { ...greta, id: 'skipper', propertyId: 'gull', role: 'Captain' }],
       },
+      fleet: { ...emptyFleet(), vessels: [{ ...gull, arrearsCopper: 60 }] },
       world: {
         ...emptyWorld(),
         maps: [field, tower, cave, land],

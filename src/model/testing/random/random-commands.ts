@@ -13,6 +13,7 @@ import { randomNpcCommands } from './npc-commands.ts'
 import { randomPlaceCommands } from './place-commands.ts'
 import { randomSeasonCommands } from './season-commands.ts'
 import { randomServiceCommands } from './service-commands.ts'
+import { randomShipCommands } from './ship-commands.ts'
 import { randomSmithCommands } from './smith-commands.ts'
 import { randomTabletopCommands } from './tabletop-commands.ts'
 import { randomTradeCommands } from './trade-commands.ts'
@@ -45,4 +46,5 @@ export const randomCommands: readonly CommandMaker[] = [
   ...randomSeasonCommands,
   ...randomEstatePeopleCommands,
   ...randomEstateCommands,
+  ...randomShipCommands,
 ]

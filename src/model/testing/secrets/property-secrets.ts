@@ -58,7 +58,9 @@ export const propertySecrets: Secret = (draft, truth) => {
   }
   // A ship with arrears doesn't change hands, or Ana would learn of it.
   const hulk: Vessel = { ...vessel, propertyId: 'hulk', facilityId: 'slip', installed: [text], arrearsCopper: copper }
-  journal.fleet = { ...emptyFleet(), vessels: [vessel, hulk], facilities: [privateDock('slip', truth)] }
+  journal.fleet ??= emptyFleet()
+  journal.fleet.vessels.push(vessel, hulk)
+  journal.fleet.facilities.push(privateDock('slip', truth))
   if (extra) hideTraffic(journal.fleet, truth)
 }
 
