@@ -120,6 +120,20 @@ describe('a tenancy', () => {
     ])
   })
 
+  test('goes on by the same schedules once the property has another owner', () => {
+    const started = applyCommand(staffedMill({ operations: { staff: [] } }), dm, letting)
+    const over = { ...letting.rental, occupied: false, active: false }
+    const ended = applyCommand(started, dm, { ...letting, id: 'e', rental: over, before: letting.rental })
+    const gift = { id: 'g', kind: 'give', fromId: 'ana', toId: 'ben', copper: 0, holdingId: 'mill', quantity: 1 }
+    const given = applyCommand(ended, dm, gift)
+    const before = operationsOf(given)?.rentals[0]
+    const again = applyCommand(given, dm, { ...letting, before, rental: { ...before, occupied: true, active: true } })
+    expect(rulesOf(again)).toMatchObject([
+      { estateOperation: 'rent', purseId: 'ben', holdingId: 'g-item', active: true },
+      { estateOperation: 'upkeep', purseId: 'ben', holdingId: 'g-item', active: true },
+    ])
+  })
+
   test('earns nothing beside another income of the property', () => {
     const { estateOperation: _, ...plan } = { ...wage, id: 'plan', kind: 'income' as const }
     expect(() => applyCommand(withRules(plan), dm, letting)).toThrow('so it is not counted twice')
@@ -172,6 +186,12 @@ describe('a delivery', () => {
   test('on terms that nobody reviewed has no weight', () => {
     const after = applyCommand(supplied, dm, { ...order, deliveryDays: 1 })
     expect(after.holdings.find(({ id }) => id === 'd-goods')).not.toHaveProperty('weight')
+  })
+
+  test('from where its owner has never been is told without the name of the shop', () => {
+    const after = applyCommand(staffedMill({ at: 'mill' }), dm, order)
+    expect(after.ledger).toMatchObject([{ hiddenShop: true }])
+    expect(playerView(after, ana).ledger[0]?.summary).toBe('Property materials: 4 Timber; delivery to Old mill')
   })
 
   test('is bought only for a price that the client showed', () => {

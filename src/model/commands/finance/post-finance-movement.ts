@@ -6,7 +6,7 @@ import { checkFinanceAmount } from '../../records/finance/finance-fields.ts'
 import type { LedgerLine } from '../../records/ledger/ledger-line.ts'
 import type { CommandContext } from '../command-context.ts'
 
-interface FinanceMovement {
+interface FinanceMovement extends Pick<LedgerLine, 'hiddenShop'> {
   /** The ledger line's id. */
   id: string
   purseId: string
@@ -25,7 +25,7 @@ interface FinanceMovement {
 
 /** The one way in which finances move coins, with the line that tells of it. */
 export function postFinanceMovement(context: CommandContext, movement: FinanceMovement): void {
-  const { id, purseId, copper, text, transfer = false, shopId = null, trade } = movement
+  const { id, purseId, copper, text, transfer = false, shopId = null, trade, hiddenShop } = movement
   const purse = context.find('purses', purseId) ?? refuse('Finance account no longer exists.')
   if (copper === 0) return
   const held = coinsToCopper(purse.coins)
@@ -35,5 +35,6 @@ export function postFinanceMovement(context: CommandContext, movement: FinanceMo
   purse.coins = coinsAfter(purse.coins, copper, short)
   const { transactionType = transfer ? 'transfer' : 'payment' } = movement
   const summary = `Finance: ${text}`
-  context.writeLedgerLine({ id, purseId, summary, copper, transactionType, shopId, ...(trade && { trade }) })
+  const marks = { ...(trade && { trade }), ...(hiddenShop && { hiddenShop }) }
+  context.writeLedgerLine({ id, purseId, summary, copper, transactionType, shopId, ...marks })
 }

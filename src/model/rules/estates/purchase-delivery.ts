@@ -20,9 +20,6 @@ import { addInPlaceOfClosed } from './list-room.ts'
 import { payFromAccount } from './pay-from-account.ts'
 import { canStore } from './property-storage.ts'
 
-/** How the ledger begins to tell of a delivery. It names no shop, so nothing of it has to be hidden. */
-export const deliveryWords = 'Property materials: '
-
 export interface DeliveryOrder extends Pick<
   PropertySupplier,
   'propertyId' | 'stockId' | 'materialKey' | 'deliveryDays' | 'deliveryCopper'
@@ -78,7 +75,7 @@ export function purchaseDelivery(work: EstateWork, order: DeliveryOrder, id: str
   assertServed(work, property, shop)
   const { unit, cost } = deliveryCost(work, order, { line, shop })
 
-  const summary = `${deliveryWords}${quantity} ${line.name}; delivery to ${property.name}`
+  const summary = `Property materials: ${quantity} ${line.name}; delivery to ${property.name}`
   const booked = payFromAccount(work, { id, purseId, copper: cost, summary, shopId: shop.id })
   creditMerchantPurse(shop, cost)
   if (line.quantity !== null) line.quantity -= quantity
