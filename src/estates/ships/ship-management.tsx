@@ -7,6 +7,7 @@ import type { Holding } from '#model/records/items/holding.ts'
 import { locationPathLabel } from '#model/records/places/location-chain.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
 import { storageLoad } from '#model/rules/estates/property-storage.ts'
+import { voyagesAnchorId } from '#shell/links/anchors.ts'
 import { WorkFold } from '../operations/work-fold.tsx'
 import { ShipVoyagesPanel } from './voyages/ship-voyages-panel.tsx'
 import { ShipFacilityForm } from './yard/ship-facility-form.tsx'
@@ -62,7 +63,7 @@ function Ship(props: ShipProps) {
       <WorkFold icon="Work" title="Repairs & ship upgrades">
         <ShipWorkForm {...props} />
       </WorkFold>
-      <WorkFold icon="Ship" title="Downtime voyages">
+      <WorkFold icon="Ship" title="Downtime voyages" anchorId={voyagesAnchorId(holding.id)}>
         <ShipVoyagesPanel {...props} />
       </WorkFold>
     </>

@@ -90,23 +90,23 @@ export function RouteHandles({ planner, camera, label, legLabel }: HandlesProps)
       {points.slice(offset, points.length - offset).map((point, place) => {
         const index = place + offset
         return (
-        <Handle
-          // oxlint-disable-next-line react/no-array-index-key -- a waypoint is known by its place
-          key={index}
-          index={index}
-          at={point}
-          drag={drag}
-          camera={camera}
-          className={point.locationId === undefined ? undefined : 'route-handle--place'}
-          label={`Waypoint ${index + 1}: ${label(index)}. Tap to remove; drag to move.`}
-          onTap={() => {
-            planner.remove(place)
-            camera.element?.focus({ preventScroll: true })
-          }}
-          onMove={(next) => planner.move(place, next)}
-        >
-          {index + 1}
-        </Handle>
+          <Handle
+            // oxlint-disable-next-line react/no-array-index-key -- a waypoint is known by its place
+            key={index}
+            index={index}
+            at={point}
+            drag={drag}
+            camera={camera}
+            className={point.locationId === undefined ? undefined : 'route-handle--place'}
+            label={`Waypoint ${index + 1}: ${label(index)}. Tap to remove; drag to move.`}
+            onTap={() => {
+              planner.remove(place)
+              camera.element?.focus({ preventScroll: true })
+            }}
+            onMove={(next) => planner.move(place, next)}
+          >
+            {index + 1}
+          </Handle>
         )
       })}
     </>

@@ -75,7 +75,9 @@ export function VoyageChoice({ planner, voyage, map, table }: VoyageProps) {
         )}
       </div>
       {ship && <p className="small hint">From {nameOf(ship.locationId)}</p>}
-      {ship && destinationId && !hasEnds && <ErrorLine>Both ports must have reviewed anchors inside the grid.</ErrorLine>}
+      {ship && destinationId && !hasEnds && (
+        <ErrorLine>Both ports must have reviewed anchors inside the grid.</ErrorLine>
+      )}
     </div>
   )
 }
@@ -99,7 +101,6 @@ export function VoyageWay({ planner, voyage, map, table }: VoyageProps) {
       propertyId: ship.id,
       destinationId,
       mapRoute: { mapId: map.id, grid, points: [...squares] },
-      waypoints: formatWaypointText(squares.slice(1, -1)),
     })
     planner.finish()
     // The way is handed on: nobody has to be asked whether it may be lost.

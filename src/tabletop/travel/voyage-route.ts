@@ -26,8 +26,6 @@ export interface PendingVoyageRoute {
   propertyId: string
   destinationId: string
   mapRoute?: Voyage['mapRoute']
-  /** The squares between the ports, as they are typed. */
-  waypoints: string
 }
 
 /** The one of this window. */
