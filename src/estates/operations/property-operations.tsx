@@ -9,6 +9,7 @@ import { AppLink } from '#shell/links/app-link.tsx'
 import { PropertyHandoverForm } from '../letters/property-handover-form.tsx'
 import { roadHint } from '../on-the-road.tsx'
 import { PropertyLetters } from '../letters/property-letters.tsx'
+import { ShipManagement } from '../ships/ship-management.tsx'
 import { PropertyStaff } from '../staff/property-staff.tsx'
 import { PropertyStorage } from '../storage/property-storage.tsx'
 import { MaterialsAndDeliveries } from '../supplies/materials-and-deliveries.tsx'
@@ -34,6 +35,7 @@ export function PropertyOperations({ holding }: { holding: Holding }) {
   const site = state.sites.find(({ propertyId }) => propertyId === holding.id)
   return (
     <section className="operations" aria-label={`${holding.name} operations`}>
+      <ShipManagement holding={holding} />
       <header className="operations-head">
         <h4 className="subheading">Property operations</h4>
         <p>

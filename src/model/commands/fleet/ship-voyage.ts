@@ -9,9 +9,9 @@ import { readMarket } from '../../records/places/market-state.ts'
 import { readWorld } from '../../records/world/world-state.ts'
 import { minutesOfDay } from '../../rules/finance/campaign-minute.ts'
 import { moveShip, pauseShipWork } from '../../rules/fleet/move-ship.ts'
+import { portSquare } from '../../rules/fleet/port-square.ts'
 import { mappedVoyageMinutes } from '../../rules/fleet/voyage-duration.ts'
 import { voyageReadiness } from '../../rules/fleet/voyage-readiness.ts'
-import { gridSquareAt } from '../../rules/maps/measure.ts'
 import {
   defineShipCommand,
   isOwnPurse,
@@ -99,11 +99,7 @@ function assertCourse(work: ShipCommandWork, { stats }: Vessel, voyage: Voyage):
   const map = findById(readWorld(known.journal.world).maps, mapId)
   if (!map || !sameCanonical(map.grid, grid) || !(map.visible || work.context.actor.role === 'dm'))
     return refuse('The route map/grid changed or is not shared. Review a fresh route.')
-  const squareOf = (placeId: string) => {
-    const anchor = map.anchors.find(({ locationId }) => locationId === placeId)
-    return anchor && gridSquareAt(grid, anchor)
-  }
-  const ends = [squareOf(originId), squareOf(destinationId)]
+  const ends = [portSquare(map, originId), portSquare(map, destinationId)]
   must(
     ends.every(Boolean) && sameCanonical(ends, [points[0], points.at(-1)]),
     'Route endpoints must use reviewed origin and destination anchors.',
