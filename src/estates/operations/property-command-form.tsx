@@ -23,7 +23,7 @@ export interface PropertyCommandFormProps {
   disabled?: boolean
   submitDisabled?: boolean
   /** An editor's copy of a stored record (`useStoredDraft`): it is released once recorded. */
-  draft?: Pick<StoredDraft, 'isDirty' | 'isStale' | 'release' | 'reload'>
+  draft?: Pick<StoredDraft, 'isDirty' | 'release'> & Partial<Pick<StoredDraft, 'isStale' | 'reload'>>
   onAccepted?: () => void
   onState?: (state: { dirty: boolean; busy: boolean }) => void
   /** Hears also of what still waits for the room. */
@@ -93,7 +93,7 @@ export function PropertyCommandForm(props: PropertyCommandFormProps) {
       {draft?.isStale && (
         <p role="status" className="small">
           This changed elsewhere. Your draft is kept.{' '}
-          <button type="button" className="text-button" onClick={() => void draft.reload('Discard your draft?')}>
+          <button type="button" className="text-button" onClick={() => void draft.reload?.('Discard your draft?')}>
             Reload
           </button>
         </p>

@@ -1,8 +1,10 @@
-import { useSeat } from '#ledger/use-ledger.ts'
+import { clsx } from 'clsx'
+import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { countOf } from '#model/base/text.ts'
 import type { FinanceRule } from '#model/records/finance/finance-rule.ts'
 import type { FinanceState } from '#model/records/finance/finance-state.ts'
+import { readFleet } from '#model/records/fleet/fleet-state.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { locationPathLabel } from '#model/records/places/location-chain.ts'
 import type { MarketState } from '#model/records/places/market-state.ts'
@@ -16,6 +18,7 @@ import { useAddressed } from '#ui/use-addressed.ts'
 import { PropertyOperations } from '../operations/property-operations.tsx'
 import { PropertyFacts } from '../particulars/property-facts.tsx'
 import { PropertyImage } from '../register/property-image.tsx'
+import { ShipInSection } from '../ships/ship-in-section.tsx'
 import { LinkedPropertyRecords } from './linked-property-records.tsx'
 import { OwnerPlanSummary } from './owner-plan-summary.tsx'
 import { PropertyDetailsEditor } from './property-details-editor.tsx'
@@ -40,14 +43,18 @@ export function OwnedProperty(props: OwnedPropertyProps) {
   const isDm = role === 'dm'
   const anchorId = propertyAnchorId(id)
   useAddressed(anchorId)
+  const vessel = useLedgerValue(({ journal }) => readFleet(journal.fleet).vessels.find((one) => one.propertyId === id))
   // What the DM added by hand has one picture, and no particulars yet.
   const pictured: Pick<Holding, 'name' | 'property'> =
     property?.images?.length || !image ? holding : { name, property: { type: 'other', images: [image] } }
   return (
-    <article id={anchorId} className="journal-entry owned-property" aria-label={name}>
-      <div className="owned-art">
-        <PropertyImage listing={pictured} />
-      </div>
+    <article id={anchorId} className={clsx('journal-entry owned-property', vessel && 'owned-ship')} aria-label={name}>
+      {vessel && <ShipInSection holding={holding} vessel={vessel} />}
+      {(!vessel || pictured.property?.images?.length) && (
+        <div className="owned-art">
+          <PropertyImage listing={pictured} />
+        </div>
+      )}
       <div className="owned-about">
         <h3 className="heading">{name}</h3>
         <p className="font-semibold">{locationPathLabel(market, locationId)}</p>

@@ -8,11 +8,21 @@ import { locationPathLabel } from '#model/records/places/location-chain.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
 import { storageLoad } from '#model/rules/estates/property-storage.ts'
 import { voyagesAnchorId } from '#shell/links/anchors.ts'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { TextInput } from '#ui/controls/text-input.tsx'
+import { PropertyCommandForm } from '../operations/property-command-form.tsx'
 import { WorkFold } from '../operations/work-fold.tsx'
+import { useStoredDraft } from '../use-stored-draft.ts'
+import { ShipBerthForm } from './ship-berth-form.tsx'
+import { ShipCrewPanel } from './ship-crew-panel.tsx'
+import { ShipExpenses } from './ship-expenses.tsx'
+import { ShipOverrideForms } from './ship-override-forms.tsx'
+import { ShipStatBlock } from './ship-stat-block.tsx'
 import { ShipVoyagesPanel } from './voyages/ship-voyages-panel.tsx'
 import { ShipFacilityForm } from './yard/ship-facility-form.tsx'
 import { ShipSettingsForm } from './yard/ship-settings-form.tsx'
 import { ShipWorkForm } from './yard/ship-work-form.tsx'
+import './ships.css'
 
 /** What every part of running a ship gets. */
 export interface ShipProps {
@@ -48,6 +58,7 @@ export function ShipManagement({ holding }: { holding: Holding }) {
 
 function Ship(props: ShipProps) {
   const { holding, vessel } = props
+  const isDm = useSeat().role === 'dm'
   const place = useLedgerValue(({ journal }) =>
     holding.locationId ? locationPathLabel(readMarket(journal.market), holding.locationId) : 'Underway',
   )
@@ -57,16 +68,63 @@ function Ship(props: ShipProps) {
       <header className="operations-head">
         <h4 className="subheading">Ship · {holding.name}</h4>
         <p>
-          <strong>{vessel.mode}</strong> · {place} · {load}/{vessel.stats.cargoWeight} lb cargo
+          <strong>{vessel.mode}</strong> · {place} · {load.toLocaleString()}/{vessel.stats.cargoWeight.toLocaleString()}{' '}
+          lb cargo
         </p>
       </header>
+      <div className="ship-intro">
+        <p className="small hint">
+          Use property Storage to load trade goods, Staff & managers to hire sailors or an authorized captain, and
+          property details to rename the ship. Cargo retains its owner.
+        </p>
+        <ShipNameForm holding={holding} />
+      </div>
+      <WorkFold icon="Stat block" title="Ship stat block" hint={`${vessel.stats.vesselType} · ${vessel.stats.size}`}>
+        <ShipStatBlock vessel={vessel} />
+      </WorkFold>
+      <WorkFold icon="users" title="Crew & passengers">
+        <ShipCrewPanel {...props} />
+      </WorkFold>
+      <WorkFold icon="Berth" title="Docks, dry storage & shipyards">
+        <ShipBerthForm {...props} />
+      </WorkFold>
       <WorkFold icon="Work" title="Repairs & ship upgrades">
         <ShipWorkForm {...props} />
       </WorkFold>
-      <WorkFold icon="Ship" title="Downtime voyages" anchorId={voyagesAnchorId(holding.id)}>
+      <WorkFold icon="Voyage" title="Downtime voyages" anchorId={voyagesAnchorId(holding.id)}>
         <ShipVoyagesPanel {...props} />
       </WorkFold>
+      <WorkFold icon="Treasury" title="Ship expenses">
+        <ShipExpenses {...props} />
+      </WorkFold>
+      {isDm && (
+        <WorkFold icon="Damage" title="DM damage & teleport overrides">
+          <ShipOverrideForms key={holding.id} {...props} />
+        </WorkFold>
+      )}
     </>
+  )
+}
+
+function ShipNameForm({ holding: { id, name } }: { holding: Holding }) {
+  const edit = useStoredDraft({ name }, name)
+  return (
+    <PropertyCommandForm
+      title="Name your ship"
+      look="line"
+      variant="secondary"
+      draft={edit}
+      command={() => ({ kind: 'ship-name', propertyId: id, before: edit.source, name: edit.draft.name })}
+    >
+      <FormField label="Ship name">
+        <TextInput
+          required
+          maxLength={160}
+          value={edit.draft.name}
+          onChange={({ currentTarget }) => edit.change({ name: currentTarget.value })}
+        />
+      </FormField>
+    </PropertyCommandForm>
   )
 }
 

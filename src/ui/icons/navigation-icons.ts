@@ -58,6 +58,10 @@ export const navigationIcons = {
   Handover: 'stamper',
   Letter: 'envelope',
   Wagon: 'old-wagon',
+  'Stat block': 'caravel',
+  Berth: 'anchor',
+  Voyage: 'ship-wheel',
+  Damage: 'damaged-house',
 } as const
 
 export type NavigationIcon = keyof typeof navigationIcons

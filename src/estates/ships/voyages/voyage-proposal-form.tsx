@@ -85,7 +85,7 @@ export function VoyageProposalForm({ holding, vessel }: ShipProps) {
             originId: locationId ?? refuse('The ship needs a known location.'),
             destinationId: destinationId || refuse('Choose an existing destination.'),
             destinationFacilityId: berthId || null,
-            durationMinutes: mappedMinutes ?? minutesOf(days),
+            durationMinutes: mappedMinutes === undefined ? minutesOf(days) : Math.max(1, mappedMinutes),
             ...(mapRoute && { mapRoute }),
             elapsedMinutes: 0,
             budgetCopper: draft.budgetCopper,

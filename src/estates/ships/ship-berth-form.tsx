@@ -1,0 +1,75 @@
+import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { readFleet } from '#model/records/fleet/fleet-state.ts'
+import type { Vessel } from '#model/records/fleet/vessel.ts'
+import { canUseFacility } from '#model/rules/estates/storage-access.ts'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { Select } from '#ui/controls/select.tsx'
+import { RecordField } from '../operations/form-fields.tsx'
+import { PropertyCommandForm } from '../operations/property-command-form.tsx'
+import type { ShipProps } from './ship-management.tsx'
+import { useShipDraft } from './use-ship-draft.ts'
+
+type BerthMode = Exclude<Vessel['mode'], 'sailing'>
+
+const modeLabels: Readonly<Record<BerthMode, string>> = {
+  docked: 'Docked / launched afloat',
+  'dry-storage': 'Dry storage',
+  shipyard: 'Shipyard work/storage',
+}
+
+/** Where a ship lies in its port: at anchor, in a dock, or out of the water. */
+export function ShipBerthForm({ holding, vessel }: ShipProps) {
+  const seat = useSeat()
+  const { facilityId, mode } = vessel
+  const plan = useShipDraft<{ facilityId: string; mode: BerthMode }>(holding.id, {
+    facilityId: facilityId ?? '',
+    mode: mode === 'sailing' ? 'docked' : mode,
+  })
+  const facilities = useLedgerValue((table) =>
+    readFleet(table.journal.fleet)
+      .facilities.filter((one) => one.locationId === holding.locationId && canUseFacility(table, one, seat))
+      .map(({ id, name, slots, maxDimensions }) => ({
+        value: id,
+        label: `${name} · ${slots} slots · ${maxDimensions}`,
+      })),
+  )
+  return (
+    <div className="work-wide">
+      <PropertyCommandForm
+        title="Change ship storage / launch"
+        look="columns"
+        disabled={mode === 'sailing'}
+        draft={plan}
+        command={() => ({
+          kind: 'ship-berth',
+          propertyId: holding.id,
+          before: plan.before,
+          facilityId: plan.draft.facilityId || null,
+          mode: plan.draft.mode,
+        })}
+      >
+        <RecordField
+          label="Ship facility"
+          value={plan.draft.facilityId}
+          options={[{ value: '', label: 'Moored without rented facility' }, ...(facilities ?? [])]}
+          set={(next) => plan.change({ facilityId: next })}
+        />
+        <FormField label="Ship storage mode">
+          <Select
+            value={plan.draft.mode}
+            onChange={({ currentTarget }) => plan.change({ mode: currentTarget.value as BerthMode })}
+          >
+            {Object.entries(modeLabels).map(([value, label]) => (
+              <option key={value} value={value}>
+                {label}
+              </option>
+            ))}
+          </Select>
+        </FormField>
+        <p className="small hint work-wide">
+          Dry/yard storage requires a facility. Launch afloat before proposing travel. Leaving pauses linked yard work.
+        </p>
+      </PropertyCommandForm>
+    </div>
+  )
+}

@@ -1,0 +1,148 @@
+import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { findById } from '#model/base/index-of-id.ts'
+import { readFleet } from '#model/records/fleet/fleet-state.ts'
+import { characterPlacement } from '#model/rules/party/character-placement.ts'
+import { groupBadge } from '#model/rules/party/group-badge.ts'
+import { groupShipId } from '#model/rules/party/group-members.ts'
+import { isExchangeTreasury } from '#model/rules/party/party-funds.ts'
+import { activeGroups, isPartySplit } from '#model/rules/party/party-groups.ts'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { Select } from '#ui/controls/select.tsx'
+import { Person } from '#ui/icons/person.tsx'
+import { RecordField } from '../operations/form-fields.tsx'
+import { PropertyCommandForm } from '../operations/property-command-form.tsx'
+import { PendingBoardingRequests } from './pending-boarding-requests.tsx'
+import type { ShipProps } from './ship-management.tsx'
+import { useShipDraft } from './use-ship-draft.ts'
+
+/** Who is aboard, and the way there and back. */
+export function ShipCrewPanel(props: ShipProps) {
+  const { holding } = props
+  const isDm = useSeat().role === 'dm'
+  const shown = useLedgerValue((table) => ({
+    aboard: readFleet(table.journal.fleet)
+      .aboard.filter(({ propertyId }) => propertyId === holding.id)
+      .map(({ purseId }) => findById(table.purses, purseId) ?? { id: purseId, name: 'Shared character' }),
+    isSplit: isPartySplit(table),
+  }))
+  if (!shown) return null
+  const { aboard, isSplit } = shown
+  return (
+    <>
+      <div className="work-records work-wide">
+        <p className={aboard.length > 0 ? 'sr-only' : undefined}>
+          Aboard: {aboard.map(({ name }) => name).join(', ') || 'None'}.
+        </p>
+        {aboard.length > 0 && (
+          <ul className="mates" aria-hidden>
+            {aboard.map((person) => (
+              <li key={person.id}>
+                <Person name={person.name} portrait={'portrait' in person ? person.portrait : undefined} />
+                {person.name}
+              </li>
+            ))}
+          </ul>
+        )}
+        <p className="small hint">Characters left aboard travel with the ship; characters ashore remain in place.</p>
+        <PendingBoardingRequests propertyId={holding.id} />
+      </div>
+      <div className="ship-slips work-wide">
+        <CharacterBoardingForm {...props} />
+        {isDm && isSplit && <GroupBoardingForm {...props} />}
+      </div>
+    </>
+  )
+}
+
+function CharacterBoardingForm({ holding, vessel }: ShipProps) {
+  const { role, purseIds } = useSeat()
+  const isDm = role === 'dm'
+  const plan = useShipDraft(holding.id, { purseId: '' })
+  const people =
+    useLedgerValue((table) =>
+      table.purses
+        .filter(({ id, kind }) => kind === 'character' && (isDm || purseIds.includes(id)))
+        .filter(({ id }) => !isExchangeTreasury(table, id))
+        .map((purse) => ({
+          value: purse.id,
+          label: purse.name,
+          isAboard: characterPlacement(table, purse).shipId === holding.id,
+        })),
+    ) ?? []
+  const chosen = people.find(({ value }) => value === plan.draft.purseId) ?? people[0]
+  const action = chosen?.isAboard ? 'disembark' : 'board'
+  const dmLabel = action === 'board' ? 'Board character' : 'Disembark character'
+  return (
+    <PropertyCommandForm
+      title={isDm ? 'Move character aboard / ashore' : 'Request boarding / disembarking'}
+      label={isDm ? dmLabel : 'Submit request'}
+      disabled={vessel.mode === 'sailing' || !chosen}
+      draft={plan}
+      command={() => ({
+        kind: 'ship-board',
+        propertyId: holding.id,
+        purseId: chosen?.value ?? '',
+        action,
+        before: plan.before,
+      })}
+    >
+      <RecordField
+        label="Boarding character"
+        value={chosen?.value ?? ''}
+        options={people}
+        set={(purseId) => plan.change({ purseId })}
+      />
+      <p className="small hint">Only the DM approves placement. Boarding gives no control over another character.</p>
+    </PropertyCommandForm>
+  )
+}
+
+/** A group of a split party boards as a whole, and stays a group of the party. */
+export function GroupBoardingForm({ holding, vessel }: ShipProps) {
+  const plan = useShipDraft(holding.id, { groupId: '' })
+  const groups =
+    useLedgerValue((table) =>
+      activeGroups(table).map(({ id, name }) => ({
+        id,
+        name,
+        letter: groupBadge(table, id).letter,
+        isAboard: groupShipId(table, id) === holding.id,
+      })),
+    ) ?? []
+  const chosen = groups.find(({ id }) => id === plan.draft.groupId) ?? groups[0]
+  if (!chosen) return null
+  return (
+    <PropertyCommandForm
+      title="Board a whole group"
+      label={chosen.isAboard ? `Land ${chosen.name}` : `Board ${chosen.name} as a group`}
+      disabled={vessel.mode === 'sailing'}
+      draft={plan}
+      command={() => ({
+        kind: 'ship-board-group',
+        propertyId: holding.id,
+        groupId: chosen.id,
+        action: chosen.isAboard ? 'disembark' : 'board',
+        before: plan.before,
+      })}
+    >
+      <FormField label="Group">
+        <Select
+          aria-label="Group to board"
+          value={chosen.id}
+          onChange={({ currentTarget }) => plan.change({ groupId: currentTarget.value })}
+        >
+          {groups.map(({ id, name, letter }) => (
+            <option key={id} value={id}>
+              {name} (group {letter})
+            </option>
+          ))}
+        </Select>
+      </FormField>
+      <p className="small hint">
+        The group stays in the party (balances, pool, fairness) and travels with the ship’s voyages; shops ashore are
+        out of reach while sailing. One character boarding alone still leaves the party, as before. Group A can’t board
+        as a group: split the travellers off first.
+      </p>
+    </PropertyCommandForm>
+  )
+}

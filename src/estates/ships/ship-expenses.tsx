@@ -1,0 +1,56 @@
+import { useState } from 'react'
+import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { formatCopper } from '#model/base/money/money-text.ts'
+import { findById } from '#model/base/index-of-id.ts'
+import { RecordField } from '../operations/form-fields.tsx'
+import { PropertyCommandForm } from '../operations/property-command-form.tsx'
+import type { ShipProps } from './ship-management.tsx'
+
+/** What a ship costs by the day, and what of it is still owed. */
+export function ShipExpenses(props: ShipProps) {
+  const { sailingCopper, dockedCopper, storedCopper, arrearsCopper } = props.vessel
+  return (
+    <>
+      <div className="work-records">
+        <p>
+          Sailing: {formatCopper(sailingCopper)}/day · docked: {formatCopper(dockedCopper)}/day · dry/yard storage:{' '}
+          {formatCopper(storedCopper)}/day. <span className="hint">Facility fees and staff wages are separate.</span>
+        </p>
+        <p>
+          <strong className={arrearsCopper > 0 ? 'ship-owes' : undefined}>
+            Unpaid ship expenses: {formatCopper(arrearsCopper)}.
+          </strong>{' '}
+          <span className="hint">Rates settle only through approved campaign time.</span>
+        </p>
+      </div>
+      {arrearsCopper > 0 && <ShipArrearsForm {...props} />}
+    </>
+  )
+}
+
+/** Pays the whole of it. */
+function ShipArrearsForm({ holding, vessel }: ShipProps) {
+  const { role, purseIds } = useSeat()
+  const payers = useLedgerValue(({ purses }) => purses.filter(({ id }) => role === 'dm' || purseIds.includes(id))) ?? []
+  const [chosen, choose] = useState('')
+  const payer = findById(payers, chosen) ?? findById(payers, holding.purseId) ?? payers[0]
+  return (
+    <PropertyCommandForm
+      title="Pay ship arrears"
+      submitDisabled={!payer}
+      command={() => ({
+        kind: 'ship-arrears',
+        propertyId: holding.id,
+        payerId: payer?.id ?? '',
+        copper: vessel.arrearsCopper,
+      })}
+    >
+      <RecordField
+        label="Ship arrears payer"
+        value={payer?.id ?? ''}
+        options={payers.map(({ id, name }) => ({ value: id, label: name }))}
+        set={choose}
+      />
+    </PropertyCommandForm>
+  )
+}

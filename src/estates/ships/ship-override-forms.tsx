@@ -1,0 +1,101 @@
+import { useState } from 'react'
+import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { readFleet } from '#model/records/fleet/fleet-state.ts'
+import { readMarket } from '#model/records/places/market-state.ts'
+import { shipFingerprint } from '#model/rules/fleet/ship-fingerprint.ts'
+import { locationOptions } from '#shell/location-options.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { TextArea } from '#ui/controls/text-area.tsx'
+import { TextInput } from '#ui/controls/text-input.tsx'
+import { NumberField, RecordField } from '../operations/form-fields.tsx'
+import { PropertyCommandForm } from '../operations/property-command-form.tsx'
+import type { ShipProps } from './ship-management.tsx'
+
+const longestReason = 1000
+
+/** The DM lets a ship be hit, or puts it somewhere else. One reason may stand for both. */
+export function ShipOverrideForms({ holding, vessel }: ShipProps) {
+  const { components } = vessel.stats
+  const [componentId, setComponentId] = useState(components[0]?.id ?? '')
+  const [damage, setDamage] = useState(1)
+  const [destinationId, setDestinationId] = useState('')
+  const [facilityId, setFacilityId] = useState('')
+  const [reason, setReason] = useState('')
+  const known = useLedgerValue((table) => ({
+    before: shipFingerprint(table, holding.id),
+    places: locationOptions(readMarket(table.journal.market)),
+    berths: readFleet(table.journal.fleet).facilities.filter(({ locationId }) => locationId === destinationId),
+  }))
+  if (!known) return null
+  const { before, places, berths } = known
+  const propertyId = holding.id
+  return (
+    <div className="ship-slips work-wide">
+      <PropertyCommandForm
+        title="Record ship damage"
+        command={() => ({ kind: 'ship-damage', propertyId, componentId, damage, reason, before })}
+      >
+        <RecordField
+          label="Damaged component"
+          value={componentId}
+          options={components.map(({ id, name }) => ({ value: id, label: name }))}
+          set={setComponentId}
+        />
+        <NumberField label="Incoming damage" min={1} max={1_000_000_000} value={damage} set={setDamage} />
+        <FormField label="Damage reason">
+          <TextInput
+            maxLength={longestReason}
+            value={reason}
+            onChange={({ currentTarget }) => setReason(currentTarget.value)}
+          />
+        </FormField>
+      </PropertyCommandForm>
+      <PropertyCommandForm
+        title="DM Override · Teleport Ship"
+        label="Teleport ship, cargo and occupants"
+        submitDisabled={!destinationId}
+        command={() => ({
+          kind: 'ship-teleport',
+          propertyId,
+          destinationId,
+          facilityId: facilityId || null,
+          before,
+          reason,
+        })}
+      >
+        <RecordField
+          label="Teleport destination"
+          value={destinationId}
+          placeholder="Choose destination"
+          options={places}
+          set={(next) => {
+            setDestinationId(next)
+            setFacilityId('')
+          }}
+        />
+        <RecordField
+          label="Teleport arrival berth"
+          value={facilityId}
+          options={[
+            { value: '', label: 'Moored without facility' },
+            ...berths.map(({ id, name }) => ({ value: id, label: name })),
+          ]}
+          set={setFacilityId}
+        />
+        <FormField label="Teleport reason (optional)">
+          <TextArea
+            rows={2}
+            maxLength={longestReason}
+            value={reason}
+            onChange={({ currentTarget }) => setReason(currentTarget.value)}
+          />
+        </FormField>
+        <p className="small hint">
+          Instantly moves all cargo and aboard characters. No downtime or travel expense. Bypasses crew and damage
+          restrictions, closes the active voyage as DM overridden, and pauses former yard work. Destination berth
+          capacity still applies.
+        </p>
+      </PropertyCommandForm>
+    </div>
+  )
+}
