@@ -105,7 +105,6 @@ export const randomShipCommands: readonly CommandMaker[] = [
     const status = chance.pick(['active', 'active', 'denied'] as const)
     return { kind: 'ship-voyage', before, voyage: { ...before, status, budgetCopper: chance.below(900) } }
   },
-  // No days pass while it is under way.
   (table, chance) => ({
     kind: 'ship-teleport',
     ...asSeen(table),
@@ -138,6 +137,7 @@ export const randomShipCommands: readonly CommandMaker[] = [
   (table, chance) => {
     const { vessel: before } = onGull(table)
     const stats = { ...before?.stats, passengers: 4 + chance.below(9) }
-    return { kind: 'ship-configure', before, vessel: { ...before, stats } }
+    const costs = { sailingCopper: chance.below(40), dockedCopper: chance.below(20), storedCopper: chance.below(9) }
+    return { kind: 'ship-configure', before, vessel: { ...before, ...costs, stats } }
   },
 ]
