@@ -5,6 +5,7 @@ import { outcomeMessage } from '#rooms/command-outcome.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { PropertyImport } from '../import/property-import.tsx'
 import { PostalRulesForm } from '../letters/postal-rules-form.tsx'
+import { DocksAndShipyardsPanel } from '../ships/yard/docks-and-shipyards-panel.tsx'
 import { PropertyTemplateEditor } from './property-template-editor.tsx'
 import './workshop.css'
 
@@ -23,6 +24,9 @@ export function WorkshopTools() {
         Set campaign rules before activating properties. Presets provide capabilities and staff roles; costs, yields and
         work remain your decisions.
       </p>
+      <div className="work-wide workshop-folds">
+        <DocksAndShipyardsPanel />
+      </div>
       {saved && saved.within !== begun.keys && begun.initialKey === '' && (
         <div className="work-wide banner">
           <p role="status" tabIndex={-1} ref={focusOn}>

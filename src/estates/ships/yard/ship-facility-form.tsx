@@ -1,6 +1,145 @@
-import type { ShipFacility } from '#model/records/fleet/ship-facility.ts'
+import { randomId } from '#contract/cryptography.ts'
+import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { parseOrRefuse } from '#model/base/refusal.ts'
+import { readFleet } from '#model/records/fleet/fleet-state.ts'
+import { type ShipFacility, shipFacilitySchema } from '#model/records/fleet/ship-facility.ts'
+import { readMarket } from '#model/records/places/market-state.ts'
+import { compareNames } from '#platform/compare-names.ts'
+import { locationOptions } from '#shell/location-options.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { TextInput } from '#ui/controls/text-input.tsx'
+import { CoinNumberField } from '#ui/money/coin-number-field.tsx'
+import { NumberField, RecordField, TickBox } from '../../operations/form-fields.tsx'
+import { PropertyCommandForm } from '../../operations/property-command-form.tsx'
+import { useRecordDraft } from './use-record-draft.ts'
+import './yard.css'
 
 /** The DM sets the terms of a dock or shipyard, or opens a new one. */
-export function ShipFacilityForm(_: { before?: ShipFacility | undefined }) {
-  return null
+export function ShipFacilityForm({ before }: { before?: ShipFacility | undefined }) {
+  const known = useLedgerValue(({ journal, holdings }) => {
+    const market = readMarket(journal.market)
+    const { vessels } = readFleet(journal.fleet)
+    const isShip = (id: string) => vessels.some(({ propertyId }) => propertyId === id)
+    return {
+      here: market.currentLocationId,
+      places: locationOptions(market),
+      properties: holdings
+        .filter(({ id, kind }) => kind === 'property' && !isShip(id))
+        .toSorted((a, b) => compareNames(a.name, b.name)),
+    }
+  })
+  const edit = useRecordDraft(before, () => commercialShipyard(known?.here ?? ''))
+  if (!known) return null
+  const { draft, change } = edit
+  const chooseProperty = (propertyId: string) => {
+    const property = known.properties.find(({ id }) => id === propertyId)
+    change(
+      property
+        ? { propertyId, public: false, locationId: property.locationId ?? draft.locationId }
+        : { propertyId: null },
+    )
+  }
+  return (
+    <div className="work-wide">
+      <PropertyCommandForm
+        title="Review dock / shipyard"
+        look="columns"
+        submitDisabled={!draft.locationId}
+        draft={edit}
+        command={() => ({
+          kind: 'ship-facility',
+          before: edit.before,
+          facility: parseOrRefuse(shipFacilitySchema, draft),
+        })}
+      >
+        <FormField label="Facility name">
+          <TextInput
+            required
+            maxLength={160}
+            value={draft.name}
+            onChange={({ currentTarget }) => change({ name: currentTarget.value })}
+          />
+        </FormField>
+        <RecordField
+          label="Facility location"
+          value={draft.locationId}
+          placeholder="Choose location"
+          options={known.places}
+          set={(locationId) => change({ locationId })}
+        />
+        <RecordField
+          label="Shipyard property"
+          value={draft.propertyId ?? ''}
+          options={[
+            { value: '', label: 'Commercial service · no owned parcel' },
+            ...known.properties.map(({ id, name }) => ({ value: id, label: name })),
+          ]}
+          set={chooseProperty}
+        />
+        <NumberField
+          label="Berth/storage slots"
+          min={1}
+          max={1000}
+          value={draft.slots}
+          set={(slots) => change({ slots })}
+        />
+        <NumberField
+          label="Maximum ship length (ft)"
+          min={1}
+          value={draft.maxLengthFeet}
+          set={(maxLengthFeet) => change({ maxLengthFeet })}
+        />
+        <FormField label="Accepted ship dimensions / sizes">
+          <TextInput
+            maxLength={160}
+            value={draft.maxDimensions}
+            onChange={({ currentTarget }) => change({ maxDimensions: currentTarget.value })}
+          />
+        </FormField>
+        <CoinNumberField
+          label="Dock rental per day (cp)"
+          value={draft.dockCopper}
+          set={(dockCopper) => change({ dockCopper })}
+        />
+        <CoinNumberField
+          label="Dry storage per day (cp)"
+          value={draft.dryCopper}
+          set={(dryCopper) => change({ dryCopper })}
+        />
+        <CoinNumberField
+          label="Shipyard storage per day (cp)"
+          value={draft.yardCopper}
+          set={(yardCopper) => change({ yardCopper })}
+        />
+        <div className="work-wide yard-offers">
+          <TickBox
+            label="Public facility access"
+            checked={draft.public}
+            set={(isPublic) => change({ public: isPublic })}
+          />
+          <TickBox label="Repairs available" checked={draft.repair} set={(repair) => change({ repair })} />
+          <TickBox label="Upgrades available" checked={draft.upgrades} set={(upgrades) => change({ upgrades })} />
+        </div>
+      </PropertyCommandForm>
+    </div>
+  )
+}
+
+function commercialShipyard(locationId: string): ShipFacility {
+  return {
+    id: randomId(),
+    propertyId: null,
+    name: 'Commercial shipyard',
+    locationId,
+    public: true,
+    accessPurseIds: [],
+    slots: 4,
+    maxLengthFeet: 200,
+    maxDimensions: 'DM-reviewed ship sizes',
+    dockCopper: 0,
+    dryCopper: 0,
+    yardCopper: 0,
+    repair: true,
+    upgrades: true,
+  }
 }

@@ -1,5 +1,42 @@
 import type { Vessel } from '#model/records/fleet/vessel.ts'
 import type { Holding } from '#model/records/items/holding.ts'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { TextArea } from '#ui/controls/text-area.tsx'
+import { TextInput } from '#ui/controls/text-input.tsx'
+import { CoinNumberField } from '#ui/money/coin-number-field.tsx'
+import { NumberField } from '../../operations/form-fields.tsx'
+import { PropertyCommandForm } from '../../operations/property-command-form.tsx'
+import { SmallFold } from '../../operations/small-fold.tsx'
+import { listNames, useVesselDraft, type WrittenList } from './use-vessel-draft.ts'
+import './yard.css'
+
+const names = [
+  ['vesselType', 'Vessel type'],
+  ['size', 'Size'],
+  ['dimensions', 'Dimensions'],
+] as const
+
+const mostCounted = 1_000_000_000
+
+const figures = [
+  { field: 'lengthFeet', label: 'Length (ft)', min: 1, max: mostCounted },
+  { field: 'str', label: 'STR', max: 30 },
+  { field: 'dex', label: 'DEX', max: 30 },
+  { field: 'con', label: 'CON', max: 30 },
+  { field: 'speedFeet', label: 'Speed (ft)', max: mostCounted },
+  { field: 'milesPerDay', label: 'Travel pace (miles/day)', max: 10_000, step: 0.01 },
+  { field: 'minimumCrew', label: 'Minimum crew', max: 1000 },
+  { field: 'passengers', label: 'Character capacity', max: 10_000 },
+  // An upgrade may have added a part of a pound.
+  { field: 'cargoWeight', label: 'Cargo capacity (lb)', step: 0.01 },
+] as const
+
+const costs = [
+  ['sailingCopper', 'Daily sailing maintenance/provisions (cp)'],
+  ['dockedCopper', 'Daily docked maintenance (cp)'],
+  ['storedCopper', 'Daily stored maintenance (cp)'],
+  ['repairCopperPerHp', 'Full contractor repair cost per HP (cp)'],
+] as const
 
 interface ShipSettingsFormProps {
   holding: Holding
@@ -8,6 +45,120 @@ interface ShipSettingsFormProps {
 }
 
 /** The DM says what a ship is like, or makes a ship of a property. */
-export function ShipSettingsForm(_: ShipSettingsFormProps) {
-  return null
+export function ShipSettingsForm({ holding, before }: ShipSettingsFormProps) {
+  const edit = useVesselDraft(before, holding.id)
+  const { draft, change, changeStats } = edit
+  const { stats } = draft
+  return (
+    <div className="work-wide">
+      <PropertyCommandForm
+        title="Review ship settings"
+        look="columns"
+        draft={edit}
+        command={() => ({ kind: 'ship-configure', before: edit.before, vessel: edit.read() })}
+      >
+        <p className="small hint work-wide">
+          These editable starting values are examples. Review your campaign’s vehicle rules and prices before use. Set
+          the property’s location first.
+        </p>
+        {names.map(([field, label]) => (
+          <FormField key={field} label={label}>
+            <TextInput
+              required
+              maxLength={160}
+              value={stats[field]}
+              onChange={({ currentTarget }) => changeStats({ [field]: currentTarget.value })}
+            />
+          </FormField>
+        ))}
+        <div className="work-wide yard-figures">
+          {figures.map(({ field, ...limits }) => (
+            <NumberField
+              key={field}
+              {...limits}
+              value={stats[field]}
+              set={(figure) => changeStats({ [field]: figure })}
+            />
+          ))}
+        </div>
+        <div className="work-wide yard-costs">
+          {costs.map(([field, label]) => (
+            <CoinNumberField
+              key={field}
+              label={label}
+              value={draft[field]}
+              set={(copper) => change({ [field]: copper })}
+            />
+          ))}
+          <NumberField
+            label="HP repaired per full worker day"
+            min={1}
+            max={mostCounted}
+            value={draft.repairHpPerDay}
+            set={(repairHpPerDay) => change({ repairHpPerDay })}
+          />
+        </div>
+        <div className="work-wide yard-texts">
+          <LongText label="Defenses" max={2000} value={stats.defenses} set={(defenses) => changeStats({ defenses })} />
+          <LongText label="Ship actions" max={4000} value={stats.actions} set={(actions) => changeStats({ actions })} />
+          <LongText
+            label="Private DM ship notes"
+            max={4000}
+            value={draft.dmNotes}
+            set={(dmNotes) => change({ dmNotes })}
+          />
+        </div>
+        <ShipLists edit={edit} />
+      </PropertyCommandForm>
+    </div>
+  )
+}
+
+interface LongTextProps {
+  label: string
+  max: number
+  value: string
+  set: (text: string) => void
+}
+
+function LongText({ label, max, value, set }: LongTextProps) {
+  return (
+    <FormField label={label}>
+      <TextArea rows={3} maxLength={max} value={value} onChange={({ currentTarget }) => set(currentTarget.value)} />
+    </FormField>
+  )
+}
+
+/** What only some DMs change, and none has to before a ship can sail. */
+function ShipLists({ edit }: { edit: ReturnType<typeof useVesselDraft> }) {
+  return (
+    <div className="work-wide">
+      <SmallFold title="Advanced components, upgrades and repair materials">
+        <div className="grid gap-2">
+          <p className="small hint">
+            The ship’s parts with their hit points, what a shipyard can add to it, and what repairs use up. A ship can
+            sail with these as they are.
+          </p>
+          <div className="yard-texts">
+            {Object.entries(listNames).map(([list, name]) => (
+              <FormField key={list} label={`${name} (JSON)`}>
+                <TextArea
+                  rows={list === 'repairMaterials' ? 4 : 9}
+                  spellCheck={false}
+                  className="yard-json"
+                  value={edit.json(list as WrittenList)}
+                  onChange={({ currentTarget }) => edit.write(list as WrittenList, currentTarget.value)}
+                />
+              </FormField>
+            ))}
+          </div>
+          {edit.isWritten && (
+            <button type="button" className="text-button justify-self-start" onClick={edit.discardText}>
+              Discard JSON edits
+            </button>
+          )}
+        </div>
+      </SmallFold>
+    </div>
+  )
 }

@@ -1,6 +1,173 @@
+import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { formatCopper } from '#model/base/money/money-text.ts'
+import type { ShipUpgrade } from '#model/records/fleet/ship-config.ts'
+import type { Vessel } from '#model/records/fleet/vessel.ts'
+import { isInYard } from '#model/rules/fleet/ship-work.ts'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { Select } from '#ui/controls/select.tsx'
+import { NumberField, RecordField } from '../../operations/form-fields.tsx'
+import { PropertyCommandForm } from '../../operations/property-command-form.tsx'
 import type { ShipProps } from '../ship-management.tsx'
+import { useShipDraft } from '../use-ship-draft.ts'
+
+interface WorkPlan {
+  type: 'repair' | 'upgrade'
+  componentId: string
+  hp: number
+  upgradeKey: string
+  payerId: string
+  paidWorkers: number
+  /** Empty: only those who are paid work. */
+  workerId: string
+  share: number
+}
 
 /** Quotes a repair or an upgrade at the ship's yard, and proposes it. */
-export function ShipWorkForm(_: ShipProps) {
-  return null
+export function ShipWorkForm({ holding, vessel }: ShipProps) {
+  const { role, purseIds } = useSeat()
+  const purses =
+    useLedgerValue((table) =>
+      role === 'dm' ? table.purses : table.purses.filter(({ id }) => purseIds.includes(id)),
+    ) ?? []
+  const { stats, installed, upgrades } = vessel
+  const open = upgrades.filter(({ key }) => !installed.includes(key))
+  const owner = purses.find(({ id }) => id === holding.purseId) ?? purses[0]
+  const plan = useShipDraft<WorkPlan>(holding.id, {
+    type: 'repair',
+    componentId: stats.components[0]?.id ?? '',
+    hp: 1,
+    upgradeKey: open[0]?.key ?? '',
+    payerId: owner?.id ?? '',
+    paidWorkers: 1,
+    workerId: '',
+    share: 100,
+  })
+  const { draft, change } = plan
+  const { type, componentId, hp, upgradeKey, payerId, paidWorkers, workerId, share } = draft
+  const isRepair = type === 'repair'
+  const upgrade = isRepair ? undefined : upgrades.find(({ key }) => key === upgradeKey)
+  const quote = workQuote(vessel, hp, upgrade)
+  const installedNames = installed.map((key) => upgrades.find((one) => one.key === key)?.name ?? key)
+  return (
+    <div className="work-wide">
+      <PropertyCommandForm
+        title="Propose ship work"
+        look="columns"
+        disabled={!payerId || !vessel.facilityId || !isInYard(vessel)}
+        submitDisabled={!isRepair && !upgradeKey}
+        draft={plan}
+        command={() => ({
+          kind: 'ship-work',
+          propertyId: holding.id,
+          before: plan.before,
+          payerId,
+          paidWorkers,
+          assignments: workerId ? [{ purseId: workerId, share }] : [],
+          ...(isRepair ? { componentId, hp } : { upgradeKey }),
+        })}
+      >
+        <FormField label="Ship work type">
+          <Select
+            value={type}
+            onChange={({ currentTarget }) => change({ type: currentTarget.value as WorkPlan['type'] })}
+          >
+            <option value="repair">Repair damaged component</option>
+            <option value="upgrade">Install upgrade</option>
+          </Select>
+        </FormField>
+        {isRepair ? (
+          <>
+            <RecordField
+              label="Repair component"
+              value={componentId}
+              options={stats.components.map(({ id, name }) => ({
+                value: id,
+                label: `${name} · ${missingHp(vessel, id)} HP missing`,
+              }))}
+              set={(id) => change({ componentId: id, hp: Math.min(hp, Math.max(1, missingHp(vessel, id))) })}
+            />
+            <NumberField
+              label="HP to repair"
+              min={1}
+              max={Math.max(1, missingHp(vessel, componentId))}
+              value={hp}
+              set={(next) => change({ hp: next })}
+            />
+          </>
+        ) : (
+          <RecordField
+            label="Ship upgrade"
+            value={upgradeKey}
+            options={[
+              { value: '', label: 'Choose upgrade' },
+              ...open.map(({ key, name }) => ({ value: key, label: name })),
+            ]}
+            set={(key) => change({ upgradeKey: key })}
+          />
+        )}
+        {(isRepair || upgrade) && (
+          <p className="work-quote work-wide">
+            Quote: <strong>{formatCopper(quote.copper)}</strong> full contractor cost ·{' '}
+            <strong>{quote.days} worker days</strong> · {quote.gain}
+          </p>
+        )}
+        <RecordField
+          label="Ship work payer"
+          value={payerId}
+          options={purses.map(({ id, name }) => ({ value: id, label: name }))}
+          set={(id) => change({ payerId: id })}
+        />
+        <NumberField
+          label="Paid shipwright workers"
+          max={100}
+          value={paidWorkers}
+          set={(workers) => change({ paidWorkers: workers })}
+        />
+        <RecordField
+          label="Character repair worker"
+          value={workerId}
+          options={[
+            { value: '', label: 'No character labor' },
+            ...purses.filter(({ kind }) => kind === 'character').map(({ id, name }) => ({ value: id, label: name })),
+          ]}
+          set={(id) => change({ workerId: id })}
+        />
+        {workerId && (
+          <NumberField
+            label="Worker downtime share (%)"
+            min={1}
+            max={100}
+            value={share}
+            set={(percent) => change({ share: percent })}
+          />
+        )}
+        <p className="small hint work-wide">
+          Installed upgrades: {installedNames.join(', ') || 'None'}. The DM approves the draft in existing Construction,
+          upgrades & downtime work or Review Inbox. Reserved materials and labor share the existing project limits.
+          Remote contractors require an authorized property manager.
+        </p>
+      </PropertyCommandForm>
+    </div>
+  )
+}
+
+/** What the work takes, as the command will quote it. */
+function workQuote({ repairCopperPerHp, repairHpPerDay }: Vessel, hp: number, upgrade: ShipUpgrade | undefined) {
+  if (!upgrade)
+    return {
+      copper: hp * repairCopperPerHp,
+      days: Math.ceil(hp / repairHpPerDay),
+      gain: 'configured materials per HP.',
+    }
+  const { laborCopper, laborDays, cargoWeight, hullHp } = upgrade
+  return {
+    copper: laborCopper,
+    days: laborDays,
+    gain: `+${cargoWeight.toLocaleString()} lb cargo / +${hullHp.toLocaleString()} hull HP.`,
+  }
+}
+
+function missingHp({ stats }: Vessel, componentId: string): number {
+  const part = stats.components.find(({ id }) => id === componentId)
+  return part ? part.maxHp - part.hp : 0
 }

@@ -1,0 +1,92 @@
+import { useState } from 'react'
+import { mergeUnlessClashing } from '#model/base/merge-changes.ts'
+import { attempt, must, parseOrRefuse, refuse } from '#model/base/refusal.ts'
+import type { z } from '#model/base/schema.ts'
+import { readWrittenJson } from '#model/base/written-json.ts'
+import { defaultShipConfig } from '#model/records/fleet/default-ship-config.ts'
+import { shipConfigSchema } from '#model/records/fleet/ship-config.ts'
+import { shipStatsSchema } from '#model/records/fleet/ship-stats.ts'
+import { type Vessel, vesselSchema } from '#model/records/fleet/vessel.ts'
+import { useRecordDraft } from './use-record-draft.ts'
+
+/** The lists of a ship that are written as JSON. */
+export type WrittenList = 'components' | 'upgrades' | 'repairMaterials'
+
+export const listNames: Readonly<Record<WrittenList, string>> = {
+  components: 'Components',
+  upgrades: 'Upgrade definitions',
+  repairMaterials: 'Repair materials per HP',
+}
+
+/** Text that the DM wrote in place of a list, and the list that it was made of. */
+interface Written {
+  text: string
+  from: readonly object[]
+}
+
+/** A ship's settings in work, as fields and three texts. They take over what happens to the ship meanwhile. */
+export function useVesselDraft(stored: Vessel | undefined, propertyId: string) {
+  const edit = useRecordDraft(stored, () => newVessel(propertyId), mergedVessel)
+  const { draft, change } = edit
+  const { stats, upgrades, repairMaterials } = draft
+  const lists = { components: stats.components, upgrades, repairMaterials }
+  const [written, setWritten] = useState<Partial<Record<WrittenList, Written>>>({})
+  const isWritten = Object.keys(written).length > 0
+
+  const readList = <T extends object>(list: WrittenList, schema: z.ZodType<T[]>, current: T[]): T[] => {
+    const own = written[list]
+    if (!own) return current
+    const entries = attempt(() => readWrittenJson(schema, own.text))
+    if (typeof entries === 'string') return refuse(`${listNames[list]}: ${entries}`)
+    const merged = mergeUnlessClashing<{ entries: readonly object[] }>(
+      { entries: own.from },
+      { entries },
+      { entries: current },
+    )
+    must(merged, `${listNames[list]}: they changed elsewhere. Copy your text and discard the JSON edits to see how.`)
+    return merged.entries as T[]
+  }
+  return {
+    ...edit,
+    changeStats: (changes: Partial<Vessel['stats']>) => change({ stats: { ...stats, ...changes } }),
+    json: (list: WrittenList) => written[list]?.text ?? JSON.stringify(lists[list], null, 2),
+    write: (list: WrittenList, text: string) =>
+      setWritten((last) => ({ ...last, [list]: { text, from: last[list]?.from ?? lists[list] } })),
+    isWritten,
+    discardText: () => setWritten({}),
+    /** The ship as it is to be saved. */
+    read: (): Vessel => {
+      const components = readList('components', shipStatsSchema.shape.components, stats.components)
+      return parseOrRefuse(vesselSchema, {
+        ...draft,
+        stats: { ...stats, components },
+        upgrades: readList('upgrades', shipConfigSchema.shape.upgrades, upgrades),
+        repairMaterials: readList('repairMaterials', shipConfigSchema.shape.repairMaterials, repairMaterials),
+      })
+    },
+    isDirty: edit.isDirty || isWritten,
+    release: () => {
+      edit.release()
+      setWritten({})
+    },
+  }
+}
+
+/** Whoever changes a ship's speed and a storm that breaks its mast write to the same stat block. */
+function mergedVessel(base: Vessel, mine: Vessel, theirs: Vessel, prefer?: 'mine' | 'theirs'): Vessel | undefined {
+  const stats = mergeUnlessClashing(base.stats, mine.stats, theirs.stats, prefer)
+  return stats && mergeUnlessClashing({ ...base, stats }, { ...mine, stats }, { ...theirs, stats }, prefer)
+}
+
+function newVessel(propertyId: string): Vessel {
+  return {
+    ...defaultShipConfig(),
+    propertyId,
+    mode: 'docked',
+    facilityId: null,
+    installed: [],
+    arrearsCopper: 0,
+    expenseRemainder: 0,
+    dmNotes: '',
+  }
+}
