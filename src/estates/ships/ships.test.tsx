@@ -4,10 +4,9 @@ import userEvent from '@testing-library/user-event'
 import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest'
 import { followCampaign } from '#ledger/snapshot.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
-import { emptyFleet } from '#model/records/fleet/fleet-state.ts'
-import { voyageSchema } from '#model/records/fleet/voyage.ts'
-import { holding, position } from '#model/testing/campaign.ts'
-import { aboardGull, fleetOf, gullOf, harbour, voyage, yard } from '#model/testing/ship.ts'
+import { holding } from '#model/testing/campaign.ts'
+import { atSea } from '#model/testing/ship-at-sea.ts'
+import { fleetOf, gullOf, harbour, yard } from '#model/testing/ship.ts'
 import { ReviewCardsContext } from '#shell/review/review-cards.ts'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
 import { defaultSeat, setSeat } from '#storage/device/seat.ts'
@@ -108,34 +107,23 @@ test('in the yard a ship is berthed, hit and paid for; then the DM takes it else
   expect(gullOf(await readCampaign())).toMatchObject({ mode: 'docked', facilityId: null })
 })
 
-test('at sea the drawing tells how far the ship is, who sails and what it carries', async () => {
-  const underway = voyageSchema.parse({ ...voyage, elapsedMinutes: 360, status: 'blocked' })
-  const table = harbour({
-    vessel: { mode: 'sailing' },
-    cargo: [holding({ id: 'salt', name: 'Salt', quantity: 4, weight: 100, custody: aboardGull })],
-    fleet: { voyages: [underway], aboard: [{ purseId: 'ana', propertyId: 'gull', returnInParty: true }] },
-  })
-  const { world } = table.journal
-  const characterPositions = [...(world?.characterPositions ?? []), position({ inParty: false, locationId: null })]
-  const holdings = table.holdings.map(({ locationId, ...one }) =>
-    one.id === 'gull' || locationId === undefined ? one : { ...one, locationId },
-  )
-  await open({ ...table, holdings, journal: { ...table.journal, world: { ...world, characterPositions } as never } })
+test('at sea the drawing tells how far the ship is, and nobody leaves it', async () => {
+  await open(atSea({ crossing: { elapsedMinutes: 360, status: 'blocked' } }))
   expect(drawing().getByText(/^At sea from .+, 25% of the way, and held up\.$/)).toBeTruthy()
-  expect(drawing().getByText('Aboard: Ana.')).toBeTruthy()
-  expect(drawing().getByText('In the hold: 4 Salt.')).toBeTruthy()
+  await isAboard('Ana, Ben, Cleo')
   await unfold(/^Crew/)
   expect(screen.getByRole('button', { name: 'Disembark character' }).closest('fieldset')?.disabled).toBe(true)
 })
 
-const ownYard = { ...emptyFleet(), facilities: [{ ...yard, propertyId: 'mill', locationId: 'mill', public: false }] }
+const slip = holding({ id: 'slip', kind: 'property', locationId: 'docks' })
+const ownYard = { facilities: [{ ...yard, propertyId: 'slip' }] }
 
 test.each([
-  ['the DM of a plain property', 'mill', defaultSeat, {}, ['Configure this property as a ship']],
-  ['a player of a plain property', 'mill', player('ana'), {}, []],
-  ['a player with a shipyard', 'mill', player('ana'), ownYard, ['Shipyard · Yard']],
-])('%s sees what there is', async (_, id, seat, fleet, folds) => {
+  ['a player of a plain property', player('ana'), {}, []],
+  ['a player with a shipyard', player('ana'), ownYard, ['Shipyard · Yard']],
+  ['the DM', defaultSeat, ownYard, ['Configure this property as a ship', 'Shipyard · Yard']],
+])('%s sees what there is', async (_, seat, fleet, folds) => {
   setSeat(seat)
-  await open(harbour({ fleet }), id)
+  await open(harbour({ cargo: [slip], fleet }), 'slip')
   expect(screen.queryAllByRole('button').map(({ textContent }) => textContent)).toEqual(folds)
 })
