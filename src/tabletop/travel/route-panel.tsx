@@ -64,7 +64,11 @@ export function RoutePanel({ planner, map, table, isDm, milesPerDay, children, r
         <SegmentedControl
           label="Route kind"
           value={voyage ? 'ship' : 'party'}
-          onChange={(kind) => runWithContextGuard(() => (kind === 'ship' ? planner.startVoyage() : planner.start()))}
+          onChange={(kind) => {
+            const begin = () => (kind === 'ship' ? planner.startVoyage() : planner.start())
+            if (planner.canUndo) runWithContextGuard(begin)
+            else begin()
+          }}
           options={[
             { value: 'party', label: 'Party journey' },
             { value: 'ship', label: 'Ship voyage' },

@@ -156,11 +156,11 @@ export function VoyageWay({ planner, voyage, map, table }: VoyageProps) {
           <Button variant="ghost" disabled={!planner.canUndo} onClick={planner.clear}>
             Clear route
           </Button>
+          <p className="small hint">
+            Returns to the existing voyage form. Payer, budget, crew, cargo and berth checks there are unchanged.
+          </p>
           <div className="route-send">
             <Button onClick={useRoute}>Use in voyage request</Button>
-            <p className="small hint">
-              Returns to the existing voyage form. Payer, budget, crew, cargo and berth checks there are unchanged.
-            </p>
           </div>
         </>
       )}

@@ -75,7 +75,7 @@ export function VoyageProposalForm({ holding, vessel }: ShipProps) {
         title="Propose downtime voyage"
         look="columns"
         disabled={!locationId || !payerId}
-        onAccepted={clear}
+        onRecorded={clear}
         command={() => ({
           kind: 'ship-voyage',
           before: null,
@@ -85,7 +85,7 @@ export function VoyageProposalForm({ holding, vessel }: ShipProps) {
             originId: locationId ?? refuse('The ship needs a known location.'),
             destinationId: destinationId || refuse('Choose an existing destination.'),
             destinationFacilityId: berthId || null,
-            durationMinutes: mappedMinutes ?? minutesOf(days),
+            durationMinutes: mappedMinutes === undefined ? minutesOf(days) : Math.max(1, mappedMinutes),
             ...(mapRoute && { mapRoute }),
             elapsedMinutes: 0,
             budgetCopper: draft.budgetCopper,
@@ -118,16 +118,32 @@ export function VoyageProposalForm({ holding, vessel }: ShipProps) {
           ]}
           set={(chosen) => change({ berthId: chosen })}
         />
-        {locationId && (
-          <VoyageRouteMap
-            key={destinationId}
-            maps={maps}
-            originId={locationId}
-            destinationId={destinationId}
-            route={mapRoute}
-            set={(route) => change({ mapRoute: route })}
-          />
-        )}
+        <VoyageRouteMap
+          key={destinationId}
+          maps={maps}
+          originId={locationId ?? ''}
+          destinationId={destinationId}
+          route={mapRoute}
+          set={(route) => change({ mapRoute: route })}
+        >
+          {mapRoute ? (
+            <>
+              <strong>Mapped duration: {mappedMinutes} minutes</strong> at {vessel.stats.milesPerDay} miles/day. The DM
+              reviews the route before departure.
+            </>
+          ) : (
+            <FormField label="Voyage downtime days">
+              <NumberInput
+                required
+                step="any"
+                min={0.04}
+                max={3650}
+                value={days}
+                onChange={(next) => change({ days: next })}
+              />
+            </FormField>
+          )}
+        </VoyageRouteMap>
         {maps[0] && (
           <AppLink
             href={voyagePlanLink(mapRoute?.mapId ?? maps[0].id, id)}
@@ -141,23 +157,6 @@ export function VoyageProposalForm({ holding, vessel }: ShipProps) {
           >
             Draw this route on the map <span className="arrow">→</span>
           </AppLink>
-        )}
-        {mapRoute ? (
-          <p className="work-quote work-wide">
-            <strong>Mapped duration: {mappedMinutes} minutes</strong> at {vessel.stats.milesPerDay} miles/day. The DM
-            reviews the route before departure.
-          </p>
-        ) : (
-          <FormField label="Voyage downtime days">
-            <NumberInput
-              required
-              step="any"
-              min={0.04}
-              max={3650}
-              value={days}
-              onChange={(next) => change({ days: next })}
-            />
-          </FormField>
         )}
         <CoinNumberField
           label="Maximum travel budget (cp)"
@@ -177,7 +176,7 @@ export function VoyageProposalForm({ holding, vessel }: ShipProps) {
           set={(chosen) => change({ captainId: chosen })}
         />
         {sailors.length > 0 && (
-          <div className="voyage-crew work-wide">
+          <div className="voyage-crew work-ticks">
             {sailors.map((purse) => (
               <TickBox
                 key={purse.id}
@@ -201,7 +200,7 @@ export function VoyageProposalForm({ holding, vessel }: ShipProps) {
             />
           </FormField>
         </div>
-        <p className="small hint work-wide">
+        <p className="small hint">
           The DM reviews duration and outcomes. Use existing port exchanges or reviewed captain manager orders for
           actual trading; arrival does not create profit. Combat map tiles use separate tactical placement and do not
           advance this voyage.

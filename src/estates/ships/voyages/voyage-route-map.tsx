@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { type ReactNode, useState } from 'react'
 import { findById } from '#model/base/index-of-id.ts'
 import { attempt, refuse } from '#model/base/refusal.ts'
 import type { Voyage } from '#model/records/fleet/voyage.ts'
@@ -20,10 +20,12 @@ interface VoyageRouteMapProps {
   destinationId: string
   route: MapRoute | undefined
   set: (route: MapRoute | undefined) => void
+  /** How long the voyage takes: with a route what comes of it, else a field. */
+  children: ReactNode
 }
 
 /** On which map a voyage is measured, and by which squares it leads. */
-export function VoyageRouteMap({ maps, originId, destinationId, route, set }: VoyageRouteMapProps) {
+export function VoyageRouteMap({ maps, originId, destinationId, route, set, children }: VoyageRouteMapProps) {
   // What was typed holds until the way comes from elsewhere.
   const [typed, setTyped] = useState<{ route: MapRoute | undefined; mapId: string; text: string; fault: string }>()
   const { mapId, text, fault } =
@@ -68,11 +70,14 @@ export function VoyageRouteMap({ maps, originId, destinationId, route, set }: Vo
           <ErrorLine>{fault}</ErrorLine>
         </div>
       )}
-      {route && (
+      {route ? (
         <p className="work-quote work-wide">
           Route distance: <strong>{Number(gridPathFeet(route.grid, route.points).toFixed(2))} ft</strong>. Duration uses
-          the ship’s reviewed miles per day. Route position follows approved downtime; blocked voyages stop on the map.
+          the ship’s reviewed miles per day. Route position follows approved downtime; blocked voyages stop on the map.{' '}
+          {children}
         </p>
+      ) : (
+        children
       )}
       <p className="small hint work-wide">
         Optional: choose a gridded map with anchors for both ports. Enter intermediate tiles to follow a river,

@@ -27,7 +27,7 @@ export const shipBerth = defineShipCommand({
     const { actor } = work.context
     must(vessel.mode !== 'sailing', 'Finish or teleport the active voyage first.')
     must(
-      actor.role === 'dm' || actor.purseIds.some((purseId) => isAtShip(table, ship, purseId, actor.purseIds)),
+      actor.role === 'dm' || actor.purseIds.some((purseId) => isAtShip(table, ship, purseId, actor)),
       'Visit the ship to change storage.',
     )
     if (facilityId !== null) {

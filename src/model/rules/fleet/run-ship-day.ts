@@ -64,7 +64,8 @@ function runShip(today: EstateDay, vessel: Vessel): CampaignTable {
     : { cost: dayRate(today, vessel) * (evening?.minutes ?? minutesOfDay) }
   const paid = payFor(today, vessel, { ship, payerId, balance, cost: stretch.cost })
   if (trip) moveOn(vessel, trip, stretch)
-  report(today, vessel, { ship, voyage, paid })
+  // A free hour at anchor is no news.
+  if (!evening || paid > 0 || vessel.arrearsCopper > 0) report(today, vessel, { ship, voyage, paid })
   return voyage?.status === 'arrived' ? comeToPort(today, vessel, voyage) : table
 }
 
@@ -173,24 +174,23 @@ function comeToPort({ table, goods, notices }: EstateDay, vessel: Vessel, voyage
   return finishDraft(draft) as CampaignTable
 }
 
-interface Day {
+interface Outcome {
   ship: Holding
   voyage: Voyage | undefined
   paid: number
 }
 
-/** A season has one line for as long as nothing else holds a ship up: of each day, nobody could read it. */
-function report({ notices, shipReports }: EstateDay, { arrearsCopper }: Vessel, { ship, voyage, paid }: Day): void {
+/**
+ * A season has one line for each thing that holds a ship up, and one for all other days: of every single day, nobody
+ * could read it.
+ */
+function report({ notices, shipReports }: EstateDay, { arrearsCopper }: Vessel, outcome: Outcome): void {
+  const { ship, voyage, paid } = outcome
   const held = voyage?.status === 'blocked' ? voyage.message : ''
-  const last = shipReports.get(ship.id)
-  const isSame = last?.held === held
-  const known = isSame ? last : { notice: { propertyId: ship.id, summary: '' }, paid: 0, news: '', held }
-  if (!isSame) {
-    // What didn't go on for a while waits for nobody any more.
-    if (last) delete last.notice.isHeld
-    notices.push(known.notice)
-    shipReports.set(ship.id, known)
-  }
+  const key = `${ship.id} ${held}`
+  const known = shipReports.get(key) ?? { notice: { propertyId: ship.id, summary: '' }, paid: 0, news: '' }
+  if (!shipReports.has(key)) notices.push(known.notice)
+  shipReports.set(key, known)
   known.paid += paid
   known.news = voyage?.message || known.news
   const news = known.news && `; ${known.news.replace(/\.$/, '')}`

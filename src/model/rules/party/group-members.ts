@@ -8,7 +8,7 @@ import { mainGroupId } from '../../records/party/party-group.ts'
 import { readMarket } from '../../records/places/market-state.ts'
 import { readWorld } from '../../records/world/world-state.ts'
 import { characterPlacement, storedPlacement } from './character-placement.ts'
-import { activeGroupId, groupPlace, partyGroupIds, partyGroups, purseGroupId } from './party-groups.ts'
+import { activeGroupId, activeGroups, groupPlace, partyGroupIds, partyGroups, purseGroupId } from './party-groups.ts'
 
 /** The groups that these purses travel with, in the party's order; the main group when none does. */
 export function groupsOfPurses(table: CampaignTable, purseIds: readonly string[]): string[] {
@@ -41,6 +41,13 @@ export function actorGroupIds(table: CampaignTable, actor: Pick<Actor, 'role' | 
     (purseId) => storedPlacement(table, purseId)?.visible ?? table.purses.some((purse) => purse.id === purseId),
   )
   return groupsOfPurses(table, visible)
+}
+
+/** The groups whose places a seat may know of: a hidden one keeps its ways to itself. */
+export function knownGroupIds(table: CampaignTable, actor: Pick<Actor, 'role' | 'purseIds'>): string[] {
+  const own = actorGroupIds(table, actor)
+  const hidden = new Set(activeGroups(table).flatMap((group) => (group.hidden ? group.id : [])))
+  return partyGroupIds(table).filter((groupId) => !hidden.has(groupId) || own.includes(groupId))
 }
 
 export function groupMembers(table: CampaignTable, groupId: string): Purse[] {
