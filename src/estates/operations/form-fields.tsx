@@ -10,7 +10,7 @@ interface NumberFieldProps {
   set: (value: number) => void
   min?: number
   max?: number
-  step?: number
+  step?: number | 'any'
 }
 
 export function NumberField({ label, value, set, min = 0, max = maxCopper, step = 1 }: NumberFieldProps) {

@@ -26,7 +26,7 @@ export function VoyageReview({ row: { copper: _, ...row }, ...props }: ReviewCar
       {...props}
       row={row}
       label="Ships"
-      what={`Proposed ${row.what.replace(/^V/, 'v')} · ${voyageDays(durationMinutes)} days`}
+      what={`${row.what.replace(/^Voyage/, 'Proposed voyage')} · ${voyageDays(durationMinutes)} days`}
       approveLabel="Approve voyage"
       denyLabel="Deny voyage"
       onApprove={() => decide('active')}

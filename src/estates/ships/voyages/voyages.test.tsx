@@ -5,12 +5,9 @@ import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest'
 import { reviewCards } from '../../../app/review-cards.ts'
 import { followCampaign } from '#ledger/snapshot.ts'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
-import { deepFreeze } from '#model/base/frozen.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
-import { mapRecordSchema } from '#model/records/world/map-record.ts'
-import { emptyWorld } from '#model/records/world/world-state.ts'
-import { position } from '#model/testing/campaign.ts'
-import { fleetOf, gullOf, harbour, voyage } from '#model/testing/ship.ts'
+import { chart, coast } from '#model/testing/sea-chart.ts'
+import { fleetOf, gullOf, voyage } from '#model/testing/ship.ts'
 import { ReviewCardsContext } from '#shell/review/review-cards.ts'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
 import { defaultSeat, setSeat } from '#storage/device/seat.ts'
@@ -25,30 +22,6 @@ import { ShipVoyagesPanel } from './ship-voyages-panel.tsx'
 
 beforeEach(emptyDevice)
 afterEach(() => setSeat(defaultSeat))
-
-/** Ten squares of twelve miles a side, with a port in the first and the last one of the upper row. */
-const chart = mapRecordSchema.parse({
-  id: 'chart',
-  name: 'The coast',
-  image: 'data:image/png;base64,AAAA',
-  locationId: null,
-  visible: true,
-  anchors: [
-    { locationId: 'docks', x: 0.05, y: 0.05 },
-    { locationId: 'mill', x: 0.95, y: 0.05 },
-  ],
-  markers: [],
-  grid: { columns: 10, rows: 10, feetPerTile: 12 * 5280 },
-})
-
-const aboard = [{ purseId: 'ana', propertyId: 'gull', returnInParty: true }]
-
-function coast(fleet: Parameters<typeof harbour>[0] = {}): CampaignTable {
-  const table = harbour({ ...fleet, fleet: { aboard, ...fleet.fleet } })
-  const { world = emptyWorld() } = table.journal
-  const characterPositions = [...(world.characterPositions ?? []), position({ inParty: false })]
-  return deepFreeze({ ...table, journal: { ...table.journal, world: { ...world, maps: [chart], characterPositions } } })
-}
 
 const camera = createMapCamera()
 

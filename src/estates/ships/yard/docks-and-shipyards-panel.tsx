@@ -5,6 +5,7 @@ import { Button } from '#ui/controls/button.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { useSteadyOrder } from '../../use-steady-order.ts'
 import { ShipFacilityForm } from './ship-facility-form.tsx'
+import './yard.css'
 
 /** The DM opens and edits docks and shipyards that belong to nobody's property. */
 export function DocksAndShipyardsPanel() {
@@ -15,7 +16,7 @@ export function DocksAndShipyardsPanel() {
   const [isAdding, setAdding] = useState(false)
   return (
     <FoldSection title="Docks & shipyards">
-      <div className="grid gap-2">
+      <div className="yard-docks">
         <p className="small hint">
           Add reviewed commercial docks, dry storage or shipyards at existing locations. Purchase private shipyards
           through estate listings using the Private shipyard template.

@@ -40,7 +40,7 @@ export function ShipFacilityForm({ before }: { before?: ShipFacility | undefined
     )
   }
   return (
-    <div className="work-wide">
+    <div className="work-wide yard-terms">
       <PropertyCommandForm
         title="Review dock / shipyard"
         look="columns"

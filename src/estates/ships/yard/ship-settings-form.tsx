@@ -18,17 +18,17 @@ const names = [
 
 const mostCounted = 1_000_000_000
 
+// Upgrades add any part of a mile or a pound, and what is stored must not keep the form from being saved.
 const figures = [
   { field: 'lengthFeet', label: 'Length (ft)', min: 1, max: mostCounted },
   { field: 'str', label: 'STR', max: 30 },
   { field: 'dex', label: 'DEX', max: 30 },
   { field: 'con', label: 'CON', max: 30 },
   { field: 'speedFeet', label: 'Speed (ft)', max: mostCounted },
-  { field: 'milesPerDay', label: 'Travel pace (miles/day)', max: 10_000, step: 0.01 },
+  { field: 'milesPerDay', label: 'Travel pace (miles/day)', max: 10_000, step: 'any' },
   { field: 'minimumCrew', label: 'Minimum crew', max: 1000 },
   { field: 'passengers', label: 'Character capacity', max: 10_000 },
-  // An upgrade may have added a part of a pound.
-  { field: 'cargoWeight', label: 'Cargo capacity (lb)', step: 0.01 },
+  { field: 'cargoWeight', label: 'Cargo capacity (lb)', step: 'any' },
 ] as const
 
 const costs = [
@@ -50,7 +50,7 @@ export function ShipSettingsForm({ holding, before }: ShipSettingsFormProps) {
   const { draft, change, changeStats } = edit
   const { stats } = draft
   return (
-    <div className="work-wide">
+    <div className="work-wide yard-terms">
       <PropertyCommandForm
         title="Review ship settings"
         look="columns"
@@ -81,23 +81,21 @@ export function ShipSettingsForm({ holding, before }: ShipSettingsFormProps) {
             />
           ))}
         </div>
-        <div className="work-wide yard-costs">
-          {costs.map(([field, label]) => (
-            <CoinNumberField
-              key={field}
-              label={label}
-              value={draft[field]}
-              set={(copper) => change({ [field]: copper })}
-            />
-          ))}
-          <NumberField
-            label="HP repaired per full worker day"
-            min={1}
-            max={mostCounted}
-            value={draft.repairHpPerDay}
-            set={(repairHpPerDay) => change({ repairHpPerDay })}
+        {costs.map(([field, label]) => (
+          <CoinNumberField
+            key={field}
+            label={label}
+            value={draft[field]}
+            set={(copper) => change({ [field]: copper })}
           />
-        </div>
+        ))}
+        <NumberField
+          label="HP repaired per full worker day"
+          min={1}
+          max={mostCounted}
+          value={draft.repairHpPerDay}
+          set={(repairHpPerDay) => change({ repairHpPerDay })}
+        />
         <div className="work-wide yard-texts">
           <LongText label="Defenses" max={2000} value={stats.defenses} set={(defenses) => changeStats({ defenses })} />
           <LongText label="Ship actions" max={4000} value={stats.actions} set={(actions) => changeStats({ actions })} />

@@ -9,6 +9,7 @@ import { NumberField, RecordField } from '../../operations/form-fields.tsx'
 import { PropertyCommandForm } from '../../operations/property-command-form.tsx'
 import type { ShipProps } from '../ship-management.tsx'
 import { useShipDraft } from '../use-ship-draft.ts'
+import './yard.css'
 
 interface WorkPlan {
   type: 'repair' | 'upgrade'
@@ -49,7 +50,7 @@ export function ShipWorkForm({ holding, vessel }: ShipProps) {
   const quote = workQuote(vessel, hp, upgrade)
   const installedNames = installed.map((key) => upgrades.find((one) => one.key === key)?.name ?? key)
   return (
-    <div className="work-wide">
+    <div className="work-wide yard-work">
       <PropertyCommandForm
         title="Propose ship work"
         look="columns"
