@@ -2,6 +2,7 @@ import { applyCommand } from '#model/engine/apply-command.ts'
 import { pendingDowntime } from '#model/rules/finance/pending-downtime.ts'
 import { dm } from '#model/testing/campaign.ts'
 import { busyEstates, season } from './busy-estates.ts'
+import { busyFleet } from './busy-fleet.ts'
 import { openDevice } from './device-page.ts'
 import { median, middleOf, ms, report } from './measure.ts'
 
@@ -15,6 +16,10 @@ for (const propertyCount of [50, 1]) {
   const approval = { id: 'yes', kind: 'downtime-apply', downtimeId: season.id, endSession: false }
   report('letting these days pass', ms(median(15, () => void applyCommand(planned, dm, approval))))
 }
+
+const fleet = busyFleet(20)
+const sailing = median(15, () => void applyCommand(fleet, dm, season))
+report('a preview of 90 days with 20 ships', ms(sailing), sailing < 200)
 
 /** Purchases on two devices, on one of which a preview waits: in turns, so that both have the same moments of the machine. */
 const devices = await Promise.all([openDevice('estates.ts', 'estates'), openDevice('estates.ts', 'estates')])

@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core'
-import { expect, inject, test } from 'vitest'
+import { inject, test } from 'vitest'
 import { emptyPropertyOperations } from '#model/records/estates/property-operations.ts'
 import { holding, purse, shop } from '#model/testing/campaign.ts'
 import { fair } from '#model/testing/fair.ts'

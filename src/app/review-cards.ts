@@ -28,4 +28,6 @@ export const reviewCards: ReviewCards = {
   withdrawal: lazy(async () => ({
     default: (await import('../estates/review/withdrawal-review.tsx')).WithdrawalReview,
   })),
+  boarding: lazy(async () => ({ default: (await import('../estates/review/boarding-review.tsx')).BoardingReview })),
+  voyage: lazy(async () => ({ default: (await import('../estates/review/voyage-review.tsx')).VoyageReview })),
 }

@@ -3,7 +3,7 @@ import { clsx } from 'clsx'
 
 /** Waits for somebody's yes. */
 const open = new Set(['draft', 'proposed', 'pending'])
-const marks = { blocked: CircleAlert, completed: Check, fulfilled: Check, delivered: Check } as const
+const marks = { blocked: CircleAlert, completed: Check, fulfilled: Check, delivered: Check, arrived: Check } as const
 const isMarked = (state: string): state is keyof typeof marks => Object.hasOwn(marks, state)
 
 /** How something stands, behind its name: "active", "blocked", "draft" … */

@@ -8,7 +8,7 @@ import { useDenyReasons } from '#shell/review/use-deny-reasons.ts'
 import { useReviewRows } from '#shell/review/use-review-rows.ts'
 
 /** What players propose at properties, in the order in which it is shown. */
-const kinds: readonly ReviewKind[] = ['withdrawal', 'job', 'hire']
+const kinds: readonly ReviewKind[] = ['boarding', 'voyage', 'withdrawal', 'job', 'hire']
 
 const keyOf = ({ key }: ReviewRequest) => key
 

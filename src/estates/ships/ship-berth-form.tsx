@@ -34,7 +34,7 @@ export function ShipBerthForm({ holding, vessel }: ShipProps) {
       })),
   )
   return (
-    <div className="work-wide">
+    <div className="ship-berth work-wide">
       <PropertyCommandForm
         title="Change ship storage / launch"
         look="columns"

@@ -1,3 +1,4 @@
+import { clsx } from 'clsx'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { readFleet } from '#model/records/fleet/fleet-state.ts'
@@ -11,7 +12,7 @@ import { Select } from '#ui/controls/select.tsx'
 import { Person } from '#ui/icons/person.tsx'
 import { RecordField } from '../operations/form-fields.tsx'
 import { PropertyCommandForm } from '../operations/property-command-form.tsx'
-import { PendingBoardingRequests } from './pending-boarding-requests.tsx'
+import { AskedAtProperty } from '../review/asked-at-property.tsx'
 import type { ShipProps } from './ship-management.tsx'
 import { useShipDraft } from './use-ship-draft.ts'
 
@@ -27,9 +28,10 @@ export function ShipCrewPanel(props: ShipProps) {
   }))
   if (!shown) return null
   const { aboard, isSplit } = shown
+  const showsGroups = isDm && isSplit
   return (
     <>
-      <div className="work-records work-wide">
+      <div className={clsx('work-records', showsGroups && 'work-wide')}>
         <p className={aboard.length > 0 ? 'sr-only' : undefined}>
           Aboard: {aboard.map(({ name }) => name).join(', ') || 'None'}.
         </p>
@@ -44,14 +46,28 @@ export function ShipCrewPanel(props: ShipProps) {
           </ul>
         )}
         <p className="small hint">Characters left aboard travel with the ship; characters ashore remain in place.</p>
-        <PendingBoardingRequests propertyId={holding.id} />
+        {isDm ? <AskedAtProperty kind="boarding" propertyId={holding.id} /> : <OwnRequests holding={holding} />}
       </div>
-      <div className="ship-slips work-wide">
+      <div className={clsx(showsGroups && 'ship-slips work-wide')}>
         <CharacterBoardingForm {...props} />
-        {isDm && isSplit && <GroupBoardingForm {...props} />}
+        {showsGroups && <GroupBoardingForm {...props} />}
       </div>
     </>
   )
+}
+
+/** What this player's characters asked for and the DM hasn't answered. */
+function OwnRequests({ holding }: Pick<ShipProps, 'holding'>) {
+  const requests = useLedgerValue(({ purses, journal }) =>
+    readFleet(journal.fleet)
+      .boarding.filter(({ status, propertyId }) => status === 'pending' && propertyId === holding.id)
+      .map(({ id, purseId, action }) => ({ id, action, name: findById(purses, purseId)?.name ?? 'Shared character' })),
+  )
+  return requests?.map(({ id, action, name }) => (
+    <p key={id}>
+      {name}: {action} {holding.name} · awaiting review
+    </p>
+  ))
 }
 
 function CharacterBoardingForm({ holding, vessel }: ShipProps) {

@@ -7,6 +7,7 @@ import type { Holding } from '#model/records/items/holding.ts'
 import { locationPathLabel } from '#model/records/places/location-chain.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
 import { storageLoad } from '#model/rules/estates/property-storage.ts'
+import { voyagesAnchorId } from '#shell/links/anchors.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { PropertyCommandForm } from '../operations/property-command-form.tsx'
@@ -90,7 +91,7 @@ function Ship(props: ShipProps) {
       <WorkFold icon="Work" title="Repairs & ship upgrades">
         <ShipWorkForm {...props} />
       </WorkFold>
-      <WorkFold icon="Voyage" title="Downtime voyages">
+      <WorkFold icon="Voyage" title="Downtime voyages" anchorId={voyagesAnchorId(holding.id)}>
         <ShipVoyagesPanel {...props} />
       </WorkFold>
       <WorkFold icon="Treasury" title="Ship expenses">

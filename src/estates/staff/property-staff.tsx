@@ -1,3 +1,4 @@
+import { memo } from 'react'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
@@ -46,7 +47,7 @@ export function PropertyStaff({ holding, site, state }: PropertyStaffProps) {
   )
 }
 
-function StaffRecord({ contract }: { contract: EstateStaff }) {
+const StaffRecord = memo(function StaffRecord({ contract }: { contract: EstateStaff }) {
   const { name, role, status, npcId, wageCopper, periodDays, notes } = contract
   const authority = managerTerms(contract)
   const isDm = useSeat().role === 'dm'
@@ -77,7 +78,7 @@ function StaffRecord({ contract }: { contract: EstateStaff }) {
       </div>
     </article>
   )
-}
+})
 
 function StaffActions({ contract }: { contract: EstateStaff }) {
   const isProposed = contract.status === 'proposed'

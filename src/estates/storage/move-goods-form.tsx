@@ -42,8 +42,8 @@ export function MoveGoodsForm(props: MoveGoodsFormProps) {
   const seatId = useCurrentSeatId()
   const owners = useLedgerValue((table) => table.purses) ?? []
   const lotId = (findById(available, move.lotId ?? '') ?? available[0])?.id ?? ''
-  const purseId = move.purseId ?? purses[0]?.id ?? ''
-  const isHere = useLedgerValue((table) => isAtProperty(table, holding, purseId, isDm ? undefined : purseIds)) ?? false
+  const purseId = move.purseId ?? purseIds[0] ?? purses[0]?.id ?? ''
+  const isHere = useLedgerValue((table) => isAtProperty(table, holding, purseId)) ?? false
   const approval = withdrawals.find(
     (request) =>
       direction === 'withdraw' &&

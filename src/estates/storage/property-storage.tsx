@@ -106,7 +106,7 @@ export function PropertyStorage({ holding, site, state }: PropertyStorageProps) 
           available={available}
           purses={isDm ? purses : purses.filter(({ id }) => seat.purseIds.includes(id))}
           move={move}
-          onChange={(changes) => setMove({ ...move, ...changes })}
+          onChange={(changes) => setMove((last) => ({ ...last, ...changes }))}
           override={isDm && override}
         />
         {isDm && (

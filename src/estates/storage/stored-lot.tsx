@@ -1,7 +1,7 @@
 import { clsx } from 'clsx'
 import type { PropertyOperationsState } from '#model/records/estates/property-operations.ts'
 import type { Holding } from '#model/records/items/holding.ts'
-import { LedgerArt } from '#party/ledger-art.tsx'
+import { LotArt } from './lot-art.tsx'
 import { MaterialReviewForm } from './material-review-form.tsx'
 
 interface StoredLotProps {
@@ -15,7 +15,7 @@ export function StoredLot({ lot, owner, state }: StoredLotProps) {
   const { name, quantity, reservedFor, weight } = lot
   return (
     <li className={clsx('stored-lot', weight === undefined && 'is-unknown')}>
-      <LedgerArt holding={lot} />
+      <LotArt lot={lot} />
       <div>
         <strong className="work-name">
           {quantity} × {name}

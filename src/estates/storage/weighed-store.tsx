@@ -2,7 +2,7 @@ import { clsx } from 'clsx'
 import type { CSSProperties } from 'react'
 import type { Holding } from '#model/records/items/holding.ts'
 import { toThousandth } from '#model/rules/estates/property-storage.ts'
-import { LedgerArt } from '#party/ledger-art.tsx'
+import { LotArt } from './lot-art.tsx'
 import './weighed-store.css'
 
 /** What a form would do with a lot: the drawing shows it before it happens. */
@@ -53,7 +53,7 @@ export function WeighedStore({ lots, capacity, move, onPick }: WeighedStoreProps
         const look = clsx('store-lot', lot.weight === undefined && 'is-unknown', leaving > 0 && 'is-leaving')
         const inside = (
           <>
-            <LedgerArt holding={lot} size={32} />
+            <LotArt lot={lot} size={32} />
             <b>{lot.quantity}</b>
           </>
         )
@@ -80,7 +80,7 @@ export function WeighedStore({ lots, capacity, move, onPick }: WeighedStoreProps
           className={clsx('store-lot is-coming', isOver && 'is-over')}
           style={{ '--width': width(weightOf(coming)) } as CSSProperties}
         >
-          <LedgerArt holding={coming} size={32} />
+          <LotArt lot={coming} size={32} />
           <b>{coming.quantity}</b>
         </span>
       )}

@@ -1,13 +1,9 @@
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
-import { type PropertyOperationsState, readPropertyOperations } from '#model/records/estates/property-operations.ts'
-import { waitingReviews } from '#model/rules/review/review-queue.ts'
-import type { ReviewRequest } from '#model/rules/review/review-request.ts'
-import { ReviewList } from '#shell/review/review-list.tsx'
-import { useDenyReasons } from '#shell/review/use-deny-reasons.ts'
-import { useReviewRows } from '#shell/review/use-review-rows.ts'
+import type { PropertyOperationsState } from '#model/records/estates/property-operations.ts'
 import { useCurrentSeatId } from '../operations/use-current-seat-id.ts'
 import { WorkState } from '../operations/work-state.tsx'
+import { AskedAtProperty } from '../review/asked-at-property.tsx'
 import { WithdrawalDecisionForm } from './withdrawal-decision-form.tsx'
 
 interface WithdrawalRecordsProps {
@@ -30,7 +26,7 @@ export function WithdrawalRecords({ state, propertyId }: WithdrawalRecordsProps)
   )
   return (
     <>
-      {isDm && <AskedForWithdrawals propertyId={propertyId} />}
+      {isDm && <AskedAtProperty kind="withdrawal" propertyId={propertyId} />}
       {requests.map((request, index) => {
         const { id, status, quantity, reason } = request
         if (isDm && status === 'pending') return null
@@ -58,17 +54,3 @@ export function WithdrawalRecords({ state, propertyId }: WithdrawalRecordsProps)
     </>
   )
 }
-
-/** What the DM still has to answer, as every list of requests shows it. */
-function AskedForWithdrawals({ propertyId }: { propertyId: string }) {
-  const asked = useLedgerValue((table) => {
-    const { withdrawals } = readPropertyOperations(table.journal.propertyOperations)
-    const here = new Set(withdrawals.flatMap((request) => (request.propertyId === propertyId ? request.id : [])))
-    return waitingReviews(table).filter(({ kind, id }) => kind === 'withdrawal' && here.has(id))
-  })
-  const { rows, mark } = useReviewRows(asked ?? none, ({ key }) => key)
-  const savedReasons = useDenyReasons()
-  return rows.length > 0 && <ReviewList rows={rows} mark={mark} savedReasons={savedReasons} />
-}
-
-const none: readonly ReviewRequest[] = []

@@ -1,3 +1,4 @@
+import { memo } from 'react'
 import { useSeat } from '#ledger/use-ledger.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import type { PropertyJob } from '#model/records/estates/property-job.ts'
@@ -22,7 +23,7 @@ interface PropertyJobCardProps {
 }
 
 /** One project: how far it has come, and what the DM can do about it. */
-export function PropertyJobCard({ job, review = false }: PropertyJobCardProps) {
+export const PropertyJobCard = memo(function PropertyJobCard({ job, review = false }: PropertyJobCardProps) {
   const isDm = useSeat().role === 'dm'
   const Name = review ? 'h4' : 'h5'
   const { name, status, stage, progress, paidCopper, message, checkNotes } = job
@@ -44,7 +45,7 @@ export function PropertyJobCard({ job, review = false }: PropertyJobCardProps) {
       </div>
     </article>
   )
-}
+})
 
 function JobActions({ job, review }: { job: PropertyJob; review: boolean }) {
   const { name, status } = job

@@ -65,7 +65,8 @@ const isReveal = ({ kind, purseId, sheetVisible, lots, position, ...command }: R
   kind === 'black-market' ||
   (kind === 'party-map-position' && position === null) ||
   (purseId === 'mira' && sheetVisible === true) ||
-  (/^(?:trade-offer$|estate-)/.test(kind) && (purseId === 'till' || JSON.stringify(command).includes('"till"'))) ||
+  (/^(?:trade-offer$|estate-|ship-)/.test(kind) &&
+    (purseId === 'till' || JSON.stringify(command).includes('"till"'))) ||
   (kind === 'loot-resolve' && JSON.stringify(lots).includes('"orb"'))
 
 /** The fields of a random command; none when what somebody planned can't even be asked for, or when it tells secrets. */

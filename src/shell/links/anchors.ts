@@ -4,6 +4,8 @@ import { partySheetId } from '#ledger/sheets/sheet-requests.ts'
 export const purseAnchorId = (id: string) => `purse-${encodeURIComponent(id)}`
 export const holdingAnchorId = (id: string) => `holding-${encodeURIComponent(id)}`
 export const propertyAnchorId = (id: string) => `property-${encodeURIComponent(id)}`
+/** A ship's voyages, and the request for its next one. */
+export const voyagesAnchorId = (id: string) => `voyages-${encodeURIComponent(id)}`
 export const loanAnchorId = (id: string) => `loan-${encodeURIComponent(id)}`
 export const loanRequestAnchorId = (id: string) => `loan-request-${encodeURIComponent(id)}`
 

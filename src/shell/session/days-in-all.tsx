@@ -114,7 +114,7 @@ function sumsOf(table: CampaignTable, quote: DowntimeQuote): { label: string; co
     { label: 'Loan installments paid', copper: paid('loan') },
     { label: 'Interest added', copper: quote.lines.reduce((sum, { interest }) => sum + interest, 0) },
     { label: 'Expenses paid', copper: paid('expense') },
-    { label: 'Property work & supplies', copper: moved(1) },
+    { label: 'Property costs', copper: moved(1) },
     { label: 'Stored goods sold', copper: moved(-1) },
     { label: 'Journey costs', copper: travel.reduce((sum, { copper }) => sum + copper, 0) },
     { label: 'Unpaid obligations', copper: quote.lines.reduce((sum, { unpaid }) => sum + unpaid, 0), isShort: true },

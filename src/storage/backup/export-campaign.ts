@@ -5,6 +5,7 @@ import type { DeviceRecords, DeviceStore } from '../db/device-records.ts'
 import { readStoredEncounters } from '../db/encounter-records.ts'
 import { idbRequest } from '../db/idb.ts'
 import { readPlayerLinkRecords } from '../db/player-link-records.ts'
+import { withEstateRules } from '../db/mend-estates.ts'
 import { readTable } from '../db/read-table.ts'
 import { normalizeSeatLock } from '../lock/seat-lock.ts'
 import { assertNotPreviewing } from '../state/preview.ts'
@@ -18,7 +19,11 @@ import { collectMapMedia } from '../map-assets/collect-map-media.ts'
 const mostCharacters = 380_000_000
 
 /** The open campaign as one file, all of it as it was at one moment. */
-export async function exportDeviceCampaign(): Promise<CampaignBackup> {
+export function exportDeviceCampaign(): Promise<CampaignBackup> {
+  return withEstateRules(readWholeCampaign)
+}
+
+async function readWholeCampaign(): Promise<CampaignBackup> {
   assertNotPreviewing()
   const transaction = (await openCampaignDb()).transaction(storeNames)
   const all = <K extends DeviceStore>(name: K) =>

@@ -4,6 +4,7 @@ import { shareUnchanged } from '../rules/share-unchanged.ts'
 import { campaignDatabaseName } from '../state/active-campaign.ts'
 import { openCampaignDb, type StoreName } from './campaign-db.ts'
 import { idbRequest } from './idb.ts'
+import { withEstateRules } from './mend-estates.ts'
 import { nextRevision, readRevision, type Revision, writtenSince } from './revision.ts'
 import { readTable } from './read-table.ts'
 import { writeDifference } from './write-table.ts'
@@ -45,7 +46,7 @@ export function isOpenCampaign(table: CampaignTable): boolean {
 /** The campaign as it is now, whoever wrote it last. */
 export async function readCampaign(): Promise<CampaignTable> {
   const db = await openCampaignDb()
-  const { table } = await readCurrent(db.transaction(tableStores, 'readonly'))
+  const { table } = await withEstateRules(() => readCurrent(db.transaction(tableStores, 'readonly')))
   return table
 }
 
@@ -57,14 +58,15 @@ export async function changeCampaign(
   change: (table: CampaignTable, transaction: IDBTransaction) => CampaignTable | Promise<CampaignTable>,
   further: readonly StoreName[] = [],
 ): Promise<CampaignTable> {
-  const current = await writeTransaction([...tableStores, ...further], async (transaction) => {
+  const changed = async (transaction: IDBTransaction) => {
     const { table: before, stored, revision } = await readCurrent(transaction)
     const table = await change(before, transaction)
     if (table === before) return { table }
     const next = nextRevision(revision, await writeDifference(transaction, stored, table))
     transaction.objectStore('meta').put(next)
     return { table, stamped: { database: transaction.db.name, stamp: next.stamp, table, stored: table } }
-  })
+  }
+  const current = await withEstateRules(() => writeTransaction([...tableStores, ...further], changed))
   if (current.stamped) known = current.stamped
   return current.table
 }

@@ -1,5 +1,5 @@
 import { deepFreeze } from '#model/base/frozen.ts'
-import { mendedTable } from '#model/checks/mended-table.ts'
+import { mendedGoods } from '#model/checks/mended-goods.ts'
 import { inIdOrder } from '#model/checks/in-id-order.ts'
 import type { CampaignTable, TableRecords } from '#model/records/campaign-table.ts'
 import { readJournal } from '#model/records/journal/journal.ts'
@@ -7,6 +7,7 @@ import { normalizeRealm } from '#model/rules/prices/realm-conditions.ts'
 import type { RecordStore } from '../../model/records/record-stores.ts'
 import { idbRequest } from './idb.ts'
 import { readStoredJournal } from './journal-sections.ts'
+import { mendEstates } from './mend-estates.ts'
 import { type MetaSection, metaSections } from './meta-sections.ts'
 import type { Written } from './revision.ts'
 
@@ -63,7 +64,7 @@ export async function readTable(transaction: IDBTransaction, known?: KnownTable)
     // Frozen first: what is learned of it now needn't be learned again by the first screen and the first command.
     journal: readJournal(deepFreeze(journal)),
   } as CampaignTable
-  const table = inIdOrder(deepFreeze(mendedTable(read)), known?.table)
+  const table = inIdOrder(deepFreeze(mendEstates(mendedGoods(read))), known?.table)
   const isMended = table.holdings !== read.holdings || table.journal !== read.journal
   return { table, stored: isMended ? { ...table, holdings: read.holdings, journal: read.journal } : table }
 }

@@ -1,7 +1,7 @@
+import { Anchor } from 'lucide-react'
 import { clsx } from 'clsx'
 import { type PointerEvent, type ReactNode, useRef } from 'react'
 import type { MapPoint } from '#model/records/world/map-point.ts'
-import { formatMiles } from '#model/rules/maps/measure.ts'
 import { useStored } from '#platform/store.ts'
 import type { MapCameraControl } from '../camera/map-camera.ts'
 import { Standing, usePlaceAt } from '../camera/map-layers.tsx'
@@ -16,9 +16,9 @@ interface OnMapProps {
 
 /** The way that is drawn, or the scale bar, as a line over the picture. */
 export function RouteLine({ planner, camera }: OnMapProps) {
-  const { scale, route, drag } = planner
+  const { scale, points: way, drag } = planner
   const dragged = useStored(drag)
-  const resting: readonly MapPoint[] = scale ? [scale.a, scale.b] : route.waypoints
+  const resting: readonly MapPoint[] = scale ? [scale.a, scale.b] : way
   const points = dragged ? resting.with(dragged.index, dragged.point) : resting
   if (points.length < 2) return null
   return (
@@ -36,9 +36,15 @@ export function RouteLine({ planner, camera }: OnMapProps) {
   )
 }
 
+interface HandlesProps extends OnMapProps {
+  label: (index: number) => string
+  /** How long a leg is. */
+  legLabel: (index: number) => string
+}
+
 /** What the way is changed by: a handle on each waypoint, and the length of each leg. */
-export function RouteHandles({ planner, camera, label }: OnMapProps & { label: (index: number) => string }) {
-  const { isOpen, isDrawing, scale, route, legs, drag } = planner
+export function RouteHandles({ planner, camera, label, legLabel }: HandlesProps) {
+  const { isOpen, isDrawing, scale, points, offset, legs, drag } = planner
   if (!isOpen) return null
   if (scale) {
     const move = (end: 'a' | 'b') => (point: MapPoint) => planner.setScale({ ...scale, [end]: point })
@@ -57,37 +63,52 @@ export function RouteHandles({ planner, camera, label }: OnMapProps & { label: (
   if (!isDrawing) return null
   return (
     <>
-      {route.waypoints.slice(1).map((to, index) => {
-        const { x, y } = route.waypoints[index] ?? to
-        const length = legs[index]
+      {points.slice(1).map((to, index) => {
+        const { x, y } = points[index] ?? to
         return (
-          length !== undefined && (
+          legs[index] !== undefined && (
             // oxlint-disable-next-line react/no-array-index-key -- a leg is known by its place
             <Standing key={index} at={{ x: (x + to.x) / 2, y: (y + to.y) / 2 }} className="route-length" aria-hidden>
-              {formatMiles(length)}
+              {legLabel(index)}
             </Standing>
           )
         )
       })}
-      {route.waypoints.map((point, index) => (
-        <Handle
-          // oxlint-disable-next-line react/no-array-index-key -- a waypoint is known by its place
-          key={index}
-          index={index}
-          at={point}
-          drag={drag}
-          camera={camera}
-          className={point.locationId === undefined ? undefined : 'route-handle--place'}
-          label={`Waypoint ${index + 1}: ${label(index)}. Tap to remove; drag to move.`}
-          onTap={() => {
-            planner.remove(index)
-            camera.element?.focus({ preventScroll: true })
-          }}
-          onMove={(next) => planner.move(index, next)}
-        >
-          {index + 1}
-        </Handle>
-      ))}
+      {offset > 0 &&
+        [points[0], points.at(-1)].map((port, end) => {
+          const name = end === 0 ? `Start: ${label(0)}` : `Destination: ${label(points.length - 1)}`
+          return (
+            port && (
+              <Standing key={name} at={port} className="route-handle route-handle--port" role="img" aria-label={name}>
+                <span title={name}>
+                  <Anchor className="ico" aria-hidden />
+                </span>
+              </Standing>
+            )
+          )
+        })}
+      {points.slice(offset, points.length - offset).map((point, place) => {
+        const index = place + offset
+        return (
+          <Handle
+            // oxlint-disable-next-line react/no-array-index-key -- a waypoint is known by its place
+            key={index}
+            index={index}
+            at={point}
+            drag={drag}
+            camera={camera}
+            className={point.locationId === undefined ? undefined : 'route-handle--place'}
+            label={`Waypoint ${index + 1}: ${label(index)}. Tap to remove; drag to move.`}
+            onTap={() => {
+              planner.remove(place)
+              camera.element?.focus({ preventScroll: true })
+            }}
+            onMove={(next) => planner.move(place, next)}
+          >
+            {index + 1}
+          </Handle>
+        )
+      })}
     </>
   )
 }

@@ -3,9 +3,11 @@ import { type ReactNode, useState } from 'react'
 import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { RoutePoint } from '#model/records/party/journey.ts'
+import { readFleet } from '#model/records/fleet/fleet-state.ts'
 import type { MapPoint } from '#model/records/world/map-point.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
 import { formatMiles, legDayRange, legDays } from '#model/rules/maps/measure.ts'
+import { runWithContextGuard } from '#shell/drafts/context-guard.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { IconButton } from '#ui/controls/icon-button.tsx'
@@ -16,6 +18,7 @@ import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { SidePanel } from '../frame/side-panel.tsx'
 import { parseTerrainValue, terrainOptions, terrainValue, waypointLabel } from './journey-words.ts'
 import { ScaleBarEditor } from './scale-bar-editor.tsx'
+import { VoyageChoice, VoyageWay } from './voyage-panel.tsx'
 import type { RoutePlanner } from './use-route-planner.ts'
 import './travel.css'
 
@@ -33,11 +36,11 @@ interface RoutePanelProps {
 
 /** The route planner: how to draw, how far it is, and what the land is like. */
 export function RoutePanel({ planner, map, table, isDm, milesPerDay, children, requests }: RoutePanelProps) {
-  const { scale, frame, legs, route } = planner
+  const { scale, frame, legs, route, voyage } = planner
   const [entry, setEntry] = useState<'tap' | 'type'>('tap')
   return (
     <SidePanel
-      title={scale ? "Set this map's scale" : 'Plan a journey'}
+      title={scale ? "Set this map's scale" : voyage ? 'Voyage route' : 'Plan a journey'}
       closeLabel="Close route planner"
       onClose={planner.close}
       className="route-panel"
@@ -57,7 +60,23 @@ export function RoutePanel({ planner, map, table, isDm, milesPerDay, children, r
         {planner.told}
       </p>
       {scale && <ScaleBarEditor planner={planner} scale={scale} map={map} table={table} />}
-      {!frame && !scale && (
+      {!scale && (voyage ?? readFleet(table.journal.fleet).vessels.length > 0) && (
+        <SegmentedControl
+          label="Route kind"
+          value={voyage ? 'ship' : 'party'}
+          onChange={(kind) => {
+            const begin = () => (kind === 'ship' ? planner.startVoyage() : planner.start())
+            if (planner.canUndo) runWithContextGuard(begin)
+            else begin()
+          }}
+          options={[
+            { value: 'party', label: 'Party journey' },
+            { value: 'ship', label: 'Ship voyage' },
+          ]}
+        />
+      )}
+      {!scale && voyage && <VoyageChoice planner={planner} voyage={voyage} map={map} table={table} />}
+      {!frame && !scale && !voyage && (
         <div className="route-part">
           <p>
             <strong>Routes need a scale.</strong> {map.name} has no grid or scale bar yet.
@@ -69,7 +88,8 @@ export function RoutePanel({ planner, map, table, isDm, milesPerDay, children, r
           )}
         </div>
       )}
-      {frame && !scale && (
+      {voyage && planner.isDrawing && <VoyageWay planner={planner} voyage={voyage} map={map} table={table} />}
+      {frame && !scale && !voyage && (
         <>
           <div className="route-entry">
             <SegmentedControl
@@ -106,7 +126,7 @@ export function RoutePanel({ planner, map, table, isDm, milesPerDay, children, r
           </Button>
         </>
       )}
-      {!scale && requests}
+      {!scale && !voyage && requests}
     </SidePanel>
   )
 }

@@ -1,12 +1,20 @@
 import { useState } from 'react'
 import { clamp } from '#model/base/clamp.ts'
+import { findById } from '#model/base/index-of-id.ts'
 import { attempt } from '#model/base/refusal.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Journey, JourneyLeg, RoutePoint } from '#model/records/party/journey.ts'
 import type { MapPoint } from '#model/records/world/map-point.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
 import type { MapScale } from '#model/records/world/map-scale.ts'
-import { journeyFrame, routeLegDeciMiles, snapRoutePoint } from '#model/rules/maps/measure.ts'
+import {
+  type GridSquare,
+  gridSquareAt,
+  gridSquareCentre,
+  journeyFrame,
+  routeLegDeciMiles,
+  snapRoutePoint,
+} from '#model/rules/maps/measure.ts'
 import { type Store, useOwnStore } from '#platform/store.ts'
 import { runWithContextGuard } from '#shell/drafts/context-guard.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
@@ -25,6 +33,7 @@ import {
   type RouteDraft,
   setTerrain,
 } from './route-draft.ts'
+import { pendingVoyageRouteFor, shipsInPort, voyageEnds } from './voyage-route.ts'
 
 /** A handle that follows a finger. */
 export interface DraggedHandle {
@@ -33,6 +42,22 @@ export interface DraggedHandle {
 }
 
 export type ScaleDraft = Omit<MapScale, 'aspect'>
+
+/** What is chosen of a voyage: its ship and where it leads. */
+interface VoyageChoice {
+  readonly shipId: string
+  readonly destinationId: string
+}
+
+interface PlannerState {
+  mapId: string
+  isOpen: boolean
+  /** What the draft began with. */
+  first: RouteDraft
+  route: RouteDraft
+  /** Absent while a journey is planned. */
+  choice?: VoyageChoice | undefined
+}
 
 interface PlannerInput {
   map: MapRecord
@@ -56,57 +81,78 @@ const wholePicture: readonly MapPoint[] = [
 
 const usualScale: ScaleDraft = { a: { x: 0.3, y: 0.5 }, b: { x: 0.7, y: 0.5 }, distance: 20, unit: 'mi' }
 
-/** Draws the way of a journey on the open map. It changes nothing in the campaign but the map's scale bar. */
+/** Draws the way of a journey or a voyage on the open map. It changes nothing in the campaign but the map's scale bar. */
 export function useRoutePlanner({ map, table, seat, camera, ratio, from, chosenGroup, show }: PlannerInput) {
-  const [state, setState] = useState({ mapId: map.id, isOpen: false, first: emptyRoute, route: emptyRoute })
+  const closed: PlannerState = { mapId: map.id, isOpen: false, first: emptyRoute, route: emptyRoute }
+  const [state, setState] = useState(closed)
   const [scale, setScale] = useState<ScaleDraft>()
   const [told, tell] = useState('')
   const drag = useOwnStore<DraggedHandle | undefined>(() => undefined)
-  let { isOpen, first, route } = state
   if (state.mapId !== map.id) {
-    ;[isOpen, first, route] = [false, emptyRoute, emptyRoute]
-    setState({ mapId: map.id, isOpen, first, route })
+    setState(closed)
     setScale(undefined)
   }
+  const { isOpen, first, route, choice } = state.mapId === map.id ? state : closed
   const draw = (next: RouteDraft) => setState((last) => ({ ...last, route: next }))
 
   const frame = journeyFrame(map)
-  const isDrawing = isOpen && frame !== undefined && !scale
+  const ships = choice ? shipsInPort(table, map, seat) : []
+  const endsOf = ({ shipId, destinationId }: VoyageChoice) => {
+    const port = findById(ships, shipId)?.locationId
+    return port && destinationId ? voyageEnds(map, [port, destinationId]) : undefined
+  }
+  const ends = choice && endsOf(choice)
+  const isDrawing = isOpen && frame !== undefined && !scale && (!choice || ends !== undefined)
   const { waypoints } = route
+  /** The whole way: a ship's begins and ends in its ports. */
+  const pointsOf = (between: readonly RoutePoint[]) => {
+    const [from, to] = ends ?? []
+    if (!choice) return between
+    return from && to ? [from, ...between, to] : []
+  }
+  const points = pointsOf(waypoints)
+  /** How many points stand before the waypoints. */
+  const offset = choice ? 1 : 0
   const aspect = ratio ?? 1
   const snap = (point: MapPoint) => snapRoutePoint(map, point, { aspect })
-  const start: RouteDraft = from ? { waypoints: [snap(from)], terrain: [] } : emptyRoute
-  const measure = (points: readonly RoutePoint[]) =>
-    frame && points.length > 1 ? attempt(() => routeLegDeciMiles(frame, points)) : []
-  const measured = measure(waypoints)
+  const start: RouteDraft = from && !choice ? { waypoints: [snap(from)], terrain: [] } : emptyRoute
+  const measure = (way: readonly RoutePoint[]) =>
+    frame && way.length > 1 ? attempt(() => routeLegDeciMiles(frame, way)) : []
+  const measured = measure(points)
   const isLong = waypoints.length > start.waypoints.length
   useDraftGuard(isOpen && isLong && route !== first, 'Route plan')
 
-  /** What was done, and how long the leg is that now leads there. */
+  /** What was done, and how long the leg is that now leads there, or for a ship on from there. */
   const tellWaypoint = (next: RouteDraft, index: number, deed: string) => {
-    const legs = measure(next.waypoints)
-    const length = typeof legs === 'string' ? undefined : legs[index - 1]
-    const leg = length === undefined ? '' : `, leg ${index} ${(length / 10).toFixed(1)} miles`
-    tell(`Waypoint ${index + 1} ${deed}${leg}`)
+    const legs = measure(pointsOf(next.waypoints))
+    const number = index + 1 + offset
+    const leg = choice ? number : index
+    const length = typeof legs === 'string' ? undefined : legs[leg - 1]
+    tell(`Waypoint ${number} ${deed}${length === undefined ? '' : `, leg ${leg} ${(length / 10).toFixed(1)} miles`}`)
   }
   const insert = (point: MapPoint, place: number) => {
     if (!isDrawing) return undefined
-    if (waypoints.length >= mostWaypoints) return tell('A route has at most 100 waypoints.')
+    if (points.length >= mostWaypoints) return tell('A route has at most 100 waypoints.')
     const index = clamp(place, 0, waypoints.length)
     const waypoint = snap(point)
     const isThere = ({ x, y }: RoutePoint) => x === waypoint.x && y === waypoint.y
-    if (waypoints.slice(Math.max(0, index - 1), index + 1).some(isThere)) return undefined
+    if (points.slice(Math.max(0, index + offset - 1), index + offset + 1).some(isThere)) return undefined
     const next = insertWaypoint(route, waypoint, index)
     draw(next)
     return tellWaypoint(next, index, 'added')
   }
   const remove = (index: number) => {
     draw(removeWaypoint(route, index))
-    tell(`Waypoint ${index + 1} removed`)
+    tell(`Waypoint ${index + 1 + offset} removed`)
   }
-  const showRoute = ({ waypoints: points }: RouteDraft) => show(points.length > 1 ? points : wholePicture)
+  const showRoute = ({ waypoints: way }: RouteDraft) => show(way.length > 1 ? way : wholePicture)
+  const open = (begun: RouteDraft, chosen?: VoyageChoice) => {
+    setState({ mapId: map.id, isOpen: true, first: begun, route: begun, choice: chosen })
+    setScale(undefined)
+    tell('')
+  }
   const finish = () => {
-    setState({ mapId: map.id, isOpen: false, first: emptyRoute, route: emptyRoute })
+    setState(closed)
     setScale(undefined)
     tell('')
   }
@@ -117,6 +163,17 @@ export function useRoutePlanner({ map, table, seat, camera, ratio, from, chosenG
     isDrawing,
     frame,
     route,
+    /** The waypoints, for a ship between its ports. */
+    points,
+    offset,
+    /** Of a voyage; absent while a journey is planned. */
+    voyage: choice && {
+      ...choice,
+      ships,
+      ship: findById(ships, choice.shipId),
+      hasEnds: ends !== undefined,
+      squares: squaresOf(map, points),
+    },
     terrain: legTerrain(route),
     /** In tenths of a mile; empty while they can't be measured. */
     legs: typeof measured === 'string' ? [] : measured,
@@ -130,12 +187,29 @@ export function useRoutePlanner({ map, table, seat, camera, ratio, from, chosenG
     start: (asked?: Journey) => {
       const { journey, isEditable } = openJourneyFor(table, seat, chosenGroup)
       const plan = asked ?? (isEditable ? journey : undefined)
-      const begun = plan?.mapId === map.id && plan.points ? { waypoints: plan.points, terrain: plan.legs } : start
-      setState({ mapId: map.id, isOpen: true, first: begun, route: begun })
-      setScale(undefined)
-      tell('')
+      const here: RouteDraft = from ? { waypoints: [snap(from)], terrain: [] } : emptyRoute
+      const begun = plan?.mapId === map.id && plan.points ? { waypoints: plan.points, terrain: plan.legs } : here
+      open(begun)
       showRoute(begun)
     },
+    /** For a ship, with what its request says already. */
+    startVoyage: (shipId = '') => {
+      const { destinationId = '', mapRoute } = pendingVoyageRouteFor(shipId) ?? {}
+      const { grid } = map
+      const squares = grid && mapRoute?.mapId === map.id ? mapRoute.points.slice(1, -1) : []
+      const waypoints = squares.flatMap((square) => (grid ? gridSquareCentre(grid, square) : []))
+      open({ waypoints, terrain: [] }, { shipId, destinationId })
+      show(wholePicture)
+    },
+    /** Another ship or port begins another way. */
+    chooseVoyage: (changes: Partial<VoyageChoice>) => {
+      if (!choice) return
+      const chosen = { ...choice, ...changes }
+      open(emptyRoute, chosen)
+      show(endsOf(chosen) ?? wholePicture)
+    },
+    /** Takes over a way that was typed. */
+    draw: (way: readonly RoutePoint[]) => draw({ waypoints: way, terrain: [] }),
     /** For other travellers, who stand elsewhere. A way that begins at a place of its own stays. */
     startFrom: (other: MapPoint | undefined) => {
       const [left] = start.waypoints
@@ -150,8 +224,8 @@ export function useRoutePlanner({ map, table, seat, camera, ratio, from, chosenG
     keep: () => setState((last) => ({ ...last, first: last.route })),
     tap: (point: MapPoint) => {
       const view = camera.read()
-      const onScreen = waypoints.map((waypoint) => toScreen(view, waypoint))
-      insert(point, placeInRoute(onScreen, toScreen(view, point)))
+      const onScreen = points.map((waypoint) => toScreen(view, waypoint))
+      insert(point, placeInRoute(onScreen, toScreen(view, point)) - offset)
     },
     addAt: (point: MapPoint) => insert(point, waypoints.length),
     move: (index: number, point: MapPoint) => {
@@ -183,6 +257,10 @@ export function useRoutePlanner({ map, table, seat, camera, ratio, from, chosenG
       tell('Drag the two blue handles to the ends of a known distance.')
     },
   }
+}
+
+function squaresOf({ grid }: MapRecord, points: readonly MapPoint[]): readonly GridSquare[] {
+  return grid ? points.flatMap((point) => gridSquareAt(grid, point) ?? []) : []
 }
 
 export type RoutePlanner = ReturnType<typeof useRoutePlanner>

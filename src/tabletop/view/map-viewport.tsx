@@ -87,7 +87,7 @@ export function MapViewport(props: MapViewportProps) {
   const { planner } = travel
   const hands = { props, camera, tools, sketches, panels, partyPlacement, travel, pings, fight }
   const actions = useViewActions(hands)
-  usePlanRequest(props, isDm, travel, actions.startRoute, () => panels.show('journey'))
+  usePlanRequest(props, isDm, travel, actions, () => panels.show('journey'))
   useFollowMe({ mapId: map.id, seat, proposeJourney: () => !planner.isOpen && actions.startRoute() })
   const isBusy = sketches.active || tools.tool === 'place' || planner.isOpen
   const tokenActions = tokenActionsOn({ map, table, tools, selectMap })

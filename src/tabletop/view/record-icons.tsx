@@ -107,7 +107,9 @@ function RecordFace({
   groupPins,
 }: Pick<RecordIconsProps, 'table' | 'groupPins'> & { icon: RecordIcon }) {
   const [only] = records
-  const badge = kind === 'Party' ? groupPins.find(({ id }) => only?.id === `group:${id}`) : undefined
+  // Where several groups are, no letter speaks for all of them.
+  const badge =
+    kind === 'Party' && records.length === 1 ? groupPins.find(({ id }) => only?.id === `group:${id}`) : undefined
   if (badge) return <span className={clsx('map-icon-thing map-icon-letter', `g-${badge.colour}`)}>{badge.letter}</span>
   if (records.length === 1 && only?.style === 'portrait' && only.reference) {
     const portrait = recordPortrait(table, only.reference)

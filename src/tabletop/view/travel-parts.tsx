@@ -1,12 +1,14 @@
 import { lazy, Suspense, useState } from 'react'
 import { travelSettings } from '#model/records/party/travel-settings.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
+import { formatMiles } from '#model/rules/maps/measure.ts'
 import type { Seat } from '#storage/device/seat.ts'
 import type { MapCameraControl } from '../camera/map-camera.ts'
 import { SidePanel } from '../frame/side-panel.tsx'
 import { JourneyChip, JourneyTrail } from '../travel/journey-on-map.tsx'
 import { RouteHandles, RouteLine } from '../travel/route-on-map.tsx'
 import { waypointLabel } from '../travel/journey-words.ts'
+import { legTiles, voyagePointLabel } from '../travel/voyage-route.ts'
 import type { Panels } from './use-panels.ts'
 import type { Travel } from './use-travel.ts'
 import type { MapViewportProps } from './viewport-props.ts'
@@ -57,11 +59,22 @@ export function TravelHandles({
   camera,
 }: Pick<TravelPartsProps, 'props' | 'travel'> & { camera: MapCameraControl }) {
   const { planner } = travel
+  const { map, table } = props
+  const { points, legs, voyage } = planner
+  const tiles = voyage && legTiles(map, voyage.squares)
   const label = (index: number) => {
-    const point = planner.route.waypoints[index]
-    return point ? waypointLabel(props.table, point) : ''
+    const point = points[index]
+    if (!point) return ''
+    return voyage ? voyagePointLabel(table, map, point, index) : waypointLabel(table, point)
   }
-  return <RouteHandles planner={planner} camera={camera} label={label} />
+  return (
+    <RouteHandles
+      planner={planner}
+      camera={camera}
+      label={label}
+      legLabel={(leg) => (tiles ? `${tiles[leg]} tiles` : formatMiles(legs[leg] ?? 0))}
+    />
+  )
 }
 
 /** The panels and questions of journeys. */

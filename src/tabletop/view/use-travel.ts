@@ -12,6 +12,7 @@ import { useMapToolLayout } from '../frame/tool-layout.ts'
 import { shownJourney } from '../travel/journey-on-map.tsx'
 import { journeyIdOf } from '../travel/journey-words.ts'
 import { type RoutePlanner, useRoutePlanner } from '../travel/use-route-planner.ts'
+import { plannedShipId } from '../travel/voyage-route.ts'
 import type { Panels } from './use-panels.ts'
 import type { MapViewportProps } from './viewport-props.ts'
 
@@ -97,12 +98,14 @@ export function usePlanRequest(
   { plan, onPlanOpened, table }: MapViewportProps,
   isDm: boolean,
   { planner, openReview }: Travel,
-  startRoute: (from?: Journey) => void,
+  { startRoute, startVoyage }: { startRoute: (from?: Journey) => void; startVoyage: (shipId: string) => void },
   openJourney: () => void,
 ): void {
   const open = useEffectEvent((): void => {
     if (!plan) return
     onPlanOpened()
+    const shipId = plannedShipId(plan)
+    if (shipId !== undefined) return startVoyage(shipId)
     const journeyId = journeyIdOf(plan)
     if (journeyId !== undefined && isDm) return openReview(journeyId)
     const journey = findById(journeysOf(table), journeyId ?? '')

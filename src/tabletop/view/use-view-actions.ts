@@ -96,6 +96,11 @@ export function useViewActions({ props, camera, tools, sketches, panels, partyPl
       if (takeTool('pan')) planner.start(from)
     })
 
+  const startVoyage = (shipId: string) =>
+    runWithContextGuard(() => {
+      if (takeTool('pan')) planner.startVoyage(shipId)
+    })
+
   const placeGroup = (group: Omit<Placement, 'formation'>) =>
     runWithContextGuard(() => {
       dropTool()
@@ -144,6 +149,7 @@ export function useViewActions({ props, camera, tools, sketches, panels, partyPl
       }),
     planRoute: () => (planner.isOpen ? planner.close() : startRoute()),
     startRoute,
+    startVoyage,
     /** Opens a panel about a point of the map. */
     askAt: (panel: MapPanel, at: MapPoint) =>
       runWithContextGuard(() => {

@@ -19,7 +19,7 @@ export interface MapsAddress {
   quest?: string | undefined
   /** A record that the DM is to pin to the map. */
   place?: string | undefined
-  /** `party` to plan a journey, or `journey:` with the id of one. */
+  /** `party` to plan a journey, `journey:` with the id of one, or `ship:` with the id of a ship to plan its voyage. */
   plan?: string | undefined
 }
 

@@ -101,7 +101,7 @@ test('what the days build, and what is in its way, is read before they pass', as
   await screen.findByText('Waiting for 2 Timber.')
   const sheet = screen.getByRole('region', { name: 'Between sessions · 7 days' })
   expect(sheet.textContent).toContain('At properties: 1 completed · 1 blocked')
-  expect(sheet.querySelector('dl')?.textContent).toBe('Property work & supplies3 gp')
+  expect(sheet.querySelector('dl')?.textContent).toBe('Property costs3 gp')
   screen.getByRole('row', { name: /^Property work: Barn \(A barn\)/ })
   await press('Approve downtime now')
   await waitFor(async () =>

@@ -1,6 +1,77 @@
+import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { formatCopper } from '#model/base/money/money-text.ts'
+import { readFleet } from '#model/records/fleet/fleet-state.ts'
+import { isOpenVoyage, type Voyage } from '#model/records/fleet/voyage.ts'
+import { locationPathLabel } from '#model/records/places/location-chain.ts'
+import { readMarket } from '#model/records/places/market-state.ts'
+import { AppLink } from '#shell/links/app-link.tsx'
+import { PropertyCommandForm } from '../../operations/property-command-form.tsx'
+import { WorkState } from '../../operations/work-state.tsx'
+import { useSteadyOrder } from '../../use-steady-order.ts'
 import type { ShipProps } from '../ship-management.tsx'
+import { voyageDays } from './voyage-days.ts'
+import { VoyageProposalForm } from './voyage-proposal-form.tsx'
+import './voyages.css'
 
 /** Where a ship has been and is going, and the next voyage to propose. */
-export function ShipVoyagesPanel(_: ShipProps) {
-  return null
+export function ShipVoyagesPanel({ holding, vessel }: ShipProps) {
+  const stored = useLedgerValue(({ journal }) =>
+    readFleet(journal.fleet).voyages.filter(({ propertyId }) => propertyId === holding.id),
+  )
+  const voyages = useSteadyOrder(stored ?? [])
+  const canPropose = vessel.mode === 'docked' && !voyages.some(isOpenVoyage)
+  return (
+    <div className="voyages work-wide">
+      <p className="small hint">
+        Voyages progress only when the DM approves between-session downtime. Session hours do not advance a voyage.
+        Cargo, minimum crew, damage, money and destination berths are rechecked.
+      </p>
+      {canPropose && <VoyageProposalForm key={holding.locationId} holding={holding} vessel={vessel} />}
+      {voyages.toReversed().map((voyage) => (
+        <VoyageRecord key={voyage.id} voyage={voyage} />
+      ))}
+    </div>
+  )
+}
+
+function VoyageRecord({ voyage }: { voyage: Voyage }) {
+  const isDm = useSeat().role === 'dm'
+  const { originId, destinationId, status, elapsedMinutes, durationMinutes, spentCopper, budgetCopper } = voyage
+  const market = useLedgerValue(({ journal }) => readMarket(journal.market))
+  if (!market) return null
+  const decide = (next: Voyage['status']) => () =>
+    ({ kind: 'ship-voyage', before: voyage, voyage: { ...voyage, status: next } }) as const
+  return (
+    <article className="voyage">
+      <h5 className="work-name">
+        {locationPathLabel(market, originId)} <span className="arrow">→</span>{' '}
+        {locationPathLabel(market, destinationId)}
+        <WorkState state={status} />
+      </h5>
+      <p className={isOpenVoyage(voyage) ? undefined : 'work-meta'}>
+        {voyageDays(elapsedMinutes)}/{voyageDays(durationMinutes)} days · {formatCopper(spentCopper)}/
+        {formatCopper(budgetCopper)} travel budget · {voyage.message}
+      </p>
+      {voyage.routeNotes && <p className="say">{voyage.routeNotes}</p>}
+      {voyage.mapRoute && (
+        <AppLink href={`/maps?map=${encodeURIComponent(voyage.mapRoute.mapId)}`} className="link">
+          View voyage route <span className="arrow">→</span>
+        </AppLink>
+      )}
+      {isDm && (status === 'proposed' || status === 'blocked') && (
+        <div className="work-acts">
+          <PropertyCommandForm
+            look="action"
+            title="Approve / resume voyage"
+            label={status === 'proposed' ? 'Approve voyage' : 'Resume voyage'}
+            variant="primary"
+            command={decide('active')}
+          />
+          {status === 'proposed' && (
+            <PropertyCommandForm look="action" title="Deny voyage" label="Deny voyage" command={decide('denied')} />
+          )}
+        </div>
+      )}
+    </article>
+  )
 }

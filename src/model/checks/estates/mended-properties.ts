@@ -5,14 +5,12 @@ import type { PropertyJob } from '../../records/estates/property-job.ts'
 import type { PropertyOperationsState } from '../../records/estates/property-operations.ts'
 import type { Custody, Holding } from '../../records/items/holding.ts'
 import { jobStages } from '../../rules/estates/job-stages.ts'
+import { isOpenRecord } from '../../rules/estates/list-room.ts'
 import { recipeMaterials } from '../../rules/estates/recipe-materials.ts'
 import {
   indexProperties,
-  isAwaited,
-  isEmployed,
   isForProperties,
-  isOpenJob,
-  isUnderway,
+  isPlayersCopy,
   isUnderWork,
   keepsMaterials,
   type PropertyIndex,
@@ -24,8 +22,7 @@ import { propertyFaults } from './validate-property-operations.ts'
  * are their owner's again, work that nobody pays for has ended, and what something is made of has at least a name.
  */
 export function withSoundProperties(table: CampaignTable): CampaignTable {
-  // A player's copy lacks records that there are.
-  if (table.journal.world?.partyCharacters || propertyFaults(table).length === 0) return table
+  if (isPlayersCopy(table) || propertyFaults(table).length === 0) return table
   const defined = withDefinitions(withSingleParcels(table))
   const journal = { ...defined.journal, propertyOperations: soundOperations(defined) }
   const index = indexProperties({ ...defined, journal })
@@ -60,7 +57,7 @@ function withSingleParcels(table: CampaignTable): CampaignTable {
 function withDefinitions(table: CampaignTable): CampaignTable {
   const { operations, templates, materials } = indexProperties(table)
   const recipes = operations.templates.flatMap((template) => template.recipes ?? [])
-  const jobs = operations.jobs.filter(isOpenJob).map(({ recipe }) => recipe)
+  const jobs = operations.jobs.filter((record) => isOpenRecord('jobs', record)).map(({ recipe }) => recipe)
   const missing = (known: ReadonlySet<string>, named: readonly (string | undefined)[]) =>
     [...new Set(named)].filter((key) => key !== undefined && !known.has(key)) as string[]
   const lostTemplates = missing(templates, [
@@ -96,18 +93,18 @@ function soundOperations(table: CampaignTable): PropertyOperationsState {
     ...operations,
     sites,
     withdrawals: operations.withdrawals.map((request) =>
-      isAwaited(request) && (isLost(request) || isUnpaid(request))
+      isOpenRecord('withdrawals', request) && (isLost(request) || isUnpaid(request))
         ? { ...request, status: 'cancelled', reason: gone }
         : request,
     ),
     jobs: withoutOverwork(
       operations.jobs.map((job) => {
-        if (!isOpenJob(job)) return job
+        if (!isOpenRecord('jobs', job)) return job
         return isLost(job) || isUnpaid(job) ? { ...job, status: 'cancelled', message: gone } : soundJob(job, index)
       }),
     ),
     staff: operations.staff.map((member) =>
-      isEmployed(member) && isLost(member) ? { ...member, status: 'dismissed' } : member,
+      isOpenRecord('staff', member) && isLost(member) ? { ...member, status: 'dismissed' } : member,
     ),
     rentals: operations.rentals.filter((rental) => !isLost(rental)),
     letters: operations.letters.map((letter) =>
@@ -165,7 +162,7 @@ function soundGoods(stored: Holding, index: PropertyIndex): Holding {
 function soundCustody({ id, custody }: Holding, { sites, shipments }: PropertyIndex): Custody | undefined {
   if (!custody || !sites.has(custody.propertyId)) return undefined
   const shipment = shipments.get(custody.shipmentId ?? '')
-  if (custody.kind === 'property' || (shipment?.holdingId === id && isUnderway(shipment))) return custody
+  if (custody.kind === 'property' || (shipment?.holdingId === id && isOpenRecord('shipments', shipment))) return custody
   const { propertyId } = custody
   return shipment?.status === 'delivered' ? { kind: 'property', propertyId } : undefined
 }

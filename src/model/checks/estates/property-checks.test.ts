@@ -4,7 +4,8 @@ import { deepFreeze } from '../../base/frozen.ts'
 import type { CampaignTable, TableDraft } from '../../records/campaign-table.ts'
 import { emptyPropertyOperations, type PropertyOperationsState } from '../../records/estates/property-operations.ts'
 import type { Holding } from '../../records/items/holding.ts'
-import { campaign, holding } from '../../testing/campaign.ts'
+import { campaign } from '../../testing/campaign.ts'
+import { emptyWorld } from '../../records/world/world-state.ts'
 import { barnRecipe } from '../../testing/estate.ts'
 import { millJob, workingMill } from '../../testing/mill.ts'
 import { assertCampaign } from '../assert-campaign.ts'
@@ -190,11 +191,15 @@ describe('a fault is refused when it comes up, and mended where it was stored', 
   })
 })
 
-test('a player’s copy may hold less, and what was wrong before refuses nothing', () => {
-  const goods = campaign({ purses: workingMill.purses, holdings: workingMill.holdings.slice(1) })
-  assertCampaign(goods, { relaxed: true })
-  expect(() => assertCampaign(goods)).toThrow('Stored goods need an existing property')
-  const another = { ...goods, holdings: [...goods.holdings, holding({ id: 'nails', materialKey: 'iron' })] }
-  assertCampaign({ ...goods, holdings: [...goods.holdings, holding()] }, { before: goods })
-  expect(() => assertCampaign(another, { before: goods })).toThrow('An item refers to an unknown material definition.')
+test('a player’s copy may hold less', () => {
+  const [, ...goods] = workingMill.holdings
+  assertCampaign(workingMill, { relaxed: true })
+  // On a player's own device, and in a shared campaign.
+  const world = { ...emptyWorld(), partyCharacters: [] }
+  const propertyOperations = emptyPropertyOperations()
+  for (const journal of [{}, { world, propertyOperations }]) {
+    const copy = campaign({ purses: workingMill.purses, holdings: goods, journal })
+    assertCampaign(copy)
+    expect(mendedTable(copy).holdings).toBe(copy.holdings)
+  }
 })

@@ -1,10 +1,7 @@
 import { remembered } from '../../base/remembered.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
-import type { Shipment } from '../../records/estates/estate-post.ts'
-import type { EstateStaff } from '../../records/estates/estate-staff.ts'
 import type { PropertyJob } from '../../records/estates/property-job.ts'
 import { type PropertyOperationsState, readPropertyOperations } from '../../records/estates/property-operations.ts'
-import type { StorageWithdrawal } from '../../records/estates/property-site.ts'
 import type { Holding } from '../../records/items/holding.ts'
 import { indexCampaign } from '../world/campaign-index.ts'
 
@@ -44,6 +41,11 @@ export function indexProperties(table: CampaignTable) {
   }
 }
 
+/** Whether a table is only what a player gets of one: somebody's goods can be there without the property that they lie in. */
+export function isPlayersCopy({ journal }: CampaignTable): boolean {
+  return !journal.propertyOperations || journal.world?.partyCharacters !== undefined
+}
+
 export type PropertyIndex = ReturnType<typeof indexProperties>
 
 /** Whether goods lie in a property, are on their way there or count as something to build with. */
@@ -51,13 +53,9 @@ export function isForProperties({ custody, reservedFor, materialKey }: Holding):
   return custody !== undefined || reservedFor !== undefined || materialKey !== undefined
 }
 
-type Stated<T extends { status: string }> = Pick<T, 'status'>
+type Work = Pick<PropertyJob, 'status'>
 
-export const isOpenJob = ({ status }: Stated<PropertyJob>) => !['completed', 'cancelled', 'denied'].includes(status)
 /** Its materials stay set aside. */
-export const keepsMaterials = ({ status }: Stated<PropertyJob>) => ['active', 'paused', 'blocked'].includes(status)
+export const keepsMaterials = ({ status }: Work) => ['active', 'paused', 'blocked'].includes(status)
 /** Its workers have that time for nothing else. */
-export const isUnderWork = ({ status }: Stated<PropertyJob>) => status === 'active' || status === 'blocked'
-export const isAwaited = ({ status }: Stated<StorageWithdrawal>) => status === 'pending' || status === 'approved'
-export const isEmployed = ({ status }: Stated<EstateStaff>) => status !== 'dismissed' && status !== 'denied'
-export const isUnderway = ({ status }: Stated<Shipment>) => status === 'in-transit' || status === 'blocked'
+export const isUnderWork = ({ status }: Work) => status === 'active' || status === 'blocked'

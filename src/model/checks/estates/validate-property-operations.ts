@@ -2,27 +2,26 @@ import { findById } from '../../base/index-of-id.ts'
 import { listChange } from '../../base/list-change.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { jobStages } from '../../rules/estates/job-stages.ts'
+import { isOpenRecord } from '../../rules/estates/list-room.ts'
 import type { CampaignCheck } from '../assert-campaign.ts'
 import { type Fault, refuseNewFaults } from '../new-faults.ts'
 import {
   indexProperties,
-  isAwaited,
-  isEmployed,
   isForProperties,
-  isOpenJob,
-  isUnderway,
+  isPlayersCopy,
   isUnderWork,
   keepsMaterials,
   type PropertyIndex,
 } from './property-index.ts'
 
 /**
- * What goes on at properties has its place, its goods and its people. What was missing before refuses nothing: a player's
- * own device has goods that lie in a property, without the property.
+ * What goes on at properties has its place, its goods and its people. What was wrong or missing already is no reason to
+ * refuse what has nothing to do with it.
  */
-export const validatePropertyOperations: CampaignCheck = (table, { relaxed = false, before }) => {
+export const validatePropertyOperations: CampaignCheck = (table, { relaxed, before }) => {
   if (before && !concernsProperties(before, table)) return
-  refuseNewFaults((campaign) => propertyFaults(campaign, relaxed), table, before)
+  const isPartial = relaxed ?? (!before && isPlayersCopy(table))
+  refuseNewFaults((campaign) => propertyFaults(campaign, isPartial), table, before)
 }
 
 /** Whether a change touched anything that these rules read. Most only move coins and ordinary goods. */
@@ -105,14 +104,14 @@ function* goodsFaults({ goods, relaxed, sites, materials, jobs, shipments, has }
     if (reservedFor && !(job && keepsMaterials(job) && job.propertyId === custody?.propertyId))
       yield [record, 'Reserved materials need an active property project.']
     const shipment = shipments.get(custody?.shipmentId ?? '')
-    if (custody?.kind === 'transit' && !(shipment?.holdingId === id && isUnderway(shipment)))
+    if (custody?.kind === 'transit' && !(shipment?.holdingId === id && isOpenRecord('shipments', shipment)))
       yield [record, 'Goods in transit need their delivery receipt.']
   }
 }
 
 function* projectFaults(campaign: Campaign): Generator<Fault> {
   const { operations, properties, sites, purses, templates, has, isCharacter } = campaign
-  for (const job of operations.jobs.filter(isOpenJob)) {
+  for (const job of operations.jobs.filter((record) => isOpenRecord('jobs', record))) {
     const record = `project ${job.id}`
     const { propertyId, purseId, assignments, stage, progress, recipe } = job
     if (!has(properties, propertyId)) yield [record, propertyGone]
@@ -125,10 +124,10 @@ function* projectFaults(campaign: Campaign): Generator<Fault> {
 
 function* agreementFaults({ operations, sites, purses, has }: Campaign): Generator<Fault> {
   const { standingOrders, rentals } = operations
-  const withdrawals = operations.withdrawals.filter(isAwaited)
+  const withdrawals = operations.withdrawals.filter((request) => isOpenRecord('withdrawals', request))
   const bound = {
     withdrawal: withdrawals,
-    contract: operations.staff.filter(isEmployed),
+    contract: operations.staff.filter((member) => isOpenRecord('staff', member)),
     tenancy: rentals,
     letter: operations.letters.filter(({ status }) => status === 'in-transit'),
     order: standingOrders.filter(({ active }) => active),

@@ -89,6 +89,17 @@ describe('a property on a sheet', () => {
     ...campaign().journal,
     propertyOperations: readPropertyOperations({
       sites: [{ ...site, capacityWeight: null, completedTemplates: [], notes: '' }],
+      suppliers: [
+        {
+          id: 's',
+          propertyId: 'mill',
+          stockId: 'x',
+          materialKey: 'iron',
+          deliveryDays: 1,
+          deliveryCopper: 0,
+          weight: 1,
+        },
+      ],
     }),
   }
   const idle = campaign({ purses: [ana()], holdings: [holding({ id: 'mill', kind: 'property' })], journal })
@@ -101,7 +112,7 @@ describe('a property on a sheet', () => {
     ['made an item', ({ equipment }) => ({ equipment: equipment.map((line) => ({ ...line, kind: 'item' })) })],
   ])('is %s only when nothing depends on it, and then with its records', (_, edit) => {
     expect(() => save(atWork, dm, edit)).toThrow('before selling or giving this property')
-    expect(save(idle, dm, edit).journal.propertyOperations?.sites).toEqual([])
+    expect(save(idle, dm, edit).journal.propertyOperations).toMatchObject({ sites: [], suppliers: [] })
   })
 })
 

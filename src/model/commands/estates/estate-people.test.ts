@@ -8,7 +8,8 @@ import type { EstateLetter } from '../../records/estates/estate-post.ts'
 import { mostPropertyRecords } from '../../records/estates/property-operations.ts'
 import type { FinanceRule } from '../../records/finance/finance-rule.ts'
 import { emptyFinance } from '../../records/finance/finance-state.ts'
-import { dm, holding, marketEvent, money, player, shop } from '../../testing/campaign.ts'
+import { emptyWorld } from '../../records/world/world-state.ts'
+import { dm, holding, marketEvent, money, player, position, shop } from '../../testing/campaign.ts'
 import { tryAt } from '../../testing/estate.ts'
 import { greta, staffedMill } from '../../testing/staffed-mill.ts'
 import { playerView } from '../../view/player-view.ts'
@@ -120,6 +121,20 @@ describe('a tenancy', () => {
     ])
   })
 
+  test('goes on by the same schedules once the property has another owner', () => {
+    const started = applyCommand(staffedMill({ operations: { staff: [] } }), dm, letting)
+    const over = { ...letting.rental, occupied: false, active: false }
+    const ended = applyCommand(started, dm, { ...letting, id: 'e', rental: over, before: letting.rental })
+    const gift = { id: 'g', kind: 'give', fromId: 'ana', toId: 'ben', copper: 0, holdingId: 'mill', quantity: 1 }
+    const given = applyCommand(ended, dm, gift)
+    const before = operationsOf(given)?.rentals[0]
+    const again = applyCommand(given, dm, { ...letting, before, rental: { ...before, occupied: true, active: true } })
+    expect(rulesOf(again)).toMatchObject([
+      { estateOperation: 'rent', purseId: 'ben', holdingId: 'g-item', active: true },
+      { estateOperation: 'upkeep', purseId: 'ben', holdingId: 'g-item', active: true },
+    ])
+  })
+
   test('earns nothing beside another income of the property', () => {
     const { estateOperation: _, ...plan } = { ...wage, id: 'plan', kind: 'income' as const }
     expect(() => applyCommand(withRules(plan), dm, letting)).toThrow('so it is not counted twice')
@@ -174,6 +189,12 @@ describe('a delivery', () => {
     expect(after.holdings.find(({ id }) => id === 'd-goods')).not.toHaveProperty('weight')
   })
 
+  test('from where its owner has never been is told without the name of the shop', () => {
+    const after = applyCommand(staffedMill({ at: 'mill' }), dm, order)
+    expect(after.ledger).toMatchObject([{ hiddenShop: true }])
+    expect(playerView(after, ana).ledger[0]?.summary).toBe('Property materials: 4 Timber; delivery to Old mill')
+  })
+
   test('is bought only for a price that the client showed', () => {
     const dear = staffedMill({ journal: { ...start.journal, marketEvents: [marketEvent()] } })
     expect(() => applyCommand(dear, dm, order, { marketEventsUnsupported: true })).toThrow('nothing was charged')
@@ -205,6 +226,22 @@ describe('a delivery', () => {
     expect(tryAt(sent, ana, { ...fetching, override: true })).toMatch('Only the DM')
     expect(tryAt(sent, ben, fetching)).toMatch('This shipment is closed.')
   })
+})
+
+test('what the party bought is fetched by those who are there, whatever a hidden group does', () => {
+  const scouts = { id: 'scouts', name: 'Scouts', colour: 'blue', status: 'active', createdAt: 1, hidden: true } as const
+  const world = {
+    ...emptyWorld(),
+    groups: [{ ...scouts, locationId: 'docks' }],
+    characterPositions: [position({ purseId: 'ben', groupId: 'scouts' })],
+  }
+  const property = holding({ id: 'mill', purseId: 'fund', kind: 'property', locationId: 'docks' })
+  const split = staffedMill({ at: 'mill', holdings: [property], journal: { world } })
+  const order = { propertyId: 'mill', stockId: 'timber', materialKey: 'timber', deliveryDays: 3, deliveryCopper: 0 }
+  const sent = applyCommand(split, dm, { ...order, id: 'd', kind: 'estate-delivery', purseId: 'fund', quantity: 1 })
+  const fetching = { id: 'f', kind: 'estate-shipment', shipmentId: 'd', action: 'return' }
+  expect(tryAt(sent, player('ana', 'fund'), fetching)).toMatch('Retrieve a failed delivery at its destination')
+  expect(operationsOf(done(sent, player('ben', 'fund'), fetching))?.shipments).toMatchObject([{ status: 'cancelled' }])
 })
 
 describe('a letter', () => {

@@ -1,4 +1,3 @@
-import { findById } from '../../base/index-of-id.ts'
 import { must } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import { type EstateStaff, estateStaffSchema } from '../../records/estates/estate-staff.ts'
@@ -54,9 +53,5 @@ function isProposal(staff: EstateStaff, stored: EstateStaff | undefined, today: 
 
 function isKnownNpc({ context }: EstateCommandWork, purseId: string): boolean {
   const { before, actor, options } = context
-  return (
-    findById(before.purses, purseId)?.kind === 'character' &&
-    context.isNpc(purseId) &&
-    isDirectoryVisible(before, actor, purseId, options.preview)
-  )
+  return context.isNpc(purseId) && isDirectoryVisible(before, actor, purseId, options.preview)
 }

@@ -39,12 +39,11 @@ export const estateStorage = defineEstateCommand({
   run(work, command) {
     const { table, stored, goods, context } = work
     const { propertyId, purseId, direction, override, approvalId, donate = false } = command
-    const { role, purseIds } = context.actor
     const property = usableProperty(work, propertyId)
     assertOwnAccount(work, purseId)
     if (override) assertMayRule(work)
     must(
-      override || isAtProperty(table, property, purseId, role === 'player' ? purseIds : undefined),
+      override || isAtProperty(table, property, purseId, context.actor),
       "The party must be at this property's location to move stored goods. Ask the DM to set the party location.",
     )
     const site = stored.sites.find((candidate) => candidate.propertyId === propertyId)
@@ -56,7 +55,7 @@ export const estateStorage = defineEstateCommand({
       assertStorageCapacity(site, goods.at(propertyId), { ...lot, quantity: command.quantity })
     } else {
       must(isStoredAt(lot, propertyId), "This item is not in this property's storage.")
-      if (role === 'player' && (site.withdrawalApproval || approvalId !== undefined)) {
+      if (context.actor.role === 'player' && (site.withdrawalApproval || approvalId !== undefined)) {
         if (approvalId === undefined) return requestGoods(work, command, lot)
         spendApproval(work, command, lot)
       }

@@ -64,7 +64,7 @@ export const estateDelivery = defineEstateCommand({
     const property = usableProperty(work, order.propertyId)
     assertOwnAccount(work, order.purseId)
     must(
-      context.actor.role === 'dm' || isAtProperty(context.before, property),
+      context.actor.role === 'dm' || isAtProperty(context.before, property, undefined, context.actor),
       'Place delivery orders at the property, or send a pre-approved supply order to its manager by post.',
     )
     assertMayRule(work)
@@ -103,7 +103,7 @@ export const estateShipment = defineEstateCommand({
     }
     assertOwnAccount(work, shipment.ownerId)
     must(
-      override || isAtProperty(context.before, property),
+      override || isAtProperty(context.before, property, undefined, context.actor),
       'Retrieve a failed delivery at its destination, or ask the DM for an override.',
     )
     const lot = goods.find(shipment.holdingId) ?? refuse('The shipment goods are missing.')

@@ -17,15 +17,13 @@ interface FinanceMovement {
   transfer?: boolean
   /** Where it was paid. */
   shopId?: string
-  /** What it was, where it is neither a payment nor a transfer. */
-  transactionType?: LedgerLine['transactionType']
-  /** The trade at an exchange that it belongs to. */
-  trade?: LedgerLine['trade']
+  /** What else its line tells, such as the trade that it belongs to. */
+  line?: Partial<LedgerLine>
 }
 
 /** The one way in which finances move coins, with the line that tells of it. */
 export function postFinanceMovement(context: CommandContext, movement: FinanceMovement): void {
-  const { id, purseId, copper, text, transfer = false, shopId = null, trade } = movement
+  const { id, purseId, copper, text, transfer = false, shopId = null, line } = movement
   const purse = context.find('purses', purseId) ?? refuse('Finance account no longer exists.')
   if (copper === 0) return
   const held = coinsToCopper(purse.coins)
@@ -33,7 +31,7 @@ export function postFinanceMovement(context: CommandContext, movement: FinanceMo
   if (held + copper < 0) refuse(short)
   checkFinanceAmount(held + copper)
   purse.coins = coinsAfter(purse.coins, copper, short)
-  const { transactionType = transfer ? 'transfer' : 'payment' } = movement
+  const transactionType = transfer ? 'transfer' : 'payment'
   const summary = `Finance: ${text}`
-  context.writeLedgerLine({ id, purseId, summary, copper, transactionType, shopId, ...(trade && { trade }) })
+  context.writeLedgerLine({ id, purseId, summary, copper, transactionType, shopId, ...line })
 }

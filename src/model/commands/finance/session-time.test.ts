@@ -1,4 +1,4 @@
-import { describe, expect, test } from 'vitest'
+import { describe, expect, onTestFinished, test, vi } from 'vitest'
 import { applyCommand } from '../../engine/apply-command.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { blankCharacterSheet } from '../../records/characters/blank-sheet.ts'
@@ -125,4 +125,21 @@ describe('hours are refused', () => {
     const rolled = { ...open, purses: open.purses.map((one) => ({ ...one, rolls: [{ total: 20 }] })) }
     expect(economyFingerprint(rolled)).toBe(economyFingerprint(open))
   })
+})
+
+test('hours pass as reviewed on a device whose clock goes wrong, even if a farm was bought there', () => {
+  const farm = { id: 'farm', name: 'Farm', kind: 'property', copper: 5, quantity: 1, notes: '' } as const
+  const boughtAt = (now: number) => {
+    vi.useFakeTimers({ now })
+    return applyCommand(evening(90, { listings: [farm] }), dm, {
+      id: 'deal',
+      kind: 'listing',
+      listingId: 'farm',
+      purseId: 'ana',
+      quantity: 1,
+    })
+  }
+  onTestFinished(() => void vi.useRealTimers())
+  const { before } = advance(boughtAt(1000))
+  expect(pass(boughtAt(2000), { before }).journal.finance?.minuteOfDay).toBe(210)
 })

@@ -10,7 +10,6 @@ import { hasPendingDowntime } from '../../rules/finance/pending-downtime.ts'
 import { shipFingerprint } from '../../rules/fleet/ship-fingerprint.ts'
 import { shipHolding } from '../../rules/fleet/ship-records.ts'
 import { playerView } from '../../view/player-view.ts'
-import type { CommandContext } from '../command-context.ts'
 import { type CommandTraits, defineCommand } from '../define-command.ts'
 import { type EstateCommandWork, estateWork, isOpenProperty } from '../estates/define-estate-command.ts'
 
@@ -18,8 +17,6 @@ import { type EstateCommandWork, estateWork, isOpenProperty } from '../estates/d
 export interface ShipCommandWork extends EstateCommandWork {
   /** The section under change. */
   readonly fleet: FleetState
-  /** The campaign as far as whoever acts knows it: no answer tells a player whether there is more. */
-  readonly known: CampaignTable
 }
 
 interface ShipCommand<
@@ -48,14 +45,15 @@ export function defineShipCommand<
       must(!hasPendingDowntime(context.before), 'Approve or cancel pending downtime before changing ships.')
       const work = estateWork(context)
       const fleet = (context.draft.journal.fleet ??= emptyFleet())
-      const event = run({ ...work, fleet, known: knownTo(context) }, command)
+      const event = run({ ...work, fleet }, command)
       const purseId = event.propertyId && context.find('holdings', event.propertyId)?.purseId
       context.writeEvent({ id: derivedId(command.id, '-ship'), ...(purseId && { purseId }), ...event })
     },
   })
 }
 
-function knownTo({ before, actor, options }: CommandContext): CampaignTable {
+/** The campaign as far as whoever acts knows it: no answer tells a player whether there is more. */
+export function tableAsKnown({ context: { before, actor, options } }: ShipCommandWork): CampaignTable {
   return actor.role === 'dm' || options.preview ? before : playerView(before, actor, { directory: true })
 }
 

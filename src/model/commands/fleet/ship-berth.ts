@@ -9,7 +9,7 @@ import { readMarket } from '../../records/places/market-state.ts'
 import { assertBerthAvailable } from '../../rules/fleet/assert-berth-available.ts'
 import { moveShip, pauseShipWork } from '../../rules/fleet/move-ship.ts'
 import { isAtShip } from '../../rules/fleet/ship-presence.ts'
-import { assertMayCommandShips, defineShipCommand, usableShip } from './define-ship-command.ts'
+import { assertMayCommandShips, defineShipCommand, tableAsKnown, usableShip } from './define-ship-command.ts'
 
 /** Somebody who is there has a ship lie at anchor, in a dock or in a yard. */
 export const shipBerth = defineShipCommand({
@@ -23,15 +23,15 @@ export const shipBerth = defineShipCommand({
   }),
   run(work, { propertyId, before, facilityId, mode }) {
     const { vessel, ship } = usableShip(work, propertyId, before)
-    const { table, known } = work
+    const { table } = work
     const { actor } = work.context
     must(vessel.mode !== 'sailing', 'Finish or teleport the active voyage first.')
     must(
-      actor.role === 'dm' || actor.purseIds.some((purseId) => isAtShip(table, ship, purseId, actor.purseIds)),
+      actor.role === 'dm' || actor.purseIds.some((purseId) => isAtShip(table, ship, purseId, actor)),
       'Visit the ship to change storage.',
     )
     if (facilityId !== null) {
-      const facility = findById(readFleet(known.journal.fleet).facilities, facilityId)
+      const facility = findById(readFleet(tableAsKnown(work).journal.fleet).facilities, facilityId)
       assertBerthAvailable(table, { vessel, facility: facility ?? refuse('Choose an existing facility.'), actor })
     } else must(mode === 'docked', 'Dry storage and shipyard storage require a facility.')
     if (vessel.facilityId !== facilityId || vessel.mode !== mode)

@@ -45,7 +45,7 @@ export const shipBoard = defineShipCommand({
     must(
       findById(table.purses, purseId)?.kind === 'character' &&
         vessel.mode !== 'sailing' &&
-        isAtShip(table, ship, purseId, actor.purseIds),
+        isAtShip(table, ship, purseId, actor),
       'Be present at a moored ship to request boarding/disembarking.',
     )
     const isWaiting = (request: BoardingRequest) =>

@@ -9,14 +9,15 @@ import { readMarket } from '../../records/places/market-state.ts'
 import { readWorld } from '../../records/world/world-state.ts'
 import { minutesOfDay } from '../../rules/finance/campaign-minute.ts'
 import { moveShip, pauseShipWork } from '../../rules/fleet/move-ship.ts'
+import { portSquare } from '../../rules/fleet/port-square.ts'
 import { mappedVoyageMinutes } from '../../rules/fleet/voyage-duration.ts'
 import { voyageReadiness } from '../../rules/fleet/voyage-readiness.ts'
-import { gridSquareAt } from '../../rules/maps/measure.ts'
 import {
   defineShipCommand,
   isOwnPurse,
   replaceRecord,
   type ShipCommandWork,
+  tableAsKnown,
   usableShip,
 } from './define-ship-command.ts'
 
@@ -25,11 +26,11 @@ export const shipVoyage = defineShipCommand({
   kind: 'ship-voyage',
   schema: z.strictObject({ before: voyageSchema.nullable(), voyage: voyageSchema }),
   run(work, { before, voyage }) {
-    const { context, table, known, fleet } = work
+    const { context, table, fleet } = work
     const { vessel, ship } = usableShip(work, voyage.propertyId)
     const stored = findById(readFleet(table.journal.fleet).voyages, voyage.id)
     // Of a route over a map that is closed to them, players have nothing to send back.
-    const shown = findById(readFleet(known.journal.fleet).voyages, voyage.id)
+    const shown = findById(readFleet(tableAsKnown(work).journal.fleet).voyages, voyage.id)
     must(
       sameCanonical(shown, before) && Boolean(shown) === Boolean(stored),
       'The voyage changed. Reload before reviewing.',
@@ -89,19 +90,16 @@ const progressOf = ({ propertyId, elapsedMinutes, spentCopper, travelExpenseRema
 const noProgress = { elapsedMinutes: 0, spentCopper: 0, travelExpenseRemainder: 0 }
 
 /** Where a voyage leads, and over a map how long it takes, as far as whoever proposes it may know. */
-function assertCourse({ known, context }: ShipCommandWork, { stats }: Vessel, voyage: Voyage): void {
+function assertCourse(work: ShipCommandWork, { stats }: Vessel, voyage: Voyage): void {
+  const known = tableAsKnown(work)
   const { originId, destinationId, durationMinutes, mapRoute } = voyage
   must(findById(readMarket(known.journal.market).locations, destinationId), 'Choose an existing destination.')
   if (!mapRoute) return
   const { mapId, grid, points } = mapRoute
   const map = findById(readWorld(known.journal.world).maps, mapId)
-  if (!map || !sameCanonical(map.grid, grid) || !(map.visible || context.actor.role === 'dm'))
+  if (!map || !sameCanonical(map.grid, grid) || !(map.visible || work.context.actor.role === 'dm'))
     return refuse('The route map/grid changed or is not shared. Review a fresh route.')
-  const squareOf = (placeId: string) => {
-    const anchor = map.anchors.find(({ locationId }) => locationId === placeId)
-    return anchor && gridSquareAt(grid, anchor)
-  }
-  const ends = [squareOf(originId), squareOf(destinationId)]
+  const ends = [portSquare(map, originId), portSquare(map, destinationId)]
   must(
     ends.every(Boolean) && sameCanonical(ends, [points[0], points.at(-1)]),
     'Route endpoints must use reviewed origin and destination anchors.',

@@ -14,7 +14,7 @@ import type { Vessel } from '../../records/fleet/vessel.ts'
 import { canUseFacility } from '../../rules/estates/storage-access.ts'
 import { isInYard } from '../../rules/fleet/ship-work.ts'
 import { addInPlaceOfClosed } from '../../rules/estates/list-room.ts'
-import { defineShipCommand, isOwnPurse, type ShipCommandWork, usableShip } from './define-ship-command.ts'
+import { defineShipCommand, isOwnPurse, type ShipCommandWork, tableAsKnown, usableShip } from './define-ship-command.ts'
 import { keyFrom } from './key-from.ts'
 
 /** Somebody asks for a repair or an upgrade in the yard. It is a project of the ship's, which the DM then approves. */
@@ -33,13 +33,13 @@ export const shipWork = defineShipCommand({
   run(work, command) {
     const { id: jobId, propertyId, before, payerId, assignments, paidWorkers } = command
     const { vessel } = usableShip(work, propertyId, before)
-    const { context, table, known, fleet, operations, day } = work
+    const { context, table, fleet, operations, day } = work
     must(
       [payerId, ...assignments.map(({ purseId }) => purseId)].every((purseId) => isOwnPurse(work, purseId)),
       'Propose your own payer and workers.',
     )
     must(findById(table.purses, payerId), 'Choose an existing paying purse.')
-    const facility = findById(readFleet(known.journal.fleet).facilities, vessel.facilityId ?? '')
+    const facility = findById(readFleet(tableAsKnown(work).journal.fleet).facilities, vessel.facilityId ?? '')
     if (!facility || !isInYard(vessel)) return refuse('Place the ship in a repair shipyard or dry storage first.')
     must(canUseFacility(table, facility, context.actor), 'This shipyard is private.')
     must(

@@ -4,7 +4,8 @@ import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Voyage } from '../../records/fleet/voyage.ts'
 import type { MapRecord } from '../../records/world/map-record.ts'
 import { characterLocationId } from '../../rules/party/character-location.ts'
-import { dm, player } from '../../testing/campaign.ts'
+import { shopVisitable } from '../../rules/party/reach.ts'
+import { dm, player, shop } from '../../testing/campaign.ts'
 import { afterAtGull, fleetOf, gull, gullOf, harbour, type Step, tryAtGull, voyage } from '../../testing/ship.ts'
 import { playerView } from '../../view/player-view.ts'
 
@@ -51,6 +52,17 @@ test('a player proposes a voyage, and the DM lets the ship depart with everyone 
   expect(proposed.journal.events.at(-1)?.summary).toBe('Voyage proposed; 1 downtime days proposed.')
   expect(gullOf(atSea)).toMatchObject({ mode: 'sailing', facilityId: null })
   expect(['ana', 'mira'].map((id) => characterLocationId(atSea, { id }))).toEqual([null, 'docks'])
+})
+
+test('a group at sea reaches no shop, or its players would hear of all there are', () => {
+  const crew: Partial<Voyage> = { crewPurseIds: ['ben'], status: 'active' }
+  const sailing = afterAtGull(
+    bay(),
+    [dm, { kind: 'ship-board-group', groupId: 'scouts', action: 'board' }],
+    [dm, sail(null, crew)],
+  )
+  const far = shop({ locationId: 'port' })
+  expect([['main'], ['scouts']].map((groupIds) => shopVisitable(far, sailing, groupIds))).toEqual([true, false])
 })
 
 const slow = { stats: { ...gull.stats, milesPerDay: 30 } }

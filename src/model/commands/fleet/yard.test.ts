@@ -56,17 +56,29 @@ test('an upgrade is fitted once, and makes room in the hold', () => {
   expect(tryAtGull(larger, enlarge)).toMatch('Choose an available upgrade')
 })
 
+const underWork = (fields: Partial<Vessel>, step: Step) => {
+  const ordered = afterAtGull(drydock(fields), step)
+  const job = jobOf(ordered)
+  return afterAtGull(ordered, [dm, { kind: 'estate-job', before: job, job: { ...job, status: 'active' } }])
+}
+
+test('the days that it takes mend a ship', () => {
+  const none = { propertyId: undefined, before: undefined }
+  const planned = afterAtGull(underWork({ repairMaterials: [] }, repair), [
+    dm,
+    { kind: 'downtime-plan', ...none, name: 'Repairs', days: 3 },
+  ])
+  const downtimeId = planned.journal.finance?.downtime.at(-1)?.id
+  const rested = afterAtGull(planned, [dm, { kind: 'downtime-apply', ...none, downtimeId, endSession: false }])
+  expect([jobOf(rested).status, gullOf(rested).stats.components[0]?.hp]).toEqual(['completed', 145])
+})
+
 describe('work that can’t go on', () => {
   /** The project after a day, as the DM reads it before that day passes. */
   function tomorrow(table: CampaignTable) {
     const finance = parseFinance(table.journal.finance)
     const balances = new Balances(table.purses)
     return simulatePropertyDays({ table, finance, days: 1, balances })?.operations.jobs.at(-1)
-  }
-  const underWork = (fields: Partial<Vessel>, step: Step) => {
-    const ordered = afterAtGull(drydock(fields), step)
-    const job = jobOf(ordered)
-    return afterAtGull(ordered, [dm, { kind: 'estate-job', before: job, job: { ...job, status: 'active' } }])
   }
 
   test.each<[string, Partial<ShipUpgrade>, string]>([

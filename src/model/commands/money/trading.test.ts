@@ -213,6 +213,10 @@ describe('giving', () => {
     expect(after.journal.finance?.rules).toMatchObject([
       { id: 'estate-income-mill', holdingId: 'c-item', purseId: 'ben' },
     ])
+    const [before] = after.journal.propertyOperations?.rentals ?? []
+    const rental = { ...before, occupied: true, active: true }
+    const leased = applyCommand(after, dm, { id: 'd', kind: 'estate-rent', before, rental })
+    expect(leased.journal.finance?.rules).toMatchObject([{ id: 'estate-income-mill', active: true, carryDays: 3 }])
   })
 })
 

@@ -38,8 +38,13 @@ test('whatever happened on one device happens on another by its patch', () => {
       if (!(error instanceof Refusal)) throw error
     }
     const { kind, changes } = diffToPatch(before, here)
-    // Only its own command writes a trade's receipt.
-    if (changes.length === 0 || canonicalJson(changes).includes('"trade')) continue
+    // Only their own commands change ships and write a trade's receipt.
+    if (
+      changes.length === 0 ||
+      here.journal.fleet !== before.journal.fleet ||
+      canonicalJson(changes).includes('"trade')
+    )
+      continue
     const there = applyCommand(before, dm, { id: `p${round}`, kind, changes })
     expect(patched(there)).toBe(patched(here))
     sent += 1

@@ -19,7 +19,6 @@ const vale = village({
   holdings: [
     holding({ ...steel, id: 'steel', quantity: 3 }),
     holding({ ...steel, id: 'worn', quantity: 3, equipped: true }),
-    holding({ ...steel, id: 'stored', quantity: 3, reservedFor: 'job' }),
     holding({ ...steel, id: 'bens', purseId: 'ben', quantity: 3 }),
     holding({ ...steel, id: 'odd', quantity: 3, unidentified: { name: 'Grey bars' } }),
   ],
@@ -79,8 +78,11 @@ function afterDays(table: CampaignTable, ...stretches: number[]): CampaignTable 
 }
 
 describe('the price of a sword', () => {
-  const quoteOf = (design: SmithDesign, changes: Partial<SmithProfile> = {}, options = {}) =>
-    quoteSmithCommission(forged(changes), 'shop', 'ana', design, options)
+  const stored = holding({ ...steel, id: 'stored', quantity: 3, reservedFor: 'job' })
+  const quoteOf = (design: SmithDesign, changes: Partial<SmithProfile> = {}, options = {}) => {
+    const table = forged(changes)
+    return quoteSmithCommission({ ...table, holdings: [...table.holdings, stored] }, 'shop', 'ana', design, options)
+  }
   const rune = { key: 'rune', name: 'Rune', description: 'It glows.', copper: 5000, days: 2, valueCopper: 9000 }
   const enchanted = {
     magicalForge: true,

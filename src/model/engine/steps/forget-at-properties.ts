@@ -1,8 +1,9 @@
 import { createDraft, finishDraft } from '../../base/draft.ts'
 import { listChange } from '../../base/list-change.ts'
-import { isCharacter, isOpenJob } from '../../checks/estates/property-index.ts'
+import { isCharacter } from '../../checks/estates/property-index.ts'
 import type { CommandRun } from '../../commands/command-run.ts'
 import type { CampaignTable, TableDraft } from '../../records/campaign-table.ts'
+import { isOpenRecord } from '../../rules/estates/list-room.ts'
 import { goneFrom } from '../../base/gone-from.ts'
 
 /** Whoever is gone works nowhere and is let in nowhere, and a shop that is gone takes no letters. */
@@ -17,7 +18,7 @@ export function forgetAtProperties(after: CampaignTable, { before }: CommandRun)
   const stays = (id: string) => !gone.has(id)
   for (const record of [...(propertyOperations?.sites ?? []), ...(ships?.facilities ?? [])])
     if (!record.accessPurseIds.every(stays)) record.accessPurseIds = record.accessPurseIds.filter(stays)
-  for (const job of propertyOperations?.jobs.filter(isOpenJob) ?? [])
+  for (const job of propertyOperations?.jobs.filter((job) => isOpenRecord('jobs', job)) ?? [])
     if (!job.assignments.every(({ purseId }) => stays(purseId)))
       job.assignments = job.assignments.filter(({ purseId }) => stays(purseId))
   const postal = propertyOperations?.postal

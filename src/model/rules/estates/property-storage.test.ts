@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest'
 import { defaultShipConfig } from '../../records/fleet/default-ship-config.ts'
 import { emptyFleet } from '../../records/fleet/fleet-state.ts'
-import { holding } from '../../testing/campaign.ts'
+import { readMarket } from '../../records/places/market-state.ts'
+import { emptyWorld } from '../../records/world/world-state.ts'
+import { holding, player, position, purse } from '../../testing/campaign.ts'
 import { fair } from '../../testing/fair.ts'
 import { isAtProperty } from './property-storage.ts'
 
@@ -28,4 +30,22 @@ test.each([
   ['a ship at sea, by whoever is aboard', sailing('sailing'), gull, 'ana', true],
 ])('%s is reached or not', (_, table, property, purseId, isThere) => {
   expect(isAtProperty(table, property, purseId)).toBe(isThere)
+})
+
+test('a fund in a player’s hands doesn’t find out where a hidden group is', () => {
+  const scouts = { id: 'scouts', name: 'Scouts', colour: 'blue', status: 'active', createdAt: 1, hidden: true } as const
+  const world = {
+    ...emptyWorld(),
+    groups: [{ ...scouts, locationId: 'port' }],
+    characterPositions: [position({ groupId: 'scouts' })],
+  }
+  const away = fair({ purses: [purse(), purse({ id: 'ben' })], journal: { ...fair().journal, world } })
+  const market = readMarket(away.journal.market)
+  const table = { ...away, journal: { ...away.journal, market: { ...market, currentLocationId: 'mill' } } }
+  const isThere = (...purseIds: string[]) => isAtProperty(table, barn, 'fund', player(...purseIds))
+  expect([isThere('ben', 'fund'), isThere('ana', 'fund'), isAtProperty(table, barn, 'fund')]).toEqual([
+    false,
+    true,
+    true,
+  ])
 })

@@ -1,4 +1,5 @@
 import { must, refuse } from '../../base/refusal.ts'
+import type { Actor } from '../../records/actor.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { PropertyOperationsState } from '../../records/estates/property-operations.ts'
 import type { PropertySite } from '../../records/estates/property-site.ts'
@@ -6,14 +7,14 @@ import type { PropertyCapability, PropertyTemplate } from '../../records/estates
 import type { Holding } from '../../records/items/holding.ts'
 import { isAtPlaceOf, isAtShip } from '../fleet/ship-presence.ts'
 
-/** Whether a purse, or without one the party, is at a property: where it stands, or aboard. Of players, tell the seat's. */
+/** Whether a purse, or without one the party, is at a property: where it stands, or aboard. */
 export function isAtProperty(
   table: CampaignTable,
   property: Pick<Holding, 'id' | 'locationId'>,
   purseId?: string,
-  seatPurseIds?: readonly string[],
+  actor?: Pick<Actor, 'role' | 'purseIds'>,
 ): boolean {
-  return isAtShip(table, property, purseId, seatPurseIds) ?? isAtPlaceOf(table, property, purseId, seatPurseIds)
+  return isAtShip(table, property, purseId, actor) ?? isAtPlaceOf(table, property, purseId, actor)
 }
 
 /** What a property is run as: its own template, then those that finished projects added. */

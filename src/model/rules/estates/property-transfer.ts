@@ -58,6 +58,8 @@ export function removePropertyRecords(draft: TableDraft, propertyId: string): vo
   if (operations) {
     operations.sites = operations.sites.filter(isElsewhere)
     operations.rentals = operations.rentals.filter(isElsewhere)
+    // Shops couldn't part with what it bought there.
+    operations.suppliers = operations.suppliers.filter(isElsewhere)
   }
 }
 

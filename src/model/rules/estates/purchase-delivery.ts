@@ -20,9 +20,6 @@ import { addInPlaceOfClosed } from './list-room.ts'
 import { payFromAccount } from './pay-from-account.ts'
 import { canStore } from './property-storage.ts'
 
-/** How the ledger begins to tell of a delivery. It names no shop, so nothing of it has to be hidden. */
-export const deliveryWords = 'Property materials: '
-
 export interface DeliveryOrder extends Pick<
   PropertySupplier,
   'propertyId' | 'stockId' | 'materialKey' | 'deliveryDays' | 'deliveryCopper'
@@ -66,6 +63,15 @@ interface Supply {
   shop: Shop
 }
 
+/** The supplier whose terms the DM reviewed, if these are such terms to the letter. */
+export function reviewedSupplier(
+  { suppliers }: Pick<EstateWork['operations'], 'suppliers'>,
+  order: DeliveryOrder,
+): PropertySupplier | undefined {
+  const terms = ['propertyId', 'stockId', 'materialKey', 'deliveryDays', 'deliveryCopper'] as const
+  return suppliers.find((supplier) => terms.every((term) => supplier[term] === order[term]))
+}
+
 /** Buys something at a shop that gets delivered to a property later. Gives back what it cost. */
 export function purchaseDelivery(work: EstateWork, order: DeliveryOrder, id: string): number {
   const { table, draft, goods, operations, day, at } = work
@@ -78,15 +84,11 @@ export function purchaseDelivery(work: EstateWork, order: DeliveryOrder, id: str
   assertServed(work, property, shop)
   const { unit, cost } = deliveryCost(work, order, { line, shop })
 
-  const summary = `${deliveryWords}${quantity} ${line.name}; delivery to ${property.name}`
+  const summary = `Property materials: ${quantity} ${line.name}; delivery to ${property.name}`
   const booked = payFromAccount(work, { id, purseId, copper: cost, summary, shopId: shop.id })
   creditMerchantPurse(shop, cost)
   if (line.quantity !== null) line.quantity -= quantity
-  const terms = operations.suppliers.find((supplier) =>
-    (['propertyId', 'stockId', 'materialKey', 'deliveryDays', 'deliveryCopper'] as const).every(
-      (term) => supplier[term] === order[term],
-    ),
-  )
+  const terms = reviewedSupplier(operations, order)
   const holdingId = derivedId(id, '-goods')
   goods.add({
     id: holdingId,

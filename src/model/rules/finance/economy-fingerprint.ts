@@ -55,7 +55,7 @@ const hashOfPurse = remembered(({ editBaseline: _, rolls: _rolls, ...purse }: Pu
 const hashOfPlaces = remembered((npcs: readonly Npc[]) =>
   canonicalHash(npcs.map(({ id, locationId }) => [id, locationId])),
 )
-const hashOfHolding = remembered(({ pool: _, ...holding }: Holding) => canonicalHash(holding))
+const hashOfHolding = remembered(({ pool: _, deed: _deed, ...holding }: Holding) => canonicalHash(holding))
 
 function hashOfList<T extends object>(list: readonly T[], hash: (record: T) => string): string {
   return hashText(list.map(hash).join())

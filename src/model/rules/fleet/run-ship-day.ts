@@ -14,7 +14,7 @@ import { assertWithinBudget, type EstateDay } from '../estates/days/estate-day.t
 import { payFromAccount } from '../estates/pay-from-account.ts'
 import { minutesOfDay } from '../finance/campaign-minute.ts'
 import { moveShip } from './move-ship.ts'
-import { shipHolding } from './ship-records.ts'
+import { isSingleProperty, notOneProperty } from './ship-records.ts'
 import { voyageReadiness } from './voyage-readiness.ts'
 
 /** A voyage under way, and who answers for it. */
@@ -49,7 +49,7 @@ export function runShipDay(today: EstateDay): CampaignTable {
 
 function runShip(today: EstateDay, vessel: Vessel): CampaignTable {
   const { table, draft, operations, evening, day } = today
-  const ship = shipHolding(table, vessel.propertyId)
+  const ship = propertyOf(today, vessel.propertyId)
   const voyage = draft.journal.fleet?.voyages.find((one) => one.propertyId === ship.id && isUnderway(one))
   const payerId = voyage?.payerId ?? ship.purseId
   const payer = draft.purses.find(({ id }) => id === payerId) ?? refuse('Ship expense payer is missing.')
@@ -64,8 +64,15 @@ function runShip(today: EstateDay, vessel: Vessel): CampaignTable {
     : { cost: dayRate(today, vessel) * (evening?.minutes ?? minutesOfDay) }
   const paid = payFor(today, vessel, { ship, payerId, balance, cost: stretch.cost })
   if (trip) moveOn(vessel, trip, stretch)
-  report(today, vessel, { ship, voyage, paid })
+  // A free hour at anchor is no news.
+  if (!evening || paid > 0 || vessel.arrearsCopper > 0) report(today, vessel, { ship, voyage, paid })
   return voyage?.status === 'arrived' ? comeToPort(today, vessel, voyage) : table
+}
+
+/** The same as `shipHolding`, which would look through thousands of goods for every ship and day. */
+function propertyOf({ goods }: EstateDay, propertyId: string): Holding {
+  const property = goods.find(propertyId)
+  return property && isSingleProperty(property) ? property : refuse(notOneProperty)
 }
 
 const isUnderway = ({ status }: Voyage) => status === 'active' || status === 'blocked'
@@ -99,12 +106,12 @@ function travelCost({ sailingCopper }: Vessel, { travelExpenseRemainder }: Voyag
 }
 
 /** What a ship costs in a day as it lies, with the fee for somebody else's berth. */
-function dayRate({ table, draft }: EstateDay, vessel: Vessel): number {
+function dayRate(today: EstateDay, vessel: Vessel): number {
   const { propertyId, mode, facilityId, sailingCopper, dockedCopper, storedCopper } = vessel
   if (mode === 'sailing') return sailingCopper
-  const facility = draft.journal.fleet?.facilities.find(({ id }) => id === facilityId)
-  const ownerId = facility?.propertyId && shipHolding(table, facility.propertyId).purseId
-  const isFree = !facility || ownerId === shipHolding(table, propertyId).purseId
+  const facility = today.draft.journal.fleet?.facilities.find(({ id }) => id === facilityId)
+  const ownerId = facility?.propertyId && propertyOf(today, facility.propertyId).purseId
+  const isFree = !facility || ownerId === propertyOf(today, propertyId).purseId
   const fees = { docked: 'dockCopper', 'dry-storage': 'dryCopper', shipyard: 'yardCopper' } as const
   return (mode === 'docked' ? dockedCopper : storedCopper) + (isFree ? 0 : facility[fees[mode]])
 }
@@ -167,24 +174,23 @@ function comeToPort({ table, goods, notices }: EstateDay, vessel: Vessel, voyage
   return finishDraft(draft) as CampaignTable
 }
 
-interface Day {
+interface Outcome {
   ship: Holding
   voyage: Voyage | undefined
   paid: number
 }
 
-/** A season has one line for as long as nothing else holds a ship up: of each day, nobody could read it. */
-function report({ notices, shipReports }: EstateDay, { arrearsCopper }: Vessel, { ship, voyage, paid }: Day): void {
+/**
+ * A season has one line for each thing that holds a ship up, and one for all other days: of every single day, nobody
+ * could read it.
+ */
+function report({ notices, shipReports }: EstateDay, { arrearsCopper }: Vessel, outcome: Outcome): void {
+  const { ship, voyage, paid } = outcome
   const held = voyage?.status === 'blocked' ? voyage.message : ''
-  const last = shipReports.get(ship.id)
-  const isSame = last?.held === held
-  const known = isSame ? last : { notice: { propertyId: ship.id, summary: '' }, paid: 0, news: '', held }
-  if (!isSame) {
-    // What didn't go on for a while waits for nobody any more.
-    if (last) delete last.notice.isHeld
-    notices.push(known.notice)
-    shipReports.set(ship.id, known)
-  }
+  const key = `${ship.id} ${held}`
+  const known = shipReports.get(key) ?? { notice: { propertyId: ship.id, summary: '' }, paid: 0, news: '' }
+  if (!shipReports.has(key)) notices.push(known.notice)
+  shipReports.set(key, known)
   known.paid += paid
   known.news = voyage?.message || known.news
   const news = known.news && `; ${known.news.replace(/\.$/, '')}`

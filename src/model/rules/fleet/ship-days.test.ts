@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest'
+import { canonicalJson } from '../../base/canonical-json.ts'
 import { emptyCoins } from '../../base/money/coins.ts'
 import { applyCommand } from '../../engine/apply-command.ts'
 import type { CampaignTable, TableDraft } from '../../records/campaign-table.ts'
@@ -59,6 +60,25 @@ describe('a ship in port', () => {
   })
 })
 
+test('a ship leaves the days in which it was repaired as good as new', () => {
+  const components = gull.stats.components.map((part) => ({ ...part, hp: part.maxHp - 40 }))
+  const job = project({ propertyId: 'gull', purseId: 'fund', paidWorkers: 1 })
+  const work = {
+    jobId: job.id,
+    propertyId: 'gull',
+    facilityId: 'yard',
+    effect: { kind: 'repair', componentId: 'hull', hp: 40 },
+    recipeFingerprint: canonicalJson(job.recipe),
+    applied: false,
+  } as const
+  const vessel = { mode: 'shipyard', facilityId: 'yard', stats: { ...gull.stats, components } } as const
+  const { journal, ...stores } = harbour({ vessel, fleet: { work: [work] } })
+  const operations = journal.propertyOperations && { ...journal.propertyOperations, jobs: [job] }
+  const after = pass({ ...stores, journal: { ...journal, ...(operations && { propertyOperations: operations }) } }, 2)
+  expect(shipOf(after)?.stats.components).toMatchObject([{ hp: 200 }, { hp: 10 }, { hp: 60 }])
+  expect(after.journal.fleet?.work).toMatchObject([{ applied: true }])
+})
+
 describe('hours of an evening', () => {
   const sessions = [{ id: 's', name: 'Evening', startedAt: 1, startLedgerIds: [] }]
   const advance = (table: CampaignTable, id: string) =>
@@ -76,7 +96,7 @@ describe('hours of an evening', () => {
   test('cost a ship their part of the day, down to the minute, and move it nowhere', () => {
     const start = atSea({ vessel: { sailingCopper: 1 }, journal: { sessions } })
     const first = advance(start, 'h1')
-    expect([shipOf(first)?.expenseRemainder, money(first, 'fund')]).toEqual([360, 500])
+    expect([shipOf(first)?.expenseRemainder, money(first, 'fund'), told(first, start)]).toEqual([360, 500, []])
     const after = ['h2', 'h3', 'h4'].reduce(advance, first)
     expect([shipOf(after)?.expenseRemainder, money(after, 'fund')]).toEqual([0, 499])
     expect(after.journal.finance?.day).toBe(1)
@@ -139,20 +159,26 @@ describe('a voyage', () => {
     expect(told(pass(first, 2), first)).toEqual([owing])
     expect(told(pass(poor, 3), poor)).toEqual([...told(first, poor), owing])
     const quote = pendingDowntime(plan(poor, 3))?.quote.propertyOperations
-    expect(quote?.notices.map(({ isHeld }) => isHeld)).toEqual([undefined, true])
+    expect(quote?.notices.map(({ isHeld }) => isHeld)).toEqual([true, true])
   })
 
   const captain = manager({ id: 'cap', propertyId: 'gull', role: 'Captain', budgetCopper: 70, budgetPeriodDays: 3 })
   test.each<[string, Partial<Voyage>, EstateStaff[], number, number]>([
     ['for good once its budget is spent', { budgetCopper: 89 }, [], 9, 2 * 1440],
-    ['until its captain may spend again', { captainId: 'cap', crewPurseIds: [] }, [captain], 4, 3 * 1440],
+    [
+      'until its captain may spend again',
+      { captainId: 'cap', crewPurseIds: [], budgetCopper: 900 },
+      [captain],
+      9,
+      7 * 1440,
+    ],
   ])('stops %s', (_, fields, staff, days, elapsedMinutes) => {
     const start = atSea({ crossing: { durationMinutes: 14_400, ...fields }, staff })
     const after = pass(start, days)
     expect(crossingOf(after)).toMatchObject({ elapsedMinutes })
     // At sea, and in port for as long as it lies still.
     expect(money(after, 'fund')).toBe(500 - (elapsedMinutes / 1440) * 30 - (days - elapsedMinutes / 1440) * 12)
-    expect(told(after, start)).toContainEqual(expect.stringContaining(noFunds))
+    expect(told(after, start)).toEqual([expect.stringContaining('days travelled.'), expect.stringContaining(noFunds)])
   })
 
   test('waits for its berth, and goes on as soon as there is one', () => {

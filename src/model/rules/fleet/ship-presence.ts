@@ -1,45 +1,46 @@
 import { findById } from '../../base/index-of-id.ts'
+import type { Actor } from '../../records/actor.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { readFleet } from '../../records/fleet/fleet-state.ts'
 import type { Holding } from '../../records/items/holding.ts'
 import { isLocationWithin } from '../../records/places/location-chain.ts'
 import { readMarket } from '../../records/places/market-state.ts'
 import { characterLocationId } from '../party/character-location.ts'
-import { groupsOfPurses } from '../party/group-members.ts'
-import { groupPlace, partyGroupIds } from '../party/party-groups.ts'
+import { knownGroupIds } from '../party/group-members.ts'
+import { groupPlace } from '../party/party-groups.ts'
 
 type Property = Pick<Holding, 'id' | 'locationId'>
+type Seat = Pick<Actor, 'role' | 'purseIds'>
+
+/** Knows where everybody is. */
+const dm: Seat = { role: 'dm', purseIds: [] }
 
 /** Whether somebody is at a ship; no answer where the property is none. At sea, only those aboard are. */
 export function isAtShip(
   table: CampaignTable,
   ship: Property,
   purseId?: string,
-  seatPurseIds?: readonly string[],
+  actor: Seat = dm,
 ): boolean | undefined {
   const { vessels, aboard } = readFleet(table.journal.fleet)
   const vessel = vessels.find(({ propertyId }) => propertyId === ship.id)
   if (!vessel) return undefined
   if (aboard.some((entry) => entry.purseId === purseId && entry.propertyId === ship.id)) return true
-  return vessel.mode !== 'sailing' && isAtPlaceOf(table, ship, purseId, seatPurseIds)
+  return vessel.mode !== 'sailing' && isAtPlaceOf(table, ship, purseId, actor)
 }
 
-/**
- * Whether a purse is where a property stands, or somewhere inside. A party fund is wherever a group is; in a player's
- * hands only where that player is, or it would tell where others are in secret.
- */
+/** Whether a purse is where a property stands, or somewhere inside; a party fund is wherever the actor knows of a group. */
 export function isAtPlaceOf(
   table: CampaignTable,
   { locationId }: Property,
   purseId?: string,
-  seatPurseIds?: readonly string[],
+  actor: Seat = dm,
 ): boolean {
   if (!locationId) return false
   const purse = purseId === undefined ? undefined : findById(table.purses, purseId)
-  const groupIds = seatPurseIds ? groupsOfPurses(table, seatPurseIds) : partyGroupIds(table)
   const places =
     purse?.kind === 'character'
       ? [characterLocationId(table, purse)]
-      : groupIds.map((groupId) => groupPlace(table, groupId).locationId)
+      : knownGroupIds(table, actor).map((groupId) => groupPlace(table, groupId).locationId)
   return places.some((place) => isLocationWithin(readMarket(table.journal.market), place, locationId))
 }

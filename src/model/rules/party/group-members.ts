@@ -8,7 +8,7 @@ import { mainGroupId } from '../../records/party/party-group.ts'
 import { readMarket } from '../../records/places/market-state.ts'
 import { readWorld } from '../../records/world/world-state.ts'
 import { characterPlacement, storedPlacement } from './character-placement.ts'
-import { activeGroupId, partyGroupIds, partyGroups, purseGroupId } from './party-groups.ts'
+import { activeGroupId, activeGroups, groupPlace, partyGroupIds, partyGroups, purseGroupId } from './party-groups.ts'
 
 /** The groups that these purses travel with, in the party's order; the main group when none does. */
 export function groupsOfPurses(table: CampaignTable, purseIds: readonly string[]): string[] {
@@ -43,6 +43,13 @@ export function actorGroupIds(table: CampaignTable, actor: Pick<Actor, 'role' | 
   return groupsOfPurses(table, visible)
 }
 
+/** The groups whose places a seat may know of: a hidden one keeps its ways to itself. */
+export function knownGroupIds(table: CampaignTable, actor: Pick<Actor, 'role' | 'purseIds'>): string[] {
+  const own = actorGroupIds(table, actor)
+  const hidden = new Set(activeGroups(table).flatMap((group) => (group.hidden ? group.id : [])))
+  return partyGroupIds(table).filter((groupId) => !hidden.has(groupId) || own.includes(groupId))
+}
+
 export function groupMembers(table: CampaignTable, groupId: string): Purse[] {
   return table.purses.filter((purse) => {
     const own = purse.kind === 'character' ? purseGroupId(table, purse.id) : undefined
@@ -55,6 +62,12 @@ export function groupShipId(table: CampaignTable, groupId: string): string | und
   if (groupId === mainGroupId) return undefined
   const ships = new Set(groupMembers(table, groupId).map((purse) => characterPlacement(table, purse).shipId))
   return ships.size === 1 ? [...ships][0] : undefined
+}
+
+/** Whether a group is out on a map or at sea: there, only what belongs to no place is within reach. */
+export function isGroupTravelling(table: CampaignTable, groupId: string): boolean {
+  const { locationId, position } = groupPlace(table, groupId)
+  return position !== undefined || (locationId === null && groupShipId(table, groupId) !== undefined)
 }
 
 /** The group that somebody comes back to. One that went aboard a ship meanwhile is out of reach. */

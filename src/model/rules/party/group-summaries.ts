@@ -6,15 +6,8 @@ import { readMarket } from '../../records/places/market-state.ts'
 import { readWorld } from '../../records/world/world-state.ts'
 import { characterPlacement, isCharacterVisible, isNpcCharacter } from './character-placement.ts'
 import { type GroupBadge, groupBadge } from './group-badge.ts'
-import { actorGroupIds, groupMembers } from './group-members.ts'
-import {
-  activeGroupId,
-  groupHasMapPosition,
-  groupMarket,
-  groupPlace,
-  isPartySplit,
-  partyGroupIds,
-} from './party-groups.ts'
+import { actorGroupIds, groupMembers, isGroupTravelling } from './group-members.ts'
+import { activeGroupId, groupMarket, groupPlace, isPartySplit, partyGroupIds } from './party-groups.ts'
 
 /** One group as somebody sees it. */
 export interface GroupSummary extends GroupBadge {
@@ -39,7 +32,7 @@ export function groupSummaries(table: CampaignTable, { role }: Pick<Actor, 'role
   return partyGroupIds(table).map((groupId) => {
     const all = groupMembers(table, groupId)
     const visible = all.filter((purse) => isCharacterVisible(table, purse))
-    const [market, travelling] = [groupMarket(table, groupId), groupHasMapPosition(table, groupId)]
+    const [market, travelling] = [groupMarket(table, groupId), isGroupTravelling(table, groupId)]
     return {
       ...groupBadge(table, groupId),
       where: groupPlaceLabel(table, groupId),

@@ -5,6 +5,7 @@ import type { MarketState } from '../../records/places/market-state.ts'
 import type { Shop } from '../../records/shops/shop.ts'
 import { readWorld } from '../../records/world/world-state.ts'
 import { groupBadge } from './group-badge.ts'
+import { isGroupTravelling } from './group-members.ts'
 import {
   groupHasMapPosition,
   groupIsWithin,
@@ -21,7 +22,7 @@ export function atGroupLocation(
   groupIds: readonly string[] = partyGroupIds(table),
 ): boolean {
   return groupIds.some((groupId) =>
-    isAtMarketLocation(record, groupMarket(table, groupId), groupHasMapPosition(table, groupId)),
+    isAtMarketLocation(record, groupMarket(table, groupId), isGroupTravelling(table, groupId)),
   )
 }
 

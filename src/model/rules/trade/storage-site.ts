@@ -33,7 +33,7 @@ export function tradeStorageSite(
   )
   const isThere = manager
     ? manager.locationId !== null && manager.locationId === property.locationId
-    : isAtProperty(table, property)
+    : isAtProperty(table, property, undefined, actor)
   must(isThere, "Stored goods can trade only at their property's location.")
   return { property, site }
 }

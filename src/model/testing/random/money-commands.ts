@@ -73,7 +73,7 @@ export const randomMoneyCommands: readonly CommandMaker[] = [
     const shop = chance.pick(table.shops)
     const lots = chance
       .some(
-        table.holdings.filter((holding) => holding.purseId === fund?.id),
+        table.holdings.filter(({ purseId, kind }) => purseId === fund?.id && kind === 'item'),
         3,
       )
       .map(({ id }) => ({

@@ -82,6 +82,7 @@ export function randomCampaign(): CampaignTable {
       holding({ id: 'charm', purseId: 'ben', name: 'Charm', quantity: 50 }),
       holding({ id: 'mill', purseId: 'fund', name: 'Mill', kind: 'property' }),
       holding({ id: 'gull', purseId: 'fund', name: 'Gull', kind: 'property' }),
+      holding({ id: 'skiff', purseId: 'cleo', name: 'Skiff', kind: 'property' }),
       holding({ id: 'relic', purseId: 'ben', name: 'Relic of Doom', unidentified: { name: 'Old bone', value: 60 } }),
     ],
     shops: [
@@ -110,11 +111,12 @@ export function randomCampaign(): CampaignTable {
         sites: [
           { ...newPropertySite('mill', works, []), access: 'party-members' },
           { ...newPropertySite('gull', brig, []), access: 'party-members' },
+          newPropertySite('skiff', brig, []),
         ],
         // Whoever has people at work can't sell the mill, or the ship, under them.
         staff: [greta, { ...greta, id: 'skipper', propertyId: 'gull', role: 'Captain' }],
       },
-      fleet: { ...emptyFleet(), vessels: [{ ...gull, arrearsCopper: 60 }] },
+      fleet: { ...emptyFleet(), vessels: [gull, { ...gull, propertyId: 'skiff', arrearsCopper: 9000 }] },
       world: {
         ...emptyWorld(),
         maps: [field, tower, cave, land],

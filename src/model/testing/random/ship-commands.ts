@@ -5,9 +5,11 @@ import { isOpenVoyage } from '../../records/fleet/voyage.ts'
 import { mainGroupId } from '../../records/party/party-group.ts'
 import { isOpenRecord } from '../../rules/estates/list-room.ts'
 import { shipFingerprint } from '../../rules/fleet/ship-fingerprint.ts'
+import { characterPlacement } from '../../rules/party/character-placement.ts'
 import { activeGroups, groupPlace } from '../../rules/party/party-groups.ts'
 import { voyage as crossing, yard } from '../ship.ts'
 import { type CommandMaker, forPlayers } from './command-maker.ts'
+import { openForBusiness } from './open-for-business.ts'
 import { ownPlaces } from './place-commands.ts'
 
 /** The party's ship, and what goes on aboard: others may be secret. */
@@ -28,13 +30,14 @@ const onGull = ({ holdings, journal }: CampaignTable) => {
 
 const asSeen = (table: CampaignTable) => ({ propertyId: 'gull', before: shipFingerprint(table, 'gull') })
 
-/** The ship comes to the party: it would hardly ever get there. */
+/** The party is in some place, and the ship comes to it: they would hardly ever meet. */
 const besideParty =
   (maker: CommandMaker): CommandMaker =>
   (table, chance) => {
+    const step = openForBusiness(table, chance)
+    if (step.kind !== 'npc-save') return step
     const { locationId: destinationId } = groupPlace(table, mainGroupId)
-    const isKnown = ownPlaces(table).some(({ id }) => id === destinationId)
-    if (!isKnown || onGull(table).ship?.locationId === destinationId) return maker(table, chance)
+    if (onGull(table).ship?.locationId === destinationId) return maker(table, chance)
     return { kind: 'ship-teleport', ...asSeen(table), destinationId, facilityId: null, reason: 'The tide' }
   }
 
@@ -43,6 +46,14 @@ const moveSomebody: CommandMaker = (table, chance) => {
   const action = onGull(table).aboard.includes(purseId) ? 'disembark' : 'board'
   return { kind: 'ship-board', ...asSeen(table), purseId, action }
 }
+
+/** There is little to do for whoever stays aboard. */
+const comeAshore = besideParty((table, chance) => {
+  const purseId = chance.pick(onGull(table).aboard) ?? 'nobody'
+  const { inParty, groupId } = characterPlacement(table, { id: purseId })
+  const who = inParty ? { kind: 'ship-board-group', groupId } : { kind: 'ship-board', purseId }
+  return { ...who, ...asSeen(table), action: 'disembark' }
+})
 
 const proposeVoyage: CommandMaker = (table, chance) => {
   const { ship, aboard } = onGull(table)
@@ -81,11 +92,12 @@ const seeToWork: CommandMaker = (table, chance) => {
 
 /** What happens with a ship: who is aboard, where it lies and sails, and what breaks and is mended. */
 export const randomShipCommands: readonly CommandMaker[] = [
+  // What the Gull owes is mostly paid by the days that pass.
   ({ purses }, chance) => ({
     kind: 'ship-arrears',
-    propertyId: 'gull',
+    propertyId: chance.pick(['gull', 'skiff']),
     payerId: chance.pick(purses)?.id,
-    copper: chance.pick([20, 60]),
+    copper: 1 + chance.below(20),
   }),
   besideParty(moveSomebody),
   besideParty((table, chance) => {
@@ -105,7 +117,6 @@ export const randomShipCommands: readonly CommandMaker[] = [
     const status = chance.pick(['active', 'active', 'denied'] as const)
     return { kind: 'ship-voyage', before, voyage: { ...before, status, budgetCopper: chance.below(900) } }
   },
-  // No days pass while it is under way.
   (table, chance) => ({
     kind: 'ship-teleport',
     ...asSeen(table),
@@ -138,6 +149,10 @@ export const randomShipCommands: readonly CommandMaker[] = [
   (table, chance) => {
     const { vessel: before } = onGull(table)
     const stats = { ...before?.stats, passengers: 4 + chance.below(9) }
-    return { kind: 'ship-configure', before, vessel: { ...before, stats } }
+    const costs = { sailingCopper: chance.below(40), dockedCopper: chance.below(20), storedCopper: chance.below(9) }
+    return { kind: 'ship-configure', before, vessel: { ...before, ...costs, stats } }
   },
+  comeAshore,
+  comeAshore,
+  comeAshore,
 ]

@@ -22,6 +22,8 @@ export const propertySecrets: Secret = (draft, truth) => {
   holdings.push(holding({ ...property, id: 'ship', name: 'Ship' }))
   holdings.push(holding({ ...property, id: 'house', purseId: 'ben', name: text }))
   holdings.push(holding({ ...property, id: 'hulk', purseId: 'ben', name: text, locationId: 'city' }))
+  // The party's own ship is in port, where a lot can be done with it.
+  for (const gull of holdings.filter(({ id }) => id === 'gull')) gull.locationId = 'city'
   const config = defaultShipConfig()
   const siteOf = (propertyId: string): PropertySite => ({
     propertyId,

@@ -1,7 +1,6 @@
 import { findById } from '../../base/index-of-id.ts'
 import { remembered } from '../../base/remembered.ts'
 import type { LedgerLine } from '../../records/ledger/ledger-line.ts'
-import { deliveryWords } from '../../rules/estates/purchase-delivery.ts'
 
 /** What shops are called, and whose each line of stock is. */
 export interface ShopDirectory {
@@ -29,6 +28,9 @@ function names(summary: string, merchant: string): boolean {
   })
 }
 
+/** What is delivered to a property is told without the shop's name. */
+const delivery = /^(?:Finance: )?Property materials: /
+
 /** Ledger lines as players read them: a trade that a character made out of the others' reach names no shop. */
 export function hiddenShopRedaction(
   table: Pick<ShopDirectory, 'shops'>,
@@ -36,7 +38,7 @@ export function hiddenShopRedaction(
 ): (line: LedgerLine) => LedgerLine {
   return remembered((line) => {
     const { hiddenShop, shopId, summary, copper } = line
-    if (!hiddenShop || !shopId || shownShopIds.has(shopId) || summary.startsWith(deliveryWords)) return line
+    if (!hiddenShop || !shopId || shownShopIds.has(shopId) || delivery.test(summary)) return line
     const fallback = copper < 0 ? 'Bought from a merchant' : 'Sold to a merchant'
     return { ...line, summary: merchantSummary(summary, table, shopId, fallback) }
   })

@@ -35,16 +35,16 @@ export const settleEstates: SettlementStep = (context, { estates, receipt }) => 
   }
 }
 
-function postMovement(context: CommandContext, line: LedgerLine, receiptId: string): void {
-  const { id, summary, shopId, copper, ...movement } = line
+function postMovement(context: CommandContext, movement: LedgerLine, receiptId: string): void {
+  const { id, purseId, copper, summary, at: _, ...line } = movement
   postFinanceMovement(context, {
-    ...movement,
     id: derivedId(receiptId, `-${id}`),
+    purseId,
     copper,
     text: cutText(summary, 450),
-    ...(shopId !== null && { shopId }),
+    line,
   })
-  const shop = shopId === null ? undefined : context.find('shops', shopId)
+  const shop = line.shopId === null ? undefined : context.find('shops', line.shopId)
   if (shop) creditMerchantPurse(shop, -copper)
 }
 

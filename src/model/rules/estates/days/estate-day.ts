@@ -24,7 +24,7 @@ export interface EstateDay extends EstateWork {
   readonly notices: EstateNotice[]
   /** The days that characters gave to projects, with fractions. */
   readonly workDays: Map<string, number>
-  /** The last notice of each ship, by property. */
+  /** By ship, and by what holds it up. */
   readonly shipReports: Map<string, ShipReport>
 }
 
@@ -34,8 +34,6 @@ export interface ShipReport {
   paid: number
   /** The last that was said of its voyage. */
   news: string
-  /** Why the voyage doesn't go on. */
-  held: string
 }
 
 export const rulesOf = ({ draft }: EstateWork) => draft.journal.finance?.rules ?? []

@@ -8,7 +8,7 @@ import { offerOf, unitsText } from '../../trade/exchange-offer.ts'
 import { applyExchangeTrade } from '../../trade/exchange-trade.ts'
 import { tradeQuoteFingerprint } from '../../trade/trade-fingerprints.ts'
 import { isTradeGoods } from '../../trade/trade-goods.ts'
-import { deliveryCost, purchaseDelivery } from '../purchase-delivery.ts'
+import { deliveryCost, purchaseDelivery, reviewedSupplier } from '../purchase-delivery.ts'
 import { assertWithinBudget, type EstateDay, siteOf } from './estate-day.ts'
 import { tryOut } from './try-out.ts'
 
@@ -90,18 +90,14 @@ function asItStands(today: EstateDay, property: Holding): EstateDay['table'] {
 export function orderSupplies(mandate: Mandate, order: Extract<ManagerOrder, { kind: 'supply' }>): string {
   const { today, property, manager, budgetCopper, operationId } = mandate
   const { kind: _, ...terms } = order
-  const isReviewed = today.operations.suppliers.some(
-    (supplier) =>
-      supplier.propertyId === property.id &&
-      (['stockId', 'materialKey', 'deliveryDays', 'deliveryCopper'] as const).every(
-        (term) => supplier[term] === order[term],
-      ),
+  const delivery = { ...terms, propertyId: property.id, purseId: property.purseId }
+  must(
+    reviewedSupplier(today.operations, delivery),
+    'The DM must review this supplier, material and delivery terms before remote orders can execute.',
   )
-  must(isReviewed, 'The DM must review this supplier, material and delivery terms before remote orders can execute.')
   const { stock, shops } = today.draft
   const line = findById(stock, order.stockId) ?? refuse('The selected supply stock is missing.')
   const shop = findById(shops, line.shopId) ?? refuse('The selected supply vendor is missing.')
-  const delivery = { ...terms, propertyId: property.id, purseId: property.purseId }
   const { cost } = deliveryCost(today, delivery, { line, shop })
   const overBudget = 'The order exceeds its authorized spending budget.'
   must(cost <= budgetCopper, overBudget)

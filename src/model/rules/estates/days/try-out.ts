@@ -49,7 +49,9 @@ export function tryOut<T>(
   takeOver(draft.shops, copy.shops)
   takeOver(draft.stock, copy.stock)
   draft.ledger.push(...copy.ledger)
-  if (copy.journal.tradeEconomy) draft.journal.tradeEconomy = copy.journal.tradeEconomy
+  const traded = copy.journal.tradeEconomy
+  // Each trade leaves a receipt: without one, the market stays the very same.
+  if (traded && traded.receipts.length !== tradeEconomy?.receipts.length) draft.journal.tradeEconomy = traded
   operations.shipments = shipments
   const left = new Set(holdings.map(({ id }) => id))
   goods.remove(goods.at(propertyId).flatMap(({ id }) => (left.has(id) ? [] : id)))

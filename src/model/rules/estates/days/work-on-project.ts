@@ -1,5 +1,6 @@
 import { derivedId } from '../../../base/derived-id.ts'
 import { attempt, must, refuse } from '../../../base/refusal.ts'
+import type { EstateStaff } from '../../../records/estates/estate-staff.ts'
 import type { PropertyJob } from '../../../records/estates/property-job.ts'
 import type { RecipeStage } from '../../../records/estates/property-recipe.ts'
 import { minutesOfDay } from '../../finance/campaign-minute.ts'
@@ -46,18 +47,23 @@ function assertMayGoOn(today: EstateDay, job: PropertyJob, { requirement }: Reci
   if (!reserveStageMaterials(today, job, prefix)) refuse(job.message)
 }
 
+/** Who looks after a project while the party is elsewhere. Nobody pays contractors there without one. */
+function overseer(today: EstateDay, { propertyId, paidWorkers }: PropertyJob): EstateStaff | undefined {
+  if (today.isAt(propertyId)) return undefined
+  const manager = managerFor(today, propertyId, 'projects')
+  const site = siteOf(today, propertyId)
+  must(
+    paidWorkers === 0 || (manager && site && runsByItself(today, site)),
+    'Paid work away from the party requires an authorized, paid manager.',
+  )
+  return manager
+}
+
 /** Whether anything was done, or is done already. Somebody's first minutes only count towards the next hours. */
 function work(today: EstateDay, job: PropertyJob, stage: RecipeStage): boolean {
   const { day, evening, isAt, workDays } = today
   const { id, propertyId, purseId, paidWorkers } = job
-  const isPartyHere = isAt(propertyId)
-  const manager = isPartyHere ? undefined : managerFor(today, propertyId, 'projects')
-  const site = siteOf(today, propertyId)
-  must(
-    isPartyHere || paidWorkers === 0 || (manager && site && runsByItself(today, site)),
-    'Paid work away from the party requires an authorized, paid manager.',
-  )
-
+  const manager = overseer(today, job)
   const workers =
     evening && !evening.allowDowntime ? [] : job.assignments.filter((each) => isAt(propertyId, each.purseId))
   const share = workers.reduce((sum, worker) => sum + worker.share, 0)

@@ -1,0 +1,54 @@
+import { expect, inject, test } from 'vitest'
+import { coast } from '#model/testing/sea-chart.ts'
+import { createDmAccount } from './dm-account.ts'
+import { expectUsable } from './expect-usable.ts'
+import { joinRoom, readLink, startRoom } from './host-campaign.ts'
+import { openCampaign } from './open-campaign.ts'
+import { phone, travel, wide } from './travel.ts'
+
+test('a player draws a ship’s way on a phone, the DM lets it depart, and it comes to port', async () => {
+  const account = await createDmAccount(inject('site'), `voyage-${Date.now()}@example.org`)
+  const { page: dm } = await travel('/settings', { asDm: true, account, viewport: wide })
+  await openCampaign(dm, coast())
+  await dm.goto('/share')
+  await startRoom(dm)
+
+  const device = { viewport: phone, hasTouch: true, isMobile: true }
+  const player = await joinRoom(await readLink(dm), 'Ana', device)
+  await player.goto('/features/properties')
+  await player.getByRole('button', { name: 'Downtime voyages' }).click()
+  await player.getByRole('combobox', { name: 'Voyage destination' }).click()
+  await player.getByRole('option', { name: /^Coast \/ Mill/ }).click()
+  await player.getByLabel('Ana works as sailing crew').check()
+  await player.getByLabel('Maximum travel budget (cp)', { exact: true }).fill('900')
+  await expectUsable(player)
+
+  await player.getByRole('link', { name: 'Draw this route on the map' }).click()
+  const start = await player.getByRole('img', { name: 'Start: Docks' }).boundingBox()
+  const end = await player.getByRole('img', { name: 'Destination: Mill' }).boundingBox()
+  if (!start || !end) throw new Error('The ports are not on the map.')
+  const [middle, below] = [(start.x + end.x + end.width) / 2, start.y + (end.x - start.x) / 4]
+  await player.touchscreen.tap(middle, below)
+  await player.getByRole('button', { name: /^Waypoint 2: / }).waitFor()
+  await expectUsable(player)
+  await player.getByRole('button', { name: 'Use in voyage request' }).click()
+  await player.getByText(/^Mapped duration: \d{4} minutes$/).waitFor()
+  expect(await player.getByLabel('Ana works as sailing crew').isChecked()).toBe(true)
+  // The way is there to be drawn further.
+  const tiles = await player.getByLabel('Intermediate route tiles').inputValue()
+  await player.getByRole('link', { name: 'Draw this route on the map' }).click()
+  await player.getByRole('button', { name: `Waypoint 2: ${tiles}. Tap to remove; drag to move.` }).waitFor()
+  await player.getByRole('button', { name: 'Use in voyage request' }).click()
+  await player.getByRole('form', { name: 'Propose downtime voyage' }).getByRole('button', { name: 'Save' }).click()
+  await player.getByText(/Awaiting DM review\./).waitFor()
+
+  await dm.goto('/features/review')
+  await dm.getByRole('button', { name: 'Approve voyage' }).click()
+  await dm.getByText('Approved').first().waitFor()
+  await dm.goto('/features/downtime')
+  await dm.getByLabel('In-game days').fill('4')
+  await dm.getByRole('button', { name: 'Preview downtime' }).click()
+  await dm.getByRole('button', { name: 'Approve downtime now' }).click()
+  await player.getByText(/Arrived through approved downtime\./).waitFor({ timeout: 60_000 })
+  await expectUsable(player)
+})

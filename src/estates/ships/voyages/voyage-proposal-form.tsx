@@ -1,0 +1,251 @@
+import { useState } from 'react'
+import { randomId } from '#contract/cryptography.ts'
+import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { refuse } from '#model/base/refusal.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { readPropertyOperations } from '#model/records/estates/property-operations.ts'
+import { readFleet } from '#model/records/fleet/fleet-state.ts'
+import type { Voyage } from '#model/records/fleet/voyage.ts'
+import { readMarket } from '#model/records/places/market-state.ts'
+import { readWorld } from '#model/records/world/world-state.ts'
+import { canUseFacility } from '#model/rules/estates/storage-access.ts'
+import { minutesOfDay } from '#model/rules/finance/campaign-minute.ts'
+import { mappedVoyageMinutes } from '#model/rules/fleet/voyage-duration.ts'
+import { useStored } from '#platform/store.ts'
+import { AppLink } from '#shell/links/app-link.tsx'
+import { locationOptions } from '#shell/location-options.tsx'
+import {
+  type PendingVoyageRoute,
+  pendingVoyageRoute,
+  setPendingVoyageRoute,
+  voyagePlanLink,
+} from '#tabletop/travel/voyage-route.ts'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { NumberInput } from '#ui/controls/number-input.tsx'
+import { TextArea } from '#ui/controls/text-area.tsx'
+import { CoinNumberField } from '#ui/money/coin-number-field.tsx'
+import { RecordField, TickBox } from '../../operations/form-fields.tsx'
+import { PropertyCommandForm } from '../../operations/property-command-form.tsx'
+import type { ShipProps } from '../ship-management.tsx'
+import { VoyageRouteMap } from './voyage-route-map.tsx'
+
+interface Draft extends Pick<Voyage, 'destinationId' | 'mapRoute' | 'budgetCopper' | 'crewPurseIds' | 'routeNotes'> {
+  berthId: string
+  days: number
+  payerId?: string
+  captainId: string
+}
+
+const blank: Draft = {
+  destinationId: '',
+  berthId: '',
+  days: 1,
+  budgetCopper: 0,
+  captainId: '',
+  crewPurseIds: [],
+  routeNotes: '',
+}
+
+/** What was filled in when somebody went to draw the way on the map, by ship. */
+const leftBehind = new Map<string, Draft>()
+
+/** Asks the DM for a ship's next voyage. */
+export function VoyageProposalForm({ holding, vessel }: ShipProps) {
+  const { id, locationId, purseId: ownerId } = holding
+  const { draft, change, clear } = useVoyageDraft(id)
+  const { destinationId, mapRoute, berthId, days, captainId, crewPurseIds } = draft
+  const { role, purseIds } = useSeat()
+  const table = useLedgerValue((whole) => whole)
+  if (!table) return null
+  const market = readMarket(table.journal.market)
+  const payers = table.purses.filter((purse) => role === 'dm' || purseIds.includes(purse.id))
+  const payerId = draft.payerId ?? (payers.find((purse) => purse.id === ownerId) ?? payers[0])?.id ?? ''
+  const { aboard, facilities } = readFleet(table.journal.fleet)
+  const berths = facilities.filter(
+    (facility) => facility.locationId === destinationId && canUseFacility(table, facility, { role, purseIds }),
+  )
+  const sailors = payers.filter((purse) =>
+    aboard.some((entry) => entry.purseId === purse.id && entry.propertyId === id),
+  )
+  const maps = seaCharts(table, [locationId, destinationId])
+  const mappedMinutes = mapRoute && mappedVoyageMinutes(mapRoute, vessel.stats.milesPerDay)
+  return (
+    <div className="voyage-plan">
+      <PropertyCommandForm
+        title="Propose downtime voyage"
+        look="columns"
+        disabled={!locationId || !payerId}
+        onRecorded={clear}
+        command={() => ({
+          kind: 'ship-voyage',
+          before: null,
+          voyage: {
+            id: randomId(),
+            propertyId: id,
+            originId: locationId ?? refuse('The ship needs a known location.'),
+            destinationId: destinationId || refuse('Choose an existing destination.'),
+            destinationFacilityId: berthId || null,
+            durationMinutes: mappedMinutes === undefined ? minutesOf(days) : Math.max(1, mappedMinutes),
+            ...(mapRoute && { mapRoute }),
+            elapsedMinutes: 0,
+            budgetCopper: draft.budgetCopper,
+            spentCopper: 0,
+            travelExpenseRemainder: 0,
+            payerId,
+            captainId: captainId || null,
+            crewPurseIds: sailors.flatMap((purse) => (crewPurseIds.includes(purse.id) ? purse.id : [])),
+            status: 'proposed',
+            message: 'Awaiting DM review.',
+            requestedBy: 'local',
+            routeVersion: 1,
+            routeNotes: draft.routeNotes,
+          },
+        })}
+      >
+        <RecordField
+          label="Voyage destination"
+          placeholder="Choose destination"
+          value={destinationId}
+          options={locationOptions(market)}
+          set={(chosen) => change({ destinationId: chosen, mapRoute: undefined, berthId: '' })}
+        />
+        <RecordField
+          label="Arrival berth"
+          value={berthId}
+          options={[
+            { value: '', label: 'Moored without rented facility' },
+            ...berths.map((berth) => ({ value: berth.id, label: berth.name })),
+          ]}
+          set={(chosen) => change({ berthId: chosen })}
+        />
+        <VoyageRouteMap
+          key={destinationId}
+          maps={maps}
+          originId={locationId ?? ''}
+          destinationId={destinationId}
+          route={mapRoute}
+          set={(route) => change({ mapRoute: route })}
+        >
+          {mapRoute ? (
+            <>
+              <strong>Mapped duration: {mappedMinutes} minutes</strong> at {vessel.stats.milesPerDay} miles/day. The DM
+              reviews the route before departure.
+            </>
+          ) : (
+            <FormField label="Voyage downtime days">
+              <NumberInput
+                required
+                step="any"
+                min={0.04}
+                max={3650}
+                value={days}
+                onChange={(next) => change({ days: next })}
+              />
+            </FormField>
+          )}
+        </VoyageRouteMap>
+        {maps[0] && (
+          <AppLink
+            href={voyagePlanLink(mapRoute?.mapId ?? maps[0].id, id)}
+            className="link work-wide"
+            // Everything is here again afterwards.
+            ignoreBlocker
+            onClick={() => {
+              leftBehind.set(id, draft)
+              setPendingVoyageRoute({ propertyId: id, destinationId, mapRoute })
+            }}
+          >
+            Draw this route on the map <span className="arrow">→</span>
+          </AppLink>
+        )}
+        <CoinNumberField
+          label="Maximum travel budget (cp)"
+          value={draft.budgetCopper}
+          set={(budgetCopper) => change({ budgetCopper })}
+        />
+        <RecordField
+          label="Voyage payer"
+          value={payerId}
+          options={payers.map((purse) => ({ value: purse.id, label: purse.name }))}
+          set={(chosen) => change({ payerId: chosen })}
+        />
+        <RecordField
+          label="Authorized hired captain"
+          value={captainId}
+          options={[{ value: '', label: 'Character crew will sail' }, ...captainOptions(table, id)]}
+          set={(chosen) => change({ captainId: chosen })}
+        />
+        {sailors.length > 0 && (
+          <div className="voyage-crew work-ticks">
+            {sailors.map((purse) => (
+              <TickBox
+                key={purse.id}
+                label={`${purse.name} works as sailing crew`}
+                checked={crewPurseIds.includes(purse.id)}
+                set={(sails) => {
+                  const others = crewPurseIds.filter((crewId) => crewId !== purse.id)
+                  change({ crewPurseIds: sails ? [...others, purse.id] : others })
+                }}
+              />
+            ))}
+          </div>
+        )}
+        <div className="work-wide">
+          <FormField label="Route / travel notes">
+            <TextArea
+              rows={2}
+              maxLength={2000}
+              value={draft.routeNotes}
+              onChange={({ currentTarget }) => change({ routeNotes: currentTarget.value })}
+            />
+          </FormField>
+        </div>
+        <p className="small hint">
+          The DM reviews duration and outcomes. Use existing port exchanges or reviewed captain manager orders for
+          actual trading; arrival does not create profit. Combat map tiles use separate tactical placement and do not
+          advance this voyage.
+        </p>
+      </PropertyCommandForm>
+    </div>
+  )
+}
+
+/** What is planned for a ship, with the way that comes from the map. */
+function useVoyageDraft(shipId: string) {
+  const [draft, setDraft] = useState(() => leftBehind.get(shipId) ?? blank)
+  const pending = useStored(pendingVoyageRoute)
+  const [taken, setTaken] = useState<PendingVoyageRoute>()
+  const change = (changes: Partial<Draft>) => setDraft((last) => ({ ...last, ...changes }))
+  if (pending?.propertyId === shipId && pending !== taken) {
+    const { destinationId, mapRoute } = pending
+    setTaken(pending)
+    change({ destinationId, mapRoute, ...(destinationId !== draft.destinationId && { berthId: '' }) })
+  }
+  return {
+    draft,
+    change,
+    clear: () => {
+      leftBehind.delete(shipId)
+      setPendingVoyageRoute(undefined)
+    },
+  }
+}
+
+/** The maps with squares on which both ports are. */
+function seaCharts({ journal }: CampaignTable, ports: readonly (string | null | undefined)[]) {
+  return readWorld(journal.world).maps.filter(
+    ({ grid, anchors }) => grid && ports.every((port) => anchors.some(({ locationId }) => locationId === port)),
+  )
+}
+
+function captainOptions({ journal }: CampaignTable, shipId: string) {
+  return readPropertyOperations(journal.propertyOperations).staff.flatMap(
+    ({ id, propertyId, manager, status, name, role }) =>
+      propertyId === shipId && manager && status === 'active' ? { value: id, label: `${name} · ${role}` } : [],
+  )
+}
+
+/** Voyages are planned by the hour. */
+function minutesOf(days: number): number {
+  return (Math.max(1, Math.round(days * 24)) * minutesOfDay) / 24
+}

@@ -1,0 +1,146 @@
+import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
+import { act, render, screen, waitFor } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
+import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest'
+import { reviewCards } from '../../../app/review-cards.ts'
+import { followCampaign } from '#ledger/snapshot.ts'
+import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { chart, coast } from '#model/testing/sea-chart.ts'
+import { fleetOf, gullOf, voyage } from '#model/testing/ship.ts'
+import { ReviewCardsContext } from '#shell/review/review-cards.ts'
+import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
+import { defaultSeat, setSeat } from '#storage/device/seat.ts'
+import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
+import { emptyDevice } from '#storage/testing/empty-device.ts'
+import { createMapCamera } from '#tabletop/camera/map-camera.ts'
+import { RoutePanel } from '#tabletop/travel/route-panel.tsx'
+import { useRoutePlanner } from '#tabletop/travel/use-route-planner.ts'
+import { shipsInPort } from '#tabletop/travel/voyage-route.ts'
+import { PropertyProposalQueue } from '../../review/property-proposal-queue.tsx'
+import { ShipVoyagesPanel } from './ship-voyages-panel.tsx'
+
+beforeEach(emptyDevice)
+afterEach(() => setSeat(defaultSeat))
+
+const camera = createMapCamera()
+
+function Map({ table }: { table: CampaignTable }) {
+  const seat = useSeat()
+  const planner = useRoutePlanner({ map: chart, table, seat, camera, ratio: 1, from: undefined, show: () => {} })
+  if (!planner.isOpen) return <button onClick={() => planner.start()}>Plan</button>
+  return (
+    <RoutePanel planner={planner} map={chart} table={table} isDm={false} milesPerDay={24} requests={null}>
+      {null}
+    </RoutePanel>
+  )
+}
+
+function Port() {
+  const table = useLedgerValue((whole) => whole)
+  const gull = table?.holdings.find(({ id }) => id === 'gull')
+  return (
+    table &&
+    gull && (
+      <ReviewCardsContext value={reviewCards}>
+        <ShipVoyagesPanel holding={gull} vessel={gullOf(table)} />
+        <Map table={table} />
+        <PropertyProposalQueue />
+      </ReviewCardsContext>
+    )
+  )
+}
+
+async function open(table: CampaignTable, purseId?: string) {
+  await ensureDeviceCampaignReady()
+  await changeCampaign(() => table)
+  onTestFinished(followCampaign())
+  if (purseId) setSeat({ ...defaultSeat, role: 'player', purseIds: [purseId] })
+  const routeTree = createRootRoute({ component: Port })
+  render(<RouterProvider router={createRouter({ routeTree, history: createMemoryHistory() }) as never} />)
+}
+
+const press = async (name: string) => userEvent.click(await screen.findByRole('button', { name }))
+const voyages = async () => fleetOf(await readCampaign()).voyages
+
+test('a player draws a way, asks for the voyage, and the ship sails with the DM’s yes', async () => {
+  await open(coast(), 'ana')
+  await userEvent.type(await screen.findByLabelText('Route / travel notes'), 'Mind the skerries.')
+  await userEvent.click(screen.getByLabelText('Ana works as sailing crew'))
+  await press('Plan')
+  await press('Ship voyage')
+  await userEvent.selectOptions(screen.getByLabelText('Ship'), 'Gull · 48 mi/day')
+  await userEvent.selectOptions(screen.getByLabelText('To'), 'Mill')
+  const tiles = screen.getByLabelText('Intermediate route tiles')
+  await userEvent.type(tiles, '5,5; 0,4')
+  screen.getByText('A waypoint is outside the grid.')
+  await userEvent.type(tiles, '{Backspace}{Backspace}{Backspace}7,5')
+  await press('Use in voyage request')
+
+  await screen.findByText('Mapped duration: 3600 minutes')
+  await press('Save')
+  await screen.findByText(/Awaiting DM review\./)
+  const way = [0, 4, 6, 9].map((column) => ({ column, row: column % 9 === 0 ? 0 : 4 }))
+  expect(await voyages()).toMatchObject([
+    {
+      status: 'proposed',
+      payerId: 'ana',
+      crewPurseIds: ['ana'],
+      routeNotes: 'Mind the skerries.',
+      mapRoute: { points: way },
+    },
+  ])
+
+  act(() => setSeat(defaultSeat))
+  await screen.findByText('Proposed voyage Coast / Port / Docks → Coast / Mill · 2.5 days')
+  const [, card] = await screen.findAllByRole('button', { name: 'Approve voyage' })
+  await userEvent.click(card ?? document.body)
+  await waitFor(async () => expect((await voyages())[0]?.status).toBe('active'))
+  expect(gullOf(await readCampaign()).mode).toBe('sailing')
+})
+
+test('whom the DM lets aboard is on the ship, and the others stay ashore', async () => {
+  const ask = { propertyId: 'gull', action: 'board', status: 'pending', requestedBy: 'seat' } as const
+  const boarding = ['ben', 'cleo'].map((purseId) => ({ ...ask, id: `${purseId}-asks`, purseId }))
+  await open(coast({ fleet: { boarding } }))
+  // By key: cards take two clicks in a row for a double one.
+  const pressFirst = async (name: string) => {
+    const [first] = await screen.findAllByRole('button', { name })
+    first?.focus()
+    await userEvent.keyboard('{Enter}')
+  }
+  await pressFirst('Approve board')
+  await screen.findByText('Approved')
+  await pressFirst('Deny board')
+  await screen.findByText('Denied')
+  const fleet = fleetOf(await readCampaign())
+  expect(fleet.boarding.map(({ status }) => status)).toEqual(['approved', 'denied'])
+  expect(fleet.aboard.map(({ purseId }) => purseId)).toEqual(['ana', 'ben'])
+})
+
+test('a way that can’t be read leaves a duration to be typed, on the hour', async () => {
+  await open(coast())
+  await userEvent.click(await screen.findByRole('combobox', { name: 'Voyage destination' }))
+  await userEvent.click(await screen.findByRole('option', { name: /^Coast \/ Mill/ }))
+  await userEvent.selectOptions(screen.getByLabelText('Voyage route map'), 'The coast · 63360 ft tiles')
+  await screen.findByText(/^Mapped duration/)
+  await userEvent.type(screen.getByLabelText('Intermediate route tiles'), '11,1')
+  screen.getByText('A waypoint is outside the grid.')
+  const days = screen.getByLabelText('Voyage downtime days')
+  await userEvent.clear(days)
+  await userEvent.type(days, '0.33')
+  await press('Save')
+  await waitFor(async () => expect(await voyages()).toMatchObject([{ durationMinutes: 480, payerId: 'fund' }]))
+  expect((await voyages())[0]).not.toHaveProperty('mapRoute')
+})
+
+test.each([
+  ['in port', {}, 'ana', ['gull']],
+  ['of others', {}, 'chest', []],
+  ['out of the water', { vessel: { mode: 'dry-storage', facilityId: 'yard' } }, 'ana', []],
+  ['that waits for a voyage', { fleet: { voyages: [voyage] } }, 'ana', []],
+  ['whose voyage was denied', { fleet: { voyages: [{ ...voyage, status: 'denied' }] } }, 'ana', ['gull']],
+] as const)('a voyage is planned for ships in port that are free: one %s', (_, scene, purseId, ids) => {
+  const seat = { ...defaultSeat, role: 'player', purseIds: [purseId] } as const
+  expect(shipsInPort(coast(scene as Parameters<typeof coast>[0]), chart, seat).map(({ id }) => id)).toEqual(ids)
+})

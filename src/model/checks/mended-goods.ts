@@ -1,0 +1,56 @@
+import type { CampaignTable } from '../records/campaign-table.ts'
+import type { MapRecord } from '../records/world/map-record.ts'
+import { isOpenCommission, type SmithOrder } from '../records/smithing/smith-order.ts'
+import { recordReferenceKey } from '../records/world/record-reference.ts'
+import { normalizeShop, normalizeStockLine } from '../records/shops/read-defaults.ts'
+import { lostRecordKeys } from '../rules/maps/placed-records.ts'
+import { forgeFault, isCommissionLost } from './validate-blacksmith.ts'
+
+/** A stored campaign as today's rules want its money and goods, wherever they are kept. `mendedTable` does it whole. */
+export function mendedGoods(stored: CampaignTable): CampaignTable {
+  const { purses, holdings, shops, stock } = stored
+  return {
+    ...stored,
+    // What came in while its purse or shop was being removed: nobody sees it, and no backup with it could be restored.
+    holdings: belonging(holdings, purses, ({ purseId }) => purseId),
+    stock: belonging(stock, shops, ({ shopId }) => shopId).map(normalizeStockLine),
+    shops: shops.map(normalizeShop),
+    journal: withStandingForges(stored, withoutLostPins(stored)),
+  }
+}
+
+/** Pins of what was removed before maps held on to it. */
+function withoutLostPins(table: CampaignTable): CampaignTable['journal'] {
+  const { journal } = table
+  const lost = lostRecordKeys(table)
+  if (!journal.world || lost.size === 0) return journal
+  const maps = journal.world.maps.map((map): MapRecord => {
+    const { connected } = map
+    const placements = connected?.placements.filter(({ record }) => !lost.has(recordReferenceKey(record)))
+    return connected && placements ? { ...map, connected: { ...connected, placements } } : map
+  })
+  return { ...journal, world: { ...journal.world, maps } }
+}
+
+/** Forges without a shop or a smith, and commissions that nobody could fetch: both could once be left behind. */
+function withStandingForges(table: CampaignTable, journal: CampaignTable['journal']): CampaignTable['journal'] {
+  const { blacksmith } = journal
+  if (!blacksmith) return journal
+  const isLost = (order: SmithOrder) => isOpenCommission(order) && isCommissionLost(table, order)
+  const profiles = blacksmith.profiles.filter((profile) => forgeFault(table, profile) === undefined)
+  if (profiles.length === blacksmith.profiles.length && !blacksmith.orders.some(isLost)) return journal
+  const orders = blacksmith.orders.map((order): SmithOrder => {
+    return isLost(order) ? { ...order, status: 'cancelled', message: 'Its customer or its forge is gone.' } : order
+  })
+  return { ...journal, blacksmith: { profiles, orders } }
+}
+
+function belonging<T>(
+  goods: readonly T[],
+  owners: readonly { readonly id: string }[],
+  ownerOf: (record: T) => string,
+): readonly T[] {
+  const ids = new Set(owners.map(({ id }) => id))
+  const belongs = (record: T) => ids.has(ownerOf(record))
+  return goods.every(belongs) ? goods : goods.filter(belongs)
+}
