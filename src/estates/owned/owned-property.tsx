@@ -50,7 +50,7 @@ export function OwnedProperty(props: OwnedPropertyProps) {
   return (
     <article id={anchorId} className={clsx('journal-entry owned-property', vessel && 'owned-ship')} aria-label={name}>
       {vessel && <ShipInSection holding={holding} vessel={vessel} />}
-      {(!vessel || pictured.property?.images?.length) && (
+      {(!vessel || Boolean(pictured.property?.images?.length)) && (
         <div className="owned-art">
           <PropertyImage listing={pictured} />
         </div>

@@ -1,0 +1,197 @@
+import type { Page } from 'playwright-core'
+import { inject, test } from 'vitest'
+import { readFleet } from '#model/records/fleet/fleet-state.ts'
+import { emptyWorld } from '#model/records/world/world-state.ts'
+import { mapGridSchema } from '#model/records/world/map-grid.ts'
+import { holding, purse } from '#model/testing/campaign.ts'
+import { fair } from '#model/testing/fair.ts'
+import { createDmAccount } from './dm-account.ts'
+import { expectUsable } from './expect-usable.ts'
+import { joinRoom, readLink, startRoom } from './host-campaign.ts'
+import { openCampaign } from './open-campaign.ts'
+import { phone, travel, wide } from './travel.ts'
+
+const yard = {
+  id: 'yard',
+  propertyId: null,
+  name: 'Mill Yard',
+  locationId: 'mill',
+  public: true,
+  accessPurseIds: [],
+  slots: 2,
+  maxLengthFeet: 200,
+  maxDimensions: '',
+  dockCopper: 0,
+  dryCopper: 0,
+  yardCopper: 0,
+  repair: true,
+  upgrades: true,
+}
+
+/** Ten squares of sea lie between the port and the mill: 2,000 minutes at 48 miles a day. */
+const sea = {
+  id: 'sea',
+  name: 'The sound',
+  image: '/art/field.webp',
+  locationId: null,
+  visible: true,
+  anchors: [
+    { locationId: 'port', x: 0.5 / 12, y: 0.5 },
+    { locationId: 'mill', x: 10.5 / 12, y: 0.5 },
+  ],
+  markers: [],
+  grid: mapGridSchema.parse({ columns: 12, rows: 5, feetPerTile: 35_200 }),
+}
+
+const table = fair({
+  purses: [purse({ copper: 10_000 })],
+  holdings: [
+    holding({ id: 'barrels', name: 'Barrels of pitch', quantity: 10, weight: 100 }),
+    holding({ id: 'sword', name: 'Sunblade', weight: 3, unidentified: { name: 'Wrapped blade', weight: 3 } }),
+  ],
+  listings: [
+    { id: 'heron', name: 'The Grey Heron', kind: 'property', copper: 5000, quantity: 1, notes: '', locationId: 'port' },
+  ],
+  journal: {
+    tradeEconomy: undefined,
+    fleet: readFleet({ facilities: [yard] }),
+    world: { ...emptyWorld(), maps: [sea] },
+  },
+})
+
+const slip = (page: Page, name: string) => page.getByRole('form', { name })
+const unfold = (page: Page, name: string) => page.getByRole('button', { name }).first().click()
+
+async function choose(page: Page, form: string, label: string, option: string) {
+  await slip(page, form).getByRole('combobox', { name: label }).click()
+  await page.getByRole('option', { name: option }).click()
+}
+
+async function record(page: Page, form: string, button: string) {
+  await slip(page, form).getByRole('button', { name: button }).click()
+  await page.getByText(`${form} recorded.`).first().waitFor()
+}
+
+async function approve(dm: Page, what: string) {
+  await dm.goto('/features/review')
+  await dm.getByRole('button', { name: `Approve ${what}` }).click()
+  await dm.getByText('Approved').first().waitFor()
+}
+
+async function passDays(dm: Page, days: number) {
+  await dm.goto('/features/downtime')
+  await dm.getByLabel('In-game days').fill(`${days}`)
+  await dm.getByRole('button', { name: 'Preview downtime' }).click()
+  await dm.getByText('The Grey Heron').first().waitFor()
+  await expectUsable(dm)
+  await dm.getByRole('button', { name: 'Approve downtime now' }).click()
+  await dm.getByRole('button', { name: 'Preview downtime' }).waitFor()
+}
+
+/** The DM offers a ship whose purchase brings all that sails it. */
+async function offerShip(dm: Page) {
+  await unfold(dm, 'DM estate workshop')
+  await dm.getByRole('combobox', { name: 'Property / building preset' }).click()
+  await dm.getByRole('option', { name: 'Owned ship' }).click()
+  await slip(dm, 'Save property template').getByRole('button', { name: 'Save' }).click()
+  await dm.getByText('“Owned ship” saved.').waitFor()
+  await dm.getByRole('button', { name: 'Edit The Grey Heron listing' }).click()
+  await dm.getByRole('combobox', { name: 'Property operations template' }).click()
+  await dm.getByRole('option', { name: 'Owned ship Saved template' }).click()
+  await dm.getByRole('button', { name: 'Save property listing' }).click()
+  await dm.getByText('Property listing saved.').waitFor()
+}
+
+async function buyShip(player: Page) {
+  await player.getByRole('button', { name: 'View The Grey Heron' }).click()
+  await player.getByRole('button', { name: 'Review property purchase' }).click()
+  await player.getByRole('heading', { name: 'Review your purchase' }).waitFor()
+  await player.waitForTimeout(700)
+  await player.getByRole('button', { name: /^Confirm purchase/ }).click()
+  await player.getByRole('link', { name: 'View owned properties' }).click()
+}
+
+test.each([
+  ['at a desk', { viewport: wide }],
+  ['on a phone', { viewport: phone, hasTouch: true, isMobile: true }],
+])('a ship is bought, loaded and sailed to another port, mended there and taken home, %s', async (_, device) => {
+  const account = await createDmAccount(inject('site'), `ship-${Date.now()}-${Math.random()}@example.org`)
+  const { page: dm } = await travel('/settings', { asDm: true, account, ...device })
+  await openCampaign(dm, table)
+  await dm.goto('/features/properties')
+  await offerShip(dm)
+  await dm.goto('/share')
+  await startRoom(dm)
+
+  const player = await joinRoom(await readLink(dm), 'Ana', device)
+  await player.goto('/features/properties')
+  await buyShip(player)
+  await unfold(player, 'Storage & material staging')
+  await slip(player, 'Move stored goods').getByLabel('Item quantity').fill('10')
+  await choose(player, 'Move stored goods', 'Item lot', 'Barrels of pitch')
+  await record(player, 'Move stored goods', 'Deposit items')
+  await slip(player, 'Move stored goods').getByLabel('Item quantity').fill('1')
+  await record(player, 'Move stored goods', 'Deposit items')
+  await player.getByText('docked · Coast / Port · 1,003/10,000 lb cargo').waitFor()
+  await unfold(player, 'Crew & passengers')
+  await record(player, 'Request boarding / disembarking', 'Submit request')
+  await expectUsable(player)
+
+  await dm.goto('/features/properties')
+  await unfold(dm, 'DM ship settings')
+  const settings = slip(dm, 'Review ship settings')
+  await settings.getByLabel('Daily sailing maintenance/provisions (cp)').fill('720')
+  await settings.getByLabel('Daily docked maintenance (cp)').fill('72')
+  await record(dm, 'Review ship settings', 'Save')
+  await expectUsable(dm)
+  await approve(dm, 'board')
+
+  await unfold(player, 'Downtime voyages')
+  const voyage = 'Propose downtime voyage'
+  await choose(player, voyage, 'Voyage destination', 'Mill')
+  await slip(player, voyage).getByLabel('Voyage route map').selectOption({ index: 1 })
+  await slip(player, voyage).getByText('Mapped duration: 2000 minutes').waitFor()
+  await slip(player, voyage).getByLabel('Maximum travel budget (cp)').fill('1000')
+  await slip(player, voyage).getByLabel('Ana works as sailing crew').check()
+  await expectUsable(player)
+  // With a voyage to decide on, there is no form for another one.
+  await slip(player, voyage).getByRole('button', { name: 'Save' }).click()
+  await player.getByText('Awaiting DM review.').first().waitFor()
+  await approve(dm, 'voyage')
+  await player.getByText('sailing · Underway · 1,003/10,000 lb cargo').waitFor()
+  await expectUsable(player)
+  await passDays(dm, 2)
+  await player.getByText('docked · Coast / Mill · 1,003/10,000 lb cargo').waitFor()
+  await player.getByText('Aboard: Ana.').first().waitFor()
+  await expectUsable(player)
+
+  await dm.goto('/features/properties')
+  await unfold(dm, 'DM damage & teleport overrides')
+  await slip(dm, 'Record ship damage').getByLabel('Incoming damage').fill('30')
+  await record(dm, 'Record ship damage', 'Save')
+  // Forms about a ship begin anew when it changes.
+  await player.getByText('170/200').first().waitFor()
+  await unfold(player, 'Docks, dry storage & shipyards')
+  await choose(player, 'Change ship storage / launch', 'Ship facility', 'Mill Yard')
+  await slip(player, 'Change ship storage / launch').getByLabel('Ship storage mode').selectOption('shipyard')
+  await record(player, 'Change ship storage / launch', 'Save')
+  await unfold(player, 'Repairs & ship upgrades')
+  const repair = 'Propose ship work'
+  await slip(player, repair).getByLabel('HP to repair').fill('30')
+  await slip(player, repair).getByLabel('Paid shipwright workers').fill('0')
+  await choose(player, repair, 'Character repair worker', 'Ana')
+  await record(player, repair, 'Save')
+  await expectUsable(player)
+  await approve(dm, 'work')
+  await passDays(dm, 2)
+  await player.getByText('200/200').first().waitFor()
+
+  await dm.goto('/features/properties')
+  await unfold(dm, 'DM damage & teleport overrides')
+  await choose(dm, 'DM Override · Teleport Ship', 'Teleport destination', 'Coast / Port city')
+  await record(dm, 'DM Override · Teleport Ship', 'Teleport ship, cargo and occupants')
+  await player.getByText('docked · Coast / Port · 1,003/10,000 lb cargo').waitFor()
+  // 50 gp for the ship; 720 cp for a day at sea, 280 for the rest of the way, 44 for the rest of that day in port.
+  await player.goto('/party?section=funds')
+  await player.getByText('39 gp, 5 sp, 6 cp').first().waitFor()
+})
