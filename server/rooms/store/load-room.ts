@@ -58,11 +58,10 @@ async function readCampaign(
     is: body === '' ? undefined : readBody(body, texts),
   }))
   const stores = withRecords(earlier?.stores ?? emptyStores, deepFreeze(records))
-  const read = tableOf(stores)
+  // By ids, also where it is kept: only what changes next is put in its place.
+  const read = inIdOrder(deepFreeze(tableOf(stores)), earlier?.table)
   // What another process wrote since was completed there.
-  const table = earlier
-    ? inIdOrder(deepFreeze({ ...read, journal: readJournal(deepFreeze(read.journal)) }), earlier.table)
-    : completedTable({ ...deepFreeze(read) })
+  const table = earlier ? deepFreeze({ ...read, journal: readJournal(read.journal) }) : completedTable({ ...read })
   // What was mended in it is written with the room's next change.
   const stored = { ...table, holdings: read.holdings, journal: readJournal(read.journal) }
   return { table, stores: storesOf(stored, stores), texts }

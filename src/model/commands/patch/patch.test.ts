@@ -21,8 +21,8 @@ const send = (table: CampaignTable, changes: object[]) => applyCommand(table, dm
 const patched = ({ notes: _, journal, ...stores }: CampaignTable) =>
   canonicalJson([stores, journal.market, journal.finance, journal.coinSplit, journal.sessions, journal.requests])
 
-/** Attuning, identifying, the treasure pool and where the party's groups are have no other way than their commands. */
-const ownWaysOnly = /^item-(?:attune|identify)$|^loot-|^party-|^map-token-(?:claim|follow)$/
+/** Attuning, identifying, the treasure pool, ships and the places of groups have no other way than their commands. */
+const ownWaysOnly = /^item-(?:attune|identify)$|^loot-|^ship-|^party-|^map-token-(?:claim|follow)$/
 
 test('whatever happened on one device happens on another by its patch', () => {
   const chance = new Chance(4711)
