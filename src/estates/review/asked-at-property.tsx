@@ -21,10 +21,9 @@ export function AskedAtProperty(props: AskedAtPropertyProps) {
 const keyOf = ({ key }: ReviewRequest) => key
 
 function Asked({ kind, propertyId, table }: AskedAtPropertyProps & { table: CampaignTable }) {
-  const queue = waitingReviews(table)
   const waiting = useMemo(
-    () => queue.filter((request) => request.kind === kind && request.propertyId === propertyId),
-    [queue, kind, propertyId],
+    () => waitingReviews(table).filter((request) => request.kind === kind && request.propertyId === propertyId),
+    [table, kind, propertyId],
   )
   const { rows, mark } = useReviewRows(waiting, keyOf, (row) => decidedOutcome(table, row))
   const savedReasons = useDenyReasons()

@@ -73,7 +73,7 @@ function OwnRequests({ holding }: Pick<ShipProps, 'holding'>) {
 function CharacterBoardingForm({ holding, vessel }: ShipProps) {
   const { role, purseIds } = useSeat()
   const isDm = role === 'dm'
-  const plan = useShipDraft(holding.id, { purseId: '' })
+  const plan = useShipDraft(holding.id, { purseId: purseIds[0] })
   const people =
     useLedgerValue((table) =>
       table.purses
