@@ -20,8 +20,10 @@ export function MaterialReviewForm({ item, state }: MaterialReviewFormProps) {
 }
 
 function Review({ item, state: { materials } }: MaterialReviewFormProps) {
-  const { id, name, materialKey = materials[0]?.key ?? '', weight = 0 } = item
-  const stored = { materialKey, weight }
+  const { id, name, weight = 0 } = item
+  // What was weighed before, and isn't a material yet, doesn't become one with its next weight.
+  const likely = item.weight === undefined ? materials[0]?.key : undefined
+  const stored = { materialKey: item.materialKey ?? likely ?? '', weight }
   const edit = useStoredDraft(stored, stored)
   return (
     <PropertyCommandForm
@@ -30,12 +32,20 @@ function Review({ item, state: { materials } }: MaterialReviewFormProps) {
       variant="secondary"
       disabled={materials.length === 0}
       draft={edit}
-      command={() => ({ kind: 'estate-material', holdingId: id, ...edit.draft })}
+      command={() => ({
+        kind: 'estate-material',
+        holdingId: id,
+        weight: edit.draft.weight,
+        ...(edit.draft.materialKey && { materialKey: edit.draft.materialKey }),
+      })}
     >
       <RecordField
         label="Material definition"
         value={edit.draft.materialKey}
-        options={materials.map((each) => ({ value: each.key, label: `${each.name} (${each.unit})` }))}
+        options={[
+          ...materials.map((each) => ({ value: each.key, label: `${each.name} (${each.unit})` })),
+          { value: '', label: 'Not a material' },
+        ]}
         set={(key) => edit.change({ materialKey: key })}
       />
       <NumberField

@@ -3,6 +3,7 @@ import type { Purse } from '#model/records/characters/purse.ts'
 import type { PropertySite, StorageWithdrawal } from '#model/records/estates/property-site.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { findById } from '#model/base/index-of-id.ts'
+import { refuse } from '#model/base/refusal.ts'
 import { isAtProperty } from '#model/rules/estates/property-storage.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
@@ -65,7 +66,7 @@ export function MoveGoodsForm(props: MoveGoodsFormProps) {
       command={() => ({
         kind: 'estate-storage',
         propertyId: holding.id,
-        holdingId: lotId,
+        holdingId: lotId || refuse('Choose available physical items; reserved materials cannot be moved.'),
         quantity,
         direction,
         purseId,

@@ -3,15 +3,20 @@ import { z } from '../../base/schema.ts'
 import { id, key, weight } from '../../records/fields.ts'
 import { assertMayRule, defineEstateCommand } from './define-estate-command.ts'
 
-/** The DM says what an item counts as where something is built or forged, and what one of it weighs. */
+/**
+ * The DM says what an item counts as where something is built or forged, and what one of it weighs. Without a material it
+ * is only weighed, and no work uses it up.
+ */
 export const estateMaterial = defineEstateCommand({
   kind: 'estate-material',
-  schema: z.object({ holdingId: id, materialKey: key, weight }),
+  schema: z.object({ holdingId: id, materialKey: key.optional(), weight }),
   run(work, { holdingId, materialKey, weight: unitWeight }) {
     assertMayRule(work)
     const holding = work.context.find('holdings', holdingId)
-    if (holding?.kind !== 'item' || !work.operations.materials.some(({ key: known }) => known === materialKey))
-      refuse('Choose an existing item and material definition.')
-    Object.assign(holding, { materialKey, weight: unitWeight })
+    const isKnown = materialKey === undefined || work.operations.materials.some((each) => each.key === materialKey)
+    if (holding?.kind !== 'item' || !isKnown) refuse('Choose an existing item and material definition.')
+    holding.weight = unitWeight
+    if (materialKey === undefined) delete holding.materialKey
+    else holding.materialKey = materialKey
   },
 })

@@ -41,7 +41,10 @@ test('an item counts as a material that the campaign knows', () => {
   const operations = { ...emptyPropertyOperations(), materials: [{ key: 'steel', name: 'Steel', unit: 'bar' }] }
   const table = campaign({ holdings: [holding()], journal: { propertyOperations: operations } })
   const named = { id: 'c', kind: 'estate-material', holdingId: 'rope', materialKey: 'steel', weight: 2 }
-  expect(applyCommand(table, dm, named).holdings[0]).toMatchObject({ materialKey: 'steel', weight: 2, quantity: 1 })
+  const steel = applyCommand(table, dm, named)
+  expect(steel.holdings[0]).toMatchObject({ materialKey: 'steel', weight: 2, quantity: 1 })
+  const weighed = applyCommand(steel, dm, { id: 'd', kind: 'estate-material', holdingId: 'rope', weight: 3 })
+  expect(weighed.holdings[0]).toEqual({ ...table.holdings[0], weight: 3 })
   for (const wrong of [{ materialKey: 'gold' }, { holdingId: 'gone' }])
     expect(() => applyCommand(table, dm, { ...named, ...wrong })).toThrow('Choose an existing item and material')
   expect(() => applyCommand(table, player('ana'), named)).toThrow('Only the DM can approve')

@@ -30,8 +30,13 @@ export function staffMinimumMet(
   const working = operations.staff.filter(
     ({ id, propertyId, status }) => propertyId === site.propertyId && status === 'active' && !isUnpaid(rules, id),
   )
-  return needed.every(({ role, minimum }) => working.filter((member) => member.role === role).length >= minimum)
+  return needed.every(
+    ({ role, minimum }) => working.filter((member) => trade(member.role) === trade(role)).length >= minimum,
+  )
 }
+
+/** Roles are typed by hand, and phones begin them with a capital. */
+const trade = (role: string) => role.trim().toLowerCase()
 
 /** Whether a property can produce something and earn rent: in order, with the staff that it needs, and owing nobody. */
 export function productionReady(

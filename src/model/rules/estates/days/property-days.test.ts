@@ -4,6 +4,7 @@ import type { CampaignTable } from '../../../records/campaign-table.ts'
 import type { EstateLetter, Shipment } from '../../../records/estates/estate-post.ts'
 import type { ManagerOrder } from '../../../records/estates/manager-order.ts'
 import type { PropertyJob } from '../../../records/estates/property-job.ts'
+import { parseFinance } from '../../../records/finance/finance-state.ts'
 import type { Holding } from '../../../records/items/holding.ts'
 import { dm, holding, money } from '../../../testing/campaign.ts'
 import { inMill } from '../../../testing/estate.ts'
@@ -106,6 +107,25 @@ describe('a project', () => {
       { status: 'blocked', message: 'Insufficient available funds.' },
     ])
     expect(money(after, 'ana')).toBe(200)
+  })
+
+  test('that produces something finds its staff, however their trade is written', () => {
+    const need = { role: 'woodworker', minimum: 1, wageCopper: 0, periodDays: 1, purpose: 'operation' } as const
+    const mill = workingMill({
+      jobs: [project({ recipe: recipe({ output: planks }), ...ana(100) })],
+      staff: [manager({ role: 'Woodworker ' })],
+    })
+    const operations = operationsOf(mill)
+    const templates = operations?.templates.map((template) => ({ ...template, staff: [need] }))
+    const journal = { ...mill.journal, propertyOperations: { ...operations, templates } as never }
+    expect(jobOf(pass({ ...mill, journal }, 1))).toMatchObject({ status: 'completed' })
+  })
+
+  test('that stays held up is told every time', () => {
+    const held = pass(workingMill({ jobs: [project()] }), 1)
+    const planned = applyCommand(held, dm, { id: 'next', kind: 'downtime-plan', name: 'More days', days: 1 })
+    const { quote } = parseFinance(planned.journal.finance).downtime.find(({ id }) => id === 'next') ?? {}
+    expect(quote?.propertyOperations?.jobs).toMatchObject([{ id: 'barn', status: 'blocked' }])
   })
 
   test.each<[string, object[], Partial<PropertyJob>]>([

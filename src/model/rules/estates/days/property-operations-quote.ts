@@ -12,7 +12,9 @@ import type { EstateOutcome } from './estate-outcome.ts'
 export function propertyOperationsQuote({ journal }: CampaignTable, outcome: EstateOutcome): PropertyOperationsQuote {
   const { operations, fleet, goods, sold, tradeEconomy, movements, notices, workDays } = outcome
   const before = journal.propertyOperations ?? emptyPropertyOperations()
-  const jobs = newIn(before.jobs, operations.jobs)
+  const moved = new Set(newIn(before.jobs, operations.jobs))
+  // What stays held up for the same reason doesn't change, and must not be forgotten.
+  const jobs = operations.jobs.filter((job) => job.status === 'blocked' || moved.has(job))
   const changes = {
     goods,
     sold,
