@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { findById } from '#model/base/index-of-id.ts'
 import { readFleet } from '#model/records/fleet/fleet-state.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
 import { shipFingerprint } from '#model/rules/fleet/ship-fingerprint.ts'
@@ -16,7 +17,8 @@ const longestReason = 1000
 /** The DM lets a ship be hit, or puts it somewhere else. One reason may stand for both. */
 export function ShipOverrideForms({ holding, vessel }: ShipProps) {
   const { components } = vessel.stats
-  const [componentId, setComponentId] = useState(components[0]?.id ?? '')
+  const [chosenId, choosePart] = useState('')
+  const componentId = (findById(components, chosenId) ?? components[0])?.id ?? ''
   const [damage, setDamage] = useState(1)
   const [destinationId, setDestinationId] = useState('')
   const [facilityId, setFacilityId] = useState('')
@@ -39,7 +41,7 @@ export function ShipOverrideForms({ holding, vessel }: ShipProps) {
           label="Damaged component"
           value={componentId}
           options={components.map(({ id, name }) => ({ value: id, label: name }))}
-          set={setComponentId}
+          set={choosePart}
         />
         <NumberField label="Incoming damage" min={1} max={1_000_000_000} value={damage} set={setDamage} />
         <FormField label="Damage reason">

@@ -1,3 +1,4 @@
+import { useRef } from 'react'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { readFleet } from '#model/records/fleet/fleet-state.ts'
@@ -19,14 +20,23 @@ export function ShipVoyagesPanel({ holding, vessel }: ShipProps) {
     readFleet(journal.fleet).voyages.filter(({ propertyId }) => propertyId === holding.id),
   )
   const voyages = useSteadyOrder(stored ?? [])
+  const panel = useRef<HTMLDivElement>(null)
   const canPropose = vessel.mode === 'docked' && !voyages.some(isOpenVoyage)
   return (
-    <div className="voyages work-wide">
+    <div ref={panel} tabIndex={-1} className="voyages work-wide">
       <p className="small hint">
         Voyages progress only when the DM approves between-session downtime. Session hours do not advance a voyage.
         Cargo, minimum crew, damage, money and destination berths are rechecked.
       </p>
-      {canPropose && <VoyageProposalForm key={holding.locationId} holding={holding} vessel={vessel} />}
+      {canPropose && (
+        <VoyageProposalForm
+          key={holding.locationId}
+          holding={holding}
+          vessel={vessel}
+          // The long form is gone then, and the screen would stay far below what came of it.
+          onProposed={() => panel.current?.focus()}
+        />
+      )}
       {voyages.toReversed().map((voyage) => (
         <VoyageRecord key={voyage.id} voyage={voyage} />
       ))}

@@ -50,7 +50,7 @@ const blank: Draft = {
 const leftBehind = new Map<string, Draft>()
 
 /** Asks the DM for a ship's next voyage. */
-export function VoyageProposalForm({ holding, vessel }: ShipProps) {
+export function VoyageProposalForm({ holding, vessel, onProposed }: ShipProps & { onProposed: () => void }) {
   const { id, locationId, purseId: ownerId } = holding
   const { draft, change, clear } = useVoyageDraft(id)
   const { destinationId, mapRoute, berthId, days, captainId, crewPurseIds } = draft
@@ -75,7 +75,10 @@ export function VoyageProposalForm({ holding, vessel }: ShipProps) {
         title="Propose downtime voyage"
         look="columns"
         disabled={!locationId || !payerId}
-        onRecorded={clear}
+        onRecorded={() => {
+          clear()
+          onProposed()
+        }}
         command={() => ({
           kind: 'ship-voyage',
           before: null,
