@@ -1,4 +1,4 @@
-import { screen, within } from '@testing-library/react'
+import { fireEvent, screen, within } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
@@ -70,7 +70,8 @@ test('a player asks for stored goods, and collects just what the DM approved', a
   setSeat(defaultSeat)
   const { withdrawals } = await operations()
   expect(withdrawals).toMatchObject([{ quantity: 4, status: 'pending' }])
-  await userEvent.click(await section.findByRole('button', { name: 'Approve withdrawal' }))
+  // Not by the mouse: cards take two clicks in a row for a double one.
+  fireEvent.click(await section.findByRole('button', { name: 'Approve withdrawal' }))
   await section.findByRole('heading', { name: /Withdrawal: 4 × Planks · approved/ })
 
   setSeat(player)

@@ -1,5 +1,5 @@
 import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
-import { act, render, screen, within } from '@testing-library/react'
+import { act, fireEvent, render, screen, within } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest'
 import { followCampaign } from '#ledger/snapshot.ts'
@@ -65,7 +65,8 @@ test('a player asks to come aboard, and the DM lets them aboard and ashore again
   await screen.findByText('Ana: board Gull · awaiting review')
 
   act(() => setSeat(defaultSeat))
-  await user.click(await screen.findByRole('button', { name: 'Approve board' }))
+  // Not by the mouse: cards take two clicks in a row for a double one.
+  fireEvent.click(await screen.findByRole('button', { name: 'Approve board' }))
   await isAboard('Ana')
   await press('Disembark character')
   await screen.findByText('Move character aboard / ashore recorded.')

@@ -1,5 +1,5 @@
 import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
-import { act, render, screen, waitFor } from '@testing-library/react'
+import { act, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest'
 import { reviewCards } from '../../../app/review-cards.ts'
@@ -94,7 +94,8 @@ test('a player draws a way, asks for the voyage, and the ship sails with the DM�
   act(() => setSeat(defaultSeat))
   await screen.findByText('Proposed voyage Coast / Port / Docks → Coast / Mill · 2.5 days')
   const [, card] = await screen.findAllByRole('button', { name: 'Approve voyage' })
-  await userEvent.click(card ?? document.body)
+  // Not by the mouse: cards take two clicks in a row for a double one.
+  fireEvent.click(card ?? document.body)
   await waitFor(async () => expect((await voyages())[0]?.status).toBe('active'))
   expect(gullOf(await readCampaign()).mode).toBe('sailing')
 })
