@@ -107,6 +107,13 @@ test('in the yard a ship is berthed, hit and paid for; then the DM takes it else
   expect(gullOf(await readCampaign())).toMatchObject({ mode: 'docked', facilityId: null })
 })
 
+test('a player sees the berth of a ship whose dock is closed to them', async () => {
+  setSeat(player('ana'))
+  await open(harbour({ vessel: { facilityId: 'yard' }, fleet: { facilities: [{ ...yard, public: false }] } }))
+  await unfold(/^Docks/)
+  expect(screen.getByRole('combobox', { name: 'Ship facility' })).toHaveProperty('value', 'Yard · 1 slots · Gargantuan')
+})
+
 test('at sea the drawing tells how far the ship is, and nobody leaves it', async () => {
   await open(atSea({ crossing: { elapsedMinutes: 360, status: 'blocked' } }))
   expect(drawing().getByText(/^At sea from .+, 25% of the way, and held up\.$/)).toBeTruthy()
