@@ -65,7 +65,10 @@ test('a player asks to come aboard, and the DM lets them aboard and ashore again
   await screen.findByText('Ana: board Gull · awaiting review')
 
   act(() => setSeat(defaultSeat))
-  await user.click(await screen.findByRole('button', { name: 'Approve board' }))
+  // By key: cards take two clicks in a row for a double one.
+  const approve = await screen.findByRole('button', { name: 'Approve board' })
+  act(() => approve.focus())
+  await user.keyboard('{Enter}')
   await isAboard('Ana')
   await press('Disembark character')
   await screen.findByText('Move character aboard / ashore recorded.')

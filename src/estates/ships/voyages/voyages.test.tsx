@@ -94,7 +94,9 @@ test('a player draws a way, asks for the voyage, and the ship sails with the DM�
   act(() => setSeat(defaultSeat))
   await screen.findByText('Proposed voyage Coast / Port / Docks → Coast / Mill · 2.5 days')
   const [, card] = await screen.findAllByRole('button', { name: 'Approve voyage' })
-  await userEvent.click(card ?? document.body)
+  // By key: cards take two clicks in a row for a double one.
+  act(() => card?.focus())
+  await userEvent.keyboard('{Enter}')
   await waitFor(async () => expect((await voyages())[0]?.status).toBe('active'))
   expect(gullOf(await readCampaign()).mode).toBe('sailing')
   await waitFor(() => expect(screen.queryByText(/Awaiting DM review\./)).toBeNull())
