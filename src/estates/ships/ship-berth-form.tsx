@@ -27,7 +27,9 @@ export function ShipBerthForm({ holding, vessel }: ShipProps) {
   })
   const facilities = useLedgerValue((table) =>
     readFleet(table.journal.fleet)
-      .facilities.filter((one) => one.locationId === holding.locationId && canUseFacility(table, one, seat))
+      .facilities.filter(
+        (one) => one.id === facilityId || (one.locationId === holding.locationId && canUseFacility(table, one, seat)),
+      )
       .map(({ id, name, slots, maxDimensions }) => ({
         value: id,
         label: `${name} · ${slots} slots · ${maxDimensions}`,

@@ -11,6 +11,11 @@ export function countOf(count: number, thing: string): string {
   return `${count} ${thing}${count === 1 ? '' : 's'}`
 }
 
+/** "1/1.3888888888888888 days" as "1/1.39 days": records keep their figures exact, readers don't. */
+export function roundFigures(text: string): string {
+  return text.replaceAll(/\d+\.\d{3,}/g, (figure) => `${Number(Number(figure).toFixed(2))}`)
+}
+
 /** Of "Ana the Brave", "Ana". */
 export function firstName(name: string): string {
   return name.trim().split(/\s/)[0] ?? name

@@ -36,6 +36,7 @@ import { useGridMode } from '../grid-mode/use-grid-mode.tsx'
 import { usePartyPlacement } from '../groups/use-party-placement.tsx'
 import { speedInFeet } from '../tokens/reach.tsx'
 import { useSceneTools } from '../tools/use-scene-tools.tsx'
+import { VoyageTrails } from '../travel/voyage-trails.tsx'
 import { MapCombatStatus, TurnStrip } from '../turns/combat-status.tsx'
 import { useMapFight } from '../turns/use-map-fight.ts'
 import { playTools } from './play-tools.ts'
@@ -176,7 +177,12 @@ export function MapViewport(props: MapViewportProps) {
         pings={pings}
         gridShown={squares?.shown ?? false}
         isPlacing={placementKind !== undefined || planner.isOpen}
-        lines={<TravelLines {...{ props, travel, camera }} />}
+        lines={
+          <>
+            <TravelLines {...{ props, travel, camera }} />
+            {shown.has('Ship') && <VoyageTrails {...{ table, map, camera }} />}
+          </>
+        }
         standing={<TravelHandles {...{ props, travel, camera }} />}
         onTap={({ x, y }) => {
           const isInside = x >= 0 && x <= 1 && y >= 0 && y <= 1

@@ -1,6 +1,7 @@
 import { type CSSProperties, Fragment } from 'react'
 import { findById } from '#model/base/index-of-id.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
+import { roundFigures } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { PropertyJob } from '#model/records/estates/property-job.ts'
 import type { PropertyOperationsQuote } from '#model/records/estates/property-operations-quote.ts'
@@ -40,7 +41,7 @@ export function QuotedEstates({ table, quote: { jobs, notices } }: QuotedEstates
               .map(({ summary, isHeld }, place) => (
                 // oxlint-disable-next-line react/no-array-index-key -- two deliveries of one day read alike
                 <li key={place} className={isHeld && 'loss'}>
-                  {summary}
+                  {roundFigures(summary)}
                 </li>
               ))}
           </ul>

@@ -1,6 +1,7 @@
 import { useRef } from 'react'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
+import { roundFigures } from '#model/base/text.ts'
 import { readFleet } from '#model/records/fleet/fleet-state.ts'
 import { isOpenVoyage, type Voyage } from '#model/records/fleet/voyage.ts'
 import { locationPathLabel } from '#model/records/places/location-chain.ts'
@@ -49,6 +50,8 @@ function VoyageRecord({ voyage }: { voyage: Voyage }) {
   const { originId, destinationId, status, elapsedMinutes, durationMinutes, spentCopper, budgetCopper } = voyage
   const market = useLedgerValue(({ journal }) => readMarket(journal.market))
   if (!market) return null
+  // Until its first day at sea a voyage keeps the message of its proposal, which waits for what is decided by now.
+  const isOutdated = status === 'denied' || status === 'cancelled' || (status === 'active' && elapsedMinutes === 0)
   const decide = (next: Voyage['status']) => () =>
     ({ kind: 'ship-voyage', before: voyage, voyage: { ...voyage, status: next } }) as const
   return (
@@ -60,7 +63,7 @@ function VoyageRecord({ voyage }: { voyage: Voyage }) {
       </h5>
       <p className={isOpenVoyage(voyage) ? undefined : 'work-meta'}>
         {voyageDays(elapsedMinutes)}/{voyageDays(durationMinutes)} days · {formatCopper(spentCopper)}/
-        {formatCopper(budgetCopper)} travel budget · {voyage.message}
+        {formatCopper(budgetCopper)} travel budget{!isOutdated && ` · ${roundFigures(voyage.message)}`}
       </p>
       {voyage.routeNotes && <p className="say">{voyage.routeNotes}</p>}
       {voyage.mapRoute && (

@@ -98,6 +98,7 @@ test('a player draws a way, asks for the voyage, and the ship sails with the DMâ
   fireEvent.click(card ?? document.body)
   await waitFor(async () => expect((await voyages())[0]?.status).toBe('active'))
   expect(gullOf(await readCampaign()).mode).toBe('sailing')
+  await waitFor(() => expect(screen.queryByText(/Awaiting DM review\./)).toBeNull())
 })
 
 test('whom the DM lets aboard is on the ship, and the others stay ashore', async () => {

@@ -4,6 +4,7 @@ import type { Actor } from '../../records/actor.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { readPropertyOperations } from '../../records/estates/property-operations.ts'
 import { readFleet } from '../../records/fleet/fleet-state.ts'
+import type { Voyage } from '../../records/fleet/voyage.ts'
 import { locationPathLabel } from '../../records/places/location-chain.ts'
 import { readMarket } from '../../records/places/market-state.ts'
 import type { ConnectedMap } from '../../records/world/connected-map.ts'
@@ -173,16 +174,30 @@ function resident(
   return { id, label, kind, reference: { kind: recordKind, id }, locationId: locationId ?? null }
 }
 
-const shownVoyages = new Set(['active', 'blocked', 'arrived'])
+const shownVoyages = new Set(['proposed', 'active', 'blocked', 'arrived'])
 
-function voyagesOn({ journal, holdings }: CampaignTable, map: MapRecord): MapPlaceRecord[] {
-  return readFleet(journal.fleet).voyages.flatMap((voyage): MapPlaceRecord[] => {
-    const { id, propertyId, mapRoute, status, elapsedMinutes, durationMinutes } = voyage
-    if (mapRoute?.mapId !== map.id || !shownVoyages.has(status)) return []
-    const label = findById(holdings, propertyId)?.name ?? 'Ship voyage'
-    return [
-      { id: `voyage-${id}`, label, kind: 'Ship', point: gridRoutePoint(mapRoute, elapsedMinutes / durationMinutes) },
-    ]
+function voyagesOn(table: CampaignTable, map: MapRecord): MapPlaceRecord[] {
+  return voyagesOnMap(table, map).flatMap(({ id, label, route, status, share }): MapPlaceRecord[] =>
+    status === 'proposed' ? [] : [{ id: `voyage-${id}`, label, kind: 'Ship', point: gridRoutePoint(route, share) }],
+  )
+}
+
+export interface VoyageOnMap extends Pick<Voyage, 'id' | 'status'> {
+  label: string
+  route: NonNullable<Voyage['mapRoute']>
+  /** How much of the way lies behind the ship. */
+  share: number
+}
+
+/** The voyages over a map, each ship's last one. One that has arrived is shown until its ship goes on from that port. */
+export function voyagesOnMap({ journal, holdings }: CampaignTable, { id: mapId }: MapRecord): VoyageOnMap[] {
+  const shown = readFleet(journal.fleet).voyages.filter(({ status }) => shownVoyages.has(status))
+  const last = new Map(shown.map((voyage) => [voyage.propertyId, voyage]))
+  return [...last.values()].flatMap((voyage): VoyageOnMap[] => {
+    const { id, propertyId, destinationId, mapRoute: route, status, elapsedMinutes, durationMinutes } = voyage
+    const ship = findById(holdings, propertyId)
+    if (route?.mapId !== mapId || (status === 'arrived' && ship && ship.locationId !== destinationId)) return []
+    return [{ id, status, route, label: ship?.name ?? 'Ship voyage', share: elapsedMinutes / durationMinutes }]
   })
 }
 
