@@ -44,7 +44,9 @@ export function GroupCard({ table, group, groups, onMerge }: GroupCardProps) {
   const others = groups.filter((other) => other !== group)
   const partner = others.find((other) => !mergeProblem(table, [id, other.id]))
   const status = travelling
-    ? 'On the road'
+    ? groupPlace(table, id).position
+      ? 'On the road'
+      : 'At sea'
     : locationId
       ? `${shops} ${shops === 1 ? 'shop' : 'shops'} here`
       : 'No particular place'

@@ -1,3 +1,4 @@
+import { findById } from '../../base/index-of-id.ts'
 import type { Actor } from '../../records/actor.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Purse } from '../../records/characters/purse.ts'
@@ -6,7 +7,7 @@ import { readMarket } from '../../records/places/market-state.ts'
 import { readWorld } from '../../records/world/world-state.ts'
 import { characterPlacement, isCharacterVisible, isNpcCharacter } from './character-placement.ts'
 import { type GroupBadge, groupBadge } from './group-badge.ts'
-import { actorGroupIds, groupMembers, isGroupTravelling } from './group-members.ts'
+import { actorGroupIds, groupMembers, groupShipId, isGroupTravelling } from './group-members.ts'
 import { activeGroupId, groupMarket, groupPlace, isPartySplit, partyGroupIds } from './party-groups.ts'
 
 /** One group as somebody sees it. */
@@ -55,6 +56,8 @@ export function myAndOtherGroups(table: CampaignTable, seat: Pick<Actor, 'role' 
 export function groupPlaceLabel(table: CampaignTable, groupId: string): string {
   const { locationId, position } = groupPlace(table, groupId)
   if (position) return position.description || 'On the road'
+  const shipId = locationId === null ? groupShipId(table, groupId) : undefined
+  if (shipId !== undefined) return `At sea · ${findById(table.holdings, shipId)?.name ?? 'a ship'}`
   return placePath(table, locationId) || 'No particular place'
 }
 
