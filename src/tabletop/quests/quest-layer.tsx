@@ -143,6 +143,7 @@ function AreaName({ area, title, moves, isChosen, onPress }: AreaNameProps) {
       className="quest-area-name"
       aria-label={`Quest area: ${title}${area.label ? ` · ${area.label}` : ''}`}
       aria-pressed={isChosen}
+      title={area.label ?? title}
       onClick={onPress}
     >
       <span>{area.label ?? title}</span>
@@ -167,7 +168,7 @@ function useSoughtQuest({ sought, list }: QuestsOnMap, mapId: string, camera: Ma
     ])
     const { width, height } = camera.read().viewport
     const free = isPhone ? { right: width, bottom: height * 0.45 } : { right: width - panelWidth, bottom: height }
-    camera.move(framePoints(camera.read(), [...found.pins, ...corners], { left: 0, top: 0, ...free }, 28, 3))
+    camera.move(framePoints(camera.read(), [...found.pins, ...corners], { left: 0, top: 0, ...free }, 44, 3))
   })
   useEffect(() => show(), [asked, found])
 }
