@@ -58,18 +58,17 @@ test('the DM moves a quest’s area with a finger and with a held key, and playe
   await touch('touchEnd')
   await expect.poll(async () => (await handle.boundingBox())?.x).toBeCloseTo(x + 40, -1)
   await told.waitFor()
+  const tellings = await told.count()
 
   // The key repeats for two seconds, as it does when it is held.
   const before = (await seen.boundingBox())?.x ?? 0
-  await told.waitFor({ state: 'hidden', timeout: 15_000 })
   await handle.focus()
   for (let press = 0; press < 40; press += 1) {
     await dm.keyboard.down('ArrowRight')
     await dm.waitForTimeout(50)
   }
-  expect(await told.count()).toBe(0)
+  expect(await told.count()).toBe(tellings)
   await dm.keyboard.up('ArrowRight')
-  await told.waitFor()
-  expect(await told.count()).toBe(1)
   await expect.poll(async () => (await seen.boundingBox())?.x, { timeout: 15_000 }).toBeGreaterThan(before + 40)
+  expect(await told.count()).toBe(tellings + 1)
 })
