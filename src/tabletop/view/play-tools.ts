@@ -1,4 +1,5 @@
 import { Cone, Hand, Layers, Menu, MousePointer2, Pencil, Radio, Route, Ruler, ScrollText, Swords } from 'lucide-react'
+import { countOf } from '#model/base/text.ts'
 import type { ScreenPoint } from '../camera/camera.ts'
 import type { MapCameraControl } from '../camera/map-camera.ts'
 import type { RailTool } from '../frame/map-rail.tsx'
@@ -106,7 +107,10 @@ export function playTools({
             icon: ScrollText,
             expanded: panels.open === 'quests',
             controls: 'map-quests',
-            ...(quests.list.length > 0 && { badge: quests.list.length, badgeLabel: 'active quests on this map' }),
+            ...(quests.list.length > 0 && {
+              badge: quests.list.length,
+              badgeLabel: `${countOf(quests.list.length, 'active quest')} on this map`,
+            }),
             onClick: () => panels.toggle('quests'),
           },
         ]
