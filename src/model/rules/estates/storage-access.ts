@@ -21,8 +21,9 @@ export function canAccessPropertyStorage(
   // Most properties have no site: the long list of holdings is searched only for the others.
   const site = operations.sites.find((candidate) => candidate.propertyId === propertyId)
   const property = site && findById(table.holdings, propertyId)
+  if (!property) return false
   const purses = table.purses.filter((purse) => actor.purseIds.includes(purse.id))
-  if (!property || purses.length === 0) return false
+  if (purses.length === 0) return false
   if (purses.some((purse) => purse.id === property.purseId)) return true
   if (site.access === 'selected') return purses.some((purse) => site.accessPurseIds.includes(purse.id))
   if (site.access !== 'party-members') return false
