@@ -140,15 +140,25 @@ export function fitPointsInView(
     const [dx, dy] = [Math.min(x - room.left, room.right - x), Math.min(y - room.top, room.bottom - y)]
     return Math.min(dx, dy) >= margin / 2
   }
-  if (points.every(isSeen)) return undefined
-  const { camera, fitted } = view
+  return points.every(isSeen) ? undefined : framePoints(view, points, room, margin, view.camera.scale)
+}
+
+/** Puts points into the middle of a part of the viewport, as large as they fit there, but no larger than `mostScale`. */
+export function framePoints(
+  view: MapViewState,
+  points: readonly MapPoint[],
+  room: Room,
+  margin: number,
+  mostScale: number,
+): ViewportCamera {
+  const { fitted } = view
   const [xs, ys] = [points.map(({ x }) => x), points.map(({ y }) => y)]
   const [left, right, top, bottom] = [Math.min(...xs), Math.max(...xs), Math.min(...ys), Math.max(...ys)]
   const along = (space: number, length: number) => (length > 0 ? (space - 2 * margin) / length : Infinity)
   const scale = Math.min(
-    camera.scale,
-    along(size.width, (right - left) * fitted.width),
-    along(size.height, (bottom - top) * fitted.height),
+    mostScale,
+    along(room.right - room.left, (right - left) * fitted.width),
+    along(room.bottom - room.top, (bottom - top) * fitted.height),
   )
   const middle = { x: (room.left + room.right) / 2, y: (room.top + room.bottom) / 2 }
   return centreOn(view, { x: (left + right) / 2, y: (top + bottom) / 2 }, scale, middle)

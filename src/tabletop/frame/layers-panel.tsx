@@ -2,6 +2,8 @@ import { type MapRecordKind, mapRecordKinds } from '#model/rules/maps/map-record
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import type { GridMode } from '../grid-mode/use-grid-mode.tsx'
+import { QuestLayers } from '../quests/quest-layers.tsx'
+import type { QuestsOnMap } from '../quests/use-quests-on-map.ts'
 import { SidePanel } from './side-panel.tsx'
 
 export type ShownKinds = ReadonlySet<MapRecordKind>
@@ -44,12 +46,13 @@ interface LayersPanelProps extends KindFilterProps {
   grid?: { shown: boolean; locked: boolean; toggle: () => void } | undefined
   /** For the DM: whether tokens stand on squares. */
   gridMode?: Pick<GridMode, 'isOn' | 'isBusy' | 'set'> | undefined
+  quests?: QuestsOnMap | undefined
   /** Leads to the settings of the view. */
   onMore: () => void
   onClose: () => void
 }
 
-export function LayersPanel({ grid, gridMode, onMore, onClose, ...filter }: LayersPanelProps) {
+export function LayersPanel({ grid, gridMode, quests, onMore, onClose, ...filter }: LayersPanelProps) {
   return (
     <SidePanel id="map-layers" title="Layers" closeLabel="Close layers" onClose={onClose}>
       {grid && (
@@ -76,6 +79,7 @@ export function LayersPanel({ grid, gridMode, onMore, onClose, ...filter }: Laye
         </button>
       )}
       <KindFilter {...filter} />
+      {quests && <QuestLayers quests={quests} />}
       <button type="button" className="link" onClick={onMore}>
         More in Settings › View <span className="arrow">→</span>
       </button>

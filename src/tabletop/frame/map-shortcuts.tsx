@@ -1,11 +1,12 @@
 /** The keys of a map, in their order. A tool that joins adds itself here. */
-const mapShortcuts: readonly { keys: string; action: string; dm?: boolean }[] = [
+const mapShortcuts: readonly { keys: string; action: string; dm?: boolean; quests?: boolean }[] = [
   { keys: 'V / S', action: 'Pan, Select / move' },
   { keys: 'P', action: 'Ping (its options hold the colour)' },
   { keys: 'M / T', action: 'Measure, Area template' },
   { keys: 'D', action: 'Draw & notes' },
   { keys: 'J', action: 'Plan journey' },
   { keys: 'L', action: 'Layers' },
+  { keys: 'Q', action: 'Quests', quests: true },
   { keys: 'I', action: 'Initiative', dm: true },
   { keys: '⇧P ⇧M ⇧E ⇧R ⇧L', action: 'Party position, Marker, Entrance, Place record, Location link', dm: true },
   { keys: '⇧F ⇧W ⇧I', action: 'Fog brush, Walls & doors, Lights', dm: true },
@@ -19,7 +20,7 @@ const mapShortcuts: readonly { keys: string; action: string; dm?: boolean }[] = 
   { keys: 'Esc', action: 'Close a panel, then return to Pan' },
 ]
 
-export function MapShortcuts({ dm }: { dm: boolean }) {
+export function MapShortcuts({ dm, quests }: { dm: boolean; quests: boolean }) {
   return (
     <>
       <p className="small">
@@ -28,7 +29,7 @@ export function MapShortcuts({ dm }: { dm: boolean }) {
       </p>
       <dl className="map-shortcuts">
         {mapShortcuts
-          .filter((row) => dm || !row.dm)
+          .filter((row) => (dm || !row.dm) && (quests || !row.quests))
           .map(({ keys, action }) => (
             <div key={keys}>
               <dt>

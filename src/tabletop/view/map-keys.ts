@@ -9,6 +9,7 @@ export interface MapKeyActions {
   sketch: () => boolean
   toggleLayers: () => boolean
   toggleInitiative: () => boolean
+  toggleQuests: () => boolean
   togglePinging: () => boolean
   arm: (tool: SetupTool) => boolean
   /** Takes up one of the DM's tools for fog, walls and lights. */
@@ -56,6 +57,7 @@ const mapKeys: readonly MapKey[] = [
   { key: 'j', run: ({ planRoute }) => planRoute() },
   { key: 'l', run: ({ toggleLayers }) => toggleLayers() },
   { key: 'i', run: ({ toggleInitiative }) => toggleInitiative() },
+  { key: 'q', run: ({ toggleQuests }) => toggleQuests() },
   { key: 'p', run: ({ togglePinging }) => togglePinging() },
   { key: 'z', ctrl: true, run: ({ stepFog }) => stepFog('undo') },
   { key: 'z', ctrl: true, shift: true, run: ({ stepFog }) => stepFog('redo') },

@@ -41,7 +41,7 @@ interface MapSurfaceProps extends Pick<MapViewportProps, 'map' | 'table' | 'grou
   isPlacing: boolean
   /** Further lines over the picture, and what stands on it. */
   lines: ReactNode
-  standing: ReactNode
+  standing: (isClick: (event: Pick<globalThis.MouseEvent, 'detail'>) => boolean) => ReactNode
   onTap: (point: MapPoint) => void
   onPressIcon: (icon: RecordIcon, event: MouseEvent) => void
   onPressToken: (token: MapToken, event: MouseEvent) => void
@@ -168,7 +168,7 @@ export function MapSurface(props: MapSurfaceProps) {
               }}
             />
           )}
-          {props.standing}
+          {props.standing(isClick)}
           <PingLayer pings={props.pings} />
           {props.point && (
             <Standing at={props.point} className="map-picked" role="img" aria-label="Selected placement">

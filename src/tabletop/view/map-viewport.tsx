@@ -25,6 +25,7 @@ import { useMapToolLayout } from '../frame/tool-layout.ts'
 import { useTitleBar } from '../frame/use-title-bar.ts'
 import { MapAnnouncer } from '../pings/map-announcer.tsx'
 import { useMapPings } from '../pings/map-pings.ts'
+import { useQuestsOnMap } from '../quests/use-quests-on-map.ts'
 import { usePersonalSketches } from '../sketches/use-personal-sketches.tsx'
 import { MapFoot } from './map-foot.tsx'
 import { useSpreadingWheel } from '../groups/use-spreading-wheel.ts'
@@ -49,6 +50,8 @@ import { useViewActions } from './use-view-actions.ts'
 import type { MapViewportProps } from './viewport-props.ts'
 import './map-viewport.css'
 
+const QuestCircles = lazy(async () => ({ default: (await import('../quests/quest-layer.tsx')).QuestCircles }))
+const QuestMarks = lazy(async () => ({ default: (await import('../quests/quest-layer.tsx')).QuestMarks }))
 const SplitRequests = lazy(async () => ({ default: (await import('../zones/split-requests.tsx')).SplitRequests }))
 
 const everyKind: ShownKinds = new Set(mapRecordKinds)
@@ -85,7 +88,8 @@ export function MapViewport(props: MapViewportProps) {
   const bar = useTitleBar(map.id)
   const travel = useTravel({ props, seat, camera, isPlaced, ratio, panels })
   const { planner } = travel
-  const hands = { props, camera, tools, sketches, panels, partyPlacement, travel, pings, fight }
+  const quests = useQuestsOnMap(map, seat, props.questId, () => panels.show('quests'))
+  const hands = { props, camera, tools, sketches, panels, partyPlacement, travel, pings, fight, quests }
   const actions = useViewActions(hands)
   usePlanRequest(props, isDm, travel, actions, () => panels.show('journey'))
   useFollowMe({ mapId: map.id, seat, proposeJourney: () => !planner.isOpen && actions.startRoute() })
@@ -116,6 +120,7 @@ export function MapViewport(props: MapViewportProps) {
     <TurnStrip map={map} movement={movement} order={fight.order} speedFeet={speedFeet} />
   )
   const isPhone = useMapToolLayout() === 'phone'
+  const hasQuests = quests !== undefined && quests.list.length > 0
   const selectFound = ({ mapId, place }: FoundOnMaps) => {
     if (mapId !== map.id) return selectMap(mapId, place && { ...place.point, zoom: 1.5 })
     return place && actions.showRecord(place)
@@ -176,8 +181,30 @@ export function MapViewport(props: MapViewportProps) {
         pings={pings}
         gridShown={squares?.shown ?? false}
         isPlacing={placementKind !== undefined || planner.isOpen}
-        lines={<TravelLines {...{ props, travel, camera }} />}
-        standing={<TravelHandles {...{ props, travel, camera }} />}
+        lines={
+          <>
+            <Suspense>{hasQuests && <QuestCircles quests={quests} />}</Suspense>
+            <TravelLines {...{ props, travel, camera }} />
+          </>
+        }
+        standing={(isClick) => (
+          <>
+            <Suspense>
+              {hasQuests && (
+                <QuestMarks
+                  {...{ quests, camera, isPlaced }}
+                  mapId={map.id}
+                  onPress={(questId, event) => {
+                    if (!isClick(event)) return
+                    quests.choose(questId)
+                    panels.show('quests')
+                  }}
+                />
+              )}
+            </Suspense>
+            <TravelHandles {...{ props, travel, camera }} />
+          </>
+        )}
         onTap={({ x, y }) => {
           const isInside = x >= 0 && x <= 1 && y >= 0 && y <= 1
           if (tools.tool === 'ping') return actions.pingAt({ x, y })

@@ -1,8 +1,9 @@
-import { Cone, Hand, Layers, Menu, MousePointer2, Pencil, Radio, Route, Ruler, Swords } from 'lucide-react'
+import { Cone, Hand, Layers, Menu, MousePointer2, Pencil, Radio, Route, Ruler, ScrollText, Swords } from 'lucide-react'
 import type { ScreenPoint } from '../camera/camera.ts'
 import type { MapCameraControl } from '../camera/map-camera.ts'
 import type { RailTool } from '../frame/map-rail.tsx'
 import type { PersonalSketches } from '../sketches/use-personal-sketches.tsx'
+import type { QuestsOnMap } from '../quests/use-quests-on-map.ts'
 import type { SceneToolId, SceneTools } from '../tools/scene-tools.ts'
 import type { MapFight } from '../turns/use-map-fight.ts'
 import type { Panels } from './use-panels.ts'
@@ -21,6 +22,7 @@ interface PlayToolsInput {
   isArmed: boolean
   isDm: boolean
   fight: MapFight
+  quests: QuestsOnMap | undefined
 }
 
 /** Everybody's tools, in their order. */
@@ -35,6 +37,7 @@ export function playTools({
   isArmed,
   isDm,
   fight,
+  quests,
 }: PlayToolsInput): RailTool[] {
   const scene = (id: SceneToolId, key: string) => ({
     id,
@@ -89,6 +92,22 @@ export function playTools({
             controls: 'map-initiative',
             ...(fight.isOn && { badge: '●', badgeLabel: 'Encounter on this map' }),
             onClick: () => panels.toggle('initiative'),
+          },
+        ]
+      : []),
+    ...(quests
+      ? [
+          {
+            id: 'quests',
+            group: 'Table',
+            label: 'Quests',
+            shortcut: 'Q',
+            keys: 'Q',
+            icon: ScrollText,
+            expanded: panels.open === 'quests',
+            controls: 'map-quests',
+            ...(quests.list.length > 0 && { badge: quests.list.length, badgeLabel: 'active quests on this map' }),
+            onClick: () => panels.toggle('quests'),
           },
         ]
       : []),

@@ -2,7 +2,7 @@ import { lazy, Suspense, useState } from 'react'
 import { Button } from '#ui/controls/button.tsx'
 import type { Seat } from '#storage/device/seat.ts'
 import type { MapCameraControl } from '../camera/map-camera.ts'
-import { LayersPanel, type ShownKinds } from '../frame/layers-panel.tsx'
+import type { ShownKinds } from '../frame/layers-panel.tsx'
 import { EncounterPanels } from '../encounter/encounter-panels.tsx'
 import { setupTools } from '../frame/setup-tools.ts'
 import { SidePanel } from '../frame/side-panel.tsx'
@@ -11,6 +11,7 @@ import type { GridMode } from '../grid-mode/use-grid-mode.tsx'
 import type { PartyPlacement } from '../groups/use-party-placement.tsx'
 import type { MapPings } from '../pings/map-pings.ts'
 import { PingColorField } from '../pings/ping-layer.tsx'
+import type { QuestsOnMap } from '../quests/use-quests-on-map.ts'
 import type { PersonalSketches } from '../sketches/use-personal-sketches.tsx'
 import type { SceneTools } from '../tools/scene-tools.ts'
 import type { MapFight } from '../turns/use-map-fight.ts'
@@ -20,9 +21,11 @@ import type { Travel } from './use-travel.ts'
 import type { ViewActions } from './use-view-actions.ts'
 import type { MapViewportProps } from './viewport-props.ts'
 
+const LayersPanel = lazy(async () => ({ default: (await import('../frame/layers-panel.tsx')).LayersPanel }))
 const MapInspector = lazy(async () => ({ default: (await import('../inspector/map-inspector.tsx')).MapInspector }))
 const PlaceCard = lazy(async () => ({ default: (await import('../place/place-card.tsx')).PlaceCard }))
 const InitiativePanel = lazy(async () => ({ default: (await import('../turns/initiative-panel.tsx')).InitiativePanel }))
+const QuestsPanel = lazy(async () => ({ default: (await import('../quests/quests-panel.tsx')).QuestsPanel }))
 const ViewSettings = lazy(async () => ({ default: (await import('./view-settings.tsx')).ViewSettings }))
 
 interface SidePanelsProps {
@@ -36,6 +39,7 @@ interface SidePanelsProps {
   travel: Travel
   pings: MapPings
   fight: MapFight
+  quests: QuestsOnMap | undefined
   actions: ViewActions
   shown: ShownKinds
   setShown: (shown: ShownKinds) => void
@@ -56,6 +60,7 @@ export function SidePanels(all: SidePanelsProps) {
     travel,
     pings,
     fight,
+    quests,
     actions,
     shown,
     setShown,
@@ -82,7 +87,7 @@ export function SidePanels(all: SidePanelsProps) {
             onClose={close}
             settings={props.settings}
             currentView={camera.currentView}
-            {...{ map, isDm, tools, pings, shown, setShown }}
+            {...{ map, isDm, tools, pings, quests, shown, setShown }}
           />
         </Suspense>
       )}
@@ -109,14 +114,22 @@ export function SidePanels(all: SidePanelsProps) {
         </SidePanel>
       )}
       {panels.open === 'layers' && (
-        <LayersPanel
-          shown={shown}
-          setShown={setShown}
-          grid={squares}
-          gridMode={isDm && map.grid ? gridMode : undefined}
-          onMore={() => panels.openSettings('view')}
-          onClose={close}
-        />
+        <Suspense>
+          <LayersPanel
+            shown={shown}
+            setShown={setShown}
+            grid={squares}
+            gridMode={isDm && map.grid ? gridMode : undefined}
+            quests={quests}
+            onMore={() => panels.openSettings('view')}
+            onClose={close}
+          />
+        </Suspense>
+      )}
+      {panels.open === 'quests' && quests && (
+        <Suspense>
+          <QuestsPanel {...{ quests, map, table, isDm }} onClose={close} />
+        </Suspense>
       )}
       {panels.open === 'initiative' && (
         <Suspense>

@@ -3,6 +3,7 @@ import { runWithContextGuard } from '#shell/drafts/context-guard.ts'
 import type { ScreenPoint } from '../camera/camera.ts'
 import type { MapCameraControl } from '../camera/map-camera.ts'
 import type { TitleBarControl } from '../frame/use-title-bar.ts'
+import type { QuestsOnMap } from '../quests/use-quests-on-map.ts'
 import type { PersonalSketches } from '../sketches/use-personal-sketches.tsx'
 import type { SceneTools } from '../tools/scene-tools.ts'
 import { turned } from '../tools/use-group-tools.ts'
@@ -24,6 +25,7 @@ interface MapKeysInput {
   bar: TitleBarControl
   actions: ViewActions
   fight: MapFight
+  quests: QuestsOnMap | undefined
   openMenu: (at: ScreenPoint, tokenId?: string, sheet?: boolean) => void
 }
 
@@ -47,6 +49,7 @@ export function useMapKeys({
   bar,
   actions,
   fight,
+  quests,
   openMenu,
 }: MapKeysInput) {
   const { setup, parentMap, placementKind } = props
@@ -58,6 +61,7 @@ export function useMapKeys({
     sketch: () => did(actions.startSketching),
     toggleLayers: () => did(() => panels.toggle('layers')),
     toggleInitiative: () => (setup !== undefined || fight.isOn) && did(() => panels.toggle('initiative')),
+    toggleQuests: () => quests !== undefined && did(() => panels.toggle('quests')),
     togglePinging: () => !actions.isSilent && did(actions.togglePinging),
     arm: (tool) => setup !== undefined && did(() => actions.arm(tool)),
     reveal: (tool) => setup !== undefined && did(() => actions.selectTool(tool)),

@@ -12,6 +12,7 @@ export type MapPanel =
   | 'review'
   | 'encounter'
   | 'initiative'
+  | 'quests'
   | 'creatures'
   | 'characters'
 
@@ -48,7 +49,8 @@ export function usePanels(mapId: string) {
       setState({ ...closed, ...next, mapId })
       if (next.at) countOpening()
     }
-    const hasDraft = open === 'encounter' || (open === 'inspector' && next.open !== open && isEdited.read())
+    const isLeft = next.open !== open && (open === 'quests' || (open === 'inspector' && isEdited.read()))
+    const hasDraft = open === 'encounter' || isLeft
     if (hasDraft) runWithContextGuard(go)
     else go()
   }

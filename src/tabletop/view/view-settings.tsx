@@ -5,6 +5,8 @@ import { type MapSettingsGroup, SettingsDrawer, type SettingsDrawerProps } from 
 import { ToolNamesChoice } from '../frame/tool-names-hint.tsx'
 import type { MapPings } from '../pings/map-pings.ts'
 import { PingColorField } from '../pings/ping-layer.tsx'
+import { QuestLayers } from '../quests/quest-layers.tsx'
+import type { QuestsOnMap } from '../quests/use-quests-on-map.ts'
 import type { SceneTools } from '../tools/scene-tools.ts'
 import type { MapViewportProps } from './viewport-props.ts'
 
@@ -13,6 +15,7 @@ interface ViewSettingsProps extends Pick<MapViewportProps, 'map' | 'settings'> {
   tools: Pick<SceneTools, 'tool' | 'busy' | 'shareCamera' | 'saveInitialView' | 'exploration'>
   currentView: () => Parameters<SceneTools['shareCamera']>[0]
   pings: MapPings
+  quests: QuestsOnMap | undefined
   shown: ShownKinds
   setShown: (shown: ShownKinds) => void
 }
@@ -28,7 +31,7 @@ export function ViewSettings({
 }
 
 function settingsGroups(props: ViewSettingsProps): MapSettingsGroup[] {
-  const { map, settings, isDm, tools, currentView, pings, shown, setShown } = props
+  const { map, settings, isDm, tools, currentView, pings, quests, shown, setShown } = props
   return [
     {
       id: 'this-map',
@@ -75,9 +78,10 @@ function settingsGroups(props: ViewSettingsProps): MapSettingsGroup[] {
             </p>
           )}
           <KindFilter shown={shown} setShown={setShown} />
+          {quests && <QuestLayers quests={quests} />}
         </>
       ),
     },
-    { id: 'shortcuts', title: 'Shortcuts & help', content: <MapShortcuts dm={isDm} /> },
+    { id: 'shortcuts', title: 'Shortcuts & help', content: <MapShortcuts dm={isDm} quests={quests !== undefined} /> },
   ]
 }

@@ -83,6 +83,9 @@ export interface MapViewportProps {
   plan: string | undefined
   onPlanOpened: () => void
 
+  /** The quest that an address asks for. */
+  questId: string | undefined
+
   selectedToken: string
   onTokenSelect: (tokenId: string) => void
   notice: string

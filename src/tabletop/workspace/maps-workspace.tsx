@@ -239,6 +239,7 @@ function OpenMap({ table, seat, scope, address, slots, maps, map, shown, placing
       plan={address.plan}
       // Asked for again, it opens again.
       onPlanOpened={() => void navigate({ to: '/maps', search: { ...address, plan: undefined }, replace: true })}
+      questId={address.quest}
       selectedToken={placing.token}
       onTokenSelect={placing.chooseToken}
       notice={shown.isLost ? "That place isn't on a map you can open." : ''}

@@ -1,0 +1,99 @@
+import { clsx } from 'clsx'
+import { lazy, Suspense } from 'react'
+import { useQuestState } from '#ledger/quests/quest-state.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { MapRecord } from '#model/records/world/map-record.ts'
+import { placeLabel } from '#model/rules/quests/quest-labels.ts'
+import { isQuestShared, nextOpenObjective } from '#model/rules/quests/quest-lists.ts'
+import type { QuestOnMap } from '#model/rules/quests/quest-map.ts'
+import { AppLink } from '#shell/links/app-link.tsx'
+import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
+import { SidePanel } from '../frame/side-panel.tsx'
+import type { QuestsOnMap } from './use-quests-on-map.ts'
+import './quests.css'
+
+const QuestMapTools = lazy(async () => ({ default: (await import('./quest-map-tools.tsx')).QuestMapTools }))
+
+const filters = [
+  { value: 'all', label: 'Show all' },
+  { value: 'followed', label: 'Only followed' },
+  { value: 'none', label: 'None' },
+] as const
+
+interface QuestsPanelProps {
+  quests: QuestsOnMap
+  map: MapRecord
+  table: CampaignTable
+  isDm: boolean
+  onClose: () => void
+}
+
+/** What the quests have on this map; the DM puts it there. */
+export function QuestsPanel({ quests, map, table, isDm, onClose }: QuestsPanelProps) {
+  const { list, view, change, chosenId, choose } = quests
+  const { follow } = useQuestState().state
+  const chosen = list.find(({ quest }) => quest.id === chosenId)
+  return (
+    <SidePanel id="map-quests" title="Quests" closeLabel="Close quests" className="map-quests" onClose={onClose}>
+      <SegmentedControl
+        label="Quests on the map"
+        options={filters}
+        value={view.filter}
+        onChange={(filter) => change({ filter })}
+      />
+      {list.length === 0 && (
+        <p className="hint">
+          {isDm
+            ? 'No quest has a pin, place or area on this map. Pick a quest below to add one.'
+            : 'No quest you know has anything on this map.'}
+        </p>
+      )}
+      <ul>
+        {list.map(({ quest }) => {
+          const isFollowed = quest.id === follow
+          const isDraft = isDm && !isQuestShared(quest)
+          const about = [isFollowed && 'Following', nextOpenObjective(quest)?.text, isDraft && 'Draft']
+          return (
+            <li key={quest.id}>
+              <button
+                type="button"
+                className={clsx('map-quest', quest.id === chosenId && 'is-chosen')}
+                aria-pressed={quest.id === chosenId}
+                onClick={() => choose(quest.id)}
+              >
+                <strong>{quest.title}</strong>
+                <span className="small hint">{about.filter(Boolean).join(' · ')}</span>
+              </button>
+            </li>
+          )
+        })}
+      </ul>
+      {chosen && <ChosenQuest {...chosen} table={table} />}
+      {isDm && (
+        <Suspense>
+          <QuestMapTools map={map} table={table} chosenId={chosenId} choose={choose} />
+        </Suspense>
+      )}
+    </SidePanel>
+  )
+}
+
+function ChosenQuest({ quest, openObjectives, table }: QuestOnMap & { table: CampaignTable }) {
+  return (
+    <section aria-label={`On the map: ${quest.title}`} className="map-quest-chosen">
+      <h3 className="subheading">{quest.title}</h3>
+      {openObjectives.length === 0 && <p className="hint">No open objectives.</p>}
+      <ul>
+        {openObjectives.map(({ id, text, locationId }) => (
+          <li key={id}>
+            {text}
+            {locationId && <span className="small hint">{placeLabel(table, locationId)}</span>}
+          </li>
+        ))}
+      </ul>
+      <AppLink href={`/features/quests?quest=${encodeURIComponent(quest.id)}`} className="link">
+        Open the quest log <span className="arrow">→</span>
+      </AppLink>
+    </section>
+  )
+}
