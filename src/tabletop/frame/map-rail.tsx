@@ -86,6 +86,7 @@ function MapToolButton(tool: RailTool) {
       data-tip={shortcut ? `${name} · ${shortcut}` : name}
       aria-label={label}
       aria-keyshortcuts={keys}
+      aria-description={tool.badgeLabel && (tool.badge === '●' ? tool.badgeLabel : `${tool.badge} ${tool.badgeLabel}`)}
       aria-pressed={pressed}
       aria-expanded={expanded}
       aria-controls={expanded ? controls : undefined}
@@ -103,12 +104,9 @@ function MapToolButton(tool: RailTool) {
 
 function ToolBadge({ badge = '', badgeLabel }: RailTool) {
   if (badge === '') return null
-  const isLive = badge === '●'
-  return (
-    <span className={isLive ? 'map-tool-live' : 'count'} role="img" aria-label={badgeLabel}>
-      {!isLive && badge}
-    </span>
-  )
+  // Like the key, a figure is no part of what the tool is called.
+  if (badge !== '●') return <span className="count" data-count={badge} role="img" aria-label={badgeLabel} />
+  return <span className="map-tool-live" role="img" aria-label={badgeLabel} />
 }
 
 /** What a low window has no height for stands behind "More tools". */

@@ -3,9 +3,10 @@ import { type KeyboardEvent, type PointerEvent, type ReactNode, useEffect, useEf
 import { clamp } from '#model/base/clamp.ts'
 import type { QuestOnMap } from '#model/rules/quests/quest-map.ts'
 import { widestArea } from '#model/rules/quests/area-radius.ts'
-import type { Size } from '../camera/camera.ts'
+import { type MapViewState, type Room, shownSize, type Size } from '../camera/camera.ts'
 import type { MapCameraControl } from '../camera/map-camera.ts'
 import { usePlace } from '../camera/map-layers.tsx'
+import { useMapToolLayout } from '../frame/tool-layout.ts'
 import { useQuestSaves } from './use-quest-saves.ts'
 import type { Circle, QuestsOnMap } from './use-quests-on-map.ts'
 
@@ -112,6 +113,15 @@ interface HandleProps extends Pick<AreaHandlesProps, 'moves' | 'camera'> {
   children: ReactNode
 }
 
+/** In pixels. */
+const [panelWidth, margin] = [352, 40]
+
+/** What the panel of the quests leaves free of the map. */
+export function roomBesidePanel({ viewport: { width, height } }: MapViewState, isPhone: boolean): Room {
+  const free = isPhone ? { right: width, bottom: height * 0.45 } : { right: width - panelWidth, bottom: height }
+  return { left: 0, top: 0, ...free }
+}
+
 const arrows: Partial<Record<string, [dx: number, dy: number]>> = {
   ArrowLeft: [-1, 0],
   ArrowRight: [1, 0],
@@ -123,10 +133,20 @@ function Handle(props: HandleProps) {
   const { label, now, spot, dragged, stepped, moves, camera, onMove, onRest, onSettle, onDrop, children } = props
   const element = useRef<HTMLButtonElement>(null)
   const isHeld = useRef(false)
+  const isPhone = useMapToolLayout() === 'phone'
   usePlace((picture) => {
     const [left, top] = spot(now(), picture)
     if (element.current) element.current.style.translate = `${left}px ${top}px`
   }, moves)
+  const keepInSight = () => {
+    const view = camera.read()
+    const { width, height } = shownSize(view)
+    const [left, top] = spot(now(), { width, height })
+    const [x, y] = [left + view.camera.x, top + view.camera.y]
+    const { right, bottom } = roomBesidePanel(view, isPhone)
+    const [dx, dy] = [clamp(x, margin, right - margin) - x, clamp(y, margin, bottom - margin) - y]
+    if (dx || dy) camera.panBy(dx, dy)
+  }
   const pressKey = (event: KeyboardEvent) => {
     const arrow = arrows[event.key]
     if (!arrow || event.altKey || event.ctrlKey || event.metaKey) return
@@ -135,7 +155,7 @@ function Handle(props: HandleProps) {
     event.stopPropagation()
     const step = event.shiftKey ? 0.05 : 0.01
     onMove(stepped(now(), arrow[0] * step, arrow[1] * step))
-    if (element.current) camera.reveal(element.current)
+    keepInSight()
   }
   const release = (event: PointerEvent) => {
     if (!isHeld.current) return

@@ -9,7 +9,7 @@ import { framePoints, type Size } from '../camera/camera.ts'
 import type { MapCameraControl } from '../camera/map-camera.ts'
 import { usePlace, usePlaceAt } from '../camera/map-layers.tsx'
 import { useMapToolLayout } from '../frame/tool-layout.ts'
-import { AreaHandles } from './area-handles.tsx'
+import { AreaHandles, roomBesidePanel } from './area-handles.tsx'
 import type { QuestsOnMap } from './use-quests-on-map.ts'
 import './quests.css'
 
@@ -143,15 +143,13 @@ function AreaName({ area, title, moves, isChosen, onPress }: AreaNameProps) {
       className="quest-area-name"
       aria-label={`Quest area: ${title}${area.label ? ` · ${area.label}` : ''}`}
       aria-pressed={isChosen}
+      title={area.label ?? title}
       onClick={onPress}
     >
       <span>{area.label ?? title}</span>
     </button>
   )
 }
-
-/** In pixels, with a little air. */
-const panelWidth = 352
 
 /** Brings a quest into the part of the map that its panel leaves free, once it is there. */
 function useSoughtQuest({ sought, list }: QuestsOnMap, mapId: string, camera: MapCameraControl, isPlaced: boolean) {
@@ -161,13 +159,13 @@ function useSoughtQuest({ sought, list }: QuestsOnMap, mapId: string, camera: Ma
   const show = useEffectEvent(() => {
     if (!found) return
     sought.write(undefined)
+    const view = camera.read()
+    const tall = view.fitted.width / view.fitted.height
     const corners = found.areas.flatMap(({ x, y, r }) => [
-      { x: Math.max(0, x - r), y: Math.max(0, y - r) },
-      { x: Math.min(1, x + r), y: Math.min(1, y + r) },
+      { x: Math.max(0, x - r), y: Math.max(0, y - r * tall) },
+      { x: Math.min(1, x + r), y: Math.min(1, y + r * tall) },
     ])
-    const { width, height } = camera.read().viewport
-    const free = isPhone ? { right: width, bottom: height * 0.45 } : { right: width - panelWidth, bottom: height }
-    camera.move(framePoints(camera.read(), [...found.pins, ...corners], { left: 0, top: 0, ...free }, 28, 3))
+    camera.move(framePoints(view, [...found.pins, ...corners], roomBesidePanel(view, isPhone), 44, 3))
   })
   useEffect(() => show(), [asked, found])
 }

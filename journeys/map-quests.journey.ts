@@ -1,0 +1,75 @@
+import { expect, inject, test } from 'vitest'
+import { mapRecordSchema } from '#model/records/world/map-record.ts'
+import { readWorld } from '#model/records/world/world-state.ts'
+import { campaign, purse, quest } from '#model/testing/campaign.ts'
+import { createDmAccount } from './dm-account.ts'
+import { findBarriers } from './find-barriers.ts'
+import { joinRoom, readLink, startRoom } from './host-campaign.ts'
+import { openCampaign } from './open-campaign.ts'
+import { phone, travel } from './travel.ts'
+
+const vale = mapRecordSchema.parse({
+  id: 'vale',
+  name: 'The Vale',
+  image:
+    'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',
+  locationId: null,
+  visible: true,
+  anchors: [],
+  markers: [],
+})
+
+const area = { id: 'woods', mapId: 'vale', x: 0.2, y: 0.5, r: 0.1, label: 'Somewhere in the woods' }
+const found = campaign({
+  purses: [purse()],
+  journal: {
+    world: { ...readWorld(undefined), maps: [vale] },
+    quests: { quests: [quest({ id: 'horse', title: 'The lost horse', audience: { kind: 'party' }, areas: [area] })] },
+  },
+})
+
+test('the DM moves a quest’s area with a finger and with a held key, and players see where it is', async () => {
+  const site = inject('site')
+  const account = await createDmAccount(site, 'map-quests@example.org')
+  const touching = { viewport: phone, hasTouch: true, isMobile: true }
+  const { page: dm } = await travel('/settings', { asDm: true, baseURL: site, account, ...touching })
+  await openCampaign(dm, found)
+  await dm.goto('/share')
+  await startRoom(dm)
+  const player = await joinRoom(await readLink(dm), 'Ana', touching)
+  await player.goto('/maps?quest=horse')
+  const seen = player.getByRole('button', { name: 'Quest area: The lost horse · Somewhere in the woods' })
+  await seen.waitFor()
+  expect(await findBarriers(player)).toEqual([])
+  expect(await player.getByRole('button', { name: /^(Move|Resize) area/ }).count()).toBe(0)
+
+  await dm.goto('/maps?quest=horse')
+  const handle = dm.getByRole('button', { name: /^Move area/ })
+  const told = dm.getByText('Area moved.')
+  await dm.getByRole('button', { name: 'Add radius area' }).waitFor()
+  expect(await findBarriers(dm)).toEqual([])
+  const { x = 0, y = 0, width = 0 } = (await handle.boundingBox()) ?? {}
+  const [left, top] = [x + width / 2, y + width / 2]
+  const devtools = await dm.context().newCDPSession(dm)
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...touchPoints: { x: number; y: number }[]) =>
+    devtools.send('Input.dispatchTouchEvent', { type, touchPoints })
+  await touch('touchStart', { x: left, y: top })
+  for (const way of [10, 25, 40]) await touch('touchMove', { x: left + way, y: top })
+  await touch('touchEnd')
+  await expect.poll(async () => (await handle.boundingBox())?.x).toBeCloseTo(x + 40, -1)
+  await told.waitFor()
+
+  // The key repeats for two seconds, as it does when it is held.
+  const before = (await seen.boundingBox())?.x ?? 0
+  await told.waitFor({ state: 'hidden', timeout: 15_000 })
+  await handle.focus()
+  for (let press = 0; press < 40; press += 1) {
+    await dm.keyboard.down('ArrowRight')
+    await dm.waitForTimeout(50)
+  }
+  expect(await told.count()).toBe(0)
+  await dm.keyboard.up('ArrowRight')
+  await told.waitFor()
+  expect(await told.count()).toBe(1)
+  await expect.poll(async () => (await seen.boundingBox())?.x, { timeout: 15_000 }).toBeGreaterThan(before + 40)
+})
