@@ -51,7 +51,7 @@ test('a player walks from Here into a shop, buys, talks to somebody and finds a 
 
   const ana = await joinRoom(await readLink(dm), 'Ana', { viewport: phone, hasTouch: true, isMobile: true })
   await ana.goto('/maps')
-  const press = (name: string | RegExp) => ana.getByRole('button', { name }).tap()
+  const press = (name: string | RegExp) => ana.getByRole('button', { name, exact: true }).tap()
   await press('Here')
   const here = ana.getByRole('dialog', { name: 'Here' })
   await here.getByText('Party is in Docks').waitFor()
