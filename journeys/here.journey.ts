@@ -6,7 +6,7 @@ import { createDmAccount } from './dm-account.ts'
 import { findBarriers } from './find-barriers.ts'
 import { joinRoom, readLink, startRoom } from './host-campaign.ts'
 import { openCampaign } from './open-campaign.ts'
-import { phone, travel } from './travel.ts'
+import { phone, ropeIn, travel } from './travel.ts'
 
 const town = mapRecordSchema.parse({
   id: 'town',
@@ -60,8 +60,8 @@ test('a player walks from Here into a shop, buys, talks to somebody and finds a 
 
   await press('Shop: The Silver Gull')
   const shopCard = ana.getByRole('dialog', { name: 'The Silver Gull' })
-  await shopCard.getByRole('listitem').filter({ hasText: 'Hempen rope' }).getByRole('button', { name: /^Buy/ }).tap()
-  await ana.getByText(/^Bought 1 Hempen rope/).first().waitFor()
+  await ropeIn(shopCard).getByRole('button', { name: 'Buy' }).tap()
+  await ropeIn(shopCard).getByText('4 left').waitFor()
   expect(await findBarriers(ana)).toEqual([])
 
   await press('Here')
