@@ -16,7 +16,7 @@ import { journalEntryHref } from '#shell/links/journal-anchors.ts'
 import { WorldActionButton } from '#shell/world-action-form.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
-import type { MapSlots } from '../map-slots.ts'
+import type { MapServices, MapSlots } from '../map-slots.ts'
 import './here.css'
 
 interface MapServicePanelProps {
@@ -40,25 +40,29 @@ export function MapServicePanel({ titled = true, ...props }: MapServicePanelProp
         </Button>
       </>
     )
-  const Service = services[reference.kind]
+  const Service = kinds[reference.kind]
+  const { Services } = props.slots
   return (
     <section aria-label="Map service" className="map-service">
       {titled && <h3 className="subheading">{mapRecordName(table, reference)}</h3>}
       <Suspense fallback={<p role="status">Opening service…</p>}>
-        <Service {...props} id={reference.id} />
+        {Services && <Services>{(services) => <Service {...{ table, close, services }} id={reference.id} />}</Services>}
       </Suspense>
     </section>
   )
 }
 
-type ServiceProps = Omit<MapServicePanelProps, 'titled'> & { id: string }
+interface ServiceProps extends Pick<MapServicePanelProps, 'table' | 'close'> {
+  id: string
+  services: MapServices
+}
 
-const services: Readonly<Record<RecordReference['kind'], React.ComponentType<ServiceProps>>> = {
+const kinds: Readonly<Record<RecordReference['kind'], React.ComponentType<ServiceProps>>> = {
   shop: ShopService,
   npc: PersonService,
-  property: ({ id, slots: { Property } }) => Property && <Property propertyId={id} />,
-  listing: ({ id, slots: { Listing } }) => Listing && <Listing listingId={id} />,
-  exchange: ({ id, slots: { Exchange } }) => Exchange && <Exchange exchangeId={id} />,
+  property: ({ id, services: { Property } }) => <Property propertyId={id} />,
+  listing: ({ id, services: { Listing } }) => <Listing listingId={id} />,
+  exchange: ({ id, services: { Exchange } }) => <Exchange exchangeId={id} />,
   facility: DockService,
   character: ({ id }) => (
     <AppLink href={`/characters?id=${encodeURIComponent(`party:${id}`)}`} className="link">
@@ -81,13 +85,13 @@ function textOf(handout: object | undefined): string {
   return handout && 'text' in handout && typeof handout.text === 'string' ? handout.text : ''
 }
 
-function ShopService({ id, table, close, slots: { Shop, PostOffice } }: ServiceProps) {
+function ShopService({ id, table, close, services: { Shop, PostOffice } }: ServiceProps) {
   const { postal } = readPropertyOperations(table.journal.propertyOperations)
   const isPostOffice = postal.offices.some(({ shopId }) => shopId === id)
   return (
     <>
-      {Shop && <Shop shopId={id} onRemoved={close} />}
-      {isPostOffice && PostOffice && (
+      <Shop shopId={id} onRemoved={close} />
+      {isPostOffice && (
         <FoldSection title="Post office · letters & manager orders">
           <PostOffice />
         </FoldSection>
@@ -96,28 +100,26 @@ function ShopService({ id, table, close, slots: { Shop, PostOffice } }: ServiceP
   )
 }
 
-function PersonService({ id, close, slots: { Person, Training } }: ServiceProps) {
+function PersonService({ id, close, services: { Person, Training } }: ServiceProps) {
   const [isTraining, setTraining] = useState(false)
   return (
     <>
-      {Person && <Person npcId={id} onFarewell={close} />}
-      {Training && (
-        <Button
-          variant="secondary"
-          className="justify-self-start"
-          aria-expanded={isTraining}
-          onClick={() => setTraining(!isTraining)}
-        >
-          {isTraining ? 'Close training' : 'Train this NPC'}
-        </Button>
-      )}
-      {Training && isTraining && <Training initialNpcId={id} />}
+      <Person npcId={id} onFarewell={close} />
+      <Button
+        variant="secondary"
+        className="justify-self-start"
+        aria-expanded={isTraining}
+        onClick={() => setTraining(!isTraining)}
+      >
+        {isTraining ? 'Close training' : 'Train this NPC'}
+      </Button>
+      {isTraining && <Training initialNpcId={id} />}
     </>
   )
 }
 
 /** Whoever comes to a dock looks after all of the own ships, wherever they are. */
-function DockService({ id, table, slots: { Ship } }: ServiceProps) {
+function DockService({ id, table, services: { Ship } }: ServiceProps) {
   const seat = useSeat()
   const { facilities, vessels } = readFleet(table.journal.fleet)
   const ships = propertiesOf(table, seat).filter((holding) =>
@@ -126,12 +128,11 @@ function DockService({ id, table, slots: { Ship } }: ServiceProps) {
   return (
     <>
       <p>{findById(facilities, id)?.name} · dock / shipyard</p>
-      {Ship &&
-        ships.map((holding) => (
-          <FoldSection key={holding.id} title={holding.name}>
-            <Ship holding={holding} />
-          </FoldSection>
-        ))}
+      {ships.map((holding) => (
+        <FoldSection key={holding.id} title={holding.name}>
+          <Ship holding={holding} />
+        </FoldSection>
+      ))}
       <AppLink href="/features/ships" className="link">
         Open Ships & voyages <span className="arrow">→</span>
       </AppLink>
