@@ -177,7 +177,7 @@ export function SidePanels(all: SidePanelsProps) {
         </Suspense>
       )}
       {isDm && <EncounterPanels {...{ props, panels, camera, tools, partyPlacement }} onClose={close} />}
-      {partyPlacement.panel}
+      <Suspense>{partyPlacement.panel}</Suspense>
       {gridMode.dialog}
       {panels.records.length > 0 && !props.placeBar && (
         <Suspense>
@@ -194,7 +194,7 @@ export function SidePanels(all: SidePanelsProps) {
           />
         </Suspense>
       )}
-      {props.placeBar}
+      <Suspense>{props.placeBar}</Suspense>
     </>
   )
 }
