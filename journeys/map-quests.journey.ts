@@ -28,6 +28,9 @@ const found = campaign({
   },
 })
 
+/** Players ask every two seconds, and the machine may be busy. */
+const soon = { timeout: 15_000 }
+
 test('the DM moves a quest’s area with a finger and with a held key, and players see where it is', async () => {
   const site = inject('site')
   const account = await createDmAccount(site, 'map-quests@example.org')
@@ -41,11 +44,11 @@ test('the DM moves a quest’s area with a finger and with a held key, and playe
   const seen = player.getByRole('button', { name: 'Quest area: The lost horse · Somewhere in the woods' })
   await seen.waitFor()
   expect(await findBarriers(player)).toEqual([])
+  const first = (await seen.boundingBox())?.x ?? 0
   expect(await player.getByRole('button', { name: /^(Move|Resize) area/ }).count()).toBe(0)
 
   await dm.goto('/maps?quest=horse')
   const handle = dm.getByRole('button', { name: /^Move area/ })
-  const told = dm.getByText('Area moved.')
   await dm.getByRole('button', { name: 'Add radius area' }).waitFor()
   expect(await findBarriers(dm)).toEqual([])
   const { x = 0, y = 0, width = 0 } = (await handle.boundingBox()) ?? {}
@@ -57,19 +60,22 @@ test('the DM moves a quest’s area with a finger and with a held key, and playe
   for (const way of [10, 25, 40]) await touch('touchMove', { x: left + way, y: top })
   await touch('touchEnd')
   await expect.poll(async () => (await handle.boundingBox())?.x).toBeCloseTo(x + 40, -1)
-  await told.waitFor()
+  const placeSeen = async () => (await seen.boundingBox())?.x ?? 0
+  await expect.poll(placeSeen, soon).toBeGreaterThan(first + 10)
 
   // The key repeats for two seconds, as it does when it is held.
-  const before = (await seen.boundingBox())?.x ?? 0
-  await told.waitFor({ state: 'hidden', timeout: 15_000 })
+  let saves = 0
+  dm.on('request', (request) => {
+    if (request.postData()?.includes('quest-save')) saves += 1
+  })
+  const second = await placeSeen()
   await handle.focus()
   for (let press = 0; press < 40; press += 1) {
     await dm.keyboard.down('ArrowRight')
     await dm.waitForTimeout(50)
   }
-  expect(await told.count()).toBe(0)
+  expect(saves).toBe(0)
   await dm.keyboard.up('ArrowRight')
-  await told.waitFor()
-  expect(await told.count()).toBe(1)
-  await expect.poll(async () => (await seen.boundingBox())?.x, { timeout: 15_000 }).toBeGreaterThan(before + 40)
+  await expect.poll(placeSeen, soon).toBeGreaterThan(second + 100)
+  expect(saves).toBe(1)
 })

@@ -1,6 +1,6 @@
 import { ChevronsRight, Ellipsis, type LucideIcon } from 'lucide-react'
 import { clsx } from 'clsx'
-import { useState } from 'react'
+import { useId, useState } from 'react'
 import { IconButton } from '#ui/controls/icon-button.tsx'
 import { useMapToolLayout } from './tool-layout.ts'
 import { useNameTips } from './use-name-tips.tsx'
@@ -78,6 +78,7 @@ function MapToolbar({ label, tools, id, className }: MapToolbarProps) {
 
 function MapToolButton(tool: RailTool) {
   const { id, label, name = label, shortcut, keys, icon: Icon, pressed, expanded, controls, disabled, onClick } = tool
+  const badgeId = useId()
   return (
     <button
       type="button"
@@ -86,7 +87,7 @@ function MapToolButton(tool: RailTool) {
       data-tip={shortcut ? `${name} · ${shortcut}` : name}
       aria-label={label}
       aria-keyshortcuts={keys}
-      aria-description={tool.badgeLabel && (tool.badge === '●' ? tool.badgeLabel : `${tool.badge} ${tool.badgeLabel}`)}
+      aria-describedby={tool.badge === undefined ? undefined : badgeId}
       aria-pressed={pressed}
       aria-expanded={expanded}
       aria-controls={expanded ? controls : undefined}
@@ -95,18 +96,18 @@ function MapToolButton(tool: RailTool) {
     >
       <Icon className="ico" aria-hidden />
       <span className="map-tool-name">{name}</span>
-      <ToolBadge {...tool} />
+      <ToolBadge {...tool} id={badgeId} />
       {/* Speech control looks for the words that are seen: the key is none of them. */}
       {shortcut && <kbd aria-hidden data-keys={shortcut} />}
     </button>
   )
 }
 
-function ToolBadge({ badge = '', badgeLabel }: RailTool) {
+function ToolBadge({ id, badge = '', badgeLabel }: Pick<RailTool, 'id' | 'badge' | 'badgeLabel'>) {
   if (badge === '') return null
   // Like the key, a figure is no part of what the tool is called.
-  if (badge !== '●') return <span className="count" data-count={badge} role="img" aria-label={badgeLabel} />
-  return <span className="map-tool-live" role="img" aria-label={badgeLabel} />
+  if (badge !== '●') return <span id={id} className="count" data-count={badge} role="img" aria-label={badgeLabel} />
+  return <span id={id} className="map-tool-live" role="img" aria-label={badgeLabel} />
 }
 
 /** What a low window has no height for stands behind "More tools". */

@@ -44,8 +44,7 @@ interface HandlesProps extends OnMapProps {
 
 /** What the way is changed by: a handle on each waypoint, and the length of each leg. */
 export function RouteHandles({ planner, camera, label, legLabel }: HandlesProps) {
-  const { isOpen, isDrawing, scale, points, offset, legs, drag } = planner
-  if (!isOpen) return null
+  const { isDrawing, scale, points, offset, legs, drag } = planner
   if (scale) {
     const move = (end: 'a' | 'b') => (point: MapPoint) => planner.setScale({ ...scale, [end]: point })
     const ends = { drag, camera, className: 'route-handle--scale' }

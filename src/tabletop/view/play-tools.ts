@@ -12,6 +12,7 @@ import {
   ScrollText,
   Swords,
 } from 'lucide-react'
+import { countOf } from '#model/base/text.ts'
 import type { ScreenPoint } from '../camera/camera.ts'
 import type { MapCameraControl } from '../camera/map-camera.ts'
 import type { RailTool } from '../frame/map-rail.tsx'
@@ -123,7 +124,10 @@ export function playTools({
             icon: ScrollText,
             expanded: panels.open === 'quests',
             controls: 'map-quests',
-            ...(quests.list.length > 0 && { badge: quests.list.length, badgeLabel: 'active quests on this map' }),
+            ...(quests.list.length > 0 && {
+              badge: quests.list.length,
+              badgeLabel: `${countOf(quests.list.length, 'active quest')} on this map`,
+            }),
             onClick: () => panels.toggle('quests'),
           },
         ]
@@ -166,7 +170,7 @@ function hereTool({ sheet }: Here, panels: Panels): RailTool {
     icon: MapPinHouse,
     expanded: panels.open === 'here',
     controls: 'map-here',
-    ...(count > 0 && { badge: count, badgeLabel: 'places to use here' }),
+    ...(count > 0 && { badge: count, badgeLabel: `${countOf(count, 'place')} to use here` }),
     onClick: () => panels.toggle('here'),
   }
 }

@@ -6,7 +6,6 @@ import type { Seat } from '#storage/device/seat.ts'
 import type { MapCameraControl } from '../camera/map-camera.ts'
 import { SidePanel } from '../frame/side-panel.tsx'
 import { JourneyChip, JourneyTrail } from '../travel/journey-on-map.tsx'
-import { RouteHandles, RouteLine } from '../travel/route-on-map.tsx'
 import { waypointLabel } from '../travel/journey-words.ts'
 import { legTiles, voyagePointLabel } from '../travel/voyage-route.ts'
 import type { Panels } from './use-panels.ts'
@@ -29,6 +28,8 @@ const JourneyRequests = lazy(async () => ({
 const JourneyReviewPanel = lazy(async () => ({
   default: (await import('../travel/journey-review-panel.tsx')).JourneyReviewPanel,
 }))
+const RouteHandles = lazy(async () => ({ default: (await import('../travel/route-on-map.tsx')).RouteHandles }))
+const RouteLine = lazy(async () => ({ default: (await import('../travel/route-on-map.tsx')).RouteLine }))
 const RoutePanel = lazy(async () => ({ default: (await import('../travel/route-panel.tsx')).RoutePanel }))
 
 interface TravelPartsProps {
@@ -48,7 +49,12 @@ export function TravelLines({
 }: Pick<TravelPartsProps, 'props' | 'travel'> & { camera: MapCameraControl }) {
   const { map, table } = props
   const { planner, drawn } = travel
-  if (planner.isOpen) return <RouteLine planner={planner} camera={camera} />
+  if (planner.isOpen)
+    return (
+      <Suspense>
+        <RouteLine planner={planner} camera={camera} />
+      </Suspense>
+    )
   return drawn ? <JourneyTrail table={table} journey={drawn} map={map} camera={camera} /> : null
 }
 
@@ -67,13 +73,16 @@ export function TravelHandles({
     if (!point) return ''
     return voyage ? voyagePointLabel(table, map, point, index) : waypointLabel(table, point)
   }
+  if (!planner.isOpen) return null
   return (
-    <RouteHandles
-      planner={planner}
-      camera={camera}
-      label={label}
-      legLabel={(leg) => (tiles ? `${tiles[leg]} tiles` : formatMiles(legs[leg] ?? 0))}
-    />
+    <Suspense>
+      <RouteHandles
+        planner={planner}
+        camera={camera}
+        label={label}
+        legLabel={(leg) => (tiles ? `${tiles[leg]} tiles` : formatMiles(legs[leg] ?? 0))}
+      />
+    </Suspense>
   )
 }
 

@@ -170,3 +170,16 @@ test('people are told apart by the beginning of their description', () => {
   expect(namesFor(ana)[0]?.detail).toBe(`${'x'.repeat(79)}…`)
   expect(namesFor(dm).map(({ label, dmOnly }) => [label, dmOnly])).toContainEqual(['Spy', true])
 })
+
+test('hidden people, the DM’s pins and others’ property never leave for a player’s device', () => {
+  const hidden = person('spy', { visible: false, description: 'Never seen' })
+  const table = serviceTown({
+    providers: [],
+    people: [hidden],
+    holdings: [holding({ purseId: 'ben', name: 'House of Ben', kind: 'property', locationId: 'docks' })],
+    world: { maps: [city] },
+  })
+  const told = JSON.stringify(playerView(table, ana))
+  expect(told).toContain('City map')
+  expect(told).not.toMatch(/spy|Never seen|House of Ben/i)
+})
