@@ -6,4 +6,5 @@ export const mapSlots: MapSlots = {
   Tracker: lazy(async () => ({
     default: (await import('../encounters/workspace/encounter-map-editor.tsx')).EncounterMapEditor,
   })),
+  Services: lazy(async () => ({ default: (await import('./map-services.ts')).ServicesOnMap })),
 }

@@ -200,7 +200,7 @@ test('the title bar finds a place, and Back goes one step at a time', async () =
   const title = () => screen.getByRole('button', { name: /map navigation menu/ })
   const back = () => act(() => void runBackHandlers())
   await userEvent.click(title())
-  expect(screen.getByRole('region', { name: 'Map and application navigation' })).toBeTruthy()
+  expect(await screen.findByRole('region', { name: 'Map and application navigation' })).toBeTruthy()
   back()
   expect(title().getAttribute('aria-expanded')).toBe('false')
   expect(panels).toBe(1)

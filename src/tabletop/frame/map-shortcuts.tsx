@@ -7,6 +7,7 @@ const mapShortcuts: readonly { keys: string; action: string; dm?: boolean; quest
   { keys: 'J', action: 'Plan journey' },
   { keys: 'L', action: 'Layers' },
   { keys: 'Q', action: 'Quests', quests: true },
+  { keys: 'E', action: 'Here' },
   { keys: 'I', action: 'Initiative', dm: true },
   { keys: '⇧P ⇧M ⇧E ⇧R ⇧L', action: 'Party position, Marker, Entrance, Place record, Location link', dm: true },
   { keys: '⇧F ⇧W ⇧I', action: 'Fog brush, Walls & doors, Lights', dm: true },

@@ -1,6 +1,6 @@
 import { useRouter } from '@tanstack/react-router'
 import { ArrowLeft, ChevronDown, Eye, EyeOff, Settings2, X } from 'lucide-react'
-import { type ReactNode, useEffect, useEffectEvent } from 'react'
+import { lazy, type ReactNode, Suspense, useEffect, useEffectEvent } from 'react'
 import type { MapRecord } from '#model/records/world/map-record.ts'
 import { registerBackHandler } from '#shell/back/back-layers.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
@@ -9,9 +9,10 @@ import { navigateTo } from '#shell/links/navigate-to.ts'
 import { buttonClass } from '#ui/controls/button.tsx'
 import { IconButton } from '#ui/controls/icon-button.tsx'
 import { MapSearch, type MapSearchResult } from './map-search.tsx'
-import { MapTitleMenu } from './map-title-menu.tsx'
 import { useMapToolLayout } from './tool-layout.ts'
 import type { TitleBarControl } from './use-title-bar.ts'
+
+const MapTitleMenu = lazy(async () => ({ default: (await import('./map-title-menu.tsx')).MapTitleMenu }))
 
 export interface MapTitleBarProps {
   /** From `useTitleBar`. */
@@ -77,7 +78,7 @@ export function MapTitleBar(props: MapTitleBarProps) {
         {subtitle && <small className="map-name-sub">{subtitle}</small>}
         <ChevronDown className="ico" aria-hidden />
       </button>
-      {bar.menuOpen && <MapTitleMenu {...props} openSettings={openSettings} />}
+      <Suspense>{bar.menuOpen && <MapTitleMenu {...props} openSettings={openSettings} />}</Suspense>
       {status}
       <div className="map-head-end">
         <MapSearch {...props} compact={isPhone || (props.compactSearch ?? false)} covers={isPhone} />

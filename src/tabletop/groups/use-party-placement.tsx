@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useEffectEvent, useMemo, useState, useSyncExternalStore } from 'react'
+import { lazy, type ReactNode, useEffect, useEffectEvent, useMemo, useState, useSyncExternalStore } from 'react'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
 import type { MapToken } from '#model/records/world/map-token.ts'
@@ -6,7 +6,8 @@ import { randomId } from '#contract/cryptography.ts'
 import type { Placement } from '../tools/placement.ts'
 import type { SceneTools } from '../tools/scene-tools.ts'
 import { type PartyMember, partyMembers } from './party-members.ts'
-import { PlacePartyPanel } from './place-party-panel.tsx'
+
+const PlacePartyPanel = lazy(async () => ({ default: (await import('./place-party-panel.tsx')).PlacePartyPanel }))
 
 interface PartyPlacementInput {
   map: MapRecord

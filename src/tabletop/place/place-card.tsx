@@ -1,4 +1,5 @@
-import { Link2 } from 'lucide-react'
+import { ChevronsUpDown, Link2 } from 'lucide-react'
+import { clsx } from 'clsx'
 import { useState } from 'react'
 import { randomId } from '#contract/cryptography.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
@@ -8,6 +9,7 @@ import type { MapCamera } from '#model/records/world/map-point.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
 import { type RecordReference, recordReferenceKey, sameRecordReference } from '#model/records/world/record-reference.ts'
 import type { MapPlaceRecord } from '#model/rules/maps/map-record-entries.ts'
+import { recordAccessible } from '#model/rules/maps/record-access.ts'
 import { mapsForLocation } from '#model/rules/maps/place-maps.ts'
 import { pinSaveCommand, portraitPinKinds } from '#model/rules/maps/record-pin.ts'
 import { mapRecordLink, recordLocationId } from '#model/rules/maps/record-spots.ts'
@@ -19,6 +21,8 @@ import type { Seat } from '#storage/device/seat.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { IconButton } from '#ui/controls/icon-button.tsx'
 import { SidePanel } from '../frame/side-panel.tsx'
+import { MapServicePanel } from '../here/map-service-panel.tsx'
+import type { MapSlots } from '../map-slots.ts'
 import { placeStatus } from './place-status.ts'
 import './place.css'
 
@@ -33,27 +37,40 @@ interface PlaceCardProps {
   /** Shows one of several. */
   onShow: (record: MapPlaceRecord) => void
   onClose: () => void
+  slots: MapSlots
 }
 
-/** What somebody pressed on the map: what it is, how it stands with it, and the way to its own screen. */
+/** What somebody pressed on the map: what it is, how it stands with it, and what it offers the party there. */
 export function PlaceCard(props: PlaceCardProps) {
   const { records, onClose } = props
   const [only, ...others] = records
   const title = only && others.length === 0 ? only.label : `${records.length} places here`
   const reference = others.length === 0 ? only?.reference : undefined
   const { told, copy } = useCopyLink(props.map, reference)
+  const [expanded, setExpanded] = useState('')
+  const isExpanded = reference !== undefined && expanded === recordReferenceKey(reference)
   return (
     <SidePanel
       id="map-place"
       title={title}
       closeLabel="Close details"
       onClose={onClose}
-      className="map-place"
+      className={clsx('map-place', reference && 'map-place--one', isExpanded && 'is-expanded')}
       actions={
         reference && (
-          <IconButton label="Copy link to this place" title="Copy link to this place" onClick={copy}>
-            <Link2 className="ico" aria-hidden />
-          </IconButton>
+          <>
+            <IconButton label="Copy link to this place" title="Copy link to this place" onClick={copy}>
+              <Link2 className="ico" aria-hidden />
+            </IconButton>
+            <IconButton
+              className="map-place-grip"
+              label={isExpanded ? 'Collapse service' : 'Expand service'}
+              aria-expanded={isExpanded}
+              onClick={() => setExpanded(isExpanded ? '' : recordReferenceKey(reference))}
+            >
+              <ChevronsUpDown className="ico" aria-hidden />
+            </IconButton>
+          </>
         )
       }
     >
@@ -86,8 +103,32 @@ function OnePlace({ record, ...props }: PlaceCardProps & { record: MapPlaceRecor
       )}
       {description && <p className="say">{description}</p>}
       <PlaceLinks {...props} record={record} />
+      {reference && <Service {...props} reference={reference} />}
       {reference && seat.role === 'dm' && <PinActions map={map} reference={reference} />}
     </>
+  )
+}
+
+function Service({
+  reference,
+  table,
+  seat,
+  slots,
+  onClose,
+}: Pick<PlaceCardProps, 'table' | 'seat' | 'slots' | 'onClose'> & { reference: RecordReference }) {
+  const key = recordReferenceKey(reference)
+  // Whoever used it and may no longer is told so where it was open.
+  const [opened, setOpened] = useState('')
+  const isOpen = recordAccessible(table, reference, seat)
+  if (isOpen && opened !== key) setOpened(key)
+  if (isOpen || opened === key)
+    return <MapServicePanel key={key} {...{ reference, table, slots }} close={onClose} titled={false} />
+  return (
+    <p className="hint">
+      {reference.kind === 'property'
+        ? 'Private property.'
+        : "Viewing only. Using this needs the party to be here; the map doesn't grant remote access."}
+    </p>
   )
 }
 

@@ -1,6 +1,7 @@
 import { findById } from '#model/base/index-of-id.ts'
 import { joinNames } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { readServices } from '#model/records/places/services-state.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
 import { type RecordReference, sameRecordReference } from '#model/records/world/record-reference.ts'
 import { recordAccessible } from '#model/rules/maps/record-access.ts'
@@ -10,6 +11,8 @@ import { actorGroupIds } from '#model/rules/party/group-members.ts'
 import { isPartySplit } from '#model/rules/party/party-groups.ts'
 import { groupAtLocation } from '#model/rules/party/reach.ts'
 import { locationAnchor } from '#model/rules/places/location-anchor.ts'
+import { serviceProviderLabel } from '#model/rules/services/service-labels.ts'
+import { approvedOffers } from '#model/rules/services/service-offers.ts'
 import { settlementLabel, settlementProfileAt } from '#model/rules/settlements/settlement-profile.ts'
 import type { Seat } from '#storage/device/seat.ts'
 
@@ -26,6 +29,7 @@ export function placeStatus(table: CampaignTable, reference: RecordReference, se
     shop && (shop.closed ? 'Closed' : 'Open'),
     settlement && town + settlementLabel(settlement),
     kind !== 'location' && presentText(table, reference, seat),
+    shop && servicesText(table, shop.id),
     !recordAccessible(table, reference, seat) && 'Viewing only',
     isDm && pin?.visibility === 'dm' && 'DM only pin',
     // Its card is still open after its pin is gone.
@@ -42,4 +46,12 @@ function presentText(table: CampaignTable, reference: RecordReference, seat: Sea
   if (!isPartySplit(table)) return 'The party is here'
   const names = here.map((groupId) => groupBadge(table, groupId).name)
   return `${joinNames(names)} ${names.length === 1 ? 'is' : 'are'} here`
+}
+
+function servicesText({ journal }: CampaignTable, shopId: string): string | false {
+  const providers = readServices(journal.services).providers.filter(
+    (provider) => provider.shopId === shopId && approvedOffers(provider).length > 0,
+  )
+  const labels = providers.map((provider) => serviceProviderLabel(provider).replace(/^Workshop · /, ''))
+  return labels.length > 0 && `Services: ${labels.join(' · ')}`
 }

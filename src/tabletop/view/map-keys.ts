@@ -10,6 +10,7 @@ export interface MapKeyActions {
   toggleLayers: () => boolean
   toggleInitiative: () => boolean
   toggleQuests: () => boolean
+  toggleHere: () => boolean
   togglePinging: () => boolean
   arm: (tool: SetupTool) => boolean
   /** Takes up one of the DM's tools for fog, walls and lights. */
@@ -58,6 +59,7 @@ const mapKeys: readonly MapKey[] = [
   { key: 'l', run: ({ toggleLayers }) => toggleLayers() },
   { key: 'i', run: ({ toggleInitiative }) => toggleInitiative() },
   { key: 'q', run: ({ toggleQuests }) => toggleQuests() },
+  { key: 'e', run: ({ toggleHere }) => toggleHere() },
   { key: 'p', run: ({ togglePinging }) => togglePinging() },
   { key: 'z', ctrl: true, run: ({ stepFog }) => stepFog('undo') },
   { key: 'z', ctrl: true, shift: true, run: ({ stepFog }) => stepFog('redo') },

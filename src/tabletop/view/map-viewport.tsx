@@ -25,6 +25,7 @@ import { useMapToolLayout } from '../frame/tool-layout.ts'
 import { useTitleBar } from '../frame/use-title-bar.ts'
 import { MapAnnouncer } from '../pings/map-announcer.tsx'
 import { useMapPings } from '../pings/map-pings.ts'
+import { useHere } from '../here/use-here.ts'
 import { useQuestsOnMap } from '../quests/use-quests-on-map.ts'
 import { usePersonalSketches } from '../sketches/use-personal-sketches.tsx'
 import { MapFoot } from './map-foot.tsx'
@@ -90,7 +91,8 @@ export function MapViewport(props: MapViewportProps) {
   const travel = useTravel({ props, seat, camera, isPlaced, ratio, panels })
   const { planner } = travel
   const quests = useQuestsOnMap(map, seat, props.questId, () => panels.show('quests'))
-  const hands = { props, camera, tools, sketches, panels, partyPlacement, travel, pings, fight, quests }
+  const here = useHere(table, map, seat)
+  const hands = { props, camera, tools, sketches, panels, partyPlacement, travel, pings, fight, quests, here }
   const actions = useViewActions(hands)
   usePlanRequest(props, isDm, travel, actions, () => panels.show('journey'))
   useFollowMe({ mapId: map.id, seat, proposeJourney: () => !planner.isOpen && actions.startRoute() })
@@ -153,7 +155,14 @@ export function MapViewport(props: MapViewportProps) {
       play={
         <PlayRail
           tools={[
-            ...playTools({ ...hands, actions, openMenu: menus.openMenu, isArmed: setup?.tool !== undefined, isDm }),
+            ...playTools({
+              ...hands,
+              here: props.placeBar ? undefined : here,
+              actions,
+              openMenu: menus.openMenu,
+              isArmed: setup?.tool !== undefined,
+              isDm,
+            }),
             ...(setup ? [] : [inspectorTool({ ...hands, actions }, false)]),
           ]}
         />
@@ -239,7 +248,7 @@ export function MapViewport(props: MapViewportProps) {
       )}
       {!isPhone && strip}
       <MapAnnouncer map={map} table={table} pings={pings} />
-      <SidePanels {...{ ...hands, seat, actions, shown, setShown, squares, gridMode }} />
+      <SidePanels {...{ ...hands, seat, actions, placed: records, shown, setShown, squares, gridMode }} />
       {menus.element}
       <ToolNamesHint />
       <MapFoot {...{ ...hands, seat, actions, tokenActions, centre }} />

@@ -1,10 +1,24 @@
-import { Cone, Hand, Layers, Menu, MousePointer2, Pencil, Radio, Route, Ruler, ScrollText, Swords } from 'lucide-react'
+import {
+  Cone,
+  Hand,
+  Layers,
+  MapPinHouse,
+  Menu,
+  MousePointer2,
+  Pencil,
+  Radio,
+  Route,
+  Ruler,
+  ScrollText,
+  Swords,
+} from 'lucide-react'
 import { countOf } from '#model/base/text.ts'
 import type { ScreenPoint } from '../camera/camera.ts'
 import type { MapCameraControl } from '../camera/map-camera.ts'
 import type { RailTool } from '../frame/map-rail.tsx'
 import type { PersonalSketches } from '../sketches/use-personal-sketches.tsx'
 import type { QuestsOnMap } from '../quests/use-quests-on-map.ts'
+import type { Here } from '../here/use-here.ts'
 import type { SceneToolId, SceneTools } from '../tools/scene-tools.ts'
 import type { MapFight } from '../turns/use-map-fight.ts'
 import type { Panels } from './use-panels.ts'
@@ -24,6 +38,8 @@ interface PlayToolsInput {
   isDm: boolean
   fight: MapFight
   quests: QuestsOnMap | undefined
+  /** While a record is pinned to the map, it isn't there. */
+  here: Here | undefined
 }
 
 /** Everybody's tools, in their order. */
@@ -39,6 +55,7 @@ export function playTools({
   isDm,
   fight,
   quests,
+  here,
 }: PlayToolsInput): RailTool[] {
   const scene = (id: SceneToolId, key: string) => ({
     id,
@@ -115,6 +132,7 @@ export function playTools({
           },
         ]
       : []),
+    ...(here ? [hereTool(here, panels)] : []),
     {
       id: 'layers',
       group: 'View',
@@ -138,4 +156,21 @@ export function playTools({
       },
     },
   ]
+}
+
+function hereTool({ sheet }: Here, panels: Panels): RailTool {
+  const count = sheet.mode === 'here' ? sheet.rows.length : 0
+  return {
+    id: 'here',
+    group: 'Table',
+    label: sheet.mode === 'road' ? 'Here: on the road' : 'Here',
+    name: 'Here',
+    shortcut: 'E',
+    keys: 'E',
+    icon: MapPinHouse,
+    expanded: panels.open === 'here',
+    controls: 'map-here',
+    ...(count > 0 && { badge: count, badgeLabel: `${countOf(count, 'place')} to use here` }),
+    onClick: () => panels.toggle('here'),
+  }
 }

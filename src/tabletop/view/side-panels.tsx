@@ -1,5 +1,6 @@
 import { lazy, Suspense, useState } from 'react'
 import { Button } from '#ui/controls/button.tsx'
+import type { MapPlaceRecord } from '#model/rules/maps/map-record-entries.ts'
 import type { Seat } from '#storage/device/seat.ts'
 import type { MapCameraControl } from '../camera/map-camera.ts'
 import type { ShownKinds } from '../frame/layers-panel.tsx'
@@ -11,6 +12,7 @@ import type { GridMode } from '../grid-mode/use-grid-mode.tsx'
 import type { PartyPlacement } from '../groups/use-party-placement.tsx'
 import type { MapPings } from '../pings/map-pings.ts'
 import { PingColorField } from '../pings/ping-layer.tsx'
+import type { Here } from '../here/use-here.ts'
 import type { QuestsOnMap } from '../quests/use-quests-on-map.ts'
 import type { PersonalSketches } from '../sketches/use-personal-sketches.tsx'
 import type { SceneTools } from '../tools/scene-tools.ts'
@@ -21,6 +23,7 @@ import type { Travel } from './use-travel.ts'
 import type { ViewActions } from './use-view-actions.ts'
 import type { MapViewportProps } from './viewport-props.ts'
 
+const HereOnMap = lazy(async () => ({ default: (await import('../here/here-on-map.tsx')).HereOnMap }))
 const LayersPanel = lazy(async () => ({ default: (await import('../frame/layers-panel.tsx')).LayersPanel }))
 const MapInspector = lazy(async () => ({ default: (await import('../inspector/map-inspector.tsx')).MapInspector }))
 const PlaceCard = lazy(async () => ({ default: (await import('../place/place-card.tsx')).PlaceCard }))
@@ -28,7 +31,7 @@ const InitiativePanel = lazy(async () => ({ default: (await import('../turns/ini
 const QuestsPanel = lazy(async () => ({ default: (await import('../quests/quests-panel.tsx')).QuestsPanel }))
 const ViewSettings = lazy(async () => ({ default: (await import('./view-settings.tsx')).ViewSettings }))
 
-interface SidePanelsProps {
+export interface SidePanelsProps {
   props: MapViewportProps
   seat: Seat
   camera: MapCameraControl
@@ -40,6 +43,9 @@ interface SidePanelsProps {
   pings: MapPings
   fight: MapFight
   quests: QuestsOnMap | undefined
+  here: Here
+  /** All that stands on the map. */
+  placed: readonly MapPlaceRecord[]
   actions: ViewActions
   shown: ShownKinds
   setShown: (shown: ShownKinds) => void
@@ -131,6 +137,11 @@ export function SidePanels(all: SidePanelsProps) {
           <QuestsPanel {...{ quests, map, table, isDm }} onClose={close} />
         </Suspense>
       )}
+      {panels.open === 'here' && !props.placeBar && (
+        <Suspense>
+          <HereOnMap {...all} onClose={close} />
+        </Suspense>
+      )}
       {panels.open === 'initiative' && (
         <Suspense>
           <InitiativePanel isDm={isDm} fight={fight} openControls={() => panels.show('encounter')} onClose={close} />
@@ -166,7 +177,7 @@ export function SidePanels(all: SidePanelsProps) {
         </Suspense>
       )}
       {isDm && <EncounterPanels {...{ props, panels, camera, tools, partyPlacement }} onClose={close} />}
-      {partyPlacement.panel}
+      <Suspense>{partyPlacement.panel}</Suspense>
       {gridMode.dialog}
       {panels.records.length > 0 && !props.placeBar && (
         <Suspense>
@@ -177,12 +188,13 @@ export function SidePanels(all: SidePanelsProps) {
             table={table}
             seat={seat}
             selectMap={props.selectMap}
+            slots={props.slots}
             onShow={actions.showRecord}
             onClose={close}
           />
         </Suspense>
       )}
-      {props.placeBar}
+      <Suspense>{props.placeBar}</Suspense>
     </>
   )
 }

@@ -62,6 +62,7 @@ export function useMapKeys({
     toggleLayers: () => did(() => panels.toggle('layers')),
     toggleInitiative: () => (setup !== undefined || fight.isOn) && did(() => panels.toggle('initiative')),
     toggleQuests: () => quests !== undefined && did(() => panels.toggle('quests')),
+    toggleHere: () => !props.placeBar && did(() => panels.toggle('here')),
     togglePinging: () => !actions.isSilent && did(actions.togglePinging),
     arm: (tool) => setup !== undefined && did(() => actions.arm(tool)),
     reveal: (tool) => setup !== undefined && did(() => actions.selectTool(tool)),

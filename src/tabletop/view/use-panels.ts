@@ -13,6 +13,7 @@ export type MapPanel =
   | 'encounter'
   | 'initiative'
   | 'quests'
+  | 'here'
   | 'creatures'
   | 'characters'
 
@@ -50,7 +51,7 @@ export function usePanels(mapId: string) {
       if (next.at) countOpening()
     }
     const isLeft = next.open !== open && (open === 'quests' || (open === 'inspector' && isEdited.read()))
-    const hasDraft = open === 'encounter' || isLeft
+    const hasDraft = open === 'encounter' || records.length > 0 || isLeft
     if (hasDraft) runWithContextGuard(go)
     else go()
   }

@@ -12,18 +12,15 @@ import { partyMemberPoints, partyPoint } from '#model/rules/maps/party-on-map.ts
 import { defaultMapForPlace, parentMapOf } from '#model/rules/maps/place-maps.ts'
 import { accessibleMaps } from '#model/rules/maps/record-spots.ts'
 import { isPartySplit } from '#model/rules/party/party-groups.ts'
-import { MapSessionBar } from '#maps/map-session-bar.tsx'
 import { SyncStatusBanner } from '#shell/connection/sync-status-banner.tsx'
 import type { Seat } from '#storage/device/seat.ts'
 import { runWithContextGuard } from '#shell/drafts/context-guard.ts'
-import { PlacePinBar } from '../place/place-pin-bar.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import type { ViewScope } from '../camera/view-memory.ts'
 import { EmptyMapsWorkspace } from '../frame/empty-maps-workspace.tsx'
 import type { MapSlots } from '../map-slots.ts'
 import { MapViewport } from '../view/map-viewport.tsx'
 import type { TileMode } from './grid-panel.tsx'
-import { MapNavigation } from './map-navigation.tsx'
 import { type MapsAddress, recordToPin, withJourneyMap } from './maps-address.ts'
 import { usePlacing } from './use-placing.ts'
 import { PlayerDisplayButton } from '../display/player-display-button.tsx'
@@ -39,6 +36,9 @@ const PlayerViewPreview = lazy(async () => ({
 const RecordPlacementForm = lazy(async () => ({
   default: (await import('#maps/connections/record-placement-form.tsx')).RecordPlacementForm,
 }))
+const MapNavigation = lazy(async () => ({ default: (await import('./map-navigation.tsx')).MapNavigation }))
+const PlacePinBar = lazy(async () => ({ default: (await import('../place/place-pin-bar.tsx')).PlacePinBar }))
+const MapSessionBar = lazy(async () => ({ default: (await import('#maps/map-session-bar.tsx')).MapSessionBar }))
 const FollowSetting = lazy(async () => ({ default: (await import('../follow/follow-setting.tsx')).FollowSetting }))
 const SplitRuleForm = lazy(async () => ({ default: (await import('../zones/split-rule-form.tsx')).SplitRuleForm }))
 const SetupPanel = lazy(async () => ({ default: (await import('./setup-panel.tsx')).SetupPanel }))

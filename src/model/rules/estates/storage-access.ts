@@ -1,3 +1,4 @@
+import { findById } from '../../base/index-of-id.ts'
 import type { Actor } from '../../records/actor.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { PropertyOperationsState } from '../../records/estates/property-operations.ts'
@@ -17,10 +18,12 @@ export function canAccessPropertyStorage(
   actor: Seat,
 ): boolean {
   if (actor.role === 'dm') return true
-  const property = table.holdings.find((holding) => holding.id === propertyId)
+  // Most properties have no site: the long list of holdings is searched only for the others.
   const site = operations.sites.find((candidate) => candidate.propertyId === propertyId)
+  const property = site && findById(table.holdings, propertyId)
+  if (!property) return false
   const purses = table.purses.filter((purse) => actor.purseIds.includes(purse.id))
-  if (!property || !site || purses.length === 0) return false
+  if (purses.length === 0) return false
   if (purses.some((purse) => purse.id === property.purseId)) return true
   if (site.access === 'selected') return purses.some((purse) => site.accessPurseIds.includes(purse.id))
   if (site.access !== 'party-members') return false

@@ -62,7 +62,7 @@ export interface MapPlaceRecord {
 
 type Viewer = Pick<Actor, 'role' | 'purseIds'>
 
-const pinKinds: Readonly<Record<RecordReference['kind'], MapRecordKind>> = {
+export const pinKinds: Readonly<Record<RecordReference['kind'], MapRecordKind>> = {
   location: 'Location',
   shop: 'Shop',
   npc: 'NPC',

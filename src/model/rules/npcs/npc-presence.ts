@@ -1,3 +1,4 @@
+import { findById } from '../../base/index-of-id.ts'
 import type { Actor } from '../../records/actor.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Npc } from '../../records/npcs/npc.ts'
@@ -17,7 +18,7 @@ export function npcPresentForGroups(
   groupIds: readonly string[] = partyGroupIds(table),
 ): boolean {
   if (!isNpcVisible(npc, table)) return false
-  const purse = table.purses.find((candidate) => candidate.id === npc.id) ?? npc
+  const purse = findById(table.purses, npc.id) ?? npc
   const position = characterPlacement(table, purse)
   if (position.inParty) return groupIds.includes(activeGroupId(table, positionGroupId(position)))
   return groupIds.some((groupId) => groupIsWithin(table, groupId, position.locationId))

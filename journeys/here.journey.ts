@@ -1,0 +1,77 @@
+import { expect, inject, test } from 'vitest'
+import { mapRecordSchema } from '#model/records/world/map-record.ts'
+import { holding, purse, quest, shop, stockLine } from '#model/testing/campaign.ts'
+import { person, serviceTown } from '#model/testing/services.ts'
+import { createDmAccount } from './dm-account.ts'
+import { findBarriers } from './find-barriers.ts'
+import { joinRoom, readLink, startRoom } from './host-campaign.ts'
+import { openCampaign } from './open-campaign.ts'
+import { phone, ropeIn, travel } from './travel.ts'
+
+const town = mapRecordSchema.parse({
+  id: 'town',
+  name: 'Port',
+  image:
+    'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',
+  locationId: 'port',
+  visible: true,
+  anchors: [{ locationId: 'docks', x: 0.4, y: 0.4 }],
+  markers: [],
+})
+
+/** A shop, somebody to talk to, and a horse that is lost around the docks. */
+const found = serviceTown({
+  providers: [],
+  purses: [purse({ copper: 5000 }), purse({ id: 'ben', name: 'Ben' })],
+  people: [person('maro', { description: 'Keeps the harbour’s lamps.' })],
+  shops: [shop({ name: 'The Silver Gull', locationId: 'docks' })],
+  stock: [stockLine({ name: 'Hempen rope', copper: 100, quantity: 5 })],
+  holdings: [holding({ id: 'house', name: 'House of Ben', purseId: 'ben', kind: 'property', locationId: 'docks' })],
+  world: { maps: [town] },
+  journal: {
+    quests: {
+      quests: [
+        quest({
+          id: 'horse',
+          title: 'A lost horse',
+          audience: { kind: 'party' },
+          areas: [{ id: 'area', mapId: 'town', x: 0.7, y: 0.6, r: 0.1, label: 'Somewhere in here' }],
+        }),
+      ],
+    },
+  },
+})
+
+test('a player walks from Here into a shop, buys, talks to somebody and finds a lost horse, on the map', async () => {
+  const account = await createDmAccount(inject('site'), 'here@example.org')
+  const { page: dm } = await travel('/settings', { asDm: true, account })
+  await openCampaign(dm, found)
+  await dm.goto('/share')
+  await startRoom(dm)
+
+  const ana = await joinRoom(await readLink(dm), 'Ana', { viewport: phone, hasTouch: true, isMobile: true })
+  await ana.goto('/maps')
+  const press = (name: string | RegExp) => ana.getByRole('button', { name, exact: true }).tap()
+  await press('Here')
+  const here = ana.getByRole('dialog', { name: 'Here' })
+  await here.getByText('Party is in Docks').waitFor()
+  expect(await here.getByText('House of Ben').count()).toBe(0)
+  expect(await findBarriers(ana)).toEqual([])
+
+  await press('Shop: The Silver Gull')
+  const shopCard = ana.getByRole('dialog', { name: 'The Silver Gull' })
+  await ropeIn(shopCard).getByRole('button', { name: 'Buy' }).tap()
+  await ropeIn(shopCard).getByText('4 left').waitFor()
+  expect(await findBarriers(ana)).toEqual([])
+
+  await press('Here')
+  await press('Talk: Maro')
+  const maro = ana.getByRole('dialog', { name: 'Maro' })
+  await maro.getByRole('group', { name: 'Your replies' }).waitFor()
+  expect(await findBarriers(ana)).toEqual([])
+
+  await press('Quests')
+  await press(/^A lost horse/)
+  await ana.getByRole('button', { name: /^Quest area: A lost horse/ }).waitFor()
+  expect(new URL(ana.url()).pathname).toBe('/maps')
+})
