@@ -12,6 +12,8 @@ interface SidePanelProps {
   /** Closes it; the focus belongs to the map then. */
   onClose: () => void
   className?: string | undefined
+  /** Before the title. */
+  picture?: ReactNode
   /** Beside the way to close it. */
   actions?: ReactNode
   /** Stays in sight while the rest scrolls. */
@@ -30,6 +32,7 @@ export function SidePanel({
   closeLabel,
   onClose,
   className,
+  picture,
   actions,
   footer,
   asked,
@@ -60,6 +63,7 @@ export function SidePanel({
       onKeyDown={closeOnEscape(onClose)}
     >
       <header>
+        {picture}
         <h2 id={titleId} className="subheading">
           {title}
         </h2>

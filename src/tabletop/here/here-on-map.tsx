@@ -7,7 +7,8 @@ import { type RecordReference, sameRecordReference } from '#model/records/world/
 import { type MapPlaceRecord, pinKinds } from '#model/rules/maps/map-record-entries.ts'
 import { isOwnToken } from '#model/rules/maps/movement.ts'
 import { mapRecordName } from '#model/rules/maps/placed-records.ts'
-import { bestMapForRecord, mapRecordLink, recordSpots } from '#model/rules/maps/record-spots.ts'
+import { mapRecordLink, recordSpots } from '#model/rules/maps/record-spots.ts'
+import { nearestMap } from '#model/rules/maps/usual-map.ts'
 import { groupBadge } from '#model/rules/party/group-badge.ts'
 import { groupPlace, isPartySplit } from '#model/rules/party/party-groups.ts'
 import { nextOpenObjective } from '#model/rules/quests/quest-lists.ts'
@@ -46,7 +47,7 @@ export function HereOnMap({ props, seat, camera, panels, travel, actions, here, 
     }
     return panels.showRecords([record])
   }
-  const partyMap = mapOfGroup(table, maps, groupId)
+  const partyMap = mapOfGroup(table, maps, seat, groupId)
   const point = groupPins.find(({ id }) => id === groupId)?.point ?? (isSplit ? undefined : party)
   const isOnTheWay = travel.journey !== undefined && travel.journey.status !== 'planned'
   return (
@@ -84,11 +85,13 @@ export function HereOnMap({ props, seat, camera, panels, travel, actions, here, 
   )
 }
 
-/** The map on which a group travels, or the one that shows its place best. */
-function mapOfGroup(table: CampaignTable, maps: readonly MapRecord[], groupId: string | undefined) {
+/** The map on which a group travels, or the one of its place. */
+function mapOfGroup(table: CampaignTable, maps: readonly MapRecord[], seat: Seat, groupId: string | undefined) {
   const { locationId, position } = groupPlace(table, groupId)
   if (position) return findById(maps, position.mapId ?? '')
-  return locationId ? bestMapForRecord(table, { kind: 'location', id: locationId }, maps) : undefined
+  if (!locationId) return undefined
+  const ofPlace = nearestMap(readMarket(table.journal.market), maps, locationId)
+  return ofPlace ?? recordSpots(table, { kind: 'location', id: locationId }, seat, maps)[0]?.map
 }
 
 /** Where a player's own token waits. */

@@ -11,7 +11,7 @@ import { type RecordReference, recordReferenceKey, sameRecordReference } from '#
 import type { MapPlaceRecord } from '#model/rules/maps/map-record-entries.ts'
 import { recordAccessible } from '#model/rules/maps/record-access.ts'
 import { mapsForLocation } from '#model/rules/maps/place-maps.ts'
-import { pinSaveCommand, portraitPinKinds } from '#model/rules/maps/record-pin.ts'
+import { pinSaveCommand, portraitPinKinds, recordPortrait } from '#model/rules/maps/record-pin.ts'
 import { mapRecordLink, recordLocationId } from '#model/rules/maps/record-spots.ts'
 import { copyText } from '#platform/copy-text.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
@@ -20,9 +20,11 @@ import { WorldActionButton } from '#shell/world-action-form.tsx'
 import type { Seat } from '#storage/device/seat.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { IconButton } from '#ui/controls/icon-button.tsx'
+import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import { SidePanel } from '../frame/side-panel.tsx'
 import { MapServicePanel } from '../here/map-service-panel.tsx'
 import type { MapSlots } from '../map-slots.ts'
+import { recordEmblems } from '../view/record-icons.tsx'
 import { placeStatus } from './place-status.ts'
 import './place.css'
 
@@ -55,6 +57,7 @@ export function PlaceCard(props: PlaceCardProps) {
       title={title}
       closeLabel="Close details"
       onClose={onClose}
+      picture={only && <PlacePicture record={only} table={props.table} isOne={others.length === 0} />}
       className={clsx('map-place', reference && 'map-place--one', isExpanded && 'is-expanded')}
       actions={
         reference && (
@@ -79,6 +82,20 @@ export function PlaceCard(props: PlaceCardProps) {
       </p>
       {only && others.length === 0 ? <OnePlace {...props} record={only} /> : <Places {...props} />}
     </SidePanel>
+  )
+}
+
+/** The face of a single person, else what kind of place it is. */
+function PlacePicture({
+  record: { kind, reference },
+  table,
+  isOne,
+}: Pick<PlaceCardProps, 'table'> & { record: MapPlaceRecord; isOne: boolean }) {
+  const portrait = isOne && reference && recordPortrait(table, reference)
+  return portrait ? (
+    <img src={portrait} alt="" className="map-place-picture" />
+  ) : (
+    <FantasyIcon ui={recordEmblems[kind]} size={36} className="map-place-picture" />
   )
 }
 

@@ -38,7 +38,7 @@ export function groupRecordsByPoint(
   }))
 }
 
-const emblems: Record<MapRecordKind, NavigationIcon> = {
+export const recordEmblems: Record<MapRecordKind, NavigationIcon> = {
   Map: 'Entrance',
   Listing: 'scroll',
   Exchange: 'coins',
@@ -121,7 +121,7 @@ function RecordFace({
   }
   return (
     <span className="map-icon-thing">
-      <FantasyIcon ui={emblems[kind]} size={22} className="fantasy-icon--plain" />
+      <FantasyIcon ui={recordEmblems[kind]} size={22} className="fantasy-icon--plain" />
     </span>
   )
 }

@@ -1,7 +1,7 @@
 import { findById } from '../../base/index-of-id.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { locationChain } from '../../records/places/location-chain.ts'
-import { readMarket } from '../../records/places/market-state.ts'
+import { type MarketState, readMarket } from '../../records/places/market-state.ts'
 import type { MapRecord } from '../../records/world/map-record.ts'
 import { readWorld } from '../../records/world/world-state.ts'
 
@@ -9,12 +9,21 @@ import { readWorld } from '../../records/world/world-state.ts'
 export function usualMap({ journal }: CampaignTable, maps: readonly MapRecord[]): MapRecord | undefined {
   const { tabletop, partyPosition } = readWorld(journal.world)
   const market = readMarket(journal.market)
-  const around = locationChain(market, market.currentLocationId).toReversed()
   return (
     findById(maps, tabletop?.activeMapId ?? '') ??
     findById(maps, partyPosition?.mapId ?? '') ??
-    around.map(({ id }) => maps.find((map) => map.locationId === id)).find((map) => map !== undefined) ??
+    nearestMap(market, maps, market.currentLocationId) ??
     maps.find((map) => map.locationId === null) ??
     maps[0]
   )
+}
+
+/** The map of a place, or else of what is around it. */
+export function nearestMap(
+  market: MarketState,
+  maps: readonly MapRecord[],
+  locationId: string | null,
+): MapRecord | undefined {
+  const around = locationChain(market, locationId).toReversed()
+  return around.map(({ id }) => maps.find((map) => map.locationId === id)).find((map) => map !== undefined)
 }
