@@ -48,6 +48,7 @@ export function HereOnMap({ props, seat, camera, panels, travel, actions, here, 
     return panels.showRecords([record])
   }
   const partyMap = mapOfGroup(table, maps, seat, groupId)
+  const backToParty = partyMap && partyMap.id !== map.id ? () => props.selectMap(partyMap.id) : undefined
   const point = groupPins.find(({ id }) => id === groupId)?.point ?? (isSplit ? undefined : party)
   const isOnTheWay = travel.journey !== undefined && travel.journey.status !== 'planned'
   return (
@@ -62,8 +63,8 @@ export function HereOnMap({ props, seat, camera, panels, travel, actions, here, 
         if (found) actions.showRecord(found)
         else navigateTo(router, mapRecordLink(undefined, reference))
       }}
-      backToParty={partyMap && partyMap.id !== map.id ? () => props.selectMap(partyMap.id) : undefined}
-      showParty={point && (() => actions.lookAt(point))}
+      backToParty={backToParty}
+      showParty={point ? () => actions.lookAt(point) : backToParty}
       planJourney={sheet.mode === 'here' ? () => actions.startRoute() : undefined}
       showJourney={isOnTheWay ? () => panels.show('journey') : undefined}
       groupSwitch={
