@@ -10,6 +10,8 @@ import { mapRecordName } from '#model/rules/maps/placed-records.ts'
 import { mapRecordLink, recordSpots } from '#model/rules/maps/record-spots.ts'
 import { nearestMap } from '#model/rules/maps/usual-map.ts'
 import { groupBadge } from '#model/rules/party/group-badge.ts'
+import { isGroupTravelling } from '#model/rules/party/group-members.ts'
+import { groupPlaceLabel } from '#model/rules/party/group-summaries.ts'
 import { groupPlace, isPartySplit } from '#model/rules/party/party-groups.ts'
 import { nextOpenObjective } from '#model/rules/quests/quest-lists.ts'
 import { questsAtLocation } from '#model/rules/quests/quest-map.ts'
@@ -70,6 +72,7 @@ export function HereOnMap({ props, seat, camera, panels, travel, actions, here, 
       groupSwitch={
         isSplit && <WhosePlaceSwitch table={table} groups={groups} value={groupId ?? ''} onChange={here.chooseGroup} />
       }
+      atSea={groupId && isGroupTravelling(table, groupId) ? groupPlaceLabel(table, groupId) : undefined}
       partyName={isSplit ? groupBadge(table, groupId).name : undefined}
       quests={questsAtLocation(table, seat, groupId).map((quest) => ({
         id: quest.id,

@@ -28,6 +28,8 @@ export interface HerePanelProps {
   /** While the party is divided. */
   groupSwitch?: ReactNode
   partyName?: string | undefined
+  /** The ship at sea that everybody of the group is aboard, in words. */
+  atSea?: string | undefined
   quests: readonly { id: string; title: string; detail: string }[]
   openQuest: (questId: string) => void
   /** Where a player's token is. */
@@ -42,8 +44,8 @@ const hereGroups: readonly { id: PlaceServiceGroup; label: string; short: string
 
 /** What the party can use where it stands. */
 export function HerePanel(props: HerePanelProps) {
-  const { sheet, close, groupSwitch, tokenLine } = props
-  const [title, line] = headOf(sheet)
+  const { sheet, close, groupSwitch, tokenLine, atSea } = props
+  const [title, line] = headOf(sheet, atSea)
   return (
     <SidePanel id="map-here" title={title} closeLabel="Close Here" onClose={close} className="map-here">
       <p className="map-here-line hint">
@@ -55,7 +57,10 @@ export function HerePanel(props: HerePanelProps) {
       {sheet.mode === 'here' && <Here {...props} sheet={sheet} />}
       {sheet.mode === 'away' && <Away {...props} sheet={sheet} />}
       {sheet.mode === 'road' && <Road {...props} sheet={sheet} />}
-      {sheet.mode === 'nowhere' && (
+      {sheet.mode === 'nowhere' && atSea && (
+        <Nothing title="Nothing to use at sea">Shops, people and services come back when the ship is in port.</Nothing>
+      )}
+      {sheet.mode === 'nowhere' && !atSea && (
         <Nothing title="Nothing to use here yet">
           {props.dm
             ? "Set the party's location (Move party here) to list what can be used there."
@@ -66,10 +71,10 @@ export function HerePanel(props: HerePanelProps) {
   )
 }
 
-function headOf(sheet: PlaceServicesResult): [title: string, line: string] {
+function headOf(sheet: PlaceServicesResult, atSea = 'No party location'): [title: string, line: string] {
   if (sheet.mode === 'away') return [sheet.placeName, 'Viewing another place']
   if (sheet.mode === 'road') return ['Here', 'On the road']
-  return ['Here', sheet.mode === 'here' ? "Everything you can use at the party's location" : 'No party location']
+  return ['Here', sheet.mode === 'here' ? "Everything you can use at the party's location" : atSea]
 }
 
 type Sheet<Mode> = HerePanelProps & { sheet: Extract<PlaceServicesResult, { mode: Mode }> }

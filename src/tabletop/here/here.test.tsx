@@ -74,6 +74,12 @@ test('at another place, only the ways on the map work', async () => {
   expect(backToParty).toHaveBeenCalled()
 })
 
+test('a group at sea is told so, and not to ask for a place', () => {
+  render(<HerePanel {...props} sheet={{ mode: 'nowhere' }} atSea="At sea · Gull" />)
+  screen.getByText('At sea · Gull')
+  expect(screen.queryByText(/^Set the party's location/)).toBeNull()
+})
+
 test('a record that is gone says so, and can be closed', async () => {
   const close = vi.fn()
   render(<MapServicePanel reference={{ kind: 'shop', id: 'gone' }} table={campaign()} slots={{}} close={close} />)
