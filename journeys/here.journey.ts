@@ -19,6 +19,18 @@ const town = mapRecordSchema.parse({
   markers: [],
 })
 
+/** A map of another town, which shows the way to the docks. */
+const mill = mapRecordSchema.parse({
+  ...town,
+  id: 'mill',
+  name: 'Mill',
+  locationId: 'mill',
+  anchors: [],
+  connected: {
+    placements: [{ id: 'way', x: 0.1, y: 0.5, record: { kind: 'location', id: 'docks' }, visibility: 'party' }],
+  },
+})
+
 /** A shop, somebody to talk to, and a horse that is lost around the docks. */
 const found = serviceTown({
   providers: [],
@@ -27,7 +39,7 @@ const found = serviceTown({
   shops: [shop({ name: 'The Silver Gull', locationId: 'docks' })],
   stock: [stockLine({ name: 'Hempen rope', copper: 100, quantity: 5 })],
   holdings: [holding({ id: 'house', name: 'House of Ben', purseId: 'ben', kind: 'property', locationId: 'docks' })],
-  world: { maps: [town] },
+  world: { maps: [town, mill] },
   journal: {
     quests: {
       quests: [
@@ -74,4 +86,9 @@ test('a player walks from Here into a shop, buys, talks to somebody and finds a 
   await press(/^A lost horse/)
   await ana.getByRole('button', { name: /^Quest area: A lost horse/ }).waitFor()
   expect(new URL(ana.url()).pathname).toBe('/maps')
+
+  await ana.goto('/maps?map=mill')
+  await press('Here')
+  await press('Back to where the party is')
+  await ana.getByRole('button', { name: /^Quest area: A lost horse/ }).waitFor()
 })
