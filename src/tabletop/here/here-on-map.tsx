@@ -9,6 +9,7 @@ import { isOwnToken } from '#model/rules/maps/movement.ts'
 import { mapRecordName } from '#model/rules/maps/placed-records.ts'
 import { mapRecordLink, recordSpots } from '#model/rules/maps/record-spots.ts'
 import { nearestMap } from '#model/rules/maps/usual-map.ts'
+import { isAwayAtSea } from '#model/rules/here/place-services.ts'
 import { groupBadge } from '#model/rules/party/group-badge.ts'
 import { isGroupTravelling } from '#model/rules/party/group-members.ts'
 import { groupPlaceLabel } from '#model/rules/party/group-summaries.ts'
@@ -72,7 +73,7 @@ export function HereOnMap({ props, seat, camera, panels, travel, actions, here, 
       groupSwitch={
         isSplit && <WhosePlaceSwitch table={table} groups={groups} value={groupId ?? ''} onChange={here.chooseGroup} />
       }
-      atSea={groupId && isGroupTravelling(table, groupId) ? groupPlaceLabel(table, groupId) : undefined}
+      atSea={atSeaLabel(table, seat, groupId)}
       partyName={isSplit ? groupBadge(table, groupId).name : undefined}
       quests={questsAtLocation(table, seat, groupId).map((quest) => ({
         id: quest.id,
@@ -87,6 +88,11 @@ export function HereOnMap({ props, seat, camera, panels, travel, actions, here, 
       tokenLine={tokenLineOf(table, maps, seat)}
     />
   )
+}
+
+function atSeaLabel(table: CampaignTable, seat: Seat, groupId: string | undefined): string | undefined {
+  if (isAwayAtSea(table, seat)) return 'Aboard a ship, away from the party'
+  return groupId && isGroupTravelling(table, groupId) ? groupPlaceLabel(table, groupId) : undefined
 }
 
 /** The map on which a group travels, or the one of its place. */

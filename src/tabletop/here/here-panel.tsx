@@ -58,7 +58,7 @@ export function HerePanel(props: HerePanelProps) {
       {sheet.mode === 'away' && <Away {...props} sheet={sheet} />}
       {sheet.mode === 'road' && <Road {...props} sheet={sheet} />}
       {sheet.mode === 'nowhere' && atSea && (
-        <Nothing title="Nothing to use at sea">Shops, people and services come back when the ship is in port.</Nothing>
+        <Nothing title="Nothing to use aboard">Shops, people and services come back ashore, with the party.</Nothing>
       )}
       {sheet.mode === 'nowhere' && !atSea && (
         <Nothing title="Nothing to use here yet">

@@ -13,6 +13,7 @@ import { corner, wheat, wheatTerms } from '../../testing/fair.ts'
 import { Chance } from '../../testing/random/chance.ts'
 import { randomTown } from '../../testing/random/random-town.ts'
 import { person, serviceOffer, serviceProvider, serviceTown, townPlaces } from '../../testing/services.ts'
+import { atSea } from '../../testing/ship-at-sea.ts'
 import { playerView } from '../../view/player-view.ts'
 import { actorGroupIds } from '../party/group-members.ts'
 import { groupPlace } from '../party/party-groups.ts'
@@ -114,6 +115,15 @@ test('a player is shown exactly what the commands then allow', () => {
     ).toEqual(names)
   }
   expect([...seen]).toEqual(expect.arrayContaining(['here', 'road', 'nowhere', 'Trade port', 'Black market docks']))
+})
+
+test('whoever sails alone finds nothing of what the party has ashore', () => {
+  const sea = atSea()
+  const table = deepFreeze({ ...sea, shops: [shop({ locationId: 'docks' })], stock: [stockLine()] })
+  const buying = { id: 'try', kind: 'buy', stockId: 'lantern', purseId: 'ana', quantity: 1 }
+  expect(attempt(() => applyCommand(table, ana, buying))).toContain('aboard a ship away from the party')
+  expect(placeServices(playerView(table, ana), ana)).toEqual({ mode: 'nowhere' })
+  expect(placeServices(table, dm)).toMatchObject({ mode: 'here' })
 })
 
 const city: MapRecord = {

@@ -1,4 +1,4 @@
-import { must, refuse } from '../../base/refusal.ts'
+import { must } from '../../base/refusal.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { readFleet } from '../../records/fleet/fleet-state.ts'
 import { locationChain } from '../../records/places/location-chain.ts'
@@ -6,13 +6,18 @@ import { readMarket } from '../../records/places/market-state.ts'
 import { storedPlacement } from './character-placement.ts'
 import { groupLocationIds } from './party-groups.ts'
 
-/** Whoever is at sea, or in a port where nobody of the party is, can't trade where the party does. */
-export function assertNotAboardAway(table: CampaignTable, purseId: string): void {
-  if (!readFleet(table.journal.fleet).aboard.some((entry) => entry.purseId === purseId)) return
-  const { locationId } = storedPlacement(table, purseId) ?? refuse('Aboard character position is missing.')
+/** Whether somebody is at sea, or in a port where nobody of the party is. */
+export function isAboardAway(table: CampaignTable, purseId: string): boolean {
+  if (!readFleet(table.journal.fleet).aboard.some((entry) => entry.purseId === purseId)) return false
+  const locationId = storedPlacement(table, purseId)?.locationId ?? null
   const here = new Set(locationChain(readMarket(table.journal.market), locationId).map((location) => location.id))
+  return !groupLocationIds(table).some((groupLocation) => groupLocation !== null && here.has(groupLocation))
+}
+
+/** Whoever is away aboard can't trade where the party does. */
+export function assertNotAboardAway(table: CampaignTable, purseId: string): void {
   must(
-    groupLocationIds(table).some((groupLocation) => groupLocation !== null && here.has(groupLocation)),
+    !isAboardAway(table, purseId),
     "This character is aboard a ship away from the party market. Trade at the ship's port through reviewed manager orders or ask the DM to review the party location.",
   )
 }
