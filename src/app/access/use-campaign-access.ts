@@ -1,4 +1,12 @@
-import { startTransition, useCallback, useEffect, useReducer, useState, useSyncExternalStore } from 'react'
+import {
+  startTransition,
+  useCallback,
+  useEffect,
+  useLayoutEffect,
+  useReducer,
+  useState,
+  useSyncExternalStore,
+} from 'react'
 import { accountChangedEvent, clearAccountSessionCache } from '#rooms/account-service/account-request.ts'
 import { accountTokenKey } from '#rooms/account-service/account-markers.ts'
 import { subscribeWorkspaceEvents } from '#storage/device/workspace-events.ts'
@@ -59,7 +67,8 @@ export function useCampaignAccess(): CurrentAccess {
     }
   }, [])
 
-  useEffect(() => {
+  // Before anybody reads that it is checked again once they reconnect: later, the moment could be missed.
+  useLayoutEffect(() => {
     if (!unchecked) return undefined
     let last = Date.now()
     const onFocus = () => {
