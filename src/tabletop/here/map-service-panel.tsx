@@ -133,7 +133,7 @@ function DockService({ id, table, services: { Ship } }: ServiceProps) {
           <Ship holding={holding} />
         </FoldSection>
       ))}
-      <AppLink href="/features/ships" className="link">
+      <AppLink href="/features/properties#owned-properties" className="link">
         Open Ships & voyages <span className="arrow">→</span>
       </AppLink>
     </>

@@ -4,6 +4,7 @@ import { parseOrRefuse } from '#model/base/refusal.ts'
 import { readFleet } from '#model/records/fleet/fleet-state.ts'
 import { type ShipFacility, shipFacilitySchema } from '#model/records/fleet/ship-facility.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
+import { startingShipyard } from '#model/rules/estates/property-presets.ts'
 import { compareNames } from '#platform/compare-names.ts'
 import { locationOptions } from '#shell/location-options.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
@@ -133,13 +134,6 @@ function commercialShipyard(locationId: string): ShipFacility {
     locationId,
     public: true,
     accessPurseIds: [],
-    slots: 4,
-    maxLengthFeet: 200,
-    maxDimensions: 'DM-reviewed ship sizes',
-    dockCopper: 0,
-    dryCopper: 0,
-    yardCopper: 0,
-    repair: true,
-    upgrades: true,
+    ...startingShipyard,
   }
 }

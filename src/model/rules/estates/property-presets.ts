@@ -65,7 +65,8 @@ export function presetTemplate(presetKey: string): PropertyTemplate {
   }
 }
 
-const startingShipyard: PropertyTemplate['shipyard'] = {
+/** What a new shipyard offers until the DM says otherwise. */
+export const startingShipyard: NonNullable<PropertyTemplate['shipyard']> = {
   slots: 4,
   maxLengthFeet: 200,
   maxDimensions: 'DM-reviewed ship sizes',

@@ -1,4 +1,4 @@
-import { must } from '../../base/refusal.ts'
+import { must, refuse } from '../../base/refusal.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { readFleet } from '../../records/fleet/fleet-state.ts'
 import { locationChain } from '../../records/places/location-chain.ts'
@@ -16,8 +16,9 @@ export function isAboardAway(table: CampaignTable, purseId: string): boolean {
 
 /** Whoever is away aboard can't trade where the party does. */
 export function assertNotAboardAway(table: CampaignTable, purseId: string): void {
-  must(
-    !isAboardAway(table, purseId),
+  if (!isAboardAway(table, purseId)) return
+  must(storedPlacement(table, purseId), 'Aboard character position is missing.')
+  refuse(
     "This character is aboard a ship away from the party market. Trade at the ship's port through reviewed manager orders or ask the DM to review the party location.",
   )
 }
