@@ -1,5 +1,6 @@
 import { randomId } from '#contract/cryptography.ts'
-import { type Article, type ArticleDraft, type Book, findArticles, inBookOrder } from '../rules/book.ts'
+import type { ArticleDraft } from '#platform/reading/build-articles.ts'
+import { type Article, type Book, findArticles, inBookOrder } from '../rules/book.ts'
 import { campaignDatabaseName } from '../state/active-campaign.ts'
 import { openCampaignDb, withCampaignDb } from './campaign-db.ts'
 import { readRecord, readRecords } from './device-records.ts'

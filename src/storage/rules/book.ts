@@ -1,3 +1,5 @@
+import type { ArticleDraft } from '#platform/reading/build-articles.ts'
+
 /** A PDF that was read into this device's private library. */
 export interface Book {
   id: string
@@ -6,14 +8,6 @@ export interface Book {
   pageCount: number
   articleCount: number
   importedAt: number
-}
-
-/** What the reader cuts out of a book. */
-export interface ArticleDraft {
-  title: string
-  text: string
-  pageStart: number
-  pageEnd: number
 }
 
 export interface Article extends ArticleDraft {
