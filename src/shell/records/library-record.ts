@@ -44,6 +44,6 @@ export function searchLibraryRecords(records: readonly LibraryRecord[], query: s
   const terms = searchTerms(query)
   return records.filter((record) => {
     if (kind && record.kind !== kind) return false
-    return terms.length === 0 || terms.every((term) => searchedText(record).includes(term))
+    return terms.every((term) => searchedText(record).includes(term))
   })
 }

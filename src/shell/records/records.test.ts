@@ -17,11 +17,22 @@ const pack = resourcePack({
 
 const marker = (id: string, visibility: 'dm' | 'party') => ({ id, label: id, description: '', visibility, x: 0, y: 0 })
 const map = (id: string, visible: boolean, ...markers: ReturnType<typeof marker>[]) => ({
-  ...{ id, name: id, image: 'data:image/png;base64,AAAA', visible, anchors: [], markers },
+  id,
+  name: id,
+  image: 'data:image/png;base64,AAAA',
+  visible,
+  anchors: [],
+  markers,
   locationId: 'vale',
 })
 const npc = (id: string, name: string, visible: boolean) => ({
-  ...{ id, name, visible, description: '', locationId: 'vale', barterAllowed: true, controllerPurseId: null },
+  id,
+  name,
+  visible,
+  description: '',
+  locationId: 'vale',
+  barterAllowed: true,
+  controllerPurseId: null,
 })
 
 const table = campaign({
@@ -65,8 +76,14 @@ const table = campaign({
 })
 
 const rope: CatalogItem = {
-  ...{ id: 'rope', name: 'Rope', category: 'general', rarity: 'common', baseCopper: 100, notes: '' },
-  ...{ origin: 'hand', service: false },
+  id: 'rope',
+  name: 'Rope',
+  category: 'general',
+  rarity: 'common',
+  baseCopper: 100,
+  notes: '',
+  origin: 'hand',
+  service: false,
 }
 const lexicon = [{ id: 'belra', kind: 'person', name: 'Belra', bookId: '', notes: '' }]
 const player: Seat = { ...defaultSeat, role: 'player', purseIds: ['ana'], shopIds: ['shop', 'cellar', 'empty'] }
