@@ -33,11 +33,13 @@ const built = new Set([
   '/settings',
   '/account',
   '/library',
+  '/books',
+  '/favorites',
   ...builtFeatures.map((id) => `/features/${id}`),
 ])
 
 /** Links and menus offer only what is there. */
 export function hasScreen(href: string): boolean {
   const { pathname } = readAppUrl(href)
-  return built.has(pathname) || pathname.startsWith('/shop/')
+  return built.has(pathname) || /^\/(?:shop|book|read)\//.test(pathname)
 }
