@@ -46,7 +46,7 @@ function LibraryShelf() {
               {books.map(({ id, title, pageCount, articleCount }) => (
                 <li key={id}>
                   <AppLink href={`/book/${id}`} className="library-entry library-entry--book">
-                    <FantasyIcon ui="Books" size={36} className="fantasy-icon--plain" />
+                    <FantasyIcon ui="Book" size={36} className="fantasy-icon--plain" />
                     <strong>{title}</strong>
                     <small>
                       {pageCount} pages · {articleCount} entries
