@@ -24,12 +24,19 @@ import { FavoritesList, sourceText } from './favorites.tsx'
 
 /** The DM's books, or what they have on the words that are looked for. */
 export function BooksPage({ q }: { q: string }) {
-  const isDm = useSeat().role === 'dm'
+  if (useSeat().role !== 'dm') return <DmOnlyNotice />
+  return (
+    <AppShell>
+      <ShelfOrSearch address={q} />
+    </AppShell>
+  )
+}
+
+function ShelfOrSearch({ address }: { address: string }) {
   const typed = useStored(typedQuery(usePaneSide()))
   // Whoever types on doesn't wait for what the letters before would have found.
-  const query = useDeferredValue((typed ?? q).trim())
-  if (!isDm) return <DmOnlyNotice />
-  return <AppShell>{query.length < leastQuery ? <LibraryShelf /> : <FoundEntries query={query} />}</AppShell>
+  const query = useDeferredValue((typed ?? address).trim())
+  return query.length < leastQuery ? <LibraryShelf /> : <FoundEntries query={query} />
 }
 
 function LibraryShelf() {

@@ -1,15 +1,15 @@
 import { ChevronRight } from 'lucide-react'
+import { useMemo } from 'react'
+import { useLibraryTexts } from '#ledger/library/library-texts.ts'
 import { useLibrary } from '#ledger/library/use-library.ts'
 import { AppShell } from '#shell/frame/app-shell.tsx'
 import { FeatureHeader } from '#shell/frame/feature-header.tsx'
 import { AppLink } from '#shell/links/app-link.tsx'
-import { listFavoriteArticles } from '#storage/db/library.ts'
 import type { Article, Book } from '#storage/rules/book.ts'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import '../hub/library.css'
 import './books.css'
 import { pageRangeText } from './page-range-text.ts'
-import { useAnswer } from './use-answer.ts'
 
 export function FavoritesPage() {
   return (
@@ -27,9 +27,17 @@ export function FavoritesPage() {
 /** The entries that were saved while reading. */
 export function FavoritesList() {
   const books = useLibrary()
-  const favorites = useAnswer(undefined, listFavoriteArticles)
-  if (favorites === undefined) return <p role="status">Opening saved entries…</p>
-  if (!favorites?.length)
+  const texts = useLibraryTexts()
+  const favorites = useMemo(
+    () =>
+      texts
+        ?.map(({ article }) => article)
+        .filter(({ favorite }) => favorite)
+        .toSorted((a, b) => a.title.localeCompare(b.title)),
+    [texts],
+  )
+  if (!favorites) return <p role="status">Opening saved entries…</p>
+  if (favorites.length === 0)
     return <p className="hint">Save an entry while you are reading it. It stays on this device.</p>
   return (
     <ul className="library-ruled">

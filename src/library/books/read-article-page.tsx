@@ -1,15 +1,15 @@
 import { clsx } from 'clsx'
 import { Send, Star } from 'lucide-react'
 import { useState } from 'react'
+import { saveFavorite } from '#ledger/library/library-texts.ts'
 import { useLibrary } from '#ledger/library/use-library.ts'
 import { reportFailure, runEdit } from '#ledger/run.ts'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
-import { must } from '#model/base/refusal.ts'
 import { usePreferences } from '#platform/preferences/preferences-provider.tsx'
 import { AppShell } from '#shell/frame/app-shell.tsx'
 import { FeatureHeader } from '#shell/frame/feature-header.tsx'
 import { AppLink } from '#shell/links/app-link.tsx'
-import { type ArticleLink, articleNeighbours, getArticle, setArticleFavorite } from '#storage/db/library.ts'
+import { type ArticleLink, articleNeighbours, getArticle } from '#storage/db/library.ts'
 import { toggleHandout } from '#storage/ops/handout-edits.ts'
 import type { Article } from '#storage/rules/book.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -69,8 +69,7 @@ function SaveSwitch({ article: { id, favorite } }: { article: Article }) {
   const [isSaved, setSaved] = useState(favorite)
   const save = async () => {
     setSaved(!isSaved)
-    const write = async () => must(await setArticleFavorite(id, !isSaved), 'That entry is gone.')
-    if (!(await reportFailure(write))) setSaved(isSaved)
+    if (!(await reportFailure(() => saveFavorite(id, !isSaved)))) setSaved(isSaved)
   }
   return (
     <Button variant="ghost" aria-pressed={isSaved} onClick={() => void save()}>
