@@ -68,7 +68,7 @@ export function isHeadingLine(text: string, size: number, bodySize: number): boo
 /** Titles are often set in letters of their own, which the text layer gives as a jumble of small and large ones. */
 export function headingCase(text: string): string {
   const capitalised = (of: string) =>
-    of.replace(/(?<![\p{L}\p{N}_]|\p{L}['’])[a-z]/gu, (letter) => letter.toUpperCase())
+    of.replace(/(?<![\p{L}\p{N}_]|\p{L}['’])\p{Ll}/gu, (letter) => letter.toUpperCase())
   const even = /[a-z][A-Z]|[A-Z]{2}[a-z]/.test(text) ? capitalised(text.toLowerCase()) : text
   const [letters, capitals] = [/[a-z]/gi, /[A-Z]/g].map((kind) => even.match(kind)?.length ?? 0)
   if (Number(letters) > 3 && Number(capitals) <= 1) return capitalised(even.toLowerCase())
