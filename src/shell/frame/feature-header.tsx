@@ -17,7 +17,7 @@ interface FeatureHeaderProps {
   eyebrow?: ReactNode
   /** Stands before the title: what one thing looks like. */
   picture?: ReactNode
-  title: string
+  title: ReactNode
   subtitle?: ReactNode
   /** The actions that stay in sight. */
   primary?: ReactNode
