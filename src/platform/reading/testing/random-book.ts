@@ -5,7 +5,7 @@ const [pageWidth, pageHeight] = [612, 792]
 const [top, bottom, side] = [720, 60, 54]
 
 /** A book whose every word is another one, with all of them in the order in which they are read. */
-export async function randomBook(seed: number) {
+export async function randomBook(seed: number, leastPages = 3) {
   const chance = new Chance(seed * 1_000_003)
   const document = await PDFDocument.create()
   const font = await document.embedFont(StandardFonts.TimesRoman)
@@ -124,7 +124,7 @@ export async function randomBook(seed: number) {
   }
 
   // With fewer pages, nobody could tell a header from text.
-  for (let sections = 4 + chance.below(12); sections > 0 || number < 3; sections -= 1) {
+  for (let sections = 4 + chance.below(12); sections > 0 || number < leastPages; sections -= 1) {
     heading()
     const paragraphs = 1 + chance.below(5)
     for (let index = 0; index < paragraphs; index += 1) paragraph(index === 0 && chance.below(3) === 0)
