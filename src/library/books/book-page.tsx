@@ -2,8 +2,9 @@ import { useRouter } from '@tanstack/react-router'
 import { ChevronRight } from 'lucide-react'
 import { useMemo, useState } from 'react'
 import { toast } from 'sonner'
-import { removeLibraryBook, renameLibraryBook } from '#ledger/library/use-library.ts'
+import { removeLibraryBook, renameLibraryBook, useLibrary } from '#ledger/library/use-library.ts'
 import { reportFailure } from '#ledger/run.ts'
+import { useFormDraft } from '#ledger/use-form-draft.ts'
 import { AppShell } from '#shell/frame/app-shell.tsx'
 import { FeatureHeader } from '#shell/frame/feature-header.tsx'
 import { AppLink } from '#shell/links/app-link.tsx'
@@ -59,28 +60,37 @@ export function BackToLibrary() {
 }
 
 function OpenBook({ book, articles }: { book: Book; articles: readonly Article[] }) {
+  const title = useLibrary()?.find(({ id }) => id === book.id)?.title ?? book.title
   const [filter, setFilter] = useState('')
   const searched = useMemo(() => articles.map(searchedArticle), [articles])
   const words = filter.trim().toLowerCase()
   const shown = useMemo(
     () =>
-      searched.filter(({ title, text }) => title.includes(words) || text.includes(words)).map(({ article }) => article),
+      searched
+        .filter((entry) => entry.title.includes(words) || entry.text.includes(words))
+        .map(({ article }) => article),
     [searched, words],
   )
   return (
     <>
       <FeatureHeader
-        title={<BookTitle book={book} />}
-        subtitle={`${book.pageCount} pages · ${articles.length} entries`}
-        primary={<RemoveBook id={book.id} />}
+        className="book-head"
+        title={title}
+        subtitle={
+          <>
+            <BookTitle id={book.id} title={title} />
+            {book.pageCount} pages · {articles.length} entries
+          </>
+        }
       />
       <div className="content">
         <div className="shelf">
-          <p>
-            <AppLink href={`/market?book=${book.id}`} className="link">
+          <div className="flex flex-wrap items-center justify-between gap-x-4">
+            <AppLink href={`/market?book=${book.id}`} className="link min-h-11">
               Stock a shop from this PDF <span className="arrow">→</span>
             </AppLink>
-          </p>
+            <RemoveBook id={book.id} />
+          </div>
           <SearchField
             label="Filter entries"
             placeholder="Filter this PDF"
@@ -103,35 +113,30 @@ function OpenBook({ book, articles }: { book: Book; articles: readonly Article[]
   )
 }
 
-function BookTitle({ book: { id, title } }: { book: Book }) {
-  const [saved, setSaved] = useState(title)
-  const [text, setText] = useState(title)
+/** The title, written where it stands. */
+function BookTitle({ id, title }: { id: string; title: string }) {
+  const draft = useFormDraft(title)
   const save = async () => {
-    const next = text.trim()
-    setText(next || saved)
-    if (!next || next === saved) return
-    setSaved(next)
-    if (await reportFailure(() => renameLibraryBook(id, next))) return
-    setSaved(saved)
-    setText(saved)
+    const next = draft.value.trim()
+    draft.set(next || title)
+    if (!next || next === title) return
+    if (await reportFailure(() => renameLibraryBook(id, next))) draft.settle()
+    else draft.set(title)
   }
   return (
-    <>
-      <span className="read-aloud">{saved}</span>
-      <TextArea
-        aria-label="Book title"
-        className="book-title"
-        rows={1}
-        value={text}
-        onChange={({ currentTarget }) => setText(currentTarget.value.replaceAll('\n', ' '))}
-        onKeyDown={(event) => {
-          if (event.key !== 'Enter') return
-          event.preventDefault()
-          event.currentTarget.blur()
-        }}
-        onBlur={() => void save()}
-      />
-    </>
+    <TextArea
+      aria-label="Book title"
+      className="title book-title"
+      rows={1}
+      value={draft.value}
+      onChange={({ currentTarget }) => draft.set(currentTarget.value.replaceAll('\n', ' '))}
+      onKeyDown={(event) => {
+        if (event.key !== 'Enter') return
+        event.preventDefault()
+        event.currentTarget.blur()
+      }}
+      onBlur={() => void save()}
+    />
   )
 }
 
@@ -149,7 +154,7 @@ function RemoveBook({ id }: { id: string }) {
       body="The entries made from it are deleted from this device. The original file on your computer is not deleted."
       alwaysAsks
       onRemove={() => void remove()}
-      className="btn"
+      className="min-h-11"
     />
   )
 }

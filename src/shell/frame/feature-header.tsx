@@ -17,7 +17,7 @@ interface FeatureHeaderProps {
   eyebrow?: ReactNode
   /** Stands before the title: what one thing looks like. */
   picture?: ReactNode
-  title: ReactNode
+  title: string
   subtitle?: ReactNode
   /** The actions that stay in sight. */
   primary?: ReactNode
