@@ -1,7 +1,6 @@
-import { useState } from 'react'
+import { type ReactNode, useState } from 'react'
 import { usePreferences } from '#platform/preferences/preferences-provider.tsx'
 import { ConfirmDialog } from '../dialogs/confirm-dialog.tsx'
-import { clsx } from 'clsx'
 
 interface RemoveButtonProps {
   label: string
@@ -11,20 +10,24 @@ interface RemoveButtonProps {
   /** Something of worth goes too: everybody is asked. */
   alwaysAsks?: boolean
   onRemove: () => void
+  /** Stands on the button in place of its label, which is read aloud then. */
+  children?: ReactNode
   className?: string
 }
 
-export function RemoveButton({ label, title, body, alwaysAsks = false, onRemove, className }: RemoveButtonProps) {
+export function RemoveButton(props: RemoveButtonProps) {
+  const { label, title, body, alwaysAsks = false, onRemove, children, className = 'text-button text-alarm' } = props
   const { confirmRemoves } = usePreferences().prefs
   const [isAsking, setAsking] = useState(false)
   return (
     <>
       <button
         type="button"
-        className={clsx('text-button text-alarm', className)}
+        aria-label={label}
+        className={className}
         onClick={() => (confirmRemoves || alwaysAsks ? setAsking(true) : onRemove())}
       >
-        {label}
+        {children ?? label}
       </button>
       <ConfirmDialog
         open={isAsking}
