@@ -32,6 +32,7 @@ const built = new Set([
   '/share',
   '/settings',
   '/account',
+  '/catalog',
   ...builtFeatures.map((id) => `/features/${id}`),
 ])
 

@@ -32,14 +32,16 @@ export function SavedNamesPane() {
           Saved names
         </h2>
         <NewNameForm />
-        <Select
-          aria-label="Filter names"
-          value={filter}
-          onChange={({ currentTarget }) => setFilter(currentTarget.value)}
-        >
-          <option value="all">All kinds</option>
-          <Options of={nameKindOptions} />
-        </Select>
+        <div className="name-filter">
+          <Select
+            aria-label="Filter names"
+            value={filter}
+            onChange={({ currentTarget }) => setFilter(currentTarget.value)}
+          >
+            <option value="all">All kinds</option>
+            <Options of={nameKindOptions} />
+          </Select>
+        </div>
         {shown.length === 0 && (
           <p className="hint py-4">No names yet. Use the dice button, or import them from a PDF.</p>
         )}
