@@ -1,9 +1,10 @@
 import { randomId } from '#contract/cryptography.ts'
 import { type Article, type ArticleDraft, type Book, findArticles, inBookOrder } from '../rules/book.ts'
-import { openCampaignDb } from './campaign-db.ts'
+import { campaignDatabaseName } from '../state/active-campaign.ts'
+import { openCampaignDb, withCampaignDb } from './campaign-db.ts'
 import { readRecord, readRecords } from './device-records.ts'
 import { idbRequest } from './idb.ts'
-import { writeTransaction } from './write-transaction.ts'
+import { writeInto, writeTransaction } from './write-transaction.ts'
 
 /** The device's private library of PDF books. */
 
@@ -47,17 +48,19 @@ export async function searchArticles(query: string): Promise<Article[]> {
   return query.trim().length < 2 ? [] : findArticles(await readRecords('articles'), query)
 }
 
-export function saveBook(book: Omit<Book, 'articleCount'>, drafts: readonly ArticleDraft[]): Promise<void> {
-  return writeTransaction(
-    ['books', 'articles'],
-    (transaction) => {
-      transaction.objectStore('books').put({ ...book, articleCount: drafts.length })
-      const articles = transaction.objectStore('articles')
-      for (const draft of drafts)
-        articles.put({ ...draft, id: randomId(), bookId: book.id, favorite: false } satisfies Article)
-    },
-    'Could not save this PDF.',
-  )
+/** Keeps a book in the campaign whose database is named. */
+export function saveBook(
+  book: Omit<Book, 'articleCount'>,
+  drafts: readonly ArticleDraft[],
+  campaign = campaignDatabaseName(),
+): Promise<void> {
+  const write = (transaction: IDBTransaction) => {
+    transaction.objectStore('books').put({ ...book, articleCount: drafts.length })
+    const articles = transaction.objectStore('articles')
+    for (const draft of drafts)
+      articles.put({ ...draft, id: randomId(), bookId: book.id, favorite: false } satisfies Article)
+  }
+  return withCampaignDb(campaign, (db) => writeInto(db, ['books', 'articles'], write, 'Could not save this PDF.'))
 }
 
 export function renameBook(id: string, title: string): Promise<void> {
