@@ -1,5 +1,5 @@
 import { useNavigate } from '@tanstack/react-router'
-import { type ComponentType, lazy, Suspense, useRef } from 'react'
+import { type ComponentType, lazy, Suspense, useEffect, useRef } from 'react'
 import { reportFailure } from '#ledger/run.ts'
 import { useLedgerActions, useLedgerState, useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
@@ -27,6 +27,10 @@ const ShopListsPanel = lazy(async () => ({
   default: (await import('./shop-lists/shop-lists-panel.tsx')).ShopListsPanel,
 }))
 
+const BookPriceImport = lazy(async () => ({
+  default: (await import('./book-prices/book-price-import.tsx')).BookPriceImport,
+}))
+
 /** What other parts of the application put onto the page; `src/app/` hands it in, so that the market knows none of them. */
 export interface MarketSlots {
   /** Follow the shops: other ways to trade. */
@@ -50,8 +54,14 @@ const links = [
   { label: 'Session Time', href: '/features/time', dm: true },
 ]
 
+interface MarketScreenProps {
+  slots: MarketSlots
+  /** The book of the library that shall fill a shop, if any. */
+  bookId: string
+}
+
 /** The shops within reach, and what moves their prices. */
-export function MarketScreen({ slots }: { slots: MarketSlots }) {
+export function MarketScreen({ slots, bookId }: MarketScreenProps) {
   const isDm = useSeat().role === 'dm'
   const composer = useRef<FoldHandle>(null)
   const { ready, fault } = useLedgerState()
@@ -132,6 +142,7 @@ export function MarketScreen({ slots }: { slots: MarketSlots }) {
             </aside>
             <div>
               <Slot parts={slots.records} />
+              {isDm && <BookPrices bookId={bookId} />}
             </div>
           </div>
         )}
@@ -149,6 +160,24 @@ function Slot({ parts = [] }: { parts?: readonly ComponentType[] | undefined }) 
     </Suspense>
   )
 }
+
+function BookPrices({ bookId }: { bookId: string }) {
+  const section = useRef<FoldHandle>(null)
+  // A book's own page leads here, past everything else.
+  useEffect(() => {
+    if (bookId) section.current?.show()
+  }, [bookId])
+  return (
+    <FoldSection ref={section} title="Prices from a book" hint={bookPricesHint}>
+      <p className="small hint mb-4">{bookPricesHint}</p>
+      <Suspense fallback={<p role="status">Loading…</p>}>
+        <BookPriceImport key={bookId} bookId={bookId} />
+      </Suspense>
+    </FoldSection>
+  )
+}
+
+const bookPricesHint = 'Printed prices that look like items. You choose what to add to the shop.'
 
 /**
  * Begins a shop where the party is, with this device's usual terms. It stays closed while the DM names and stocks it:

@@ -7,6 +7,7 @@ import { AppShell } from '#shell/frame/app-shell.tsx'
 import { FeatureHeader } from '#shell/frame/feature-header.tsx'
 import { usePaneSide } from '#shell/panes/pane-side.ts'
 import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
+import { BookNamesPane } from './book-names-pane.tsx'
 import { CatalogGoodsPane } from './catalog-goods-pane.tsx'
 import { NameGenerator } from './name-generator.tsx'
 import { SavedNamesPane } from './saved-names-pane.tsx'
@@ -25,6 +26,7 @@ interface Section {
 const sections: readonly Section[] = [
   { value: 'goods', label: 'Items', dm: CatalogGoodsPane },
   { value: 'names', label: 'Names', dm: SavedNamesPane, player: NameGenerator },
+  { value: 'book', label: 'Book', dm: BookNamesPane },
 ]
 
 /** The DM's own goods and names, and what players may look up. */

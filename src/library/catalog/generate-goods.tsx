@@ -36,10 +36,7 @@ export function GenerateGoods() {
       <div className="generate-goods">
         <p className="small hint">Generated items with list prices. No PDF required.</p>
         <FormField label="Generated category">
-          <Select
-            value={category}
-            onChange={({ currentTarget }) => setCategory(currentTarget.value as MarketCategory)}
-          >
+          <Select value={category} onChange={({ currentTarget }) => setCategory(currentTarget.value as MarketCategory)}>
             <Options of={shopCategoryOptions} />
           </Select>
         </FormField>

@@ -79,7 +79,10 @@ export function NewGoodForm() {
         </Select>
       </FormField>
       <FormField label="Rarity">
-        <Select value={rarity} onChange={({ currentTarget }) => setRarity(currentTarget.value as CatalogItem['rarity'])}>
+        <Select
+          value={rarity}
+          onChange={({ currentTarget }) => setRarity(currentTarget.value as CatalogItem['rarity'])}
+        >
           <Options of={rarityOptions} />
         </Select>
       </FormField>
