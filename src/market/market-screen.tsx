@@ -1,5 +1,5 @@
 import { useNavigate } from '@tanstack/react-router'
-import { type ComponentType, lazy, Suspense, useEffect, useRef } from 'react'
+import { type ComponentType, lazy, Suspense, useRef } from 'react'
 import { reportFailure } from '#ledger/run.ts'
 import { useLedgerActions, useLedgerState, useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
@@ -12,6 +12,7 @@ import { AppLink } from '#shell/links/app-link.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { type FoldHandle, FoldSection } from '#ui/controls/fold-section.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { BookPricesSection } from './book-prices/book-prices-section.tsx'
 import { ActiveMarketEvents } from './events/active-market-events.tsx'
 import { BlackMarketPanel } from './events/black-market-panel.tsx'
 import { MarketConditions } from './market-conditions.tsx'
@@ -25,10 +26,6 @@ const CreateShopPanel = lazy(async () => ({
 
 const ShopListsPanel = lazy(async () => ({
   default: (await import('./shop-lists/shop-lists-panel.tsx')).ShopListsPanel,
-}))
-
-const BookPriceImport = lazy(async () => ({
-  default: (await import('./book-prices/book-price-import.tsx')).BookPriceImport,
 }))
 
 /** What other parts of the application put onto the page; `src/app/` hands it in, so that the market knows none of them. */
@@ -142,7 +139,7 @@ export function MarketScreen({ slots, bookId }: MarketScreenProps) {
             </aside>
             <div>
               <Slot parts={slots.records} />
-              {isDm && <BookPrices bookId={bookId} />}
+              {isDm && <BookPricesSection bookId={bookId} />}
             </div>
           </div>
         )}
@@ -160,24 +157,6 @@ function Slot({ parts = [] }: { parts?: readonly ComponentType[] | undefined }) 
     </Suspense>
   )
 }
-
-function BookPrices({ bookId }: { bookId: string }) {
-  const section = useRef<FoldHandle>(null)
-  // A book's own page leads here, past everything else.
-  useEffect(() => {
-    if (bookId) section.current?.show()
-  }, [bookId])
-  return (
-    <FoldSection ref={section} title="Prices from a book" hint={bookPricesHint}>
-      <p className="small hint mb-4">{bookPricesHint}</p>
-      <Suspense fallback={<p role="status">Loading…</p>}>
-        <BookPriceImport key={bookId} bookId={bookId} />
-      </Suspense>
-    </FoldSection>
-  )
-}
-
-const bookPricesHint = 'Printed prices that look like items. You choose what to add to the shop.'
 
 /**
  * Begins a shop where the party is, with this device's usual terms. It stays closed while the DM names and stocks it:

@@ -11,6 +11,7 @@ import { Options } from '#market/places/options.tsx'
 import { findById } from '#model/base/index-of-id.ts'
 import { confirmDiscard } from '#platform/dialogs.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
+import { FootBar } from '#shell/frame/foot-bar.tsx'
 import { listBookArticles } from '#storage/db/library.ts'
 import { extractBookNames } from '#storage/rules/book-reading/extract-book-names.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -172,14 +173,16 @@ interface DetectedListProps {
 
 function DetectedList({ title, empty, children, save }: DetectedListProps) {
   return (
-    <section className="grid gap-3">
-      <h2 className="heading">{title}</h2>
+    <section>
+      <h2 className="heading mb-3">{title}</h2>
       {empty ? (
         <p className="hint">{empty}</p>
       ) : (
         <>
           {children}
-          <div>{save}</div>
+          <FootBar label={title} className="justify-items-end">
+            {save}
+          </FootBar>
         </>
       )}
     </section>

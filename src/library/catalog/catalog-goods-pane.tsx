@@ -85,6 +85,9 @@ function Goods({ catalog }: { catalog: readonly CatalogItem[] }) {
   )
 }
 
+/** A line may end between the parts of a text, not within "≈ $5 modern". */
+const unbroken = (text: string) => text.replaceAll(' ', '\u00a0')
+
 const origins: Partial<Record<CatalogItem['origin'], string>> = { pdf: 'from a book', open5e: 'Open5e' }
 
 function Good({ item, onHand }: { item: CatalogItem; onHand: (id: string) => void }) {
@@ -98,7 +101,12 @@ function Good({ item, onHand }: { item: CatalogItem; onHand: (id: string) => voi
       <FantasyIcon entry={item} size={40} />
       <div className="min-w-0">
         <p className="font-semibold">{name}</p>
-        <p className="small hint">{about.filter(Boolean).join(' · ')}</p>
+        <p className="small hint">
+          {about
+            .filter((part) => part !== undefined)
+            .map(unbroken)
+            .join(' · ')}
+        </p>
       </div>
       <SavedTick saved={saved} />
       <InlineEditField

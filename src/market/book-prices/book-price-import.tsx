@@ -6,10 +6,10 @@ import { useLedgerActions, useLedgerValue } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { confirmDiscard } from '#platform/dialogs.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
+import { FootBar } from '#shell/frame/foot-bar.tsx'
 import { listBookArticles } from '#storage/db/library.ts'
 import { printedStockLine } from '#storage/rules/printed-price.ts'
 import { Button } from '#ui/controls/button.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
 import { SearchSelect } from '#ui/controls/search-select.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
@@ -76,10 +76,10 @@ export function BookPriceImport({ bookId: firstBookId }: { bookId: string }) {
         </Button>
       </div>
       {rows.length > 0 && (
-        <>
+        <div>
           <PriceFindList label="Prices from a book" finds={rows} words={words} onChange={change} />
           <StockShop finds={rows} bookTitle={book?.title} onDone={settle} />
-        </>
+        </div>
       )}
     </div>
   )
@@ -117,26 +117,32 @@ function StockShop({ finds, bookTitle, onDone }: StockShopProps) {
     return setBusy(false)
   }
   return (
-    <div className="price-finds-shop">
-      <FormField label="Shop for the chosen prices">
-        <Select value={shopId} onChange={({ currentTarget }) => setChosenShop(currentTarget.value)}>
-          <option value={newShop}>New shop</option>
-          {shops.map((shop) => (
-            <option key={shop.id} value={shop.id}>
-              {shop.name}
-            </option>
-          ))}
-        </Select>
-      </FormField>
+    <FootBar label="Shop for the chosen prices" className="price-finds-shop">
+      <Select
+        aria-label="Shop for the chosen prices"
+        value={shopId}
+        onChange={({ currentTarget }) => setChosenShop(currentTarget.value)}
+      >
+        <option value={newShop}>New shop</option>
+        {shops.map((shop) => (
+          <option key={shop.id} value={shop.id}>
+            {shop.name}
+          </option>
+        ))}
+      </Select>
       {shopId === newShop && (
-        <FormField label="New shop name">
-          <TextInput autoComplete="off" value={name} onChange={({ currentTarget }) => setName(currentTarget.value)} />
-        </FormField>
+        <TextInput
+          aria-label="New shop name"
+          placeholder="New shop name"
+          autoComplete="off"
+          value={name}
+          onChange={({ currentTarget }) => setName(currentTarget.value)}
+        />
       )}
       <Button disabled={isBusy} onClick={() => void add()}>
         Add selected items to shop
       </Button>
-    </div>
+    </FootBar>
   )
 }
 
