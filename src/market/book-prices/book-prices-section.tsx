@@ -14,7 +14,7 @@ export function BookPricesSection({ bookId }: { bookId: string }) {
     if (bookId) section.current?.show()
   }, [bookId])
   return (
-    <FoldSection ref={section} title="Prices from a book" hint={hint}>
+    <FoldSection ref={section} reveal={bookId !== ''} title="Prices from a book" hint={hint}>
       {/* As high as the window, so that whoever was led here finds the section at its top. */}
       <div className={clsx('grid content-start gap-4', bookId && 'min-h-dvh')}>
         <p className="small hint">{hint}</p>
