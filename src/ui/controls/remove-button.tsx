@@ -18,7 +18,8 @@ interface RemoveButtonProps {
 export function RemoveButton(props: RemoveButtonProps) {
   const { label, title, body, alwaysAsks = false, onRemove, children, className = 'text-button text-alarm' } = props
   const { confirmRemoves } = usePreferences().prefs
-  const [isAsking, setAsking] = useState(false)
+  // Of the buttons in a long list, hardly one ever asks.
+  const [isAsking, setAsking] = useState<boolean>()
   return (
     <>
       <button
@@ -29,14 +30,16 @@ export function RemoveButton(props: RemoveButtonProps) {
       >
         {children ?? label}
       </button>
-      <ConfirmDialog
-        open={isAsking}
-        onOpenChange={setAsking}
-        title={title}
-        body={body}
-        confirmLabel="Remove"
-        onConfirm={onRemove}
-      />
+      {isAsking !== undefined && (
+        <ConfirmDialog
+          open={isAsking}
+          onOpenChange={setAsking}
+          title={title}
+          body={body}
+          confirmLabel="Remove"
+          onConfirm={onRemove}
+        />
+      )}
     </>
   )
 }
