@@ -1,5 +1,10 @@
 import { createFileRoute } from '@tanstack/react-router'
+import { LibraryPage } from '../../library/hub/library-page.tsx'
 import { librarySearch } from '../route-search.ts'
-import { UnbuiltScreen } from '../unbuilt-screen.tsx'
 
-export const Route = createFileRoute('/library')({ validateSearch: librarySearch, component: UnbuiltScreen })
+export const Route = createFileRoute('/library')({
+  validateSearch: librarySearch,
+  component: function Library() {
+    return <LibraryPage record={Route.useSearch().record} />
+  },
+})

@@ -1,12 +1,9 @@
 import { useState } from 'react'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
-import { remembered } from '#model/base/remembered.ts'
-import { normalizeHandouts } from '#model/records/notes/handout.ts'
+import { readHandouts } from '#model/records/notes/handout.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { SearchField } from '#ui/controls/search-field.tsx'
 import { DialogFoot, ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
-
-const readHandouts = remembered((stored: readonly object[]) => normalizeHandouts(stored))
 
 /** What the DM gave the players to read. */
 export function Handouts() {

@@ -76,7 +76,6 @@ export async function renameLibraryBook(id: string, title: string): Promise<void
 export async function removeLibraryBook(id: string): Promise<void> {
   await removeBook(id)
   publishBooks()
-  toast.success('PDF removed.')
 }
 
 /** Shows what this window did to them, and lets the other windows know. */

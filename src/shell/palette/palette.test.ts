@@ -74,6 +74,7 @@ describe('what a seat finds', () => {
       'Ana: Character',
       'Bó: Character',
       'The Full Sack: Shop',
+      'Inn: Property',
       'Rope: Item · Ana',
       'Rope: Item · Party fund',
       'Moon gem: Item · Bó',
@@ -82,7 +83,7 @@ describe('what a seat finds', () => {
   })
 
   test('a player finds what is the player’s or the party’s, and only as what it seems to be', () => {
-    expect(labels(records(player))).toEqual(['Ana', 'Rope', 'Rope', 'Plain ring'])
+    expect(labels(records(player))).toEqual(['Ana', 'Inn', 'Rope', 'Rope', 'Plain ring'])
     const offered = labels(paletteEntries(table, player, everywhere))
     expect(offered).toContain('Quest log')
     expect(offered).not.toContain('Start session')

@@ -1,4 +1,5 @@
 import { compareNames } from '#platform/compare-names.ts'
+import { plainText, searchTerms } from '#platform/plain-text.ts'
 import type { PaletteEntry, PaletteGroup } from './palette-entry.ts'
 
 const penalties: Record<PaletteGroup, number> = { Actions: 0, Screens: 2, Records: 4 }
@@ -7,12 +8,6 @@ const wordBreak = /[\s·,/&-]+/
 interface Ranked {
   entry: PaletteEntry
   score: number
-}
-
-/** Without accents and capitals. Most names are plain already, and asking is quicker than taking them apart. */
-function plain(text: string): string {
-  const letters = /^[ -~]*$/.test(text) ? text : text.normalize('NFKD').replaceAll(/\p{M}/gu, '')
-  return letters.toLocaleLowerCase()
 }
 
 interface Index {
@@ -26,8 +21,8 @@ const indexes = new WeakMap<PaletteEntry, Index>()
 function indexOf(entry: PaletteEntry): Index {
   const known = indexes.get(entry)
   if (known) return known
-  const label = plain(entry.label)
-  const index = { label, text: `${label} ${plain(`${entry.hint} ${entry.keywords}`)}` }
+  const label = plainText(entry.label)
+  const index = { label, text: `${label} ${plainText(`${entry.hint} ${entry.keywords}`)}` }
   indexes.set(entry, index)
   return index
 }
@@ -41,7 +36,7 @@ function scoreOf(label: string, query: string, first: string): number {
 
 /** The best matches, best first. Without a query: what can be done and where one can go, in the given order. */
 export function rankPaletteEntries(entries: readonly PaletteEntry[], query: string, limit = 40): PaletteEntry[] {
-  const terms = plain(query).split(/\s+/).filter(Boolean)
+  const terms = searchTerms(query)
   const [first] = terms
   if (first === undefined) return entries.filter(({ group }) => group !== 'Records').slice(0, limit)
   const wanted = terms.join(' ')

@@ -1,69 +1,17 @@
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
-import type { Holding } from '#model/records/items/holding.ts'
-import type { Shop } from '#model/records/shops/shop.ts'
-import { isBeingSetUp } from '#model/rules/market/stock-of-shop.ts'
-import { readTradeEconomy } from '#model/records/trade/trade-economy.ts'
 import { shownHolding } from '#model/rules/items/shown-holding.ts'
-import { canViewSheet } from '#model/rules/party/can-view-sheet.ts'
 import type { Seat } from '#storage/device/seat.ts'
-import { characterSheetHref, holdingAnchorId } from '../links/anchors.ts'
+import { holdingAnchorId } from '../links/anchors.ts'
+import { hrefOfRecordKey } from '../links/library-record-href.ts'
+import { campaignRecords } from '../records/campaign-records.ts'
+import type { LibraryRecord } from '../records/library-record.ts'
+import { listEntries } from '../records/list-entries.ts'
 import type { PaletteEntry } from './palette-entry.ts'
 
-interface RecordKind<T extends object> {
-  /** The records that a seat may see, each with what its entry tells of other records. */
-  seen: (table: CampaignTable, seat: Seat) => Iterable<readonly [record: T, about: string]>
-  entry: (record: T, about: string) => Omit<PaletteEntry, 'group'>
-}
-
-type Lister = (table: CampaignTable, seat: Seat) => PaletteEntry[]
-
-/** Lists one kind of record. An entry stays the same object for as long as its record does, and so does its index. */
-function recordKind<T extends object>({ seen, entry }: RecordKind<T>): Lister {
-  const made = new WeakMap<T, { about: string; entry: PaletteEntry }>()
-  return (table, seat) =>
-    Array.from(seen(table, seat), ([record, about]) => {
-      const before = made.get(record)
-      if (before?.about === about) return before.entry
-      const now = { about, entry: { ...entry(record, about), group: 'Records' as const } }
-      made.set(record, now)
-      return now.entry
-    })
-}
-
-const characters = recordKind<Purse>({
-  *seen(table, seat) {
-    const treasuries = new Set(readTradeEconomy(table.journal.tradeEconomy).exchanges.map(({ purseId }) => purseId))
-    for (const purse of table.purses) {
-      if (purse.kind === 'character' && !treasuries.has(purse.id) && canViewSheet(table, purse, seat)) yield [purse, '']
-    }
-  },
-  entry: ({ id, name, sheet }) => ({
-    id: `character:${id}`,
-    label: name,
-    hint: 'Character',
-    href: characterSheetHref(id),
-    keywords: sheet ? `${sheet.species} ${sheet.classes} ${sheet.background} ${sheet.level}` : '',
-  }),
-})
-
-const shops = recordKind<Shop>({
-  *seen(table, { role, shopIds }) {
-    for (const shop of table.shops)
-      if (role === 'dm' || (shopIds.includes(shop.id) && !isBeingSetUp(shop, table.stock))) yield [shop, '']
-  },
-  entry: ({ id, name, keeper, place, category, blackMarket }) => ({
-    id: `shop:${id}`,
-    label: name,
-    hint: blackMarket ? 'Black market' : 'Shop',
-    href: `/shop/${encodeURIComponent(id)}`,
-    keywords: `${keeper} ${place} ${category}`,
-  }),
-})
-
 /** One entry for all that a purse holds of the same name. */
-const items = recordKind<Holding>({
-  *seen({ purses, holdings }, { role, purseIds }) {
+const items = listEntries(
+  function* seen([{ purses, holdings }, { role, purseIds }]: [CampaignTable, Seat]) {
     const isOpen = ({ id, kind }: Purse) => role === 'dm' || kind === 'party' || purseIds.includes(id)
     const owners = new Map(purses.filter(isOpen).map(({ id, name }) => [id, { name, listed: new Set<string>() }]))
     for (const holding of holdings) {
@@ -73,26 +21,36 @@ const items = recordKind<Holding>({
       const name = shown.name.toLowerCase()
       if (owner.listed.has(name)) continue
       owner.listed.add(name)
-      yield [shown, owner.name]
+      yield [shown, owner.name] as const
     }
   },
-  entry: ({ id, name }, owner) => ({
+  ({ id, name }, owner): PaletteEntry => ({
     id: `item:${id}`,
+    group: 'Records',
     label: name,
     hint: `Item · ${owner}`,
     href: `/party?section=funds#${holdingAnchorId(id)}`,
     keywords: 'item inventory',
   }),
-})
+)
 
-/** Where the characters and shops open that a seat may see, by their keys, such as "shop:mill". */
-export function recordHrefs(table: CampaignTable, seat: Seat): ReadonlyMap<string, string> {
-  return new Map([...characters(table, seat), ...shops(table, seat)].map(({ id, href }) => [id, href]))
-}
+const records = listEntries(
+  (found: readonly LibraryRecord[]) => found.map((record) => [record] as const),
+  ({ key, name, kind, fields, screen }): PaletteEntry => ({
+    id: key,
+    group: 'Records',
+    label: name,
+    hint: kind === 'Location' ? 'Place' : kind,
+    href: screen ?? hrefOfRecordKey(key),
+    keywords: fields.map(([, value]) => value).join(' '),
+  }),
+)
 
-/** What the palette finds of the campaign itself. A kind of record joins when it gets a screen to open it. */
-const recordKinds = [characters, shops, items]
-
+/** What the palette finds of the campaign itself. */
 export function recordEntries(table: CampaignTable, seat: Seat): PaletteEntry[] {
-  return recordKinds.flatMap((entries) => entries(table, seat))
+  const found = campaignRecords(table, seat)
+  const people = new Set(found.filter(({ kind }) => kind === 'NPC').map(({ key }) => key))
+  // Somebody whom the DM plays has a sheet as well: one entry stands for both.
+  const isTwice = ({ kind, key }: LibraryRecord) => kind === 'Character' && people.has(key.replace('character', 'npc'))
+  return [...records(found.filter((record) => !isTwice(record))), ...items([table, seat])]
 }

@@ -1,12 +1,11 @@
 import { findById } from '#model/base/index-of-id.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { MapToken } from '#model/records/world/map-token.ts'
-import { recordReferenceKey } from '#model/records/world/record-reference.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
-import { recordHrefs } from '#shell/palette/record-entries.ts'
 import { useShellSlots } from '#shell/frame/shell-slots.ts'
 import type { Seat } from '#storage/device/seat.ts'
 import { Person } from '#ui/icons/person.tsx'
+import { recordHref } from '../record-href.ts'
 
 /** Whom a token stands for, with the way there. */
 export function TokenHead({ token, table, seat }: { token: MapToken; table: CampaignTable; seat: Seat }) {
@@ -36,8 +35,7 @@ export function TokenHead({ token, table, seat }: { token: MapToken; table: Camp
 function useTokenHref({ kind, entityId, encounterId }: MapToken, table: CampaignTable, seat: Seat): string | undefined {
   const { hasScreen } = useShellSlots()
   if (kind === 'character' || kind === 'ship') {
-    const reference = { kind: kind === 'ship' ? 'property' : kind, id: entityId ?? '' } as const
-    return recordHrefs(table, seat).get(recordReferenceKey(reference))
+    return recordHref(table, { kind: kind === 'ship' ? 'property' : kind, id: entityId ?? '' }, seat)
   }
   if (encounterId === undefined || !hasScreen('/encounters')) return undefined
   return `/encounters?encounter=${encodeURIComponent(encounterId)}`

@@ -15,7 +15,6 @@ import { pinSaveCommand, portraitPinKinds, recordPortrait } from '#model/rules/m
 import { mapRecordLink, recordLocationId } from '#model/rules/maps/record-spots.ts'
 import { copyText } from '#platform/copy-text.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
-import { recordHrefs } from '#shell/palette/record-entries.ts'
 import { WorldActionButton } from '#shell/world-action-form.tsx'
 import type { Seat } from '#storage/device/seat.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -24,6 +23,7 @@ import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import { SidePanel } from '../frame/side-panel.tsx'
 import { MapServicePanel } from '../here/map-service-panel.tsx'
 import type { MapSlots } from '../map-slots.ts'
+import { recordHref } from '../record-href.ts'
 import { recordEmblems } from '../view/record-icons.tsx'
 import { placeStatus } from './place-status.ts'
 import './place.css'
@@ -158,7 +158,7 @@ function PlaceLinks({
   maps,
   selectMap,
 }: PlaceCardProps & { record: MapPlaceRecord }) {
-  const href = reference && recordHrefs(table, seat).get(recordReferenceKey(reference))
+  const href = recordHref(table, reference, seat)
   const inside = reference?.kind === 'location' ? mapsForLocation(maps, reference.id) : []
   return (
     <div className="map-place-links">

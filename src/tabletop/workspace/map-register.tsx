@@ -7,16 +7,15 @@ import { locationPathLabel } from '#model/records/places/location-chain.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
 import type { MapCamera } from '#model/records/world/map-point.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
-import { recordReferenceKey } from '#model/records/world/record-reference.ts'
 import { type MapPlaceRecord, mapRecordEntries } from '#model/rules/maps/map-record-entries.ts'
 import { groupBadge } from '#model/rules/party/group-badge.ts'
 import { groupPlace, isPartySplit, partyGroupIds } from '#model/rules/party/party-groups.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
-import { recordHrefs } from '#shell/palette/record-entries.ts'
 import { WorldActionButton } from '#shell/world-action-form.tsx'
 import type { Seat } from '#storage/device/seat.ts'
 import type { DeviceCommand } from '#storage/ops/run-command.ts'
 import { Button } from '#ui/controls/button.tsx'
+import { recordHref } from '../record-href.ts'
 
 interface MapRegisterProps {
   map: MapRecord
@@ -32,7 +31,6 @@ export function MapRegister({ map, table, seat, showsParty, selectMap }: MapRegi
   const isDm = seat.role === 'dm'
   const { locations } = readMarket(table.journal.market)
   const entries = useMemo(() => mapRecordEntries(table, map, seat), [table, map, seat])
-  const hrefs = useMemo(() => recordHrefs(table, seat), [table, seat])
   const markers = map.markers.filter(({ visibility }) => isDm || visibility === 'party')
   return (
     <section aria-label="Map register" className="map-register">
@@ -61,7 +59,7 @@ export function MapRegister({ map, table, seat, showsParty, selectMap }: MapRegi
         ))}
         {entries.map((entry) => (
           <li key={`${entry.kind}:${entry.id}`}>
-            <EntryName entry={entry} hrefs={hrefs} selectMap={selectMap} />
+            <EntryName entry={entry} href={recordHref(table, entry.reference, seat)} selectMap={selectMap} />
           </li>
         ))}
       </ul>
@@ -74,18 +72,17 @@ export function MapRegister({ map, table, seat, showsParty, selectMap }: MapRegi
 
 interface EntryNameProps extends Pick<MapRegisterProps, 'selectMap'> {
   entry: MapPlaceRecord
-  hrefs: ReadonlyMap<string, string>
+  href: string | undefined
 }
 
-function EntryName({ entry, hrefs, selectMap }: EntryNameProps) {
-  const { kind, label, targetMapId, entry: view, reference } = entry
+function EntryName({ entry, href, selectMap }: EntryNameProps) {
+  const { kind, label, targetMapId, entry: view } = entry
   if (targetMapId !== undefined)
     return (
       <Button variant="outline" onClick={() => selectMap(targetMapId, view)}>
         Open {label}
       </Button>
     )
-  const href = reference && hrefs.get(recordReferenceKey(reference))
   const name = `${kind} · ${label}`
   if (!href) return <span>{name}</span>
   return (

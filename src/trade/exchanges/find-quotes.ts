@@ -3,6 +3,7 @@ import { locationPathLabel } from '#model/records/places/location-chain.ts'
 import type { MarketCategory } from '#model/records/trade/market-category.ts'
 import type { CommodityQuoteRow } from '#model/rules/trade/commodity-quote-rows.ts'
 import { compareNames } from '#platform/compare-names.ts'
+import { plainText } from '#platform/plain-text.ts'
 
 export type QuoteOrder = 'name' | 'ask' | 'stock' | 'change'
 
@@ -27,13 +28,10 @@ export interface QuoteFilter {
   isTradable: boolean
 }
 
-/** "Écu" is found by "ecu". */
-const plain = (text: string) => text.normalize('NFKD').replaceAll(/\p{M}/gu, '').toLocaleLowerCase()
-
 /** All that a search finds a quote by. */
 export function quoteText({ commodity, exchange }: CommodityQuoteRow, market: MarketState): string {
   const { name, description, unit } = commodity
-  return plain([name, description, unit, exchange.name, locationPathLabel(market, exchange.locationId)].join(' '))
+  return plainText([name, description, unit, exchange.name, locationPathLabel(market, exchange.locationId)].join(' '))
 }
 
 export function findQuotes(
@@ -41,7 +39,7 @@ export function findQuotes(
   { search, category, exchangeId, isTradable }: QuoteFilter,
   textOf: (row: CommodityQuoteRow) => string,
 ): CommodityQuoteRow[] {
-  const wanted = plain(search.trim())
+  const wanted = plainText(search.trim())
   return rows.filter(
     (row) =>
       (!category || row.commodity.category === category) &&

@@ -1,3 +1,4 @@
+import { remembered } from '../../base/remembered.ts'
 import { listIn } from '../lists/stored-list.ts'
 
 /** An article of the DM's library that the players may read. */
@@ -13,3 +14,6 @@ export function normalizeHandouts(stored: unknown): Handout[] {
     typeof id === 'string' && typeof title === 'string' && typeof text === 'string' ? [{ id, title, text }] : [],
   )
 }
+
+/** The handouts of a campaign. */
+export const readHandouts = remembered((stored: readonly object[]) => normalizeHandouts(stored))

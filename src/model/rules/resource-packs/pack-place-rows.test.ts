@@ -1,6 +1,10 @@
 import { expect, test } from 'vitest'
+import { applyCommand } from '../../engine/apply-command.ts'
 import type { ResourcePack } from '../../records/library/resource-pack.ts'
+import { readMarket } from '../../records/places/market-state.ts'
+import { campaign, dm } from '../../testing/campaign.ts'
 import { packPlaceRows } from './pack-place-rows.ts'
+import { planPackPlaces } from './plan-pack-places.ts'
 
 test('places and shops of a book know the way to them, from the outermost in', () => {
   const place = (id: string, locationKind: string, parentId: string | null) => ({
@@ -27,4 +31,23 @@ test('places and shops of a book know the way to them, from the outermost in', (
     { ...coast, parentId: null, path: [] },
     { kind: 'shop', name: 'Smithy', parentId: null, path: [coast] },
   ])
+})
+
+test('a pack with more places than one import takes comes in portions, and never twice', () => {
+  const town = (index: number) => ({ kind: 'town' as const, name: `Town ${index}` })
+  const coast = { kind: 'region' as const, name: 'Coast' }
+  const rows = Array.from({ length: 1200 }, (_, index) => ({
+    ...(index % 2 ? town(index - 1) : { kind: 'area' as const, name: `Quay ${index}` }),
+    parentId: null,
+    path: index % 2 ? [coast] : [coast, town(index)],
+  }))
+  let table = campaign()
+  let count = 0
+  const plan = () =>
+    planPackPlaces({ market: readMarket(table.journal.market), shops: table.shops }, rows, () => `portion-${count++}`)
+  const { portions, locations, review } = plan()
+  expect([portions.length, locations, review.length]).toEqual([3, 1201, 1201])
+  for (const portion of portions) table = applyCommand(table, dm, { kind: 'market-name-import', ...portion })
+  expect(readMarket(table.journal.market).locations).toHaveLength(1201)
+  expect(plan()).toMatchObject({ locations: 0, shops: 0 })
 })

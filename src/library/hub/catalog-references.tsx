@@ -1,0 +1,51 @@
+import { ChevronRight } from 'lucide-react'
+import { useShellSlots } from '#shell/frame/shell-slots.ts'
+import { AppLink } from '#shell/links/app-link.tsx'
+import { libraryRecordHref } from '#shell/links/library-record-href.ts'
+import type { CatalogItem } from '#storage/rules/catalog-item.ts'
+import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
+
+const mostShown = 6
+
+/** The first of the DM's own goods that match, and the way to all of them and to the books. */
+export function CatalogReferences({ catalog, search }: { catalog: readonly CatalogItem[]; search: string }) {
+  const { hasScreen } = useShellSlots()
+  const wanted = search.toLowerCase()
+  const shown = catalog.filter(({ name }) => name.toLowerCase().includes(wanted)).slice(0, mostShown)
+  return (
+    <section aria-labelledby="catalog-references">
+      <div className="section-head">
+        <h2 id="catalog-references" className="subheading">
+          Catalog references
+        </h2>
+        {hasScreen('/catalog') && (
+          <AppLink href="/catalog" className="link">
+            View all <span className="arrow">→</span>
+          </AppLink>
+        )}
+      </div>
+      <ul className="library-ruled">
+        {shown.map(({ id, name, category, rarity }) => (
+          <li key={id}>
+            <AppLink href={libraryRecordHref('catalog', id)} className="library-entry library-entry--two" ignoreBlocker>
+              <FantasyIcon entry={{ id, name, category }} size={40} />
+              <strong>{name}</strong>
+              <small>
+                {category} · {rarity}
+              </small>
+              <ChevronRight className="ico" aria-hidden />
+            </AppLink>
+          </li>
+        ))}
+      </ul>
+      {hasScreen('/books') && (
+        <>
+          <AppLink href="/books" className="link">
+            Open books & import PDF
+          </AppLink>
+          <p className="small hint">Private PDFs stay on this device.</p>
+        </>
+      )}
+    </section>
+  )
+}

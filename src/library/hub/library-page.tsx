@@ -1,0 +1,93 @@
+import { useMemo, useState } from 'react'
+import { useDeviceGoods } from '#ledger/device-goods.ts'
+import { useLedgerState, useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { AppShell } from '#shell/frame/app-shell.tsx'
+import { FeatureHeader } from '#shell/frame/feature-header.tsx'
+import { useShellSlots } from '#shell/frame/shell-slots.ts'
+import { AppLink } from '#shell/links/app-link.tsx'
+import { buildLibraryRecords } from '#shell/records/library-records.ts'
+import { SearchField } from '#ui/controls/search-field.tsx'
+import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
+import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { useAddressed } from '#ui/use-addressed.ts'
+import { ReferenceAccessSettings } from '../../desk/settings/reference-access-settings.tsx'
+import { ResourcePacksPanel } from '../packs/resource-packs-panel.tsx'
+import { CatalogReferences } from './catalog-references.tsx'
+import './library.css'
+import { LibraryTiles } from './library-tiles.tsx'
+import { RecordsSection } from './records-section.tsx'
+import { SharedHandouts } from './shared-handouts.tsx'
+
+/** All that a seat can look up, behind one search: where it stands, and every record of the campaign. */
+export function LibraryPage({ record }: { record: string | undefined }) {
+  const seat = useSeat()
+  const isDm = seat.role === 'dm'
+  const { fault } = useLedgerState()
+  const table = useLedgerValue((campaign) => campaign)
+  const goods = useDeviceGoods()
+  const { hasScreen } = useShellSlots()
+  const [search, setSearch] = useState('')
+  const records = useMemo(
+    () => (table ? buildLibraryRecords(table, seat, goods?.catalog, goods?.lexicon) : []),
+    [table, seat, goods],
+  )
+  return (
+    <AppShell>
+      <FeatureHeader
+        className="library-head"
+        picture={<FantasyIcon ui="Library" size={40} />}
+        title="Library"
+        subtitle={
+          isDm
+            ? 'Rules references, your PDF books, handouts and the name generator.'
+            : 'Search shared campaign records and read the available reference indices.'
+        }
+      >
+        <SearchField
+          label="Search library destinations and catalog"
+          placeholder={
+            isDm ? 'Search locations, NPCs, monsters, items…' : 'Search shared locations, people and references…'
+          }
+          value={search}
+          onChange={({ currentTarget }) => setSearch(currentTarget.value)}
+        />
+      </FeatureHeader>
+      <div className="content library-content">
+        <ErrorLine>{fault}</ErrorLine>
+        <LibraryTiles search={search} />
+        <div className="library-stacks">
+          <RecordsSection
+            records={records}
+            isComplete={table !== undefined && (!isDm || goods !== undefined)}
+            search={search}
+            wanted={record}
+          />
+          <div className="library-beside">
+            {isDm && goods && <CatalogReferences catalog={goods.catalog} search={search} />}
+            <SharedHandouts search={search} />
+            {isDm && <ReferenceAccess />}
+          </div>
+        </div>
+        {isDm && <ResourcePacksPanel />}
+        {hasScreen('/resources') && (
+          <p className="mt-8">
+            <AppLink href="/resources" className="link">
+              Sources & licenses <span className="arrow">→</span>
+            </AppLink>
+          </p>
+        )}
+      </div>
+    </AppShell>
+  )
+}
+
+const accessId = 'reference-access'
+
+function ReferenceAccess() {
+  useAddressed(accessId)
+  return (
+    <section id={accessId} className="scroll-mt-24">
+      <ReferenceAccessSettings />
+    </section>
+  )
+}

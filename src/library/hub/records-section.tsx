@@ -1,0 +1,98 @@
+import { ChevronRight } from 'lucide-react'
+import { useMemo, useState } from 'react'
+import { useSeat } from '#ledger/use-ledger.ts'
+import { AppLink } from '#shell/links/app-link.tsx'
+import { hrefOfRecordKey } from '#shell/links/library-record-href.ts'
+import { type LibraryRecord, searchLibraryRecords } from '#shell/records/library-record.ts'
+import { Select } from '#ui/controls/select.tsx'
+import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { useAddressed } from '#ui/use-addressed.ts'
+import { pageOf, Pager } from '../pager.tsx'
+import { RecordCard } from './record-card.tsx'
+import { RecordPicture } from './record-picture.tsx'
+
+interface RecordsSectionProps {
+  records: readonly LibraryRecord[]
+  /** Whether all of them are read by now. */
+  isComplete: boolean
+  search: string
+  /** The key of the record that the address names. */
+  wanted: string | undefined
+}
+
+const sectionId = 'records'
+
+/** Every record of the campaign that this seat may see, and the one that is open. */
+export function RecordsSection({ records, isComplete, search, wanted }: RecordsSectionProps) {
+  const isDm = useSeat().role === 'dm'
+  const [kind, setKind] = useState('')
+  const [turned, setTurned] = useState({ search, kind, page: 0 })
+  useAddressed(sectionId)
+  // By code units: "NPC" comes before "Name".
+  const kinds = useMemo(() => [...new Set(records.map((record) => record.kind))].toSorted(), [records])
+  const matches = useMemo(() => searchLibraryRecords(records, search, kind), [records, search, kind])
+  // Another search begins at its first page.
+  const isTurned = turned.search === search && turned.kind === kind
+  const { shown, page, pages } = pageOf(matches, isTurned ? turned.page : 0)
+  const open = wanted === undefined ? undefined : records.find(({ key }) => key === wanted)
+  return (
+    <section id={sectionId} className="library-records scroll-mt-24" aria-label="Campaign library records">
+      <div className="library-records-head">
+        <h2 className="heading">{isDm ? 'Campaign records & imported data' : 'Shared campaign records'}</h2>
+        <p className="small hint">Search your saved entries and open a record to see its details.</p>
+        {wanted !== undefined && !open && !isComplete && <p role="status">Loading entry…</p>}
+        {wanted !== undefined && !open && isComplete && (
+          <ErrorLine>This entry is unavailable in the current campaign or is not shared with you.</ErrorLine>
+        )}
+      </div>
+      {open && <RecordCard record={open} />}
+      <div className="library-found">
+        <div className="library-found-by">
+          <Select
+            aria-label="Library record type"
+            value={kind}
+            onChange={({ currentTarget }) => setKind(currentTarget.value)}
+          >
+            <option value="">All records</option>
+            {kinds.map((name) => (
+              <option key={name}>{name}</option>
+            ))}
+          </Select>
+          <p role="status" className="small hint">
+            <strong>{matches.length}</strong> matching entries
+          </p>
+        </div>
+        {matches.length === 0 && isComplete && (
+          <p className="hint py-4">
+            {records.length > 0 ? 'No entries match your search.' : 'No campaign entries are available yet.'}
+          </p>
+        )}
+        <ul>
+          {shown.map((record) => (
+            <li key={record.key}>
+              <AppLink
+                href={hrefOfRecordKey(record.key)}
+                className="library-entry"
+                ignoreBlocker
+                aria-current={record.key === wanted || undefined}
+              >
+                <RecordPicture record={record} size={28} />
+                <strong>{record.name}</strong>
+                <small>{record.kind}</small>
+                <ChevronRight className="ico" aria-hidden />
+              </AppLink>
+            </li>
+          ))}
+        </ul>
+        <Pager
+          label="Pages of entries"
+          previous="Previous entries"
+          more="More entries"
+          page={page}
+          pages={pages}
+          onChange={(next) => setTurned({ search, kind, page: next })}
+        />
+      </div>
+    </section>
+  )
+}

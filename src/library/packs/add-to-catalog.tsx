@@ -1,0 +1,93 @@
+import { useState } from 'react'
+import { randomId } from '#contract/cryptography.ts'
+import { useLedgerActions } from '#ledger/use-ledger.ts'
+import { maxCopper } from '#model/base/money/coins.ts'
+import { must } from '#model/base/refusal.ts'
+import type { ResourcePack, ResourcePackEntry } from '#model/records/library/resource-pack.ts'
+import { rarities } from '#model/records/shops/stock-line.ts'
+import { isMarketCategory } from '#model/records/trade/market-category.ts'
+import { FormMessages } from '#shell/form-messages.tsx'
+import { useCommandForm } from '#shell/use-command-form.ts'
+import type { CatalogItem } from '#storage/rules/catalog-item.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { TextInput } from '#ui/controls/text-input.tsx'
+
+type ItemEntry = Extract<ResourcePackEntry, { kind: 'item' }>
+
+interface AddToCatalogProps {
+  pack: ResourcePack
+  entry: ItemEntry
+  catalog: readonly CatalogItem[]
+  /** As it is typed; undefined while the entry's own stands. */
+  price: string | undefined
+  onPrice: (price: string) => void
+}
+
+const addedText = 'Item added to this device’s catalogue. Stock and inventory are unchanged.'
+const knownText = 'This item already exists in the catalogue; no duplicate was added.'
+const plainName = (name: string) => name.trim().toLowerCase()
+
+/** Takes an item of a pack among the DM's own goods, at the price that the DM has looked at. */
+export function AddToCatalog({ pack, entry, catalog, onPrice, ...typed }: AddToCatalogProps) {
+  const { name, baseCopper } = entry
+  const { addGoods } = useLedgerActions()
+  const [notice, setNotice] = useState('')
+  const price = typed.price ?? String(baseCopper ?? '')
+  const form = useCommandForm({ done: '', failed: 'The item could not be added.' })
+  const isKnown = catalog.some((item) => plainName(item.name) === plainName(name))
+  const add = () =>
+    form.run(async () => {
+      setNotice('')
+      const added = await addGoods([catalogItem(pack, entry, price)])
+      setNotice(added > 0 ? addedText : knownText)
+      return { status: 'committed' }
+    })
+  return (
+    <form
+      className="packs-price"
+      noValidate
+      onSubmit={(event) => {
+        event.preventDefault()
+        void add()
+      }}
+    >
+      <label>
+        <span className="small hint">Catalogue price in copper</span>
+        <TextInput
+          type="number"
+          inputMode="numeric"
+          min={0}
+          max={maxCopper}
+          step={1}
+          aria-label={`Price for ${name}`}
+          placeholder="DM review required"
+          value={price}
+          onChange={({ currentTarget }) => onPrice(currentTarget.value)}
+        />
+      </label>
+      <Button type="submit" variant="secondary" disabled={isKnown || form.isBusy}>
+        Add {name} to catalogue
+      </Button>
+      <FormMessages error={form.error} notice={notice} />
+    </form>
+  )
+}
+
+function catalogItem({ title }: ResourcePack, entry: ItemEntry, price: string): CatalogItem {
+  const copper = price.trim() === '' ? Number.NaN : Number(price)
+  must(
+    Number.isSafeInteger(copper) && copper >= 0 && copper <= maxCopper,
+    'Enter a nonnegative whole-number price in copper before adding this item.',
+  )
+  const pages = entry.sources.map(({ pdfPage }) => `PDF p. ${pdfPage}`).join(', ')
+  return {
+    id: `resource-${randomId()}`,
+    name: entry.name,
+    category: isMarketCategory(entry.category) ? entry.category : 'general',
+    rarity: rarities.find((rarity) => rarity === entry.rarity) ?? 'magic',
+    baseCopper: copper,
+    notes: `${entry.text}\nSource: ${title}; ${pages}`,
+    origin: 'hand',
+    service: false,
+  }
+}

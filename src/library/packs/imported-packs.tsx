@@ -1,0 +1,80 @@
+import { useState } from 'react'
+import { useDeviceGoods } from '#ledger/device-goods.ts'
+import { type ResourcePack, resourcePackIdentity } from '#model/records/library/resource-pack.ts'
+import { downloadJson } from '#platform/save-file.ts'
+import { useShellSlots } from '#shell/frame/shell-slots.ts'
+import { AppLink } from '#shell/links/app-link.tsx'
+import { libraryRecordHref } from '#shell/links/library-record-href.ts'
+import type { CommandForm } from '#shell/use-command-form.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { Select } from '#ui/controls/select.tsx'
+import { AddToCatalog } from './add-to-catalog.tsx'
+import { PackEntries } from './pack-entries.tsx'
+import { PackPlaces } from './pack-places.tsx'
+
+interface ImportedPacksProps {
+  packs: readonly ResourcePack[]
+  /** A pack's identity. */
+  chosen: string
+  onChoose: (identity: string) => void
+  form: CommandForm
+}
+
+/** The campaign's packs, one at a time, and what can be made of its entries. */
+export function ImportedPacks({ packs, chosen, onChoose, form }: ImportedPacksProps) {
+  const { hasScreen } = useShellSlots()
+  const goods = useDeviceGoods()
+  const [prices, setPrices] = useState<Readonly<Partial<Record<string, string>>>>({})
+  const pack = packs.find((candidate) => resourcePackIdentity(candidate) === chosen) ?? packs[0]
+  if (!pack) return null
+  const identity = resourcePackIdentity(pack)
+  return (
+    <>
+      <div className="packs-tools">
+        <Select
+          aria-label="Imported pack"
+          value={identity}
+          disabled={form.isBusy}
+          onChange={({ currentTarget }) => onChoose(currentTarget.value)}
+        >
+          {packs.map((candidate) => (
+            <option key={resourcePackIdentity(candidate)} value={resourcePackIdentity(candidate)}>
+              {candidate.title} · {candidate.revision}
+            </option>
+          ))}
+        </Select>
+        <Button variant="secondary" onClick={() => void downloadJson(`${pack.id}-${pack.revision}.json`, pack)}>
+          Export resource pack
+        </Button>
+        {hasScreen('/encounters') && (
+          <AppLink href="/encounters" className="link">
+            Use creatures in Encounters <span className="arrow">→</span>
+          </AppLink>
+        )}
+      </div>
+      <PackPlaces key={`places ${identity}`} pack={pack} form={form} />
+      <PackEntries key={identity} pack={pack}>
+        {(entry) => (
+          <>
+            <AppLink
+              href={libraryRecordHref('resource', pack.id, pack.revision, entry.id)}
+              className="link"
+              ignoreBlocker
+            >
+              Open {entry.name} in Library <span className="arrow">→</span>
+            </AppLink>
+            {entry.kind === 'item' && goods && (
+              <AddToCatalog
+                pack={pack}
+                entry={entry}
+                catalog={goods.catalog}
+                price={prices[`${identity} ${entry.id}`]}
+                onPrice={(price) => setPrices({ ...prices, [`${identity} ${entry.id}`]: price })}
+              />
+            )}
+          </>
+        )}
+      </PackEntries>
+    </>
+  )
+}

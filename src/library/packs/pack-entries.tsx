@@ -1,0 +1,56 @@
+import { type ReactNode, useState } from 'react'
+import type { ResourcePack, ResourcePackEntry } from '#model/records/library/resource-pack.ts'
+import { SearchField } from '#ui/controls/search-field.tsx'
+import { pageOf, Pager } from '../pager.tsx'
+import { ResourceEntryCard } from './resource-entry-card.tsx'
+
+interface PackEntriesProps {
+  pack: ResourcePack
+  /** What can be done with an entry. */
+  children?: (entry: ResourcePackEntry) => ReactNode
+}
+
+const textOf = ({ name, kind, tags }: ResourcePackEntry) => `${name} ${kind} ${tags.join(' ')}`.toLowerCase()
+
+/** What a pack has to tell, page by page. */
+export function PackEntries({ pack, children }: PackEntriesProps) {
+  const [search, setSearch] = useState('')
+  const [wanted, setWanted] = useState(0)
+  const matching = pack.entries.filter((entry) => textOf(entry).includes(search.toLowerCase()))
+  const { shown, page, pages } = pageOf(matching, wanted)
+  return (
+    <>
+      <div className="packs-search">
+        <SearchField
+          label="Search pack references"
+          placeholder="Search pack references"
+          value={search}
+          onChange={({ currentTarget }) => {
+            setSearch(currentTarget.value)
+            setWanted(0)
+          }}
+        />
+      </div>
+      <p role="status" className="small hint">
+        {matching.length} matching references. NPC records are source references; create and place campaign NPCs through
+        Maps when needed.
+      </p>
+      <ul className="packs-entries">
+        {shown.map((entry) => (
+          <li key={entry.id}>
+            <ResourceEntryCard entry={entry} pack={pack} />
+            {children?.(entry)}
+          </li>
+        ))}
+      </ul>
+      <Pager
+        label="Pages of references"
+        previous="Previous references"
+        more="More references"
+        page={page}
+        pages={pages}
+        onChange={setWanted}
+      />
+    </>
+  )
+}
