@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { seatKey } from '#storage/device/seat.ts'
 import { expectUsable } from './expect-usable.ts'
+import { handDevice } from './hand-device.ts'
 import { phone, travel, wide } from './travel.ts'
 
 const entry = (id: string, name: string, kind: string, fields: object = {}) => ({
@@ -71,9 +71,9 @@ test.each([
   await card.getByRole('link', { name: 'Bell-founders’ yard' }).click()
   await card.getByText('Source location').waitFor()
 
-  const seat = JSON.stringify({ role: 'player', purseIds: [], shopIds: [] })
-  await page.evaluate(([key = '', value = '']) => window.localStorage.setItem(key, value), [seatKey('main'), seat])
-  await page.reload()
+  const address = page.url()
+  await handDevice(page, 'player')
+  await page.goto(address)
   await page.getByText('This entry is unavailable in the current campaign or is not shared with you.').waitFor()
   expect(await page.getByText('Resource pack').count()).toBe(0)
   await page.getByRole('searchbox', { name: 'Search library destinations and catalog' }).fill('tar')
