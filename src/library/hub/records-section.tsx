@@ -59,7 +59,13 @@ export function RecordsSection({ records, isComplete, search, wanted }: RecordsS
             ))}
           </Select>
           <p role="status" className="small hint">
-            <strong>{matches.length}</strong> matching entries
+            {isComplete ? (
+              <>
+                <strong>{matches.length}</strong> matching entries
+              </>
+            ) : (
+              'Loading entries…'
+            )}
           </p>
         </div>
         {matches.length === 0 && isComplete && (
