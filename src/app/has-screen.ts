@@ -33,11 +33,14 @@ const built = new Set([
   '/settings',
   '/account',
   '/library',
+  '/catalog',
+  '/books',
+  '/favorites',
   ...builtFeatures.map((id) => `/features/${id}`),
 ])
 
 /** Links and menus offer only what is there. */
 export function hasScreen(href: string): boolean {
   const { pathname } = readAppUrl(href)
-  return built.has(pathname) || pathname.startsWith('/shop/')
+  return built.has(pathname) || /^\/(?:shop|book|read)\//.test(pathname)
 }

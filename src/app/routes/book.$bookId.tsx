@@ -1,4 +1,8 @@
 import { createFileRoute } from '@tanstack/react-router'
-import { UnbuiltScreen } from '../unbuilt-screen.tsx'
+import { BookPage } from '../../library/books/book-page.tsx'
 
-export const Route = createFileRoute('/book/$bookId')({ component: UnbuiltScreen })
+export const Route = createFileRoute('/book/$bookId')({
+  component: function Book() {
+    return <BookPage {...Route.useParams()} />
+  },
+})

@@ -1,5 +1,10 @@
 import { createFileRoute } from '@tanstack/react-router'
+import { BooksPage } from '../../library/books/books-page.tsx'
 import { booksSearch } from '../route-search.ts'
-import { UnbuiltScreen } from '../unbuilt-screen.tsx'
 
-export const Route = createFileRoute('/books')({ validateSearch: booksSearch, component: UnbuiltScreen })
+export const Route = createFileRoute('/books')({
+  validateSearch: booksSearch,
+  component: function Books() {
+    return <BooksPage {...Route.useSearch()} />
+  },
+})

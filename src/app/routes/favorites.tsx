@@ -1,4 +1,4 @@
 import { createFileRoute } from '@tanstack/react-router'
-import { UnbuiltScreen } from '../unbuilt-screen.tsx'
+import { FavoritesPage } from '../../library/books/favorites.tsx'
 
-export const Route = createFileRoute('/favorites')({ component: UnbuiltScreen })
+export const Route = createFileRoute('/favorites')({ component: FavoritesPage })

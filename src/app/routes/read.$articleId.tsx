@@ -1,4 +1,8 @@
 import { createFileRoute } from '@tanstack/react-router'
-import { UnbuiltScreen } from '../unbuilt-screen.tsx'
+import { ReadArticlePage } from '../../library/books/read-article-page.tsx'
 
-export const Route = createFileRoute('/read/$articleId')({ component: UnbuiltScreen })
+export const Route = createFileRoute('/read/$articleId')({
+  component: function ReadArticle() {
+    return <ReadArticlePage {...Route.useParams()} />
+  },
+})

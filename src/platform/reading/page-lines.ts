@@ -20,6 +20,17 @@ export interface PdfTextItem {
   height: number
 }
 
+/** A piece of text as the engine gives it, or nothing for its marks and blanks. */
+export function pdfTextItem(item: object): PdfTextItem[] {
+  const { str, transform, width, height } = item as Partial<Record<string, unknown>>
+  if (typeof str !== 'string' || !str.trim()) return []
+  const numbers = Array.isArray(transform) ? transform : []
+  const at = (index: number) => (typeof numbers[index] === 'number' ? numbers[index] : 0)
+  return [
+    { str, x: at(4), y: at(5), width: Number(width) || 0, height: Number(height) || Math.hypot(at(2), at(3)) || 10 },
+  ]
+}
+
 /** The middle value; the upper one of two. */
 export function median(numbers: readonly number[]): number {
   return numbers.toSorted((a, b) => a - b)[Math.floor(numbers.length / 2)] ?? 0

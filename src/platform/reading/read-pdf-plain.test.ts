@@ -1,6 +1,7 @@
 import type { PDFDocumentProxy } from 'pdfjs-dist'
 import { expect, test } from 'vitest'
-import { pdfFieldValue, pdfTextItem, readFormDocument } from './read-pdf-plain.ts'
+import { pdfTextItem } from './page-lines.ts'
+import { pdfFieldValue, readFormDocument } from './read-pdf-plain.ts'
 
 interface Page {
   text?: string
@@ -32,7 +33,7 @@ function pdf(pages: Page[], fields: Record<string, object[]> | null = null): PDF
 
 const recogniser = (read: (page: number) => string) => ({
   read: (page: { pageNumber: number }) =>
-    Promise.resolve().then(() => ({ text: read(page.pageNumber), confidence: 81.6 })),
+    Promise.resolve().then(() => ({ text: read(page.pageNumber), confidence: 81.6, lines: [] })),
   close: () => Promise.resolve(),
 })
 const offline = recogniser(() => {

@@ -1,9 +1,9 @@
 import type { PDFDocumentProxy, PDFPageProxy } from 'pdfjs-dist'
 import { must } from '#model/base/refusal.ts'
-import { createOcrReader, type OcrReader } from './ocr-reader.ts'
-import { renderPageForOcr, withPdf } from './open-pdf.ts'
-import { type PdfTextItem, textItemsToLines } from './page-lines.ts'
+import { withPdf } from './open-pdf.ts'
+import { pdfTextItem, textItemsToLines } from './page-lines.ts'
 import { orderPageLines } from './page-order.ts'
+import { leastText, type Recogniser, recogniser } from './recogniser.ts'
 
 /** What somebody wrote into a form, and what is printed around it. */
 export interface PdfFormReadResult {
@@ -18,32 +18,9 @@ type Progress = (text: string) => void
 
 /** Whoever chose a whole book by mistake would wait for hours. */
 const mostPages = 100
-/** With less text than this, a page is a picture. */
-const leastText = 100
 
 export function readPdfPlain(file: Blob, progress?: Progress): Promise<PdfFormReadResult> {
   return withPdf(file, (document) => readFormDocument(document, recogniser(progress), progress))
-}
-
-/** Recognises the text of whole pages; what it needs is loaded for the first one. */
-interface Recogniser {
-  read: (page: PDFPageProxy) => Promise<{ text: string; confidence: number }>
-  close: () => Promise<void>
-}
-
-function recogniser(progress: Progress | undefined): Recogniser {
-  let reader: Promise<OcrReader> | undefined
-  return {
-    read: async (page) => {
-      // One that failed to start isn't tried again for the next page, which would wait as long.
-      reader ??= createOcrReader(progress)
-      return (await reader).read(await renderPageForOcr(page), page.pageNumber)
-    },
-    close: async () => {
-      const started = await reader?.catch(() => undefined)
-      await started?.close()
-    },
-  }
 }
 
 export async function readFormDocument(
@@ -112,17 +89,6 @@ async function readPrinted(page: PDFPageProxy): Promise<string[]> {
   const { items } = await page.getTextContent()
   const lines = textItemsToLines(items.flatMap(pdfTextItem), page.pageNumber)
   return orderPageLines(lines, page.getViewport({ scale: 1 }).width).map(({ text }) => text)
-}
-
-/** A piece of text as the engine gives it, or nothing for its marks and blanks. */
-export function pdfTextItem(item: object): PdfTextItem[] {
-  const { str, transform, width, height } = item as Partial<Record<string, unknown>>
-  if (typeof str !== 'string' || !str.trim()) return []
-  const numbers = Array.isArray(transform) ? transform : []
-  const at = (index: number) => (typeof numbers[index] === 'number' ? numbers[index] : 0)
-  return [
-    { str, x: at(4), y: at(5), width: Number(width) || 0, height: Number(height) || Math.hypot(at(2), at(3)) || 10 },
-  ]
 }
 
 /** The first of a field's records that says something: one that the form only groups by has no value. */

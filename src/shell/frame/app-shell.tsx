@@ -14,6 +14,7 @@ import { usePaneSide } from '../panes/pane-side.ts'
 import { SplitWorkspace } from '../panes/split-workspace.tsx'
 import { useSplitView } from '../panes/split-view.ts'
 import './frame.css'
+import { LibrarySearchSlot } from '../library/library-slots.tsx'
 import { HeaderBar } from './header-bar.tsx'
 import { NavLinks } from './nav-links.tsx'
 import { Rail } from './rail.tsx'
@@ -40,6 +41,7 @@ function PaneShell({ children }: { children: ReactNode }) {
   const screen = useArrivalFocus()
   return (
     <ScrollBoxContext value={host}>
+      <LibrarySearchSlot />
       <SubmenuScenery pathname={pathname}>
         <main ref={screen} tabIndex={-1} className="screen">
           {children}

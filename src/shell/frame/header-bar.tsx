@@ -2,6 +2,7 @@ import { ChevronDown } from 'lucide-react'
 import { useLocation } from '@tanstack/react-router'
 import { Suspense, useRef, useState } from 'react'
 import { useCampaignName } from '#ledger/use-campaign-name.ts'
+import { ImportLineSlot, LibrarySearchSlot } from '../library/library-slots.tsx'
 import { RoleChip } from '../role/role-chip.tsx'
 import { runWithContextGuard } from '../drafts/context-guard.ts'
 import { SplitLayoutControls } from '../panes/split-layout-controls.tsx'
@@ -31,6 +32,8 @@ export function HeaderBar() {
           <Tool key={index} />
         ))}
       </div>
+      <LibrarySearchSlot />
+      <ImportLineSlot />
     </header>
   )
 }

@@ -1,5 +1,6 @@
-import { refuse } from '#model/base/refusal.ts'
+import { must, refuse } from '#model/base/refusal.ts'
 import { campaignDatabaseName } from '../state/active-campaign.ts'
+import { storedCampaigns } from '../state/campaign-entries.ts'
 import { isGuestSession } from '../state/guest-session.ts'
 import { assertNotPreviewing } from '../state/preview.ts'
 import { idbRequest, storageFault } from './idb.ts'
@@ -46,6 +47,25 @@ export function openCampaignDb(): Promise<IDBDatabase> {
     db.onclose = forget
   }, forget)
   return opening
+}
+
+/**
+ * Does something with the database of a campaign that may not be open here any more: what took minutes to make belongs
+ * where it was begun.
+ */
+export async function withCampaignDb<T>(name: string, action: (db: IDBDatabase) => Promise<T>): Promise<T> {
+  if (isGuestSession() || name === campaignDatabaseName()) return action(await openCampaignDb())
+  must(
+    storedCampaigns()?.some(({ db }) => db === name),
+    'The campaign in which this was begun was removed.',
+  )
+  const db = await open(await databaseFactory(), name)
+  try {
+    refuseWritesInPreview(db)
+    return await action(db)
+  } finally {
+    db.close()
+  }
 }
 
 /** While the DM previews as a player, nothing may be written, whoever tries. */

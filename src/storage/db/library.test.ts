@@ -1,19 +1,23 @@
 import { beforeEach, expect, test } from 'vitest'
+import { findArticles, searchedArticle } from '../rules/book.ts'
 import { emptyDevice } from '../testing/empty-device.ts'
 import {
   articleNeighbours,
+  getBook,
   listBookArticles,
+  readAllArticles,
   removeBook,
   renameBook,
   saveBook,
-  searchArticles,
-  getBook,
 } from './library.ts'
 
 beforeEach(emptyDevice)
 
 const article = (title: string, pageStart: number, text = '') => ({ title, text, pageStart, pageEnd: pageStart })
-const titles = (articles: readonly { title: string }[]) => articles.map(({ title }) => title)
+
+async function search(query: string) {
+  return findArticles(await readAllArticles(searchedArticle), query).map(({ title }) => title)
+}
 
 test('a book is found by its articles, best matches first, until it is removed with them', async () => {
   await saveBook({ id: 'b', title: 'Bestiary', fileName: 'b.pdf', pageCount: 9, importedAt: 1 }, [
@@ -21,8 +25,8 @@ test('a book is found by its articles, best matches first, until it is removed w
     article('Young dragon', 2),
     article('Dragon', 3),
   ])
-  expect(titles(await searchArticles(' dragon '))).toEqual(['Dragon', 'Young dragon', 'Swamps'])
-  expect(await searchArticles('d')).toEqual([])
+  expect(await search(' dragon ')).toEqual(['Dragon', 'Young dragon', 'Swamps'])
+  expect(await search('d')).toEqual([])
 
   const [swamps] = await listBookArticles('b')
   expect(swamps && (await articleNeighbours(swamps))).toMatchObject({ prev: null, next: { title: 'Young dragon' } })
@@ -30,5 +34,12 @@ test('a book is found by its articles, best matches first, until it is removed w
   await renameBook('b', '  ')
   expect(await getBook('b')).toMatchObject({ title: 'Bestiary', articleCount: 3 })
   await removeBook('b')
-  expect(await searchArticles('dragon')).toEqual([])
+  expect(await search('dragon')).toEqual([])
+})
+
+test('a library of any size is read whole', async () => {
+  const articles = Array.from({ length: 1000 }, (_, index) => article(`Rule ${index}`, index))
+  await saveBook({ id: 'b', title: 'Rules', fileName: 'b.pdf', pageCount: 1000, importedAt: 1 }, articles)
+  const read = await readAllArticles(({ title }) => title)
+  expect(read.toSorted()).toEqual(articles.map(({ title }) => title).toSorted())
 })

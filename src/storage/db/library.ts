@@ -1,9 +1,11 @@
 import { randomId } from '#contract/cryptography.ts'
-import { type Article, type ArticleDraft, type Book, findArticles, inBookOrder } from '../rules/book.ts'
-import { openCampaignDb } from './campaign-db.ts'
+import type { ArticleDraft } from '#platform/reading/build-articles.ts'
+import { type Article, type Book, inBookOrder } from '../rules/book.ts'
+import { campaignDatabaseName } from '../state/active-campaign.ts'
+import { openCampaignDb, withCampaignDb } from './campaign-db.ts'
 import { readRecord, readRecords } from './device-records.ts'
 import { idbRequest } from './idb.ts'
-import { writeTransaction } from './write-transaction.ts'
+import { writeInto, writeTransaction } from './write-transaction.ts'
 
 /** The device's private library of PDF books. */
 
@@ -15,10 +17,17 @@ export async function getBook(id: string): Promise<Book | null> {
   return (await readRecord('books', id)) ?? null
 }
 
+/** Those of the book that was read last, in its order: a whole book takes a tenth of a second each time. */
+let lastOrder: readonly ArticleLink[] = []
+
+export type ArticleLink = Pick<Article, 'id' | 'title'>
+
 export async function listBookArticles(bookId: string): Promise<Article[]> {
   const db = await openCampaignDb()
   const index = db.transaction('articles').objectStore('articles').index('bookId')
-  return inBookOrder(await idbRequest<Article[]>(index.getAll(bookId)))
+  const articles = inBookOrder(await idbRequest<Article[]>(index.getAll(bookId)))
+  lastOrder = articles.map(({ id, title }) => ({ id, title }))
+  return articles
 }
 
 export async function getArticle(id: string): Promise<Article | null> {
@@ -26,11 +35,15 @@ export async function getArticle(id: string): Promise<Article | null> {
 }
 
 /** The articles before and after this one in its book. */
-export async function articleNeighbours(article: Article): Promise<{ prev: Article | null; next: Article | null }> {
-  const articles = await listBookArticles(article.bookId)
-  const place = articles.findIndex(({ id }) => id === article.id)
+export async function articleNeighbours({ id, bookId }: Pick<Article, 'id' | 'bookId'>): Promise<{
+  prev: ArticleLink | null
+  next: ArticleLink | null
+}> {
+  const isHere = (article: ArticleLink) => article.id === id
+  const order = lastOrder.some(isHere) ? lastOrder : await listBookArticles(bookId)
+  const place = order.findIndex(isHere)
   if (place < 0) return { prev: null, next: null }
-  return { prev: articles[place - 1] ?? null, next: articles[place + 1] ?? null }
+  return { prev: order[place - 1] ?? null, next: order[place + 1] ?? null }
 }
 
 export async function listFavoriteArticles(): Promise<Article[]> {
@@ -43,21 +56,37 @@ export async function randomArticleId(): Promise<string | null> {
   return articles[Math.floor(Math.random() * articles.length)]?.id ?? null
 }
 
-export async function searchArticles(query: string): Promise<Article[]> {
-  return query.trim().length < 2 ? [] : findArticles(await readRecords('articles'), query)
+/** How many articles are read at once: the page draws and answers in between. */
+const portion = 500
+
+/** Makes something of every article of the library. */
+export async function readAllArticles<T>(read: (article: Article) => T): Promise<T[]> {
+  const store = (await openCampaignDb()).transaction('articles').objectStore('articles')
+  const all: T[] = []
+  let articles: Article[]
+  let last: string | undefined
+  do {
+    const rest = last === undefined ? null : IDBKeyRange.lowerBound(last, true)
+    articles = await idbRequest<Article[]>(store.getAll(rest, portion))
+    last = articles.at(-1)?.id
+    for (const article of articles) all.push(read(article))
+  } while (articles.length === portion)
+  return all
 }
 
-export function saveBook(book: Omit<Book, 'articleCount'>, drafts: readonly ArticleDraft[]): Promise<void> {
-  return writeTransaction(
-    ['books', 'articles'],
-    (transaction) => {
-      transaction.objectStore('books').put({ ...book, articleCount: drafts.length })
-      const articles = transaction.objectStore('articles')
-      for (const draft of drafts)
-        articles.put({ ...draft, id: randomId(), bookId: book.id, favorite: false } satisfies Article)
-    },
-    'Could not save this PDF.',
-  )
+/** Keeps a book in the campaign whose database is named. */
+export function saveBook(
+  book: Omit<Book, 'articleCount'>,
+  drafts: readonly ArticleDraft[],
+  campaign = campaignDatabaseName(),
+): Promise<void> {
+  const write = (transaction: IDBTransaction) => {
+    transaction.objectStore('books').put({ ...book, articleCount: drafts.length })
+    const articles = transaction.objectStore('articles')
+    for (const draft of drafts)
+      articles.put({ ...draft, id: randomId(), bookId: book.id, favorite: false } satisfies Article)
+  }
+  return withCampaignDb(campaign, (db) => writeInto(db, ['books', 'articles'], write, 'Could not save this PDF.'))
 }
 
 export function renameBook(id: string, title: string): Promise<void> {

@@ -8,10 +8,21 @@ import { idbTransaction, storageFault } from './idb.ts'
  */
 export async function writeTransaction<T>(
   stores: readonly StoreName[],
-  body: (transaction: IDBTransaction) => T | Promise<T>,
+  body: TransactionBody<T>,
+  otherwise?: string,
+): Promise<T> {
+  return writeInto(await openCampaignDb(), stores, body, otherwise)
+}
+
+type TransactionBody<T> = (transaction: IDBTransaction) => T | Promise<T>
+
+/** The same in a database that is open already. */
+export async function writeInto<T>(
+  db: IDBDatabase,
+  stores: readonly StoreName[],
+  body: TransactionBody<T>,
   otherwise = 'The ledger could not be saved.',
 ): Promise<T> {
-  const db = await openCampaignDb()
   const transaction = db.transaction(stores, 'readwrite')
   const written = idbTransaction(transaction, otherwise)
   // It may fail while the body still waits for a request; both are told below.

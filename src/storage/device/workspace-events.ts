@@ -31,8 +31,11 @@ function isForThisWindow(data: unknown): data is WorkspaceEvent {
 }
 
 /** Tells the other windows of this device; this one doesn't hear itself. */
-export function broadcastWorkspaceEvent(kind: WorkspaceEvent['kind'] = 'data'): void {
-  openChannel()?.postMessage({ campaignId: getActiveCampaignId(), kind } satisfies WorkspaceEvent)
+export function broadcastWorkspaceEvent(
+  kind: WorkspaceEvent['kind'] = 'data',
+  campaignId = getActiveCampaignId(),
+): void {
+  openChannel()?.postMessage({ campaignId, kind } satisfies WorkspaceEvent)
 }
 
 export function subscribeWorkspaceEvents(listener: (event: WorkspaceEvent) => void): () => void {

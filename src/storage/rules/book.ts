@@ -1,3 +1,5 @@
+import type { ArticleDraft } from '#platform/reading/build-articles.ts'
+
 /** A PDF that was read into this device's private library. */
 export interface Book {
   id: string
@@ -6,14 +8,6 @@ export interface Book {
   pageCount: number
   articleCount: number
   importedAt: number
-}
-
-/** What the reader cuts out of a book. */
-export interface ArticleDraft {
-  title: string
-  text: string
-  pageStart: number
-  pageEnd: number
 }
 
 export interface Article extends ArticleDraft {
@@ -29,21 +23,32 @@ export function inBookOrder(articles: readonly Article[]): Article[] {
   )
 }
 
-/** The best matches first: titles that begin with the words, titles that have them, then texts. */
-export function findArticles(articles: readonly Article[], query: string): Article[] {
-  const words = query.trim().toLowerCase()
-  return articles
-    .map((article) => ({ article, rank: rankOf(article, words) }))
-    .filter(({ rank }) => rank < noMatch)
-    .toSorted((a, b) => a.rank - b.rank || a.article.pageStart - b.article.pageStart)
-    .slice(0, 40)
-    .map(({ article }) => article)
+/** An article with its words in small letters, as a search reads it. */
+export interface SearchedArticle {
+  article: Article
+  title: string
+  text: string
 }
 
-const noMatch = 3
+export function searchedArticle(article: Article): SearchedArticle {
+  return { article, title: article.title.toLowerCase(), text: article.text.toLowerCase() }
+}
 
-function rankOf({ title, text }: Article, words: string): number {
-  const place = title.toLowerCase().indexOf(words)
-  if (place >= 0) return place === 0 ? 0 : 1
-  return text.toLowerCase().includes(words) ? 2 : noMatch
+/** Fewer letters find nearly everything. */
+export const leastQuery = 2
+const mostFound = 40
+
+/** The best matches first: titles that begin with the words, titles that have them, then texts. */
+export function findArticles(library: readonly SearchedArticle[], query: string): Article[] {
+  const words = query.trim().toLowerCase()
+  if (words.length < leastQuery) return []
+  const [beginning, inTitle, inText]: [Article[], Article[], Article[]] = [[], [], []]
+  for (const { article, title, text } of library) {
+    const place = title.indexOf(words)
+    if (place >= 0) (place === 0 ? beginning : inTitle).push(article)
+    else if (text.includes(words)) inText.push(article)
+  }
+  return [beginning, inTitle, inText]
+    .flatMap((found) => found.toSorted((a, b) => a.pageStart - b.pageStart))
+    .slice(0, mostFound)
 }

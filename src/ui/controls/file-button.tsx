@@ -7,14 +7,16 @@ interface FileButtonProps {
   accept: string
   disabled: boolean
   variant?: ButtonVariant
-  onChoose: (file: File) => void
+  /** Whether several can be chosen at once. */
+  multiple?: boolean
+  onChoose: (file: File, all: readonly File[]) => void
   children: ReactNode
   /** Marks where the user of a dialog begins. */
   'data-autofocus'?: boolean
 }
 
 export function FileButton(props: FileButtonProps) {
-  const { label, accept, disabled, variant = 'secondary', onChoose, children, ...marks } = props
+  const { label, accept, disabled, variant = 'secondary', multiple, onChoose, children, ...marks } = props
   const field = useRef<HTMLInputElement>(null)
   return (
     <>
@@ -27,9 +29,10 @@ export function FileButton(props: FileButtonProps) {
         hidden
         aria-label={label}
         accept={accept}
+        multiple={multiple}
         onChange={({ currentTarget }) => {
-          const [file] = currentTarget.files ?? []
-          if (file) onChoose(file)
+          const files = [...(currentTarget.files ?? [])]
+          if (files[0]) onChoose(files[0], files)
           // So that the same file can be chosen again.
           currentTarget.value = ''
         }}

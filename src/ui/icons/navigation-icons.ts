@@ -25,6 +25,7 @@ export const navigationIcons = {
   users: 'three-friends',
   message: 'discussion',
   book: 'book-pile',
+  Book: 'white-book',
   save: 'locked-chest',
   Catalog: 'knapsack',
   Creatures: 'dragon-head',

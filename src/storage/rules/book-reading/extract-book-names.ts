@@ -1,5 +1,5 @@
 import type { nameKindOptions } from '#model/records/option-lists.ts'
-import type { ArticleDraft } from '../book.ts'
+import type { ArticleDraft } from '#platform/reading/build-articles.ts'
 import { collapseSpaces } from './collapse-spaces.ts'
 
 /** A part of a book; a text from elsewhere may have no pages. */

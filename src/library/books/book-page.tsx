@@ -1,0 +1,160 @@
+import { useRouter } from '@tanstack/react-router'
+import { ChevronRight } from 'lucide-react'
+import { useMemo, useState } from 'react'
+import { toast } from 'sonner'
+import { removeLibraryBook, renameLibraryBook, useLibrary } from '#ledger/library/use-library.ts'
+import { reportFailure } from '#ledger/run.ts'
+import { useFormDraft } from '#ledger/use-form-draft.ts'
+import { AppShell } from '#shell/frame/app-shell.tsx'
+import { FeatureHeader } from '#shell/frame/feature-header.tsx'
+import { AppLink } from '#shell/links/app-link.tsx'
+import { navigateTo } from '#shell/links/navigate-to.ts'
+import { getBook, listBookArticles } from '#storage/db/library.ts'
+import { type Article, type Book, searchedArticle } from '#storage/rules/book.ts'
+import { RemoveButton } from '#ui/controls/remove-button.tsx'
+import { SearchField } from '#ui/controls/search-field.tsx'
+import { TextArea } from '#ui/controls/text-area.tsx'
+import { LongList } from '#ui/lists/long-list.tsx'
+import '../hub/library.css'
+import './books.css'
+import { pageRangeText } from './page-range-text.ts'
+import { useAnswer } from './use-answer.ts'
+
+async function openBook(id: string): Promise<{ book: Book; articles: Article[] } | null> {
+  const [book, articles] = await Promise.all([getBook(id), listBookArticles(id)])
+  return book && { book, articles }
+}
+
+/** One book of this device's library, with its entries. */
+export function BookPage({ bookId }: { bookId: string }) {
+  const opened = useAnswer(bookId, openBook)
+  return (
+    <AppShell>
+      {opened ? (
+        <OpenBook key={opened.book.id} {...opened} />
+      ) : (
+        <>
+          <FeatureHeader title={opened === null ? 'PDF not found' : 'Book'} />
+          <div className="content grid justify-items-start gap-2">
+            {opened === null ? (
+              <>
+                <p>That book is not in this library.</p>
+                <BackToLibrary />
+              </>
+            ) : (
+              <p role="status">Loading…</p>
+            )}
+          </div>
+        </>
+      )}
+    </AppShell>
+  )
+}
+
+export function BackToLibrary() {
+  return (
+    <AppLink href="/books" className="link">
+      Back to the library
+    </AppLink>
+  )
+}
+
+function OpenBook({ book, articles }: { book: Book; articles: readonly Article[] }) {
+  const title = useLibrary()?.find(({ id }) => id === book.id)?.title ?? book.title
+  const [filter, setFilter] = useState('')
+  const searched = useMemo(() => articles.map(searchedArticle), [articles])
+  const words = filter.trim().toLowerCase()
+  const shown = useMemo(
+    () =>
+      searched
+        .filter((entry) => entry.title.includes(words) || entry.text.includes(words))
+        .map(({ article }) => article),
+    [searched, words],
+  )
+  return (
+    <>
+      <FeatureHeader
+        className="book-head"
+        title={title}
+        subtitle={
+          <>
+            <BookTitle id={book.id} title={title} />
+            {book.pageCount} pages · {articles.length} entries
+          </>
+        }
+      />
+      <div className="content">
+        <div className="shelf">
+          <div className="flex flex-wrap items-center justify-between gap-x-4">
+            <AppLink href={`/market?book=${book.id}`} className="link min-h-11">
+              Stock a shop from this PDF <span className="arrow">→</span>
+            </AppLink>
+            <RemoveBook id={book.id} />
+          </div>
+          <SearchField
+            label="Filter entries"
+            placeholder="Filter this PDF"
+            value={filter}
+            onChange={({ currentTarget }) => setFilter(currentTarget.value)}
+          />
+          {shown.length === 0 && <p role="status">No entries match.</p>}
+          <LongList items={shown} keyOf={({ id }) => id} rowHeight={45} label="Entries">
+            {(article) => (
+              <AppLink href={`/read/${article.id}`} className="library-entry library-entry--plain">
+                <strong>{article.title}</strong>
+                <small>{pageRangeText(article)}</small>
+                <ChevronRight className="ico" aria-hidden />
+              </AppLink>
+            )}
+          </LongList>
+        </div>
+      </div>
+    </>
+  )
+}
+
+/** The title, written where it stands. */
+function BookTitle({ id, title }: { id: string; title: string }) {
+  const draft = useFormDraft(title)
+  const save = async () => {
+    const next = draft.value.trim()
+    draft.set(next || title)
+    if (!next || next === title) return
+    if (await reportFailure(() => renameLibraryBook(id, next))) draft.settle()
+    else draft.set(title)
+  }
+  return (
+    <TextArea
+      aria-label="Book title"
+      className="title book-title"
+      rows={1}
+      value={draft.value}
+      onChange={({ currentTarget }) => draft.set(currentTarget.value.replaceAll('\n', ' '))}
+      onKeyDown={(event) => {
+        if (event.key !== 'Enter') return
+        event.preventDefault()
+        event.currentTarget.blur()
+      }}
+      onBlur={() => void save()}
+    />
+  )
+}
+
+function RemoveBook({ id }: { id: string }) {
+  const router = useRouter()
+  const remove = async () => {
+    if (!(await reportFailure(() => removeLibraryBook(id), 'That PDF could not be removed.'))) return
+    navigateTo(router, '/books', { replace: true })
+    toast.success('PDF removed.')
+  }
+  return (
+    <RemoveButton
+      label="Remove PDF"
+      title="Remove this PDF?"
+      body="The entries made from it are deleted from this device. The original file on your computer is not deleted."
+      alwaysAsks
+      onRemove={() => void remove()}
+      className="min-h-11"
+    />
+  )
+}

@@ -1,0 +1,137 @@
+import { ChevronRight, Upload } from 'lucide-react'
+import { useMemo } from 'react'
+import { importFiles } from '#ledger/library/import-books.ts'
+import { importJob } from '#ledger/library/import-job.ts'
+import { useLibraryTexts } from '#ledger/library/library-texts.ts'
+import { useLibrary } from '#ledger/library/use-library.ts'
+import { useSeat } from '#ledger/use-ledger.ts'
+import { searchSnippet } from '#platform/reading/search-snippet.ts'
+import { useStored } from '#platform/store.ts'
+import { AppShell } from '#shell/frame/app-shell.tsx'
+import { DmOnlyNotice } from '#shell/frame/dm-only-notice.tsx'
+import { FeatureHeader } from '#shell/frame/feature-header.tsx'
+import { useShellSlots } from '#shell/frame/shell-slots.ts'
+import { typedQuery } from '#shell/library/typed-query.ts'
+import { AppLink } from '#shell/links/app-link.tsx'
+import { usePaneSide } from '#shell/panes/pane-side.ts'
+import { findArticles, leastQuery } from '#storage/rules/book.ts'
+import { FileButton } from '#ui/controls/file-button.tsx'
+import { FoldSection } from '#ui/controls/fold-section.tsx'
+import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
+import '../hub/library.css'
+import './books.css'
+import { FavoritesList, sourceText } from './favorites.tsx'
+
+/** The DM's books, or what they have on the words that are looked for. */
+export function BooksPage({ q }: { q: string }) {
+  const isDm = useSeat().role === 'dm'
+  const typed = useStored(typedQuery(usePaneSide()))
+  const query = (typed ?? q).trim()
+  if (!isDm) return <DmOnlyNotice />
+  return <AppShell>{query.length < leastQuery ? <LibraryShelf /> : <FoundEntries query={query} />}</AppShell>
+}
+
+function LibraryShelf() {
+  const books = useLibrary()
+  const { hasScreen } = useShellSlots()
+  return (
+    <>
+      <FeatureHeader title="Library" primary={<ImportPdfButton />} />
+      <div className="content">
+        <div className="shelf">
+          {!books && <p role="status">Loading…</p>}
+          {books?.length === 0 && <p>No PDFs yet.</p>}
+          {books && books.length > 0 && (
+            <ul className="library-ruled" aria-label="Books">
+              {books.map(({ id, title, pageCount, articleCount }) => (
+                <li key={id}>
+                  <AppLink href={`/book/${id}`} className="library-entry library-entry--book">
+                    <FantasyIcon ui="Book" size={36} className="fantasy-icon--plain" />
+                    <strong>{title}</strong>
+                    <small>
+                      {pageCount} pages · {articleCount} entries
+                    </small>
+                    <ChevronRight className="ico" aria-hidden />
+                  </AppLink>
+                </li>
+              ))}
+            </ul>
+          )}
+          <p className="small hint">
+            Import a PDF you already own. It stays in this browser on this device. Players cannot read the book. Mark
+            one entry as a handout if they should. The item catalog is the list shops stock from.
+          </p>
+          {hasScreen('/catalog') && (
+            <p>
+              <AppLink href="/catalog" className="link">
+                Open the item catalog
+              </AppLink>
+            </p>
+          )}
+          <FoldSection title="Favorites" hint="Entries you saved while reading." defaultOpen>
+            <FavoritesList />
+          </FoldSection>
+        </div>
+      </div>
+    </>
+  )
+}
+
+function ImportPdfButton() {
+  const isImporting = useStored(importJob) !== null
+  return (
+    <FileButton
+      label="PDFs to import"
+      accept="application/pdf,.pdf"
+      multiple
+      variant="primary"
+      disabled={isImporting}
+      onChoose={(_, files) => void importFiles(files)}
+    >
+      <Upload className="ico" aria-hidden />
+      Import PDF
+    </FileButton>
+  )
+}
+
+function FoundEntries({ query }: { query: string }) {
+  const books = useLibrary()
+  const texts = useLibraryTexts()
+  const found = useMemo(() => texts && findArticles(texts, query), [texts, query])
+  return (
+    <>
+      <FeatureHeader title="Search" />
+      <div className="content">
+        <div className="shelf">
+          <p role="status" className="small hint">
+            {!found ? 'Looking…' : found.length === 0 ? 'Nothing matched.' : `${found.length} entries`}
+          </p>
+          <ul className="library-ruled" aria-label="Found entries">
+            {found?.map((article) => (
+              <li key={article.id}>
+                <AppLink href={`/read/${article.id}`} className="found-entry">
+                  <strong>{article.title}</strong>
+                  <small>{sourceText(article, books)}</small>
+                  <FoundWords text={article.text} query={query} />
+                </AppLink>
+              </li>
+            ))}
+          </ul>
+        </div>
+      </div>
+    </>
+  )
+}
+
+function FoundWords({ text, query }: { text: string; query: string }) {
+  const snippet = searchSnippet(text, query)
+  return (
+    snippet && (
+      <span className="say">
+        {snippet.before}
+        <mark>{snippet.match}</mark>
+        {snippet.after}
+      </span>
+    )
+  )
+}

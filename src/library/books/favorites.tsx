@@ -1,0 +1,54 @@
+import { ChevronRight } from 'lucide-react'
+import { useLibrary } from '#ledger/library/use-library.ts'
+import { AppShell } from '#shell/frame/app-shell.tsx'
+import { FeatureHeader } from '#shell/frame/feature-header.tsx'
+import { AppLink } from '#shell/links/app-link.tsx'
+import { listFavoriteArticles } from '#storage/db/library.ts'
+import type { Article, Book } from '#storage/rules/book.ts'
+import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
+import '../hub/library.css'
+import './books.css'
+import { pageRangeText } from './page-range-text.ts'
+import { useAnswer } from './use-answer.ts'
+
+export function FavoritesPage() {
+  return (
+    <AppShell>
+      <FeatureHeader title="Favorites" />
+      <div className="content">
+        <div className="shelf">
+          <FavoritesList />
+        </div>
+      </div>
+    </AppShell>
+  )
+}
+
+/** The entries that were saved while reading. */
+export function FavoritesList() {
+  const books = useLibrary()
+  const favorites = useAnswer(undefined, listFavoriteArticles)
+  if (favorites === undefined) return <p role="status">Opening saved entries…</p>
+  if (!favorites?.length)
+    return <p className="hint">Save an entry while you are reading it. It stays on this device.</p>
+  return (
+    <ul className="library-ruled">
+      {favorites.map((article) => (
+        <li key={article.id}>
+          <AppLink href={`/read/${article.id}`} className="library-entry library-entry--two">
+            <FantasyIcon ui="scroll" size={40} />
+            <strong>{article.title}</strong>
+            <small>{sourceText(article, books)}</small>
+            <ChevronRight className="ico" aria-hidden />
+          </AppLink>
+        </li>
+      ))}
+    </ul>
+  )
+}
+
+/** The book that an entry is from, and where it stands there. */
+export function sourceText(article: Article, books: readonly Book[] | undefined): string {
+  const book = books?.find(({ id }) => id === article.bookId)
+  return `${book?.title ?? 'PDF'} · ${pageRangeText(article)}`
+}

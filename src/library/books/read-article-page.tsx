@@ -1,0 +1,126 @@
+import { clsx } from 'clsx'
+import { Send, Star } from 'lucide-react'
+import { useState } from 'react'
+import { useLibrary } from '#ledger/library/use-library.ts'
+import { reportFailure, runEdit } from '#ledger/run.ts'
+import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { must } from '#model/base/refusal.ts'
+import { usePreferences } from '#platform/preferences/preferences-provider.tsx'
+import { AppShell } from '#shell/frame/app-shell.tsx'
+import { FeatureHeader } from '#shell/frame/feature-header.tsx'
+import { AppLink } from '#shell/links/app-link.tsx'
+import { type ArticleLink, articleNeighbours, getArticle, setArticleFavorite } from '#storage/db/library.ts'
+import { toggleHandout } from '#storage/ops/handout-edits.ts'
+import type { Article } from '#storage/rules/book.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { BackToLibrary } from './book-page.tsx'
+import { pageRangeText } from './page-range-text.ts'
+import './reader.css'
+import { useAnswer } from './use-answer.ts'
+
+/** One entry of a book, for reading. */
+export function ReadArticlePage({ articleId }: { articleId: string }) {
+  const article = useAnswer(articleId, getArticle)
+  return (
+    <AppShell>
+      {article ? (
+        <div className="content reader-screen">
+          <ReadingPanel key={article.id} article={article} />
+          <TurnPage article={article} />
+        </div>
+      ) : (
+        <>
+          <FeatureHeader title={article === null ? 'Missing entry' : 'Reading'} />
+          <div className="content">{article === null ? <BackToLibrary /> : <p role="status">Opening entry…</p>}</div>
+        </>
+      )}
+    </AppShell>
+  )
+}
+
+function ReadingPanel({ article }: { article: Article }) {
+  const { nightReading, readScale } = usePreferences().prefs
+  const isDm = useSeat().role === 'dm'
+  const book = useLibrary()?.find(({ id }) => id === article.bookId)
+  return (
+    <article className="reader" data-tone={nightReading ? 'night' : 'paper'} data-size={readScale}>
+      <header className="reader-head">
+        <AppLink href={`/book/${article.bookId}`} className="reader-book caps">
+          <span className="arrow arrow--back">←</span>
+          <span>{book?.title ?? 'PDF'}</span>
+        </AppLink>
+        <span className="reader-pages">{pageRangeText(article)}</span>
+      </header>
+      <div className="reader-tools">
+        <SaveSwitch article={article} />
+        {isDm && <HandoutSwitch id={article.id} />}
+      </div>
+      <h1 className="reader-title">{article.title}</h1>
+      <div className="reader-text">
+        {article.text.split(/\n{2,}/).map((paragraph, index) => (
+          <p key={index}>{paragraph}</p>
+        ))}
+      </div>
+    </article>
+  )
+}
+
+function SaveSwitch({ article: { id, favorite } }: { article: Article }) {
+  const [isSaved, setSaved] = useState(favorite)
+  const save = async () => {
+    setSaved(!isSaved)
+    const write = async () => must(await setArticleFavorite(id, !isSaved), 'That entry is gone.')
+    if (!(await reportFailure(write))) setSaved(isSaved)
+  }
+  return (
+    <Button variant="ghost" aria-pressed={isSaved} onClick={() => void save()}>
+      <Star className={clsx('ico', isSaved && 'is-solid')} aria-hidden />
+      {isSaved ? 'Saved' : 'Save'}
+    </Button>
+  )
+}
+
+function HandoutSwitch({ id }: { id: string }) {
+  const isShared = useLedgerValue(({ handouts }) => handouts.some((handout) => handout.id === id)) ?? false
+  return (
+    <Button
+      variant="ghost"
+      aria-pressed={isShared}
+      onClick={() => void reportFailure(() => runEdit(() => toggleHandout(id)), 'Could not save the handout.')}
+    >
+      <Send className="ico" aria-hidden />
+      {isShared ? 'Handout' : 'Share with players'}
+    </Button>
+  )
+}
+
+const neighboursOf = async (article: Article) => ({ of: article.id, ...(await articleNeighbours(article)) })
+
+/** The ways to the entries before and after this one. */
+function TurnPage({ article }: { article: Article }) {
+  const answer = useAnswer(article, neighboursOf)
+  const { prev, next } = answer?.of === article.id ? answer : {}
+  return (
+    <nav className="turn-page" aria-label="Entries of this book">
+      {prev ? <PageLink to={prev} rel="prev" /> : <span />}
+      {next && <PageLink to={next} rel="next" />}
+    </nav>
+  )
+}
+
+function PageLink({ to, rel }: { to: ArticleLink; rel: 'prev' | 'next' }) {
+  return (
+    <AppLink href={`/read/${to.id}`} rel={rel}>
+      {rel === 'prev' ? (
+        <small>
+          <span className="arrow arrow--back">←</span> Previous
+        </small>
+      ) : (
+        <small>
+          Next <span className="arrow">→</span>
+        </small>
+      )}
+      <span>{to.title}</span>
+    </AppLink>
+  )
+}
