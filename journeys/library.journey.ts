@@ -70,8 +70,10 @@ test.each([
   await expectUsable(page)
   await card.getByRole('link', { name: 'Bell-founders’ yard' }).click()
   await card.getByText('Source location').waitFor()
-
   const address = page.url()
+  await card.getByRole('link', { name: 'Close entry' }).press('Enter')
+  await page.locator('#records:focus').waitFor()
+
   await handDevice(page, 'player')
   await page.goto(address)
   await page.getByText('This entry is unavailable in the current campaign or is not shared with you.').waitFor()
