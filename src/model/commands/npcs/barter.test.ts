@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest'
+import { validateWorld } from '../../checks/world/validate-world.ts'
 import { applyCommand } from '../../engine/apply-command.ts'
 import type { Actor } from '../../records/actor.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
@@ -255,26 +256,29 @@ describe('what waits is decided', () => {
   })
 })
 
+function withAttempts(table: CampaignTable, list: readonly NpcBarterAttempt[]): CampaignTable {
+  const world = readWorld(table.journal.world)
+  const npcBarter = { ...(world.npcBarter as NpcBarterState), attempts: [...list] }
+  return { ...table, journal: { ...table.journal, world: { ...world, npcBarter } } }
+}
+
 test('players read what an NPC answered them, and nothing of its wishes or of what others offered', () => {
   const asked = offer(tavern({ npc: { barter: { mode: 'dm', wants: ['Relics'] } } }), { coins: 500 })
-  const [own] = attempts(asked)
-  if (!own) throw new Error('It was offered.')
-  const world = readWorld(asked.journal.world)
-  const npcBarter = {
-    ...(world.npcBarter as NpcBarterState),
-    attempts: [
-      { ...own, dmReason: 'A spy' },
-      { ...own, id: 'bens', purseId: 'ben' },
-    ],
-  }
-  const seen = readWorld(
-    playerView({ ...asked, journal: { ...asked.journal, world: { ...world, npcBarter } } }, ana).journal.world,
-  )
+  const own = { ...latest(asked), dmReason: 'A spy' }
+  const table = withAttempts(asked, [own, { ...own, id: 'bens', purseId: 'ben' }])
+  const seen = readWorld(playerView(table, ana).journal.world)
   expect(seen.npcBarter?.attempts).toMatchObject([
     { id: 'o1', account: 'private', quote: { received: 0, given: 0, ratio: 0 } },
   ])
   expect(Object.keys(seen.npcs[0]?.barter ?? {})).toEqual(['lines'])
   expect(JSON.stringify(seen)).not.toMatch(/Relics|A spy|bens/)
+})
+
+test('no campaign has the same offer twice', () => {
+  const asked = offer(tavern(), { coins: 500 })
+  expect(() => validateWorld(withAttempts(asked, [latest(asked), latest(asked)]))).toThrow(
+    'Duplicate NPC barter attempt IDs.',
+  )
 })
 
 describe('two players trade', () => {
