@@ -33,6 +33,7 @@ const built = new Set([
   '/settings',
   '/account',
   '/library',
+  '/catalog',
   '/books',
   '/favorites',
   ...builtFeatures.map((id) => `/features/${id}`),

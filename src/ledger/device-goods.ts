@@ -21,10 +21,10 @@ export function useDeviceGoods(): DeviceGoods | undefined {
   return useSyncExternalStore(followGoods, () => goods)
 }
 
-/** Shows what this window did to them, and lets the other windows know. */
-export function publishGoods(): void {
-  void readGoods()
+/** Lets the other windows know what this one did to them, and ends when this one shows it. */
+export function publishGoods(): Promise<void> {
   broadcastWorkspaceEvent()
+  return readGoods()
 }
 
 const followGoods = whileFollowed(subscribe, () => {

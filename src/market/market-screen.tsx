@@ -12,6 +12,7 @@ import { AppLink } from '#shell/links/app-link.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { type FoldHandle, FoldSection } from '#ui/controls/fold-section.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { BookPricesSection } from './book-prices/book-prices-section.tsx'
 import { ActiveMarketEvents } from './events/active-market-events.tsx'
 import { BlackMarketPanel } from './events/black-market-panel.tsx'
 import { MarketConditions } from './market-conditions.tsx'
@@ -50,8 +51,14 @@ const links = [
   { label: 'Session Time', href: '/features/time', dm: true },
 ]
 
+interface MarketScreenProps {
+  slots: MarketSlots
+  /** The book of the library that shall fill a shop, if any. */
+  bookId: string
+}
+
 /** The shops within reach, and what moves their prices. */
-export function MarketScreen({ slots }: { slots: MarketSlots }) {
+export function MarketScreen({ slots, bookId }: MarketScreenProps) {
   const isDm = useSeat().role === 'dm'
   const composer = useRef<FoldHandle>(null)
   const { ready, fault } = useLedgerState()
@@ -132,6 +139,7 @@ export function MarketScreen({ slots }: { slots: MarketSlots }) {
             </aside>
             <div>
               <Slot parts={slots.records} />
+              {isDm && <BookPricesSection bookId={bookId} />}
             </div>
           </div>
         )}

@@ -4,7 +4,7 @@
  */
 export function plainText(text: string): string {
   const letters = /^[ -~]*$/.test(text) ? text : text.normalize('NFKD').replaceAll(/\p{M}/gu, '')
-  return letters.toLocaleLowerCase()
+  return letters.toLowerCase()
 }
 
 /** The words that a search asks for. */

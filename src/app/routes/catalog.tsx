@@ -1,4 +1,4 @@
 import { createFileRoute } from '@tanstack/react-router'
-import { UnbuiltScreen } from '../unbuilt-screen.tsx'
+import { CatalogPage } from '../../library/catalog/catalog-page.tsx'
 
-export const Route = createFileRoute('/catalog')({ component: UnbuiltScreen })
+export const Route = createFileRoute('/catalog')({ component: CatalogPage })

@@ -5,5 +5,7 @@ import { marketSearch } from '../route-search.ts'
 
 export const Route = createFileRoute('/market')({
   validateSearch: marketSearch,
-  component: () => <MarketScreen slots={marketSlots} />,
+  component: function Market() {
+    return <MarketScreen slots={marketSlots} bookId={Route.useSearch().book} />
+  },
 })

@@ -16,6 +16,7 @@ import { creatureEntryWarnings } from '#model/rules/resource-packs/preview-resou
 import { random32 } from '#platform/random.ts'
 import { useShellSlots } from '#shell/frame/shell-slots.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
+import { libraryRecordHref } from '#shell/links/library-record-href.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
@@ -151,7 +152,12 @@ function PackCreatures({ pack, disabled, filters, onAdd }: ImportedCreaturesProp
           <li key={creature.id}>
             <CreatureFace creature={{ name: creature.name, sourceKey: '' }} />
             <div>
-              <p className="name">{creature.name}</p>
+              <AppLink
+                href={libraryRecordHref('resource', pack.id, pack.revision, creature.id)}
+                className="name no-underline hover:underline"
+              >
+                {creature.name} <span className="arrow">→</span>
+              </AppLink>
               <p className="meta">
                 CR {creature.stats.cr ?? 'unknown'} · HP {creature.stats.hp ?? 'unknown'} · AC{' '}
                 {creature.stats.ac ?? 'unknown'}

@@ -4,7 +4,7 @@ import type { CatalogItem } from '#storage/rules/catalog-item.ts'
 import type { DeviceRecords } from '#storage/db/device-records.ts'
 import { publishGoods } from '../device-goods.ts'
 import { loadEngine } from '../engine.ts'
-import { assertDmSeat } from '../guards.ts'
+import { assertDmSeat, assertTurn } from '../guards.ts'
 import { reportFailure } from '../run.ts'
 
 type Catalog = Awaited<ReturnType<typeof loadEngine>>['catalog']
@@ -14,13 +14,14 @@ async function change<Result>(edit: (catalog: Catalog) => Promise<Result>): Prom
   assertDmSeat()
   const { catalog } = await loadEngine()
   const result = await edit(catalog)
-  publishGoods()
+  await publishGoods()
   return result
 }
 
-/** The same, with a report of how it went. */
+/** The same for what waits for the DM's turn, with a report of how it went. */
 function reportChange(edit: (catalog: Catalog) => Promise<unknown>, text?: string): Promise<boolean> {
   return reportFailure(async () => {
+    assertTurn()
     await change(edit)
     if (text) toast.success(text)
   })

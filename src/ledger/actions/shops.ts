@@ -4,7 +4,8 @@ import type { Shop } from '#model/records/shops/shop.ts'
 import type { StockLine } from '#model/records/shops/stock-line.ts'
 import { randomId } from '#contract/cryptography.ts'
 import type { NewShopPlan } from '#storage/ops/shop-edits.ts'
-import type { PrintedPrice, StockFieldEdit } from '#storage/ops/stock-edits.ts'
+import type { StockFieldEdit } from '#storage/ops/stock-edits.ts'
+import type { PrintedPrice } from '#storage/rules/printed-price.ts'
 import { reportEdit, reportFailure, runEdit, tellSaved } from '../run.ts'
 
 /** Where a form changes a shop, `shown` is the shop that it began with: what happened to it meanwhile stays. */
@@ -25,7 +26,8 @@ export const shopActions = {
   deleteShop: (shopId: string): Promise<boolean> => reportEdit(({ removeShop }) => removeShop(shopId), 'Shop removed.'),
 
   /** Opens a shop with all that stands on its shelves, and gives its id. */
-  openShelf: (plan: NewShopPlan): Promise<string> => runEdit(({ openShopWithStock }) => openShopWithStock(plan)),
+  openShelf: (plan: Partial<NewShopPlan> & Pick<NewShopPlan, 'lines'>): Promise<string> =>
+    runEdit(({ newShopTemplate, openShopWithStock }) => openShopWithStock({ ...newShopTemplate(), ...plan })),
 
   /** Gives the copy's id. */
   duplicateShop: (shopId: string, name: string): Promise<string> =>

@@ -38,6 +38,7 @@ export function CatalogReferences({ catalog, search }: { catalog: readonly Catal
           </li>
         ))}
       </ul>
+      {shown.length === 0 && <p className="hint">No items match your search.</p>}
       {hasScreen('/books') && (
         <>
           <AppLink href="/books" className="link">

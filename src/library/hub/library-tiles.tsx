@@ -14,13 +14,13 @@ interface Tile {
   isReference?: true
 }
 
-const handouts: Tile = { name: 'Handouts', icon: 'Handouts', href: '/library#handouts', note: 'Campaign references' }
+const handouts: Tile = { name: 'Handouts', icon: 'Handouts', href: '#handouts', note: 'Campaign references' }
 const names: Tile = { name: 'Names', icon: 'Names', href: '/catalog?pane=names', note: 'Generator & lexicon' }
 
 const dmTiles: readonly Tile[] = [
   { name: 'Catalog', icon: 'Catalog', href: '/catalog?pane=goods', note: 'Items & services' },
   { name: 'Books', icon: 'Books', href: '/books', note: 'Private PDF library' },
-  { name: 'Resource packs', icon: 'Storage', href: '/library#resource-packs', note: 'Reviewed JSON imports' },
+  { name: 'Resource packs', icon: 'Storage', href: '#resource-packs', note: 'Reviewed JSON imports' },
   handouts,
   names,
 ]

@@ -1,5 +1,5 @@
 import { ChevronRight } from 'lucide-react'
-import { useMemo, useState } from 'react'
+import { useEffect, useMemo, useRef, useState } from 'react'
 import { useSeat } from '#ledger/use-ledger.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { hrefOfRecordKey } from '#shell/links/library-record-href.ts'
@@ -35,8 +35,24 @@ export function RecordsSection({ records, isComplete, search, wanted }: RecordsS
   const isTurned = turned.search === search && turned.kind === kind
   const { shown, page, pages } = pageOf(matches, isTurned ? turned.page : 0)
   const open = wanted === undefined ? undefined : records.find(({ key }) => key === wanted)
+  const section = useRef<HTMLElement>(null)
+  const isOpen = open !== undefined
+  // A record that closes takes the focus with it: whoever had it goes on at the list.
+  useEffect(() => {
+    if (!isOpen) return undefined
+    const { current } = section
+    return () => {
+      if (document.activeElement === document.body) current?.focus({ preventScroll: true })
+    }
+  }, [isOpen])
   return (
-    <section id={sectionId} className="library-records scroll-mt-24" aria-label="Campaign library records">
+    <section
+      ref={section}
+      tabIndex={-1}
+      id={sectionId}
+      className="library-records scroll-mt-24"
+      aria-label="Campaign library records"
+    >
       <div className="library-records-head">
         <h2 className="heading">{isDm ? 'Campaign records & imported data' : 'Shared campaign records'}</h2>
         <p className="small hint">Search your saved entries and open a record to see its details.</p>
@@ -59,7 +75,13 @@ export function RecordsSection({ records, isComplete, search, wanted }: RecordsS
             ))}
           </Select>
           <p role="status" className="small hint">
-            <strong>{matches.length}</strong> matching entries
+            {isComplete ? (
+              <>
+                <strong>{matches.length}</strong> matching entries
+              </>
+            ) : (
+              'Loading entries…'
+            )}
           </p>
         </div>
         {matches.length === 0 && isComplete && (

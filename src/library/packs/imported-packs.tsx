@@ -61,7 +61,7 @@ export function ImportedPacks({ packs, chosen, onChoose, form }: ImportedPacksPr
               className="link"
               ignoreBlocker
             >
-              Open {entry.name} in Library <span className="arrow">→</span>
+              <span>Open {entry.name} in Library</span> <span className="arrow">→</span>
             </AppLink>
             {entry.kind === 'item' && goods && (
               <AddToCatalog

@@ -1,4 +1,4 @@
-import { useDeferredValue, useId, useMemo, useRef, useState } from 'react'
+import { useDeferredValue, useMemo, useRef, useState } from 'react'
 import { useLedgerActions, useLedgerValue } from '#ledger/use-ledger.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import type { StockLine } from '#model/records/shops/stock-line.ts'
@@ -6,12 +6,11 @@ import { stockOfShop } from '#model/rules/market/stock-of-shop.ts'
 import { compareNames } from '#platform/compare-names.ts'
 import type { StockFieldEdit } from '#storage/ops/stock-edits.ts'
 import { itemCategory } from '#storage/rules/book-reading/item-category.ts'
+import { InlineEditField } from '#ui/controls/inline-edit-field.tsx'
 import { RemoveButton } from '#ui/controls/remove-button.tsx'
 import { SearchField } from '#ui/controls/search-field.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import { LongList } from '#ui/lists/long-list.tsx'
-import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { SavedTick, useSavedTick } from '#ui/messages/saved-tick.tsx'
 import { typedPrice, typedQuantity } from './typed-stock.ts'
 
@@ -121,57 +120,5 @@ function EditRow({ line, onHand }: { line: StockLine; onHand: (lineId: string) =
         />
       </span>
     </div>
-  )
-}
-
-interface InlineEditFieldProps<Value> {
-  ariaLabel: string
-  /** The stored value as it reads. */
-  shown: string
-  value: Value
-  placeholder?: string
-  /**
-   * Gets what was typed and the value that the edit began with. A text says why it can't be saved; undefined that there
-   * is nothing to save.
-   */
-  save: (text: string, before: Value) => Promise<boolean> | string | undefined
-}
-
-/** A stored value that is written over where it stands, and saved with Enter or when the field is left. */
-function InlineEditField<Value>({ ariaLabel, shown, value, placeholder, save }: InlineEditFieldProps<Value>) {
-  const [edit, setEdit] = useState<{ text: string; before: Value; fault?: string }>()
-  const [isSaving, setSaving] = useState(false)
-  const faultId = useId()
-  const finish = async () => {
-    if (!edit || isSaving) return
-    const saving = save(edit.text, edit.before)
-    if (typeof saving === 'string') return setEdit({ ...edit, fault: saving })
-    if (saving) {
-      setSaving(true)
-      await saving
-      setSaving(false)
-    }
-    setEdit(undefined)
-  }
-  return (
-    <>
-      <TextInput
-        className="input--blank"
-        aria-label={ariaLabel}
-        aria-invalid={edit?.fault !== undefined}
-        aria-describedby={edit?.fault && faultId}
-        autoComplete="off"
-        placeholder={placeholder}
-        readOnly={isSaving}
-        value={edit?.text ?? shown}
-        onChange={({ currentTarget }) => setEdit({ before: value, ...edit, text: currentTarget.value })}
-        onBlur={() => void finish()}
-        onKeyDown={({ key }) => {
-          if (key === 'Enter') void finish()
-          if (key === 'Escape') setEdit(undefined)
-        }}
-      />
-      <ErrorLine id={faultId}>{edit?.fault}</ErrorLine>
-    </>
   )
 }

@@ -40,8 +40,8 @@ function runAgreed(action: () => void): void {
   }
 }
 
-/** Asks once for all that a pane would lose. */
-export async function confirmPaneClose(side: PaneSide): Promise<boolean> {
+/** Asks once for all that a pane would lose, or the window where it shows one screen. */
+export async function confirmPaneClose(side: PaneSide | undefined): Promise<boolean> {
   const subjects = draftSubjects(side)
   return subjects.length === 0 || confirmDiscard(subjects)
 }

@@ -7,6 +7,7 @@ import { hrefOfRecordKey } from '../links/library-record-href.ts'
 import { campaignRecords } from '../records/campaign-records.ts'
 import type { LibraryRecord } from '../records/library-record.ts'
 import { listEntries } from '../records/list-entries.ts'
+import { packRecords } from '../records/pack-records.ts'
 import type { PaletteEntry } from './palette-entry.ts'
 
 /** One entry for all that a purse holds of the same name. */
@@ -42,7 +43,8 @@ const records = listEntries(
     label: name,
     hint: kind === 'Location' ? 'Place' : kind,
     href: screen ?? hrefOfRecordKey(key),
-    keywords: fields.map(([, value]) => value).join(' '),
+    // All entries of a pack thank the same people, at length.
+    keywords: fields.map(([label, value]) => (label === 'Attribution' ? '' : value)).join(' '),
   }),
 )
 
@@ -52,5 +54,6 @@ export function recordEntries(table: CampaignTable, seat: Seat): PaletteEntry[] 
   const people = new Set(found.filter(({ kind }) => kind === 'NPC').map(({ key }) => key))
   // Somebody whom the DM plays has a sheet as well: one entry stands for both.
   const isTwice = ({ kind, key }: LibraryRecord) => kind === 'Character' && people.has(key.replace('character', 'npc'))
-  return [...records(found.filter((record) => !isTwice(record))), ...items([table, seat])]
+  const shown = [...found.filter((record) => !isTwice(record)), ...packRecords(table, seat)]
+  return [...records(shown), ...items([table, seat])]
 }

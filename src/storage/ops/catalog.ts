@@ -3,6 +3,7 @@ import type { MarketCategory } from '#model/records/trade/market-category.ts'
 import { uniqueItemName } from '#model/rules/names/unique-item-name.ts'
 import { rarities, type Rarity } from '#model/records/shops/stock-line.ts'
 import { randomId } from '#contract/cryptography.ts'
+import { compareNames } from '#platform/compare-names.ts'
 import { type DeviceRecords, readRecords } from '../db/device-records.ts'
 import { idbRequest } from '../db/idb.ts'
 import { writeTransaction } from '../db/write-transaction.ts'
@@ -13,7 +14,7 @@ import { starterCatalogItems } from '../rules/starter-catalog.ts'
 
 type LexiconEntry = DeviceRecords['lexicon']
 
-const byName = (a: { name: string }, b: { name: string }) => a.name.localeCompare(b.name)
+const byName = (a: { name: string }, b: { name: string }) => compareNames(a.name, b.name)
 
 export async function listCatalog(): Promise<CatalogItem[]> {
   return (await readRecords('catalog')).toSorted(byName)

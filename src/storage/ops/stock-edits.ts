@@ -1,13 +1,13 @@
 import { findById } from '#model/base/index-of-id.ts'
 import { must, refuse } from '#model/base/refusal.ts'
 import type { CommandContext } from '#model/commands/command-context.ts'
-import type { Rarity, StockLine } from '#model/records/shops/stock-line.ts'
+import type { StockLine } from '#model/records/shops/stock-line.ts'
 import { type EditedStockField, stockConflictText, stockLineGone } from '#model/rules/market/stock-conflict.ts'
 import { stockOfShop } from '#model/rules/market/stock-of-shop.ts'
 import { randomId } from '#contract/cryptography.ts'
 import type { CampaignEdit } from '../rules/apply-edit.ts'
+import { type PrintedPrice, printedStockLine } from '../rules/printed-price.ts'
 import { putRecord } from '../rules/put-record.ts'
-import { rarityForPrice } from '../rules/rarity-for-price.ts'
 import { shopGone } from './shop-edits.ts'
 
 function assertDm({ actor }: CommandContext): void {
@@ -89,11 +89,6 @@ export function addCatalogStockLines(
   }
 }
 
-/** One line of a price list that was read from a book. */
-export interface PrintedPrice extends Pick<StockLine, 'name' | 'copper' | 'notes'> {
-  rarity?: Rarity
-}
-
 /** Puts goods of a printed price list into a shop, except those it has by name, and tells how many. */
 export function addPrintedStock(shopId: string, items: readonly PrintedPrice[]): CampaignEdit<number> {
   return (context) => {
@@ -106,16 +101,7 @@ export function addPrintedStock(shopId: string, items: readonly PrintedPrice[]):
     const lines = items
       .map((item) => ({ ...item, name: item.name.trim() }))
       .filter(({ name }) => name && !taken.has(name.toLowerCase()))
-      .map(({ name, copper, notes, rarity = rarityForPrice(copper) }): StockLine => ({
-        id: randomId(),
-        shopId,
-        name,
-        copper,
-        quantity: null,
-        notes,
-        baseCopper: copper,
-        rarity,
-      }))
+      .map((item): StockLine => ({ ...printedStockLine(item), id: randomId(), shopId }))
     if (lines.length > 0) context.draft.stock.push(...lines)
     return lines.length
   }

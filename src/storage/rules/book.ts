@@ -1,3 +1,4 @@
+import { compareNames } from '#platform/compare-names.ts'
 import type { ArticleDraft } from '#platform/reading/build-articles.ts'
 
 /** A PDF that was read into this device's private library. */
@@ -19,7 +20,7 @@ export interface Article extends ArticleDraft {
 /** As a reader goes through the book. */
 export function inBookOrder(articles: readonly Article[]): Article[] {
   return articles.toSorted(
-    (a, b) => a.pageStart - b.pageStart || a.pageEnd - b.pageEnd || a.title.localeCompare(b.title),
+    (a, b) => a.pageStart - b.pageStart || a.pageEnd - b.pageEnd || compareNames(a.title, b.title),
   )
 }
 

@@ -1,7 +1,6 @@
-import { useState } from 'react'
+import { type ReactNode, useState } from 'react'
 import { usePreferences } from '#platform/preferences/preferences-provider.tsx'
 import { ConfirmDialog } from '../dialogs/confirm-dialog.tsx'
-import { clsx } from 'clsx'
 
 interface RemoveButtonProps {
   label: string
@@ -11,29 +10,36 @@ interface RemoveButtonProps {
   /** Something of worth goes too: everybody is asked. */
   alwaysAsks?: boolean
   onRemove: () => void
+  /** Stands on the button in place of its label, which is read aloud then. */
+  children?: ReactNode
   className?: string
 }
 
-export function RemoveButton({ label, title, body, alwaysAsks = false, onRemove, className }: RemoveButtonProps) {
+export function RemoveButton(props: RemoveButtonProps) {
+  const { label, title, body, alwaysAsks = false, onRemove, children, className = 'text-button text-alarm' } = props
   const { confirmRemoves } = usePreferences().prefs
-  const [isAsking, setAsking] = useState(false)
+  // Of the buttons in a long list, hardly one ever asks.
+  const [isAsking, setAsking] = useState<boolean>()
   return (
     <>
       <button
         type="button"
-        className={clsx('text-button text-alarm', className)}
+        aria-label={label}
+        className={className}
         onClick={() => (confirmRemoves || alwaysAsks ? setAsking(true) : onRemove())}
       >
-        {label}
+        {children ?? label}
       </button>
-      <ConfirmDialog
-        open={isAsking}
-        onOpenChange={setAsking}
-        title={title}
-        body={body}
-        confirmLabel="Remove"
-        onConfirm={onRemove}
-      />
+      {isAsking !== undefined && (
+        <ConfirmDialog
+          open={isAsking}
+          onOpenChange={setAsking}
+          title={title}
+          body={body}
+          confirmLabel="Remove"
+          onConfirm={onRemove}
+        />
+      )}
     </>
   )
 }

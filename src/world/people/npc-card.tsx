@@ -8,6 +8,8 @@ import { readBlacksmith } from '#model/records/smithing/blacksmith-state.ts'
 import { characterLocationId } from '#model/rules/party/character-location.ts'
 import { characterPlacement } from '#model/rules/party/character-placement.ts'
 import { NpcQuestStrip } from '#encounters/quests/npc-quest-strip.tsx'
+import { AppLink } from '#shell/links/app-link.tsx'
+import { libraryRecordHref } from '#shell/links/library-record-href.ts'
 import { MapRecordStrip } from '#shell/maps/map-record-strip.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
@@ -40,7 +42,11 @@ export function NpcCard({ table, npc, isNear, onInteract, onConfigure, onDuplica
       <div className="people-who">
         <Person name={name} portrait={portrait} />
         <div>
-          <h2 className="subheading">{name}</h2>
+          <h2 className="subheading">
+            <AppLink href={libraryRecordHref('npc', id)} className="no-underline hover:underline">
+              {name} <span className="arrow">→</span>
+            </AppLink>
+          </h2>
           <p className="small hint">{[place, isNear ? 'Nearby' : 'Away / hidden', barter].join(' · ')}</p>
         </div>
         <Button variant="secondary" className="ml-auto" onClick={onInteract}>

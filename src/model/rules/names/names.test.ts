@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { composeName, generateNames } from './compose-name.ts'
 import { pickNameOfKind, randomPersonName, randomShopName } from './random-names.ts'
 import { seededRandom } from './seeded-random.ts'
 import { uniqueItemName } from './unique-item-name.ts'
@@ -32,3 +33,28 @@ test('the DM’s own names come first, but not always', () => {
   expect(new Set(drawn)).toEqual(new Set(['Ostlen', 'Brine']))
   expect(pickNameOfKind('shop', own, () => 'Brine', seededRandom(1))).toBe('Brine')
 })
+
+test.each([
+  ['person', 'northern', 0, 'Arna Frostwake'],
+  ['shop', 'frontier', 0, 'The Barley Lantern'],
+  ['continent', 'sylvan', 0, 'Aeroria'],
+  ['country', 'stone', 0, 'Kingdom of Granitemere'],
+  ['region', 'shadow', 0, 'The Dusk Highlands'],
+  ['place', 'stone', 0.999, 'Deepcrest'],
+  ['person', 'stone', 0.999, 'Varrdis Emberpick'],
+  ['ship', 'constructor', 0, 'Barleyford'],
+])('a %s in the style %s', (kind, style, chance, name) => expect(composeName(kind, style, () => chance)).toBe(name))
+
+test.each([
+  [undefined, 6],
+  [Number.NaN, 6],
+  [0, 6],
+  [4.9, 4],
+  [-3, 1],
+  [20, 12],
+])('of %s names wanted, %s different ones come', (count, length) =>
+  expect(new Set(generateNames('place', 'sylvan', seededRandom(2), count)).size).toBe(length),
+)
+
+test('where chance finds no other name, one is enough', () =>
+  expect(generateNames('person', 'northern', () => 0)).toEqual(['Arna Frostwake']))

@@ -1,0 +1,190 @@
+import { type ReactNode, useState } from 'react'
+import { toast } from 'sonner'
+import { randomId } from '#contract/cryptography.ts'
+import { useLibrary } from '#ledger/library/use-library.ts'
+import { failureText } from '#ledger/run.ts'
+import { useLedgerActions } from '#ledger/use-ledger.ts'
+import { PriceFindList, type PriceFindWords } from '#market/book-prices/price-find-list.tsx'
+import { chosenPrices, findPrices, type PriceFind } from '#market/book-prices/price-finds.ts'
+import { useFinds } from '#market/book-prices/use-finds.ts'
+import { Options } from '#market/places/options.tsx'
+import { findById } from '#model/base/index-of-id.ts'
+import { confirmDiscard } from '#platform/dialogs.ts'
+import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
+import { FootBar } from '#shell/frame/foot-bar.tsx'
+import { listBookArticles } from '#storage/db/library.ts'
+import { extractBookNames } from '#storage/rules/book-reading/extract-book-names.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { Select } from '#ui/controls/select.tsx'
+import { type NameFind, NameFindList } from './name-find-list.tsx'
+
+const none: readonly never[] = []
+
+const words: PriceFindWords = {
+  include: (name) => `Include ${name}`,
+  name: (_, place) => `Item name ${place}`,
+  price: (_, place) => `Price of item ${place}`,
+  conflict: 'Different prices found for this name. Choose the correct entry.',
+}
+
+/** Proposes the names and the prices that stand in a book, for the DM to correct and to save. */
+export function BookNamesPane() {
+  const { addGoods, addNames } = useLedgerActions()
+  const books = useLibrary()
+  const [bookId, setBookId] = useState('')
+  const [isRead, setRead] = useState(false)
+  const names = useFinds<NameFind>()
+  const items = useFinds<PriceFind>()
+  const [isBusy, setBusy] = useState(false)
+  const subject = 'book review'
+  const isEdited = names.isEdited || items.isEdited
+  useDraftGuard(isEdited, subject)
+
+  const show = (nameFinds: readonly NameFind[], itemFinds: readonly PriceFind[], read: boolean) => {
+    names.show(nameFinds)
+    items.show(itemFinds)
+    setRead(read)
+  }
+  const mayClear = async () => !isEdited || confirmDiscard([subject])
+  const choose = async (id: string) => {
+    if (!(await mayClear())) return
+    setBookId(id)
+    show(none, none, false)
+  }
+  /** One thing at a time. */
+  const run = async (action: () => Promise<void>, fallback: string) => {
+    setBusy(true)
+    try {
+      await action()
+    } catch (error) {
+      toast.error(failureText(error, fallback))
+    }
+    setBusy(false)
+  }
+  const read = async () => {
+    if (!(await mayClear())) return
+    await run(async () => {
+      const articles = await listBookArticles(bookId)
+      const found = extractBookNames(articles)
+      show(
+        found.map((name) => ({ ...name, id: `${name.kind}|${name.name}`, on: true })),
+        findPrices(articles),
+        true,
+      )
+    }, 'That book could not be read.')
+  }
+  const saveNames = async () => {
+    const chosen = names.rows.filter(({ on }) => on)
+    if (chosen.length === 0) return toast('Select at least one name.')
+    return run(async () => {
+      const count = await addNames(chosen.map(({ name, kind, notes }) => ({ name, kind, notes, bookId })))
+      toast.success(count === 0 ? 'Those names are already saved.' : `Saved ${count} names.`)
+      names.settle()
+    }, 'Could not save names.')
+  }
+  const saveItems = async () => {
+    const chosen = chosenPrices(items.rows, book?.title)
+    if (!chosen) return toast.error('Check the selected item names and prices.')
+    if (chosen.length === 0) return toast('Select at least one item.')
+    return run(async () => {
+      const count = await addGoods(
+        chosen.map(({ find: { category, rarity }, price: { copper, ...price } }) => ({
+          ...price,
+          id: randomId(),
+          category,
+          rarity,
+          baseCopper: copper,
+          origin: 'pdf',
+          service: false,
+        })),
+      )
+      toast.success(count === 0 ? 'Those items are already in the catalog.' : `Added ${count} items.`)
+      items.settle()
+    }, 'Could not save items.')
+  }
+
+  if (!books) return <p role="status">Loading…</p>
+  if (books.length === 0) return <p className="hint">Import a PDF from Books first.</p>
+  const book = findById(books, bookId)
+  return (
+    <div className="book-names">
+      <p className="small hint">
+        Review detected names and items before saving. Conflicting prices start unselected. Re-import older PDFs to use
+        the improved line reader. Up to 200 item candidates are shown.
+      </p>
+      <div className="book-choice">
+        <FormField label="Book">
+          <Select
+            value={book ? bookId : ''}
+            disabled={isBusy}
+            onChange={({ currentTarget }) => void choose(currentTarget.value)}
+          >
+            <option value="">Choose a book</option>
+            <Options of={books.map(({ id, title }) => ({ value: id, label: title }))} />
+          </Select>
+        </FormField>
+        <Button variant="secondary" disabled={isBusy || !book} onClick={() => void read()}>
+          {isBusy ? 'Reading…' : 'Read this book'}
+        </Button>
+      </div>
+      {isRead && (
+        <>
+          <DetectedList
+            title="Names and places"
+            empty={names.rows.length === 0 && 'No names were found. Add them yourself.'}
+            save={
+              <Button variant="secondary" disabled={isBusy} onClick={() => void saveNames()}>
+                Save selected names
+              </Button>
+            }
+          >
+            <NameFindList finds={names.rows} onChange={names.change} />
+          </DetectedList>
+          <DetectedList
+            title="Items with detected prices"
+            empty={items.rows.length === 0 && 'No printed prices in that book.'}
+            save={
+              <Button disabled={isBusy} onClick={() => void saveItems()}>
+                Add selected items to catalog
+              </Button>
+            }
+          >
+            <PriceFindList
+              label="Items with detected prices"
+              finds={items.rows}
+              words={words}
+              onChange={items.change}
+            />
+          </DetectedList>
+        </>
+      )}
+    </div>
+  )
+}
+
+interface DetectedListProps {
+  title: string
+  /** Stands in place of a list that has no rows. */
+  empty: string | false
+  children: ReactNode
+  save: ReactNode
+}
+
+function DetectedList({ title, empty, children, save }: DetectedListProps) {
+  return (
+    <section>
+      <h2 className="heading mb-3">{title}</h2>
+      {empty ? (
+        <p className="hint">{empty}</p>
+      ) : (
+        <>
+          {children}
+          <FootBar label={title} className="justify-items-end">
+            {save}
+          </FootBar>
+        </>
+      )}
+    </section>
+  )
+}

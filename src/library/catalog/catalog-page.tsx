@@ -1,0 +1,74 @@
+import { useLocation } from '@tanstack/react-router'
+import { type ComponentType, useState } from 'react'
+import { useReferenceAccess } from '#ledger/use-reference-access.ts'
+import { useSeat } from '#ledger/use-ledger.ts'
+import { confirmPaneClose } from '#shell/drafts/context-guard.ts'
+import { AppShell } from '#shell/frame/app-shell.tsx'
+import { FeatureHeader } from '#shell/frame/feature-header.tsx'
+import { usePaneSide } from '#shell/panes/pane-side.ts'
+import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
+import { BookNamesPane } from './book-names-pane.tsx'
+import { CatalogGoodsPane } from './catalog-goods-pane.tsx'
+import { NameGenerator } from './name-generator.tsx'
+import { SavedNamesPane } from './saved-names-pane.tsx'
+import './catalog.css'
+
+interface Section {
+  /** As an address names it. */
+  value: string
+  label: string
+  dm: ComponentType
+  /** Players don't see a section without it. */
+  player?: ComponentType
+}
+
+/** In their order on the page; the first one is shown where the address names none. */
+const sections: readonly Section[] = [
+  { value: 'goods', label: 'Items', dm: CatalogGoodsPane },
+  { value: 'names', label: 'Names', dm: SavedNamesPane, player: NameGenerator },
+  { value: 'book', label: 'Book', dm: BookNamesPane },
+]
+
+/** The DM's own goods and names, and what players may look up. */
+export function CatalogPage() {
+  const { role } = useSeat()
+  const { access } = useReferenceAccess()
+  const { allowed, reason } = role === 'dm' ? { allowed: true } : access()
+  const offered = sections.filter((section) => section[role])
+  const wanted = useLocation({ select: ({ search }) => (search as { pane?: string }).pane })
+  const [address, setAddress] = useState<string>()
+  const [chosen, setChosen] = useState<string>()
+  if (wanted !== address) {
+    setAddress(wanted)
+    if (sections.some(({ value }) => value === wanted)) setChosen(wanted)
+  }
+  const shown = offered.find(({ value }) => value === chosen) ?? offered[0]
+  const Pane = shown?.[role]
+
+  const side = usePaneSide()
+  const choose = async (value: string) => {
+    if (value !== shown?.value && (await confirmPaneClose(side))) setChosen(value)
+  }
+  return (
+    <AppShell>
+      <FeatureHeader
+        title="Catalog"
+        subtitle={
+          role === 'dm'
+            ? 'Your item collection, open rules, and names for your world.'
+            : 'Searchable, read-only references for your adventure.'
+        }
+      >
+        {allowed && offered.length > 1 && (
+          <SegmentedControl
+            label="Catalog section"
+            value={shown?.value ?? ''}
+            options={offered}
+            onChange={(value) => void choose(value)}
+          />
+        )}
+      </FeatureHeader>
+      <div className="content">{allowed ? Pane && <Pane /> : <p role="status">{reason}</p>}</div>
+    </AppShell>
+  )
+}

@@ -1,0 +1,69 @@
+import { useState } from 'react'
+import { reportFailure } from '#ledger/run.ts'
+import { useLedgerActions } from '#ledger/use-ledger.ts'
+import { Options } from '#market/places/options.tsx'
+import { clamp } from '#model/base/clamp.ts'
+import { rarityOptions, shopCategoryOptions } from '#model/records/option-lists.ts'
+import type { MarketCategory } from '#model/records/trade/market-category.ts'
+import { usePreferences } from '#platform/preferences/preferences-provider.tsx'
+import { Button } from '#ui/controls/button.tsx'
+import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { FoldSection } from '#ui/controls/fold-section.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { NumberInput } from '#ui/controls/number-input.tsx'
+import { Select } from '#ui/controls/select.tsx'
+
+/** Makes items up, as many and as rare as this device's settings say at first. */
+export function GenerateGoods() {
+  const { invent } = useLedgerActions()
+  const { prefs } = usePreferences()
+  const [category, setCategory] = useState<MarketCategory>('general')
+  const [flags, setFlags] = useState({
+    common: prefs.carryCommon,
+    uncommon: prefs.carryUncommon,
+    rare: prefs.carryRare,
+    magic: prefs.carryMagic,
+  })
+  const [count, setCount] = useState(prefs.inventCount)
+  const [isBusy, setBusy] = useState(false)
+  const generate = async () => {
+    setBusy(true)
+    await reportFailure(() => invent({ category, flags, count }))
+    setBusy(false)
+  }
+  return (
+    <FoldSection title="Generate items" hint="Generated items with list prices. No PDF required.">
+      <div className="generate-goods">
+        <p className="small hint">Generated items with list prices. No PDF required.</p>
+        <FormField label="Generated category">
+          <Select value={category} onChange={({ currentTarget }) => setCategory(currentTarget.value as MarketCategory)}>
+            <Options of={shopCategoryOptions} />
+          </Select>
+        </FormField>
+        <div className="generate-rarities">
+          {rarityOptions.map(({ value, label }) => (
+            <CheckboxRow
+              key={value}
+              label={label}
+              checked={flags[value]}
+              onChange={(isWanted) => setFlags({ ...flags, [value]: isWanted })}
+            />
+          ))}
+        </div>
+        <div className="generate-count">
+          <FormField label="How many">
+            <NumberInput
+              min={1}
+              max={12}
+              value={count}
+              onChange={(typed) => setCount(clamp(Math.floor(typed), 1, 12))}
+            />
+          </FormField>
+          <Button variant="secondary" disabled={isBusy} onClick={() => void generate()}>
+            Generate
+          </Button>
+        </div>
+      </div>
+    </FoldSection>
+  )
+}

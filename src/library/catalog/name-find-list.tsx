@@ -1,0 +1,40 @@
+import { memo } from 'react'
+import type { Find } from '#market/book-prices/use-finds.ts'
+import { Options } from '#market/places/options.tsx'
+import { nameKindOptions } from '#model/records/option-lists.ts'
+import type { NameCandidate, NameKind } from '#storage/rules/book-reading/extract-book-names.ts'
+import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { Select } from '#ui/controls/select.tsx'
+
+export interface NameFind extends Find, NameCandidate {}
+
+interface NameFindListProps {
+  finds: readonly NameFind[]
+  onChange: (id: string, fields: Partial<NameFind>) => void
+}
+
+/** Names to choose from. They stand still while a price below them is typed. */
+export const NameFindList = memo(function NameFindList({ finds, onChange }: NameFindListProps) {
+  return (
+    <ul className="name-finds">
+      {finds.map(({ id, name, kind, notes, on }) => (
+        <li key={id}>
+          <CheckboxRow
+            aria-label={`Include ${name}`}
+            label={name}
+            hint={notes}
+            checked={on}
+            onChange={(isOn) => onChange(id, { on: isOn })}
+          />
+          <Select
+            aria-label={`Kind of ${name}`}
+            value={kind}
+            onChange={({ currentTarget }) => onChange(id, { kind: currentTarget.value as NameKind })}
+          >
+            <Options of={nameKindOptions} />
+          </Select>
+        </li>
+      ))}
+    </ul>
+  )
+})

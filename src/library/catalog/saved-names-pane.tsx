@@ -1,0 +1,114 @@
+import { Dices } from 'lucide-react'
+import { type SubmitEvent, useState } from 'react'
+import { useDeviceGoods } from '#ledger/device-goods.ts'
+import { reportFailure } from '#ledger/run.ts'
+import { useLedgerActions } from '#ledger/use-ledger.ts'
+import { Options } from '#market/places/options.tsx'
+import { nameKindOptions, optionLabel } from '#model/records/option-lists.ts'
+import { randomPersonName, randomShopName, randomTownName } from '#model/rules/names/random-names.ts'
+import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { IconButton } from '#ui/controls/icon-button.tsx'
+import { RemoveFromList } from '#ui/controls/remove-from-list.tsx'
+import { Select } from '#ui/controls/select.tsx'
+import { TextInput } from '#ui/controls/text-input.tsx'
+import { LongList } from '#ui/lists/long-list.tsx'
+import { NameGenerator } from './name-generator.tsx'
+
+const none: readonly never[] = []
+
+/** The names that the DM wants to use again. */
+export function SavedNamesPane() {
+  const { deleteName } = useLedgerActions()
+  const lexicon = useDeviceGoods()?.lexicon ?? none
+  const [filter, setFilter] = useState('all')
+  const shown = filter === 'all' ? lexicon : lexicon.filter(({ kind }) => kind === filter)
+  return (
+    <div className="catalog">
+      <NameGenerator />
+      <section className="min-w-0" aria-labelledby="saved-names">
+        <h2 id="saved-names" className="heading">
+          Saved names
+        </h2>
+        <NewNameForm />
+        <div className="name-filter">
+          <Select
+            aria-label="Filter names"
+            value={filter}
+            onChange={({ currentTarget }) => setFilter(currentTarget.value)}
+          >
+            <option value="all">All kinds</option>
+            <Options of={nameKindOptions} />
+          </Select>
+        </div>
+        {shown.length === 0 && (
+          <p className="hint py-4">No names yet. Use the dice button, or import them from a PDF.</p>
+        )}
+        <LongList items={shown} keyOf={({ id }) => id} rowHeight={57} label="Saved names">
+          {({ id, name, kind }) => (
+            <div className="saved-name">
+              <div className="min-w-0">
+                <p className="font-semibold">{name}</p>
+                <p className="small hint">{optionLabel(nameKindOptions, kind)}</p>
+              </div>
+              <RemoveFromList
+                name={name}
+                body="The name is removed from the list. Shops that already use it are not renamed."
+                onRemove={() => deleteName(id)}
+              />
+            </div>
+          )}
+        </LongList>
+      </section>
+    </div>
+  )
+}
+
+function NewNameForm() {
+  const { addNames } = useLedgerActions()
+  const [name, setName] = useState('')
+  const [kind, setKind] = useState<string>('person')
+  const [rolled, setRolled] = useState('')
+  useDraftGuard(name.trim() !== '' && name !== rolled, 'name')
+  const roll = () => {
+    const next = randomName(kind)
+    setRolled(next)
+    setName(next)
+  }
+  const save = async (event: SubmitEvent) => {
+    event.preventDefault()
+    if (!name.trim()) return
+    const isDone = await reportFailure(() => addNames([{ name: name.trim(), kind, bookId: '', notes: '' }]))
+    // What was typed meanwhile is the next one.
+    if (isDone) setName((now) => (now === name ? '' : now))
+  }
+  return (
+    <form className="new-name" onSubmit={(event) => void save(event)}>
+      <FormField label="Name">
+        <TextInput
+          autoComplete="off"
+          placeholder="Name"
+          value={name}
+          onChange={({ currentTarget }) => setName(currentTarget.value)}
+        />
+      </FormField>
+      <IconButton label="Randomize name" title="Randomize name" onClick={roll}>
+        <Dices className="ico" aria-hidden />
+      </IconButton>
+      <FormField label="Name kind">
+        <Select value={kind} onChange={({ currentTarget }) => setKind(currentTarget.value)}>
+          <Options of={nameKindOptions} />
+        </Select>
+      </FormField>
+      <Button type="submit" variant="secondary">
+        Save name
+      </Button>
+    </form>
+  )
+}
+
+function randomName(kind: string): string {
+  if (kind === 'person') return randomPersonName(Math.random)
+  return kind === 'shop' ? randomShopName('mixed', '', Math.random) : randomTownName(Math.random)
+}

@@ -1,0 +1,151 @@
+import { useState } from 'react'
+import { toast } from 'sonner'
+import { useLibrary } from '#ledger/library/use-library.ts'
+import { failureText, tellSaved } from '#ledger/run.ts'
+import { useLedgerActions, useLedgerValue } from '#ledger/use-ledger.ts'
+import { findById } from '#model/base/index-of-id.ts'
+import { confirmDiscard } from '#platform/dialogs.ts'
+import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
+import { FootBar } from '#shell/frame/foot-bar.tsx'
+import { listBookArticles } from '#storage/db/library.ts'
+import { printedStockLine } from '#storage/rules/printed-price.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { SearchSelect } from '#ui/controls/search-select.tsx'
+import { Select } from '#ui/controls/select.tsx'
+import { TextInput } from '#ui/controls/text-input.tsx'
+import { PriceFindList, type PriceFindWords } from './price-find-list.tsx'
+import { chosenPrices, findPrices, type PriceFind } from './price-finds.ts'
+import { useFinds } from './use-finds.ts'
+
+const none: readonly never[] = []
+const newShop = 'new'
+
+const words: PriceFindWords = {
+  include: (name) => `Import ${name.trim() || 'this item'}`,
+  name: (name) => `Name of ${name}`,
+  price: (name) => `Price of ${name}`,
+  conflict: 'Conflicting prices. Choose the correct entry.',
+}
+
+/** Fills a shop with what a book of the library names a price for. */
+export function BookPriceImport({ bookId: firstBookId }: { bookId: string }) {
+  const books = useLibrary()
+  const [bookId, setBookId] = useState(firstBookId)
+  const { rows, show, change, isEdited, settle } = useFinds<PriceFind>()
+  const [isBusy, setBusy] = useState(false)
+  const subject = 'book prices'
+  useDraftGuard(isEdited, subject)
+  const mayClear = async () => !isEdited || confirmDiscard([subject])
+
+  const choose = async (id: string) => {
+    if (!(await mayClear())) return
+    setBookId(id)
+    show(none)
+  }
+  const read = async () => {
+    if (!(await mayClear())) return
+    setBusy(true)
+    try {
+      const finds = findPrices(await listBookArticles(bookId))
+      show(finds)
+      if (finds.length === 0) toast('No printed prices in that book. Add items by hand instead.')
+    } catch (error) {
+      toast.error(failureText(error, 'That book could not be read.'))
+    }
+    setBusy(false)
+  }
+
+  if (!books) return <p role="status">Loading…</p>
+  if (books.length === 0) return <p className="hint">Import a PDF from Books first.</p>
+  const book = findById(books, bookId)
+  return (
+    <div className="grid gap-4">
+      <div className="price-finds-book">
+        <SearchSelect
+          label="Book to scan"
+          value={book ? bookId : ''}
+          options={[
+            { value: '', label: 'Choose a book' },
+            ...books.map(({ id, title }) => ({ value: id, label: title })),
+          ]}
+          disabled={isBusy}
+          onChange={(id) => void choose(id)}
+        />
+        <Button variant="secondary" disabled={isBusy || !book} onClick={() => void read()}>
+          {isBusy ? 'Reading…' : 'Find prices'}
+        </Button>
+      </div>
+      {rows.length > 0 && (
+        <div>
+          <PriceFindList label="Prices from a book" finds={rows} words={words} onChange={change} />
+          <StockShop finds={rows} bookTitle={book?.title} onDone={settle} />
+        </div>
+      )}
+    </div>
+  )
+}
+
+interface StockShopProps {
+  finds: readonly PriceFind[]
+  bookTitle: string | undefined
+  onDone: () => void
+}
+
+/** Puts the chosen goods on the shelves of a shop, which may be a new one. */
+function StockShop({ finds, bookTitle, onDone }: StockShopProps) {
+  const { openShelf, stockFromPrices } = useLedgerActions()
+  const shops = useLedgerValue((table) => table.shops) ?? none
+  const [chosenShop, setChosenShop] = useState(shops[0]?.id ?? newShop)
+  const shopId = findById(shops, chosenShop) ? chosenShop : newShop
+  const [name, setName] = useState('Imported shop')
+  const [isBusy, setBusy] = useState(false)
+  const add = async () => {
+    const prices = chosenPrices(finds, bookTitle)?.map(({ price }) => price)
+    if (!prices) return toast.error('Check selected item names and prices.')
+    if (prices.length === 0) return toast('Select at least one price.')
+    setBusy(true)
+    try {
+      if (shopId === newShop) {
+        const lines = prices.map(printedStockLine)
+        setChosenShop(await openShelf({ name: name.trim() || 'Imported shop', lines }))
+        tellAdded(lines.length)
+      } else tellAdded(await stockFromPrices(shopId, prices))
+      onDone()
+    } catch (error) {
+      toast.error(failureText(error, 'Could not add those items.'))
+    }
+    return setBusy(false)
+  }
+  return (
+    <FootBar label="Shop for the chosen prices" className="price-finds-shop">
+      <Select
+        aria-label="Shop for the chosen prices"
+        value={shopId}
+        onChange={({ currentTarget }) => setChosenShop(currentTarget.value)}
+      >
+        <option value={newShop}>New shop</option>
+        {shops.map((shop) => (
+          <option key={shop.id} value={shop.id}>
+            {shop.name}
+          </option>
+        ))}
+      </Select>
+      {shopId === newShop && (
+        <TextInput
+          aria-label="New shop name"
+          placeholder="New shop name"
+          autoComplete="off"
+          value={name}
+          onChange={({ currentTarget }) => setName(currentTarget.value)}
+        />
+      )}
+      <Button disabled={isBusy} onClick={() => void add()}>
+        Add selected items to shop
+      </Button>
+    </FootBar>
+  )
+}
+
+function tellAdded(count: number): void {
+  tellSaved(count === 0 ? 'Those items are already in that shop.' : `Added ${count} items.`)
+}

@@ -1,0 +1,35 @@
+import { formatCopper } from '#model/base/money/money-text.ts'
+import { extractBookItems, type ItemCandidate } from '#storage/rules/book-reading/extract-book-items.ts'
+import type { ReadArticle } from '#storage/rules/book-reading/extract-book-names.ts'
+import type { PrintedPrice } from '#storage/rules/printed-price.ts'
+import { typedPrice } from '../editor/typed-stock.ts'
+import type { Find } from './use-finds.ts'
+
+/** A price that a book seems to name. */
+export interface PriceFind extends Find, ItemCandidate {
+  priceText: string
+}
+
+export function findPrices(articles: readonly ReadArticle[]): PriceFind[] {
+  return extractBookItems(articles).map((item) => ({
+    ...item,
+    id: `${item.name.toLowerCase()}|${item.copper}`,
+    on: !item.conflict,
+    priceText: formatCopper(item.copper),
+  }))
+}
+
+/** What was chosen, as it was corrected, and where it stood; undefined while something lacks its name or its price. */
+export function chosenPrices(
+  finds: readonly PriceFind[],
+  bookTitle = 'a PDF',
+): { find: PriceFind; price: PrintedPrice }[] | undefined {
+  const chosen = []
+  for (const find of finds.filter(({ on }) => on)) {
+    const name = find.name.trim()
+    const copper = typedPrice(find.priceText)
+    if (!name || typeof copper === 'string') return undefined
+    chosen.push({ find, price: { name, copper, notes: `Read from ${bookTitle}. ${find.source}\n${find.quote}` } })
+  }
+  return chosen
+}
