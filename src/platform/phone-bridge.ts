@@ -41,15 +41,15 @@ export interface NetworkPlugin {
 }
 
 /** Lets the user pick a place on the phone; other answers than these leave the file to the page. */
-export interface SaveFilePlugin {
+interface SaveFilePlugin {
   save(file: { filename: string; data: string; base64: boolean; mime: string }): Promise<{ action?: string }>
 }
 
-export interface FilesystemPlugin {
+interface FilesystemPlugin {
   writeFile(file: { path: string; data: string; directory: 'CACHE'; encoding?: 'utf8' }): Promise<{ uri: string }>
 }
 
-export interface SharePlugin {
+interface SharePlugin {
   share(file: { title: string; dialogTitle: string; url: string }): Promise<unknown>
 }
 
@@ -93,12 +93,6 @@ export function hapticsPlugin(): HapticsPlugin | undefined {
 
 export function networkPlugin(): NetworkPlugin | undefined {
   return globalThis.Capacitor?.Plugins.Network
-}
-
-/** What brings a file out of the phone app. */
-export function filePlugins() {
-  const { SaveFile, Filesystem, Share } = globalThis.Capacitor?.Plugins ?? {}
-  return { SaveFile, Filesystem, Share }
 }
 
 /** Lets the phone's clock and battery be read on the page's ground. */

@@ -2,6 +2,7 @@ import { Download } from 'lucide-react'
 import { useMemo, useState } from 'react'
 import { toast } from 'sonner'
 import { readArchive, useArchiveStates } from '#ledger/archives/use-archives.ts'
+import { reportFailure } from '#ledger/run.ts'
 import type { ViewerIdentity } from '#ledger/use-viewer-identity.ts'
 import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
 import type { ArchiveSummary } from '#model/view/history/archive-reading.ts'
@@ -115,7 +116,7 @@ function ArchivedReportEntry({ report, result, seat, onRead }: EntryProps) {
           variant="ghost"
           className="records-download"
           disabled={result?.available === false}
-          onClick={() => void download()}
+          onClick={() => void reportFailure(download)}
         >
           <Download className="ico" aria-hidden />
           <span>Download session report</span>

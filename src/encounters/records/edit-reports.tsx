@@ -1,3 +1,4 @@
+import { reportFailure } from '#ledger/run.ts'
 import { canonicalJson } from '#model/base/canonical-json.ts'
 import type { EditReport } from '#model/records/journal/edit-report.ts'
 import { downloadJson } from '#platform/save-file.ts'
@@ -16,7 +17,9 @@ export function EditReports({ reports }: { reports: readonly EditReport[] }) {
           <Changes report={report} />
           <Button
             variant="secondary"
-            onClick={() => void downloadJson(`coinreckoner-character-edits-${report.id}.json`, report)}
+            onClick={() =>
+              void reportFailure(() => downloadJson(`coinreckoner-character-edits-${report.id}.json`, report))
+            }
           >
             Download changes
           </Button>

@@ -1,6 +1,7 @@
 import { type Ref, useEffect, useImperativeHandle, useRef, useState } from 'react'
 import { type OpenEncounter, useOpenEncounter } from '#ledger/encounters/use-open-encounter.ts'
 import { clsx } from 'clsx'
+import { reportFailure } from '#ledger/run.ts'
 import type { Encounter } from '#model/records/encounters/encounter.ts'
 import { lootAwardReadiness } from '#model/rules/encounters/award-readiness.ts'
 import { type EncounterFile, encounterFileName } from '#model/rules/encounters/encounter-file.ts'
@@ -90,11 +91,13 @@ function LoadedEncounter({ open, saved, encounter, showsLoot, onSaved, onDuplica
             <Button
               variant="ghost"
               onClick={() =>
-                void downloadJson(encounterFileName(encounter.name), {
-                  body: encounter,
-                  status,
-                  award: saved.award,
-                } satisfies EncounterFile)
+                void reportFailure(() =>
+                  downloadJson(encounterFileName(encounter.name), {
+                    body: encounter,
+                    status,
+                    award: saved.award,
+                  } satisfies EncounterFile),
+                )
               }
             >
               Export draft

@@ -11,8 +11,8 @@ export async function loadEngineFiles(
 ): Promise<void> {
   const isLoaded = async (address: string) => {
     const response = await fetch(address)
-    // To the end: only then is the file kept.
-    await response.arrayBuffer()
+    // To the end: only then is the file kept. Piece by piece: as a whole, the largest would hold up the page.
+    await response.body?.pipeTo(new WritableStream())
     return response.ok
   }
   const loaded = await Promise.all(addresses.map((address) => isLoaded(address).catch(() => false)))

@@ -64,6 +64,9 @@ export async function renderPageForOcr(page: PDFPageProxy): Promise<HTMLCanvasEl
   const canvas = document.createElement('canvas')
   canvas.width = Math.ceil(viewport.width)
   canvas.height = Math.ceil(viewport.height)
+  // The first drawing takes a browser a moment to prepare: in a task of its own.
+  canvas.getContext('2d', { alpha: false, willReadFrequently: true })?.fillRect(0, 0, 1, 1)
+  await breathe()
   // As for a printer: otherwise, drawing waits for as long as the window is hidden.
   const drawing = page.render({ canvas, viewport, intent: 'print' })
   drawing.onContinue = (goOn: () => void) => void breathe().then(goOn)

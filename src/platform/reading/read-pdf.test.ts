@@ -3,7 +3,7 @@ import { getDocument } from 'pdfjs-dist/legacy/build/pdf.mjs'
 import { expect, test } from 'vitest'
 import type { ArticleDraft } from './build-articles.ts'
 import { readBook } from './read-pdf.ts'
-import type { Recogniser } from './recogniser.ts'
+import { type Recogniser, wholeLetters } from './recogniser.ts'
 import { randomBook } from './testing/random-book.ts'
 
 async function read(bytes: Uint8Array, recognise: Recogniser['read'], name = 'book.pdf') {
@@ -74,4 +74,10 @@ test('a book without any text says why', async () => {
   await expect(read(await printed(['']), offline)).rejects.toThrow('Connect first.')
   const blank = () => Promise.resolve({ text: ' ', confidence: 0, lines: [] })
   await expect(read(await printed(['']), blank)).rejects.toThrow('No selectable text was found. Try a clearer scan.')
+})
+
+test.each(['Golden Tower', 'SALT', 'amen'])('the recognised heading "%s" is as large as it was set', (text) => {
+  // The height of its letters, in a heading one and a half times as large as the text.
+  const box = { 'Golden Tower': 23, SALT: 23, amen: 15.6 }[text] ?? 0
+  expect((box * wholeLetters(text)) / (20 * wholeLetters('every cart passes'))).toBeCloseTo(1.5, 1)
 })

@@ -42,12 +42,8 @@ export async function readBook(
       const page = await document.getPage(number)
       const items = (await page.getTextContent()).items.flatMap(pdfTextItem)
       let lines = textItemsToLines(items, number)
-      if (
-        items
-          .map(({ str }) => str)
-          .join('')
-          .trim().length < leastText
-      )
+      const letters = items.map(({ str }) => str).join('')
+      if (letters.trim().length < leastText)
         try {
           const recognised = await recognise.read(page)
           ocrPages.push(number)

@@ -43,5 +43,21 @@ export function recogniser(progress?: (text: string) => void): Recogniser {
 }
 
 function scaled(line: PageLine, by: number): PageLine {
-  return { ...line, size: line.size * by, x: line.x * by, y: line.y * by, width: line.width * by }
+  return {
+    ...line,
+    size: line.size * by * wholeLetters(line.text),
+    x: line.x * by,
+    y: line.y * by,
+    width: line.width * by,
+  }
+}
+
+/**
+ * A recognised line is as high as its own letters. Without one that reaches up or down, a heading would seem no larger
+ * than the text below it.
+ */
+export function wholeLetters(text: string): number {
+  const up = /[^acegm-suv-z\s.,:;•-]/.test(text) ? 0.68 : 0.46
+  const down = /[gjpqy,;()]/.test(text) ? 0.21 : 0
+  return 0.89 / (up + down)
 }

@@ -75,11 +75,15 @@ export function saveBook(
   drafts: readonly ArticleDraft[],
   campaign = campaignDatabaseName(),
 ): Promise<void> {
-  const write = (transaction: IDBTransaction) => {
+  const write = async (transaction: IDBTransaction) => {
     transaction.objectStore('books').put({ ...book, articleCount: drafts.length })
     const articles = transaction.objectStore('articles')
-    for (const draft of drafts)
-      articles.put({ ...draft, id: randomId(), bookId: book.id, favorite: false } satisfies Article)
+    for (const [index, draft] of drafts.entries()) {
+      const article: Article = { ...draft, id: randomId(), bookId: book.id, favorite: false }
+      const put = articles.put(article)
+      // A long book has thousands: the page draws and answers in between.
+      if (index % 50 === 49) await idbRequest(put)
+    }
   }
   return withCampaignDb(campaign, (db) => writeInto(db, ['books', 'articles'], write, 'Could not save this PDF.'))
 }
