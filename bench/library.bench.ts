@@ -41,16 +41,23 @@ await field.pressSequentially('dr')
 await found.getByRole('listitem').first().waitFor({ timeout: 60_000 })
 report('the first search, which reads 20,000 entries', ms(performance.now() - begun))
 
+/** From each key until what it found is painted: the typed words are marked there. */
 const waits = await page.evaluateHandle(() => {
   const all: number[] = []
-  const note = (start: number) => all.push(performance.now() - start)
-  const press = ({ timeStamp }: KeyboardEvent) => requestAnimationFrame(() => setTimeout(note, 0, timeStamp))
-  window.addEventListener('keydown', press, { capture: true })
+  const answer = async ({ timeStamp }: Event) => {
+    const typed = () => document.querySelector<HTMLInputElement>('[type=search]')?.value.trim()
+    while (document.querySelector('mark')?.textContent !== typed()) await new Promise(requestAnimationFrame)
+    await new Promise((done) => setTimeout(done))
+    all.push(performance.now() - timeStamp)
+  }
+  window.addEventListener('input', (event) => void answer(event))
   return all
 })
-await page.keyboard.type('agon 1999 and the toll', { delay: 100 })
-await page.keyboard.press('ControlOrMeta+a')
-await page.keyboard.type('the toll', { delay: 250 })
+for (const words of ['dragon 1999', 'the toll'])
+  for (let length = 2; length <= words.length; length += 1) {
+    await field.fill(words.slice(0, length))
+    await page.waitForTimeout(250)
+  }
 const slowest = Math.max(...(await waits.jsonValue()))
 report('the slowest key of a search in 20,000 entries', ms(slowest), slowest < 50)
 

@@ -38,6 +38,24 @@ await page.waitForTimeout(2000)
 const opened = await look({ goTo: '/features/reports', until: '.activity li' })
 report('opening the records', ms(opened), opened < 300)
 
+/** The other screens that tell of evenings; the second time, their files are there, as after a mouse was on the link. */
+const others = [
+  ['the journal', '/features/journal', '.book-page'],
+  ['the clock', '/features/time', '.session-time'],
+  ['the requests', '/features/bank', '#review-inbox'],
+  ['the evenings', '/features/downtime', '[aria-label="Recorded sessions"] li'],
+] as const
+for (const [name, goTo, until] of others) {
+  let time = 0
+  for (let visit = 0; visit < 2; visit += 1) {
+    await look({ goTo: '/party', until: '[role="tab"]' })
+    await page.waitForTimeout(1000)
+    time = await look({ goTo, until })
+  }
+  report(`opening ${name}`, ms(time), time < 300)
+}
+await look({ goTo: '/features/reports', until: '.activity li' })
+
 /** Tells how long a step takes, and that the page goes on answering meanwhile. */
 async function reportStep(what: string, step: Step, most = Infinity): Promise<void> {
   let time = 0

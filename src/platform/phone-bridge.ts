@@ -40,6 +40,19 @@ export interface NetworkPlugin {
   addListener(event: 'networkStatusChange', listener: (status: { connected: boolean }) => void): Promise<PluginListener>
 }
 
+/** Lets the user pick a place on the phone; other answers than these leave the file to the page. */
+export interface SaveFilePlugin {
+  save(file: { filename: string; data: string; base64: boolean; mime: string }): Promise<{ action?: string }>
+}
+
+export interface FilesystemPlugin {
+  writeFile(file: { path: string; data: string; directory: 'CACHE'; encoding?: 'utf8' }): Promise<{ uri: string }>
+}
+
+export interface SharePlugin {
+  share(file: { title: string; dialogTitle: string; url: string }): Promise<unknown>
+}
+
 /** What the phone app puts on its page. A browser has nothing of it. */
 interface PhoneBridge {
   isNativePlatform(): boolean
@@ -47,9 +60,12 @@ interface PhoneBridge {
   isPluginAvailable(name: string): boolean
   Plugins: {
     App?: AppPlugin
+    Filesystem?: FilesystemPlugin
     Haptics?: HapticsPlugin
     Network?: NetworkPlugin
     OwnerWidget?: OwnerWidgetPlugin
+    SaveFile?: SaveFilePlugin
+    Share?: SharePlugin
     StatusBar?: StatusBarPlugin
   }
 }
@@ -77,6 +93,12 @@ export function hapticsPlugin(): HapticsPlugin | undefined {
 
 export function networkPlugin(): NetworkPlugin | undefined {
   return globalThis.Capacitor?.Plugins.Network
+}
+
+/** What brings a file out of the phone app. */
+export function filePlugins() {
+  const { SaveFile, Filesystem, Share } = globalThis.Capacitor?.Plugins ?? {}
+  return { SaveFile, Filesystem, Share }
 }
 
 /** Lets the phone's clock and battery be read on the page's ground. */

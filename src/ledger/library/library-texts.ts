@@ -2,7 +2,7 @@ import { useEffect, useSyncExternalStore } from 'react'
 import { createListeners } from '#platform/listeners.ts'
 import { whileFollowed } from '#platform/while-followed.ts'
 import { readAllArticles } from '#storage/db/library.ts'
-import { type SearchedArticle, searchedArticle } from '#storage/rules/book.ts'
+import { inPageOrder, type SearchedArticle, searchedArticle } from '#storage/rules/book.ts'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
 import { useLibrary } from './use-library.ts'
 
@@ -33,7 +33,7 @@ async function readTexts(campaign: string, shelf: string): Promise<void> {
   asked = shelf
   const texts = await readAllArticles(searchedArticle).catch(() => [])
   if (asked !== shelf) return
-  known = { campaign, texts }
+  known = { campaign, texts: inPageOrder(texts) }
   notify()
 }
 

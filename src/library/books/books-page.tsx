@@ -1,5 +1,5 @@
 import { ChevronRight, Upload } from 'lucide-react'
-import { useMemo } from 'react'
+import { memo, useDeferredValue, useMemo } from 'react'
 import { importFiles } from '#ledger/library/import-books.ts'
 import { importJob } from '#ledger/library/import-job.ts'
 import { useLibraryTexts } from '#ledger/library/library-texts.ts'
@@ -14,7 +14,7 @@ import { useShellSlots } from '#shell/frame/shell-slots.ts'
 import { typedQuery } from '#shell/library/typed-query.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { usePaneSide } from '#shell/panes/pane-side.ts'
-import { findArticles, leastQuery } from '#storage/rules/book.ts'
+import { type Article, type Book, findArticles, leastQuery } from '#storage/rules/book.ts'
 import { FileButton } from '#ui/controls/file-button.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
@@ -26,7 +26,8 @@ import { FavoritesList, sourceText } from './favorites.tsx'
 export function BooksPage({ q }: { q: string }) {
   const isDm = useSeat().role === 'dm'
   const typed = useStored(typedQuery(usePaneSide()))
-  const query = (typed ?? q).trim()
+  // Whoever types on doesn't wait for what the letters before would have found.
+  const query = useDeferredValue((typed ?? q).trim())
   if (!isDm) return <DmOnlyNotice />
   return <AppShell>{query.length < leastQuery ? <LibraryShelf /> : <FoundEntries query={query} />}</AppShell>
 }
@@ -106,22 +107,35 @@ function FoundEntries({ query }: { query: string }) {
           <p role="status" className="small hint">
             {!found ? 'Looking…' : found.length === 0 ? 'Nothing matched.' : `${found.length} entries`}
           </p>
-          <ul className="library-ruled" aria-label="Found entries">
-            {found?.map((article) => (
-              <li key={article.id}>
-                <AppLink href={`/read/${article.id}`} className="found-entry">
-                  <strong>{article.title}</strong>
-                  <small>{sourceText(article, books)}</small>
-                  <FoundWords text={article.text} query={query} />
-                </AppLink>
-              </li>
-            ))}
-          </ul>
+          {found && found.length > 0 && <FoundList found={found} query={query} books={books} />}
         </div>
       </div>
     </>
   )
 }
+
+interface FoundListProps {
+  found: readonly Article[]
+  query: string
+  books: readonly Book[] | undefined
+}
+
+/** It stays as it is while the address follows what was typed. */
+const FoundList = memo(function FoundList({ found, query, books }: FoundListProps) {
+  return (
+    <ul className="library-ruled" aria-label="Found entries">
+      {found.map((article) => (
+        <li key={article.id}>
+          <AppLink href={`/read/${article.id}`} className="found-entry">
+            <strong>{article.title}</strong>
+            <small>{sourceText(article, books)}</small>
+            <FoundWords text={article.text} query={query} />
+          </AppLink>
+        </li>
+      ))}
+    </ul>
+  )
+})
 
 function FoundWords({ text, query }: { text: string; query: string }) {
   const snippet = searchSnippet(text, query)

@@ -133,9 +133,10 @@ function splitLongArticle(article: ArticleDraft): ArticleDraft[] {
 async function perPageArticles(pages: readonly PageLine[][], bodySize: number): Promise<ArticleDraft[]> {
   let heading = ''
   const articles = await inSteps(pages, (lines) => {
-    const isMargin = isMarginLine(lines)
-    // Elsewhere, a number may belong to a table.
-    const read = lines.filter((line) => !(isPageNumber(line.text) && isMargin(line)))
+    const heights = lines.map(({ y }) => y)
+    // Elsewhere, a number belongs to a table.
+    const outermost = [Math.max(...heights), Math.min(...heights)]
+    const read = lines.filter(({ text, y }) => !(isPageNumber(text) && outermost.includes(y)))
     const top = read.find(({ text, size }) => isHeadingLine(text, size, bodySize))
     if (top) heading = top.text
     const text = linesToBlocks(

@@ -6,6 +6,7 @@ import workerUrl from 'pdfjs-dist/build/pdf.worker.min.mjs?url'
 /* oxlint-enable import/default */
 import scanUrl from 'pdfjs-dist/wasm/jbig2.wasm?url'
 import photoUrl from 'pdfjs-dist/wasm/openjpeg.wasm?url'
+import { breathe } from '#contract/breathe.ts'
 import { must, Refusal, refuse } from '#model/base/refusal.ts'
 import { loadEngineFiles } from './load-engine-files.ts'
 
@@ -63,6 +64,9 @@ export async function renderPageForOcr(page: PDFPageProxy): Promise<HTMLCanvasEl
   const canvas = document.createElement('canvas')
   canvas.width = Math.ceil(viewport.width)
   canvas.height = Math.ceil(viewport.height)
-  await page.render({ canvas, viewport }).promise
+  // As for a printer: otherwise, drawing waits for as long as the window is hidden.
+  const drawing = page.render({ canvas, viewport, intent: 'print' })
+  drawing.onContinue = (goOn: () => void) => void breathe().then(goOn)
+  await drawing.promise
   return canvas
 }

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
+import { detectColumns } from './page-columns.ts'
 import { type PageLine, type PdfTextItem, textItemsToLines } from './page-lines.ts'
-import { detectColumns, orderPageLines } from './page-order.ts'
+import { orderPageLines } from './page-order.ts'
 
 const item = (str: string, x: number, y = 700, width = 5 * str.length): PdfTextItem => ({
   str,

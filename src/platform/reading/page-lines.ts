@@ -57,7 +57,9 @@ function rowsOf(pieces: readonly PdfTextItem[]): PdfTextItem[][] {
   const rows: PdfTextItem[][] = []
   for (const piece of pieces) {
     const row = rows.slice(-4).find((candidate) => {
-      const height = Math.min(piece.height, median(candidate.map((other) => other.height)))
+      const rowHeight = median(candidate.map((other) => other.height))
+      if (candidate.some((other) => isDropCapital(other, piece.height)) || isDropCapital(piece, rowHeight)) return false
+      const height = Math.min(piece.height, rowHeight)
       return Math.abs(piece.y - median(candidate.map((other) => other.y))) <= Math.max(1.5, 0.3 * height)
     })
     if (!row) rows.push([piece])
@@ -65,6 +67,11 @@ function rowsOf(pieces: readonly PdfTextItem[]): PdfTextItem[][] {
     else if (!row.some((other) => isOverprint(piece, other))) row.push(piece)
   }
   return rows
+}
+
+/** A decorative letter reaches down to a line that it doesn't belong to. */
+function isDropCapital({ str, height }: PdfTextItem, beside: number): boolean {
+  return height >= 20 && height > 2 * beside && /^[a-z]$/i.test(str.trim())
 }
 
 function isOverprint(piece: PdfTextItem, other: PdfTextItem): boolean {

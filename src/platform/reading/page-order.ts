@@ -1,37 +1,41 @@
+import { columnEdge, endOf, findColumns, isBeside } from './page-columns.ts'
 import { median, type PageLine } from './page-lines.ts'
 
 export function isPageNumber(text: string): boolean {
   return /^\d{1,4}$/.test(text)
 }
 
-/** The lines of one page as they are read: down the left column, then the right, between the lines that span both. */
+/** The lines of one page as they are read: down one column after the other, between the lines that span several. */
 export function orderPageLines(lines: readonly PageLine[], pageWidth: number): PageLine[] {
   const foot = lines.reduce((lowest, { y }) => Math.min(lowest, y), Infinity)
   const kept = mergeDropCaps(lines).filter(({ text, y }) => !(y === foot && isPageNumber(text)))
   const size = median(kept.map((line) => line.size)) || 10
-  const body = kept.filter((line) => line.size > 0.7 * size && line.size < 1.25 * size && line.text.length > 15)
-  const columns = detectColumns((body.length >= 4 ? body : kept).map(({ x }) => x))
+  const columns = findColumns(kept, size)
   if (!columns) return kept.toSorted((a, b) => b.y - a.y || a.x - b.x)
 
-  const [left, right] = columns
-  const spans = (line: PageLine) => {
-    const [end, centre] = [line.x + line.width, line.x + line.width / 2]
-    const startsColumn = Math.abs(line.x - left) < 56 || Math.abs(line.x - right) < 56
-    const isCentred = !startsColumn && line.width > 80 && centre > left + 70 && centre < right + 30
-    return isCentred || line.width > 0.62 * pageWidth || (line.x < left + 24 && end > right + 16)
-  }
-  const isLeft = ({ x }: PageLine) => x < (left + right) / 2
-  const sorted = kept.toSorted((a, b) => b.y - a.y)
-  const beside = sorted.filter((line) => !spans(line))
+  const later = columns.slice(1)
+  const begins = ({ x }: PageLine, column: number) => x >= column - columnEdge
+  // A short title above the columns takes no more room than one of them.
+  const isTitle = (line: PageLine) =>
+    line.size >= 1.18 * size &&
+    Math.abs(line.x + line.width / 2 - pageWidth / 2) < 16 &&
+    !kept.some((other) => other !== line && isBeside(line, other))
+  const spans = (line: PageLine) =>
+    isTitle(line) || later.some((column) => !begins(line, column) && endOf(line) > column)
+  const columnOf = (line: PageLine) => later.filter((column) => begins(line, column)).length
+  const sorted = kept.toSorted((a, b) => b.y - a.y || Number(spans(b)) - Number(spans(a)))
   const ordered: PageLine[] = []
-  let top = Infinity
-  for (const spanning of [...sorted.filter(spans), undefined]) {
-    const bottom = spanning?.y ?? -Infinity
-    const band = beside.filter(({ y }) => y <= top && y > bottom)
-    ordered.push(...band.filter(isLeft), ...band.filter((line) => !isLeft(line)))
-    if (spanning) ordered.push(spanning)
-    top = bottom
+  let band: PageLine[] = []
+  const endBand = () => {
+    for (const index of columns.keys()) ordered.push(...band.filter((line) => columnOf(line) === index))
+    band = []
   }
+  for (const line of sorted)
+    if (spans(line)) {
+      endBand()
+      ordered.push(line)
+    } else band.push(line)
+  endBand()
   return ordered
 }
 
@@ -40,6 +44,7 @@ export function mergeDropCaps(lines: readonly PageLine[]): PageLine[] {
   const isCapital = ({ text, size }: PageLine) => size >= 20 && /^[a-z]$/i.test(text)
   const merged = lines.filter((line) => !isCapital(line)).map((line) => ({ ...line }))
   const alone = lines.filter(isCapital).filter((capital) => {
+    const isAfter = ({ x }: PageLine) => x > capital.x + capital.width / 2
     const [word] = merged
       .filter(
         ({ text, x, y, page }) =>
@@ -50,32 +55,10 @@ export function mergeDropCaps(lines: readonly PageLine[]): PageLine[] {
           y <= capital.y + 1.3 * capital.size &&
           /^[a-z(]/.test(text),
       )
-      .toSorted((a, b) => b.y - a.y)
+      // The line above it may begin with a small letter, too.
+      .toSorted((a, b) => Number(isAfter(b)) - Number(isAfter(a)) || b.y - a.y)
     if (word) word.text = capital.text + word.text
     return !word
   })
   return [...merged, ...alone]
-}
-
-/** Where two columns begin, told by where the lines do. */
-export function detectColumns(xs: readonly number[]): [left: number, right: number] | undefined {
-  if (xs.length < 4) return undefined
-  const clusters: { mean: number; count: number }[] = []
-  for (const x of xs.toSorted((a, b) => a - b)) {
-    const last = clusters.at(-1)
-    if (!last || x - last.mean > 28) clusters.push({ mean: x, count: 1 })
-    else {
-      last.mean = (last.mean * last.count + x) / (last.count + 1)
-      last.count += 1
-    }
-  }
-  let best: { score: number; columns: [number, number] } | undefined
-  const frequent = clusters.filter(({ count }) => count >= 2)
-  for (const [index, left] of frequent.entries())
-    for (const right of frequent.slice(index + 1)) {
-      const distance = right.mean - left.mean
-      const score = distance + 8 * (left.count + right.count)
-      if (distance >= 120 && score > (best?.score ?? 0)) best = { score, columns: [left.mean, right.mean] }
-    }
-  return best?.columns
 }

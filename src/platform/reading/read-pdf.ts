@@ -40,7 +40,6 @@ export async function readBook(
   try {
     for (let number = 1; number <= pageCount; number += 1) {
       const page = await document.getPage(number)
-      const { width } = page.getViewport({ scale: 1 })
       const items = (await page.getTextContent()).items.flatMap(pdfTextItem)
       let lines = textItemsToLines(items, number)
       if (
@@ -59,7 +58,7 @@ export async function readBook(
           failure ??= error
           skippedPages.push(number)
         }
-      pages.push({ width, lines })
+      pages.push({ width: page.getViewport({ scale: 1 }).width, lines })
       progress(number, pageCount)
       page.cleanup()
     }

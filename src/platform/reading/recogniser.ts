@@ -1,6 +1,7 @@
 import type { PDFPageProxy } from 'pdfjs-dist'
 import { createOcrReader, type OcrReader, type OcrResult } from './ocr-reader.ts'
 import { renderPageForOcr } from './open-pdf.ts'
+import type { PageLine } from './page-lines.ts'
 
 /** With less text than this, a page is a picture. */
 export const leastText = 100
@@ -18,19 +19,20 @@ export function recogniser(progress?: (text: string) => void): Recogniser {
     read: async (page) => {
       // One that failed to start isn't tried again for the next page, which would wait as long.
       reader ??= createOcrReader(progress)
-      const { read } = await reader
+      const { read, close } = await reader
       const picture = await renderPageForOcr(page)
       const scale = picture.width / page.getViewport({ scale: 1 }).width
-      const result = await read(picture, page.pageNumber)
-      return {
-        ...result,
-        lines: result.lines.map((line) => ({
-          ...line,
-          size: line.size / scale,
-          x: line.x / scale,
-          y: line.y / scale,
-          width: line.width / scale,
-        })),
+      try {
+        const result = await read(picture, page.pageNumber)
+        return { ...result, lines: result.lines.map((line) => scaled(line, 1 / scale)) }
+      } catch (error) {
+        // It may have ended with this page: the next one gets another.
+        reader = undefined
+        await close().catch(() => {})
+        throw error
+      } finally {
+        // Phones allow pages little memory for pictures, and are slow to take it back.
+        picture.width = 0
       }
     },
     close: async () => {
@@ -38,4 +40,8 @@ export function recogniser(progress?: (text: string) => void): Recogniser {
       await started?.close()
     },
   }
+}
+
+function scaled(line: PageLine, by: number): PageLine {
+  return { ...line, size: line.size * by, x: line.x * by, y: line.y * by, width: line.width * by }
 }

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
-import { findArticles, searchedArticle } from '../rules/book.ts'
+import { findArticles, inPageOrder, searchedArticle } from '../rules/book.ts'
 import { emptyDevice } from '../testing/empty-device.ts'
 import {
   articleNeighbours,
@@ -16,7 +16,7 @@ beforeEach(emptyDevice)
 const article = (title: string, pageStart: number, text = '') => ({ title, text, pageStart, pageEnd: pageStart })
 
 async function search(query: string) {
-  return findArticles(await readAllArticles(searchedArticle), query).map(({ title }) => title)
+  return findArticles(inPageOrder(await readAllArticles(searchedArticle)), query).map(({ title }) => title)
 }
 
 test('a book is found by its articles, best matches first, until it is removed with them', async () => {

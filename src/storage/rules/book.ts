@@ -1,3 +1,4 @@
+import { compareNames } from '#platform/compare-names.ts'
 import type { ArticleDraft } from '#platform/reading/build-articles.ts'
 
 /** A PDF that was read into this device's private library. */
@@ -19,7 +20,7 @@ export interface Article extends ArticleDraft {
 /** As a reader goes through the book. */
 export function inBookOrder(articles: readonly Article[]): Article[] {
   return articles.toSorted(
-    (a, b) => a.pageStart - b.pageStart || a.pageEnd - b.pageEnd || a.title.localeCompare(b.title),
+    (a, b) => a.pageStart - b.pageStart || a.pageEnd - b.pageEnd || compareNames(a.title, b.title),
   )
 }
 
@@ -34,21 +35,31 @@ export function searchedArticle(article: Article): SearchedArticle {
   return { article, title: article.title.toLowerCase(), text: article.text.toLowerCase() }
 }
 
+/** As they are found: the first pages first. */
+export function inPageOrder(library: readonly SearchedArticle[]): SearchedArticle[] {
+  return library.toSorted((a, b) => a.article.pageStart - b.article.pageStart)
+}
+
 /** Fewer letters find nearly everything. */
 export const leastQuery = 2
 const mostFound = 40
 
-/** The best matches first: titles that begin with the words, titles that have them, then texts. */
+/**
+ * The best matches first: titles that begin with the words, titles that have them, then texts. The library is in the
+ * order of its pages, so that common words are found without reading it to its end.
+ */
 export function findArticles(library: readonly SearchedArticle[], query: string): Article[] {
   const words = query.trim().toLowerCase()
   if (words.length < leastQuery) return []
   const [beginning, inTitle, inText]: [Article[], Article[], Article[]] = [[], [], []]
-  for (const { article, title, text } of library) {
+  for (const { article, title } of library) {
     const place = title.indexOf(words)
     if (place >= 0) (place === 0 ? beginning : inTitle).push(article)
-    else if (text.includes(words)) inText.push(article)
   }
-  return [beginning, inTitle, inText]
-    .flatMap((found) => found.toSorted((a, b) => a.pageStart - b.pageStart))
-    .slice(0, mostFound)
+  const left = mostFound - beginning.length - inTitle.length
+  for (const { article, title, text } of library) {
+    if (inText.length >= left) break
+    if (text.includes(words) && !title.includes(words)) inText.push(article)
+  }
+  return [...beginning, ...inTitle, ...inText].slice(0, mostFound)
 }

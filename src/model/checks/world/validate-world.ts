@@ -49,6 +49,7 @@ const assertDistinctIds = remembered((world: WorldState) => {
     NPC: world.npcs,
     trade: world.trades,
     conversation: world.conversations,
+    'NPC barter attempt': world.npcBarter?.attempts ?? [],
     'time receipt': world.timeHistory,
   }
   for (const [label, list] of Object.entries(lists)) {

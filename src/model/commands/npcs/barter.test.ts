@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest'
+import { validateWorld } from '../../checks/world/validate-world.ts'
 import { applyCommand } from '../../engine/apply-command.ts'
 import type { Actor } from '../../records/actor.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
@@ -6,11 +7,13 @@ import type { FinanceState } from '../../records/finance/finance-state.ts'
 import type { Holding } from '../../records/items/holding.ts'
 import type { NpcBarterAttempt } from '../../records/npcs/npc-barter-attempt.ts'
 import { type NpcBarterRules, npcBarterRulesSchema } from '../../records/npcs/npc-barter-rules.ts'
+import type { NpcBarterState } from '../../records/npcs/npc-barter-state.ts'
 import type { Npc } from '../../records/npcs/npc.ts'
 import { emptyWorld, readWorld } from '../../records/world/world-state.ts'
 import { shownHoldingJson } from '../../rules/items/shown-holding.ts'
 import { barterReply, quoteNpcBarter } from '../../rules/npcs/barter/quote-npc-barter.ts'
 import { campaign, dm, holding, money, player, purse } from '../../testing/campaign.ts'
+import { playerView } from '../../view/player-view.ts'
 
 const ana = player('ana')
 const inn = { id: 'inn', kind: 'region', parentId: null, name: 'Inn', description: '' } as const
@@ -251,6 +254,31 @@ describe('what waits is decided', () => {
     for (const action of ['accept', 'decline'])
       expect(JSON.stringify(attempts(decide(waiting, { action }))).length).toBeLessThan(2000)
   })
+})
+
+function withAttempts(table: CampaignTable, list: readonly NpcBarterAttempt[]): CampaignTable {
+  const world = readWorld(table.journal.world)
+  const npcBarter = { ...(world.npcBarter as NpcBarterState), attempts: [...list] }
+  return { ...table, journal: { ...table.journal, world: { ...world, npcBarter } } }
+}
+
+test('players read what an NPC answered them, and nothing of its wishes or of what others offered', () => {
+  const asked = offer(tavern({ npc: { barter: { mode: 'dm', wants: ['Relics'] } } }), { coins: 500 })
+  const own = { ...latest(asked), dmReason: 'A spy' }
+  const table = withAttempts(asked, [own, { ...own, id: 'bens', purseId: 'ben' }])
+  const seen = readWorld(playerView(table, ana).journal.world)
+  expect(seen.npcBarter?.attempts).toMatchObject([
+    { id: 'o1', account: 'private', quote: { received: 0, given: 0, ratio: 0 } },
+  ])
+  expect(Object.keys(seen.npcs[0]?.barter ?? {})).toEqual(['lines'])
+  expect(JSON.stringify(seen)).not.toMatch(/Relics|A spy|bens/)
+})
+
+test('no campaign has the same offer twice', () => {
+  const asked = offer(tavern(), { coins: 500 })
+  expect(() => validateWorld(withAttempts(asked, [latest(asked), latest(asked)]))).toThrow(
+    'Duplicate NPC barter attempt IDs.',
+  )
 })
 
 describe('two players trade', () => {

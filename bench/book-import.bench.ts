@@ -1,0 +1,35 @@
+import { mkdtemp, rm, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { PDFDocument } from 'pdf-lib'
+import { campaign } from '#model/testing/campaign.ts'
+import { randomBook } from '#platform/reading/testing/random-book.ts'
+import { photographed } from '../journeys/photographed.ts'
+import { openCampaignPage } from './campaign-page.ts'
+import { longestTask } from './longest-task.ts'
+import { ms, report } from './measure.ts'
+
+/** Whoever plays on while a long book is read into the library never waits for it. */
+const { page, close } = await openCampaignPage(campaign())
+const photo = await photographed(page, ['The salt road', 'Whoever follows it for a day', 'meets nobody but sheep.'])
+
+const document = await PDFDocument.load((await randomBook(1, 298)).bytes)
+const picture = await document.embedPng(photo)
+for (const at of [100, 200]) document.insertPage(at, [picture.width, picture.height]).drawImage(picture)
+// From the disk, as users choose it: handing its bytes to the browser would hold up the page.
+const folder = await mkdtemp(join(tmpdir(), 'coinreckoner-bench-'))
+const book = join(folder, 'long.pdf')
+await writeFile(book, await document.save())
+
+await page.goto('/books')
+const file = page.locator('input[type=file][accept*=pdf]')
+await file.waitFor({ state: 'attached' })
+const start = performance.now()
+const longest = await longestTask(page, async () => {
+  await file.setInputFiles(book)
+  await page.getByText('PDF added.').waitFor({ timeout: 300_000 })
+})
+report(`a book of ${document.getPageCount()} pages is read`, ms(performance.now() - start))
+report('the longest task of the page meanwhile', ms(longest), longest < 100)
+await close()
+await rm(folder, { recursive: true })

@@ -1,0 +1,74 @@
+import { expect, test } from 'vitest'
+import { blocksToArticles, buildArticles, type PageText } from './build-articles.ts'
+import { headingCase, linesToBlocks } from './text-blocks.ts'
+
+/** A page with one line below the other; `# ` marks what is set in large letters. */
+function page(number: number, ...texts: string[]): PageText {
+  const lines = texts.map((text, index) => ({
+    text: text.replace(/^# /, ''),
+    x: 54,
+    y: 700 - 12 * index,
+    size: text.startsWith('# ') ? 15 : 10,
+    width: 300,
+    page: number,
+  }))
+  return { width: 612, lines }
+}
+const list = <T>(length: number, make: (index: number) => T) => Array.from({ length }, (_, index) => make(index))
+const sentence = 'a long road leads over the hills, and whoever follows it meets nobody but sheep.'
+
+test.each([
+  ['Bag of holding', 'Bag Of Holding'],
+  ['BAg of HOlding', 'Bag Of Holding'],
+  ['POTION OF HEALING', 'POTION OF HEALING'],
+  ['Potion of Healing', 'Potion of Healing'],
+  ['the dragon’s hoard', 'The Dragon’s Hoard'],
+  ['élan vital', 'Élan Vital'],
+])('the heading %s reads "%s"', (text, expected) => expect(headingCase(text)).toBe(expected))
+
+test.each([
+  [
+    'prices and points of a list stand alone',
+    ['A smith sells', 'Longsword, 15 gp', 'and more.', '1. Roll a d20.', 'Then'],
+  ],
+  ['a word cut in two is one again', ['many adven-', 'turers gather'], ['many adventurers gather']],
+  ['a name with a hyphen stays', ['the half-', 'Orc'], ['the half- Orc']],
+])('%s', (_, lines, expected = lines) => {
+  expect(linesToBlocks(page(1, ...lines).lines, 10).map(({ text }) => text)).toEqual(expected)
+})
+
+test('what stands above each page is left out, and stays where it is a heading', async () => {
+  const pages = list(4, (index) => {
+    const body = list(12, (line) => `Day ${index}, hour ${line}: ${sentence}`)
+    return page(index + 1, 'Chapter 5: Equipment', ...body, index === 2 ? '# Chapter 5: Equipment' : 'Then', ...body)
+  })
+  const articles = await buildArticles(pages)
+  expect(articles.map(({ title, pageStart, pageEnd }) => [title, pageStart, pageEnd])).toEqual([
+    [expect.stringMatching(/^Day 0, hour 0/), 1, 3],
+    ['Chapter 5: Equipment', 3, 4],
+  ])
+  expect(articles.map(({ text }) => text).join(' ')).not.toContain('Chapter')
+})
+
+test('headings that follow each other make one title, and a long entry has parts', () => {
+  const paragraphs = list(9, (index) => ({ text: String(index).repeat(1000), page: 10 + (index >> 1), heading: false }))
+  const heading = (text: string, at: number) => ({ text, page: at, heading: true })
+  const articles = blocksToArticles([heading('Weapons', 9), heading('Armor', 10), ...paragraphs, heading('End', 15)])
+  expect(articles.map(({ title, text, pageStart, pageEnd }) => [title, text.length, pageStart, pageEnd])).toEqual([
+    ['Weapons: Armor', 3004, 10, 14],
+    ['Weapons: Armor · 2', 3004, 10, 14],
+    ['Weapons: Armor · 3', 3004, 10, 14],
+  ])
+})
+
+test('a book with headings everywhere is cut page by page, and loses nothing', async () => {
+  const pages = list(6, (index) =>
+    page(index + 1, ...list(6, (row) => [`# Sign ${'abcdef'[row]}`, String(10 + row), `it means ${index}`]).flat()),
+  )
+  const articles = await buildArticles(pages)
+  expect(articles.map(({ title, pageStart }) => [title, pageStart])).toEqual([
+    ['Sign a', 1],
+    ...list(5, (index) => [`Sign a · p. ${index + 2}`, index + 2]),
+  ])
+  expect(articles[1]?.text.match(/Sign \w|\b\d+|it means \d/g)).toHaveLength(5 + 6 + 6)
+})
