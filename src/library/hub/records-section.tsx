@@ -25,11 +25,13 @@ const sectionId = 'records'
 /** Every record of the campaign that this seat may see, and the one that is open. */
 export function RecordsSection({ records, isComplete, search, wanted }: RecordsSectionProps) {
   const isDm = useSeat().role === 'dm'
-  const [kind, setKind] = useState('')
-  const [turned, setTurned] = useState({ search, kind, page: 0 })
+  const [chosen, setChosen] = useState('')
   useAddressed(sectionId)
   // By code units: "NPC" comes before "Name".
   const kinds = useMemo(() => [...new Set(records.map((record) => record.kind))].toSorted(), [records])
+  // The last one of its kind may go meanwhile.
+  const kind = kinds.includes(chosen) ? chosen : ''
+  const [turned, setTurned] = useState({ search, kind, page: 0 })
   const matches = useMemo(() => searchLibraryRecords(records, search, kind), [records, search, kind])
   // Another search begins at its first page.
   const isTurned = turned.search === search && turned.kind === kind
@@ -67,7 +69,7 @@ export function RecordsSection({ records, isComplete, search, wanted }: RecordsS
           <Select
             aria-label="Library record type"
             value={kind}
-            onChange={({ currentTarget }) => setKind(currentTarget.value)}
+            onChange={({ currentTarget }) => setChosen(currentTarget.value)}
           >
             <option value="">All records</option>
             {kinds.map((name) => (

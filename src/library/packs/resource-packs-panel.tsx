@@ -1,5 +1,4 @@
 import { useState } from 'react'
-import { captureSeatContext, assertSeatContext } from '#storage/device/room/seat-context.ts'
 import { useLedgerState, useLedgerValue } from '#ledger/use-ledger.ts'
 import { must } from '#model/base/refusal.ts'
 import { type ResourcePack, resourcePackIdentity } from '#model/records/library/resource-pack.ts'
@@ -7,6 +6,7 @@ import { parseResourcePack } from '#model/rules/resource-packs/parse-resource-pa
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
 import { FormMessages } from '#shell/form-messages.tsx'
 import { useCommandForm } from '#shell/use-command-form.ts'
+import { assertSeatContext, captureSeatContext } from '#storage/device/room/seat-context.ts'
 import { FileButton } from '#ui/controls/file-button.tsx'
 import { useAddressed } from '#ui/use-addressed.ts'
 import { ImportedPacks } from './imported-packs.tsx'
