@@ -1,5 +1,5 @@
 import { createCreatureIndex } from '#contract/encounters/creature-index.ts'
-import { createOpen5eReader, openRulesSettings } from '#contract/encounters/open5e.ts'
+import { createOpen5eReader, openRulesSettings } from '#contract/open-rules/open5e.ts'
 
 const settings = openRulesSettings(import.meta.env)
 

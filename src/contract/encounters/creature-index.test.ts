@@ -2,7 +2,7 @@ import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { createCreatureIndex, creaturePage, creatureSizeOf, findCreatures } from './creature-index.ts'
-import { createOpen5eReader, open5eErrorMessage, openRulesSettings } from './open5e.ts'
+import { createOpen5eReader, open5eErrorMessage, openRulesSettings } from '../open-rules/open5e.ts'
 
 /** What the service does with the next requests, one after another; the last one goes on. */
 type Reply = { status?: number; wait?: string; body?: unknown; text?: string; does?: 'hang' | 'break' }

@@ -10,7 +10,7 @@ import {
   open5eErrorMessage,
   type OpenRulesSettings,
   type ReadOpen5e,
-} from './open5e.ts'
+} from '../open-rules/open5e.ts'
 
 /** A creature of the open rules, ready to fight. */
 export interface IndexedCreature extends Combatant {
