@@ -37,8 +37,8 @@ export function readEntry(
 
 /** Whole copper of gold with its fraction, "0.29". By its digits: as a number, it would come to 28.999 copper. */
 function copperOf(cost: unknown): number | null {
-  const [, gold = '', silver = '', rest = ''] = /^(\d{1,9})(?:\.(\d{0,2})(\d*))?$/.exec(String(cost).trim()) ?? []
-  return Number(rest) === 0 ? Number(gold + silver.padEnd(2, '0')) || null : null
+  const [, gold = '', copper = '', rest = ''] = /^(\d{1,9})(?:\.(\d{0,2})(\d*))?$/.exec(String(cost).trim()) ?? []
+  return Number(rest) === 0 ? Number(gold + copper.padEnd(2, '0')) || null : null
 }
 
 type Fact = [label: string, fact: string]

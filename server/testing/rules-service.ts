@@ -59,7 +59,7 @@ export function rulesPage({ pathname, searchParams }: URL, sections: Sections = 
   const length = Math.min(Number(searchParams.get('limit')), 100)
   const end = Number(searchParams.get('page')) * length
   const results = records.slice(end - length, end).map((record) => ({
-    key: `${edition === 'srd-2014' ? 'srd' : edition}_${record.name.toLowerCase().replaceAll(/\W+/g, '-')}`,
+    key: `${edition === 'srd-2014' ? 'srd' : edition}_${record.name.toLowerCase().replaceAll(/\W+/g, '-').replace(/-$/, '')}`,
     document: { key: edition, name: 'System Reference Document' },
     desc: '',
     ...record,
