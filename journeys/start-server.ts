@@ -1,17 +1,19 @@
 import { spawn } from 'node:child_process'
 import { networkInterfaces } from 'node:os'
+import { startRulesService } from '../server/testing/rules-service.ts'
 
 /** Whether a server on this machine can be reached by another name than the machine’s own. */
 export const isInNetwork = Object.values(networkInterfaces())
   .flat()
   .some((network) => network?.family === 'IPv4' && !network.internal)
 
-/** Starts the built server on a free port and waits until it says where it is. */
+/** Starts the built server on a free port, with a few open rules to look up, and waits until it says where it is. */
 export async function startServer(
   dataFolder: string,
   host = '127.0.0.1',
   databaseUrl = '',
 ): Promise<{ site: string; stop: () => Promise<void> }> {
+  const rules = await startRulesService()
   const server = spawn(process.execPath, ['server/main.ts'], {
     env: {
       ...process.env,
@@ -21,10 +23,12 @@ export async function startServer(
       DATABASE_URL: databaseUrl,
       DATA_DIR: dataFolder,
       TRUSTED_PROXY: '127.0.0.1',
+      VITE_OPEN_RULES_ORIGIN: rules.origin,
     },
     stdio: ['ignore', 'pipe', 'inherit'],
   })
   const closed = new Promise<void>((done) => server.once('close', () => done()))
+  void closed.then(() => rules.close())
   const site = await new Promise<string>((done, fail) => {
     let text = ''
     server.stdout.on('data', (chunk: Buffer) => {

@@ -48,7 +48,10 @@ const deepest = 64
 const reservedNames = new Set(['__proto__', 'constructor', 'prototype'])
 
 export async function readJson(context: Context): Promise<unknown> {
-  const text = await context.req.text()
+  return parseJson(await context.req.text())
+}
+
+export function parseJson(text: string): unknown {
   let value: unknown
   try {
     value = JSON.parse(text, text.includes('\\u0000') ? withoutNul : undefined)

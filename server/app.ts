@@ -9,6 +9,7 @@ import { connectDatabase } from './database/connect.ts'
 import { migrateDatabase } from './database/migrate.ts'
 import { refusalOf, statusOf } from './http-refusal.ts'
 import { keyedHash } from './keyed-hash.ts'
+import { rulesOperations } from './open-rules/rules-operations.ts'
 import { releaseIdentityPath } from './pages.ts'
 import { isSecure } from './reach.ts'
 import { assertSharedSecret, readServerSecret } from './secret.ts'
@@ -76,7 +77,8 @@ export async function startApp(settings: Settings): Promise<RunningApp> {
   app.use(releaseIdentityPath, fromOtherOrigins)
   app.use('/_serverFn/*', compress())
   const admit = admitRequests(readAccount, settings)
-  app.route('/', answerServerFunctions(serverFunctions, roomOperations(rooms, readAccount, settings), admit))
+  const answers = { ...roomOperations(rooms, readAccount, settings), ...rulesOperations(rooms, settings.openRules) }
+  app.route('/', answerServerFunctions(serverFunctions, answers, admit))
   app.use('/api/room-image/*', compress(), admit)
   app.get('/api/room-image/:code/:fingerprint', async (context) => {
     const token = context.req.header('x-coinreckon-seat') ?? ''

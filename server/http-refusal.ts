@@ -1,3 +1,4 @@
+import { Open5eError } from '#contract/open-rules/open5e.ts'
 import { Refusal } from '#model/base/refusal.ts'
 import { reportFault } from './report-fault.ts'
 
@@ -11,8 +12,8 @@ export class HttpRefusal extends Refusal {
   }
 }
 
-export function statusOf(refusal: Refusal): HttpRefusal['status'] | 400 {
-  return refusal instanceof HttpRefusal ? refusal.status : 400
+export function statusOf(refusal: Refusal): HttpRefusal['status'] | Open5eError['status'] | 400 {
+  return refusal instanceof HttpRefusal || refusal instanceof Open5eError ? refusal.status : 400
 }
 
 /**

@@ -1,10 +1,10 @@
 import { Hono, type MiddlewareHandler } from 'hono'
 import { serverFunctionPath } from '#contract/call-server.ts'
 import type { Operations } from '#contract/operation.ts'
-import { type Answers, answerOperations, readJson } from './answer-operations.ts'
+import { type Answers, answerOperations, parseJson, readJson } from './answer-operations.ts'
 import { HttpRefusal, refusalOf, statusOf } from './http-refusal.ts'
 
-/** Answers what pages ask through `callServer`. */
+/** Answers what pages ask through `callServer` and `readServer`. */
 export function answerServerFunctions<Table extends Operations>(
   operations: Table,
   answers: Answers<Table>,
@@ -13,10 +13,13 @@ export function answerServerFunctions<Table extends Operations>(
   const app = new Hono()
   for (const handler of before) app.use('/_serverFn/*', handler)
   answerOperations(app, operations, answers, {
-    route: (name) => ({ method: 'POST', path: serverFunctionPath(name) }),
-    read: async (context) => ((await readJson(context)) as { data?: unknown } | null)?.data,
+    route: (name) => ({ method: operations[name]?.method ?? 'POST', path: serverFunctionPath(name) }),
+    read: async (context) =>
+      context.req.method === 'GET'
+        ? parseJson(context.req.query('data') ?? '')
+        : ((await readJson(context)) as { data?: unknown } | null)?.data,
   })
-  app.post('/_serverFn/:id', () => {
+  app.on(['GET', 'POST'], '/_serverFn/:id', () => {
     throw new HttpRefusal(404, 'This version of the application is too old or too new for its server. Reload the page.')
   })
   app.onError((error, context) => {

@@ -2,6 +2,7 @@ import { existsSync, readFileSync } from 'node:fs'
 import { resolve } from 'node:path'
 import { createSecureContext } from 'node:tls'
 import type { HostingPlatform } from '#contract/framing-hosts.ts'
+import { openRulesSettings, type OpenRulesSettings } from '#contract/open-rules/open5e.ts'
 import { z } from '#model/base/schema.ts'
 import { readTrustedProxies, type TrustedProxies } from './client-address.ts'
 
@@ -30,6 +31,7 @@ const environment = z.object({
   VITE_HOST_DOMAIN: text.default(''),
   VITE_HOST_SANDBOX_DOMAIN: text.default(''),
   VITE_HOST_LABEL: text.default('edit'),
+  VITE_OPEN_RULES_ORIGIN: text.regex(/^(?:https:\/\/[^\s/?#@]+|http:\/\/127\.0\.0\.1:\d+)$/).optional(),
 })
 
 const shortestSecret = 32
@@ -37,6 +39,7 @@ const shortestSecret = 32
 const expectations: Record<string, string> = {
   PORT: 'a port number from 0 to 65535',
   PUBLIC_URL: 'an address such as https://campaigns.example',
+  VITE_OPEN_RULES_ORIGIN: 'an origin such as https://rules.example',
   ALLOWED_ORIGINS: 'a list such as https://campaigns.example, capacitor://localhost',
 }
 
@@ -57,6 +60,8 @@ export interface Settings {
   humanCheck?: { secret: string; siteKey: string }
   /** The same that the pages were built with. */
   hostingPlatform: HostingPlatform
+  /** The same again. */
+  openRules: OpenRulesSettings
 }
 
 /** Reads the settings from the environment; an empty one counts as not set. */
@@ -92,6 +97,7 @@ export function readSettings(variables: Readonly<Record<string, string | undefin
       sandboxDomain: result.data.VITE_HOST_SANDBOX_DOMAIN,
       hostLabel: result.data.VITE_HOST_LABEL,
     },
+    openRules: openRulesSettings(given),
   }
 }
 

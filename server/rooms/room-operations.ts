@@ -5,6 +5,7 @@ import { type AccountReader, assertSignedIn } from '../accounts/read-account.ts'
 import type { Answers } from '../answer-operations.ts'
 import { clientAddress, networkOf } from '../client-address.ts'
 import { FewAtATime } from '../few-at-a-time.ts'
+import type { RulesOperations } from '../open-rules/rules-operations.ts'
 import type { Settings } from '../settings.ts'
 import { actOnSeat } from './act-on-seat.ts'
 import { admitSeat } from './admit-seat.ts'
@@ -34,7 +35,7 @@ export function roomOperations(
   service: RoomService,
   readAccount: AccountReader,
   { trustedProxies }: Settings,
-): Answers<ServerFunctions> {
+): Omit<Answers<ServerFunctions>, keyof RulesOperations> {
   const account = (context: Context) => readAccount(context.req.header('authorization'))
   const networkAt = (context: Context) => networkOf(clientAddress(context, trustedProxies))
   const countTry = (context: Context) => countRequest(service.db, service.hash('room', networkAt(context)), mostTries)

@@ -11,17 +11,32 @@ export function serverFunctionPath(name: string): string {
 /** The server's own no, in words for the user: what was asked has changed nothing there. */
 export class ServerRefusal extends Refusal {}
 
+type Read = {
+  [Name in keyof ServerFunctions]: ServerFunctions[Name] extends { method: 'GET' } ? Name : never
+}[keyof ServerFunctions]
+
 /** Asks the server for one operation; a refusal throws with the server's own sentence, and so does a fault of its. */
 export async function callServer<Name extends keyof Table & string, Table extends Operations = ServerFunctions>(
   name: Name,
   data: InputOf<Table[Name]>,
   send: typeof fetch = fetch,
 ): Promise<AnswerOf<Table[Name]>> {
-  const response = await send(serverFunctionPath(name), {
-    method: 'POST',
-    headers: { 'content-type': 'application/json' },
-    body: JSON.stringify({ data }),
-  })
+  const body = JSON.stringify({ data })
+  return answerOf(
+    await send(serverFunctionPath(name), { method: 'POST', headers: { 'content-type': 'application/json' }, body }),
+  )
+}
+
+/** The same for what is asked in the address. */
+export async function readServer<Name extends Read>(
+  name: Name,
+  data: InputOf<ServerFunctions[Name]>,
+  send: typeof fetch = fetch,
+): Promise<AnswerOf<ServerFunctions[Name]>> {
+  return answerOf(await send(`${serverFunctionPath(name)}?${new URLSearchParams({ data: JSON.stringify(data) })}`))
+}
+
+async function answerOf(response: Response) {
   const answer = await response.json()
   if (response.ok) return answer
   const message: unknown = answer?.message

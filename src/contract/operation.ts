@@ -9,6 +9,8 @@ export interface Operation<Schema extends z.ZodType = z.ZodType, Out = unknown> 
   input: Schema
   /** The most bytes it may carry, refused before anything is read. */
   bodyLimit: number
+  /** For a question that changes nothing and tells no secret: it stands in the address, where others are posted. */
+  method?: 'GET'
   /** Never called: it holds the type of the answer. */
   output?: () => Out
 }
@@ -24,6 +26,11 @@ export type AnswerOf<Asked extends Operation> = ReturnType<NonNullable<Asked['ou
 /** An operation that is given something: `takes(schema).answers<Campaign>()`. */
 export function takes<Schema extends z.ZodType>(input: Schema, bodyLimit = 1_000_000) {
   return { answers: <Out>(): Operation<Schema, Out> => ({ input, bodyLimit }) }
+}
+
+/** The same for what is asked in the address. */
+export function reads<Schema extends z.ZodType>(input: Schema) {
+  return { answers: <Out>() => ({ ...takes(input).answers<Out>(), method: 'GET' as const }) }
 }
 
 /** An operation that needs to know nothing. */

@@ -2,7 +2,8 @@ import type { CharacterRoll, RollLogPage } from '#model/records/characters/chara
 import type { MapCombatHud, MapCombatOrder } from '#model/records/world/map-combat.ts'
 import type { PlayerBarterQuote } from '#model/rules/npcs/barter/quote-npc-barter.ts'
 import type { MapSignals } from './maps/map-ping.ts'
-import { type Operations, takes } from './operation.ts'
+import { type Open5eResults, open5eQuerySchema } from './open-rules/open5e-search.ts'
+import { type Operations, reads, takes } from './operation.ts'
 import type {
   CreatedRoom,
   HistoryAnswer,
@@ -20,7 +21,8 @@ import { roomInputs } from './rooms/room-inputs.ts'
 const million = 1_000_000
 
 /**
- * What a page asks of a shared room, each in one line. The server's answers, in server/rooms/, have the same names.
+ * What a page asks of the server, mostly of a shared room, each in one line. The server's answers, in server/rooms/ and
+ * server/open-rules/, have the same names.
  */
 export const serverFunctions = {
   createCloudRoom: takes(roomInputs.create, 64 * million).answers<CreatedRoom>(),
@@ -48,6 +50,9 @@ export const serverFunctions = {
   /** What an NPC would make of an offer, as far as players may know. */
   quoteCloudNpcBarter: takes(roomInputs.npcOffer).answers<PlayerBarterQuote>(),
   requestCloudMapSignals: takes(roomInputs.mapSignals).answers<MapSignals>(),
+  searchOpen5e: reads(open5eQuerySchema).answers<Open5eResults>(),
+  /** The same for a seat, as far as its DM lets it. */
+  searchScopedOpen5e: takes(roomInputs.rulesSearch).answers<Open5eResults>(),
 } satisfies Operations
 
 export type ServerFunctions = typeof serverFunctions

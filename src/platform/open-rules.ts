@@ -1,9 +1,9 @@
 import { createCreatureIndex } from '#contract/encounters/creature-index.ts'
-import { createOpen5eReader, openRulesSettings } from '#contract/encounters/open5e.ts'
+import { createOpen5eReader, openRulesSettings } from '#contract/open-rules/open5e.ts'
 
-const settings = openRulesSettings(import.meta.env)
+export const openRules = openRulesSettings(import.meta.env)
 
-export const readOpen5e = createOpen5eReader(settings.origin)
+export const readOpen5e = createOpen5eReader(openRules.origin)
 
 /** The creatures of the open rules, which this window reads at most once an hour. */
-export const srdCreatureIndex = createCreatureIndex(settings, readOpen5e)
+export const srdCreatureIndex = createCreatureIndex(openRules, readOpen5e)

@@ -1,53 +1,32 @@
-import { createServer } from 'node:http'
-import type { AddressInfo } from 'node:net'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { type Reply, type RulesService, startRulesService } from '../../../server/testing/rules-service.ts'
+import { createOpen5eReader, open5eErrorMessage, openRulesSettings } from '../open-rules/open5e.ts'
 import { createCreatureIndex, creaturePage, creatureSizeOf, findCreatures } from './creature-index.ts'
-import { createOpen5eReader, open5eErrorMessage, openRulesSettings } from './open5e.ts'
 
 /** What the service does with the next requests, one after another; the last one goes on. */
-type Reply = { status?: number; wait?: string; body?: unknown; text?: string; does?: 'hang' | 'break' }
 let replies: Reply[] = []
-let asked: URL[] = []
+let service: RulesService
 let clock = 0
 let slept: number[] = []
 
-const service = createServer((request, response) => {
-  asked.push(new URL(request.url ?? '', 'https://rules.example'))
-  const {
-    status = 200,
-    wait,
-    body,
-    text = JSON.stringify(body),
-    does,
-  } = (replies.length > 1 ? replies.shift() : replies[0]) ?? {}
-  if (does === 'break') return void request.socket.destroy()
-  response.writeHead(status, wait === undefined ? {} : { 'retry-after': wait })
-  if (does === 'hang') response.write('{"results": [')
-  else response.end(text)
+beforeAll(async () => {
+  service = await startRulesService(() => (replies.length > 1 ? replies.shift() : replies[0]) ?? {})
 })
-
-beforeAll(() => new Promise<void>((done) => void service.listen(0, '127.0.0.1', done)))
-afterAll(() => {
-  service.closeAllConnections()
-  service.close()
-})
+afterAll(() => service.close())
 beforeEach(() => {
-  ;[asked, clock, slept] = [[], 1_700_000_000_000, []]
+  service.asked.length = 0
+  ;[clock, slept] = [1_700_000_000_000, []]
 })
 
 const settings = openRulesSettings({ VITE_OPEN_RULES_ORIGIN: 'https://rules.example' })
 const now = () => clock
 
 function open(attemptMs = 5000) {
-  const read = createOpen5eReader(settings.origin, {
-    now,
-    sleep: async (time) => void (slept.push(time), (clock += time)),
-    fetch: (address, options) => {
-      const { port } = service.address() as AddressInfo
-      return fetch(address.replace(settings.origin, `http://127.0.0.1:${port}`), options)
-    },
-  })
-  return createCreatureIndex(settings, (address, options) => read(address, { ...options, attemptMs }), now)
+  const { origin } = service
+  const sleep = async (time: number) => void (slept.push(time), (clock += time))
+  const read = createOpen5eReader(origin, { now, sleep, fetch })
+  const readInHaste: typeof read = (address, options) => read(address, { ...options, attemptMs })
+  return createCreatureIndex({ ...settings, origin }, readInHaste, now)
 }
 
 const wolf = {
@@ -89,7 +68,7 @@ test('creatures are read page by page, ready to fight and credited; what can’t
     environments: 'Forest, Hills',
     source: expect.stringMatching(/^SRD 5.1 by Wizards of the Coast LLC · CC BY 4.0 · via Open5e · https:.* · https:/),
   })
-  expect(asked.map(({ searchParams }) => searchParams.get('page'))).toEqual(['1', '2'])
+  expect(service.asked.map(({ searchParams }) => searchParams.get('page'))).toEqual(['1', '2'])
 })
 
 const stillHere = ' Saved encounters and custom enemies remain available.'
@@ -111,14 +90,14 @@ test.each<[string, Reply[], string, number]>([
 ])('a service that is %s gives its sentence', async (_, given, sentence, requests) => {
   replies = given
   await expect(open(300)()).rejects.toThrow(sentence + stillHere)
-  expect(asked).toHaveLength(requests)
+  expect(service.asked).toHaveLength(requests)
   expect(slept).toEqual(requests === 2 ? [750] : [])
 })
 
 test('a list without an end is given up', async () => {
   replies = [{ body: { results: [wolf], next: 'more' } }]
   await expect(open()()).rejects.toThrow('Open5e index exceeds the supported size. Please use custom enemies for now.')
-  expect(asked).toHaveLength(10)
+  expect(service.asked).toHaveLength(10)
 })
 
 test('the index is read once an hour, and while that fails, last week’s serves', async () => {

@@ -1,4 +1,3 @@
-import { isRecord } from '#model/base/is-record.ts'
 import { must, parseOrRefuse, Refusal } from '#model/base/refusal.ts'
 import { cutText } from '#model/base/text.ts'
 import { type Combatant, combatantSchema } from '#model/records/encounters/combatant.ts'
@@ -7,10 +6,12 @@ import { tokenSizeClasses } from '#model/records/world/token-size.ts'
 import {
   hasResultsList,
   open5eCacheLifetimeMs,
+  open5eCredit,
   open5eErrorMessage,
   type OpenRulesSettings,
   type ReadOpen5e,
-} from './open5e.ts'
+} from '../open-rules/open5e.ts'
+import { creatureAbilities, fieldsOf, listOf, textOf } from '../open-rules/open5e-fields.ts'
 
 /** A creature of the open rules, ready to fight. */
 export interface IndexedCreature extends Combatant {
@@ -83,19 +84,12 @@ async function readCreatures(settings: OpenRulesSettings, readOpen5e: ReadOpen5e
   throw new CreatureIndexFault('Open5e index exceeds the supported size. Please use custom enemies for now.')
 }
 
-type Fields = Partial<Record<string, unknown>>
-
-const fieldsOf = (value: unknown): Fields => (isRecord(value) ? value : {})
-const textOf = (value: unknown): string => (typeof value === 'string' ? value : '')
-const listOf = (value: unknown): Fields[] => (Array.isArray(value) ? value.map(fieldsOf) : [])
-
 /** A creature that lacks what a fight needs is left out. */
 function readCreature(value: unknown, settings: OpenRulesSettings): IndexedCreature | undefined {
   const creature = fieldsOf(value)
   if (fieldsOf(creature['document'])['key'] !== document) return undefined
-  const { key, name, hit_points: hp, armor_class: ac, challenge_rating: cr, traits, actions } = creature
+  const { key, name, hit_points: hp, armor_class: ac, challenge_rating: cr } = creature
   const size = creatureSizeOf(creature['size'])
-  const told = [...listOf(traits), ...listOf(actions)].map((part) => `${textOf(part['name'])}: ${textOf(part['desc'])}`)
   const read = combatantSchema.safeParse({
     id: key,
     sourceKey: key,
@@ -107,10 +101,10 @@ function readCreature(value: unknown, settings: OpenRulesSettings): IndexedCreat
     initiative: null,
     initiativeBonus: creature['initiative_bonus'] ?? fieldsOf(creature['modifiers'])['dexterity'] ?? 0,
     conditions: '',
-    notes: cutText(told.join('\n\n'), 16_000),
+    notes: cutText(creatureAbilities(creature), 16_000),
     cr: typeof cr === 'string' ? Number(cr) : cr,
     xp: creature['experience_points'],
-    source: `SRD 5.1 by Wizards of the Coast LLC · CC BY 4.0 · via Open5e · ${settings.rulesAddress} · ${settings.licenseAddress}`,
+    source: open5eCredit('SRD 5.1', settings),
     ...(size && { size }),
   } satisfies Record<keyof Omit<Combatant, 'size'>, unknown>)
   if (!read.success) return undefined

@@ -5,6 +5,7 @@ import { z } from '#model/base/schema.ts'
 import { historyProtocol, rollsProtocol, tabletopProtocol } from './room-answers.ts'
 import { mapAssetManifestSchema, mapAssetPartSchema, partsAtOnce } from '../maps/map-asset.ts'
 import { sentPingSchema } from '../maps/map-ping.ts'
+import { open5eQuerySchema } from '../open-rules/open5e-search.ts'
 
 /** What a page may send to a shared room. Which rights it has, the room decides from the seat alone. */
 
@@ -106,5 +107,6 @@ export const roomInputs = {
   npcOffer: seat.extend({
     offer: z.object({ npcId: id, purseId: id, give: tradeSideSchema, ask: tradeSideSchema }),
   }),
+  rulesSearch: open5eQuerySchema.extend({ campaign: seat }),
   close: seat.extend({ keepOnline: z.literal(true).optional(), revision: z.int().optional() }),
 }

@@ -21,6 +21,11 @@ export function openRulesSettings(given: Readonly<Record<string, unknown>>): Ope
   }
 }
 
+/** Whom a text of the open rules is credited to; its licence asks for that wherever the text goes. */
+export function open5eCredit(srd: string, { rulesAddress, licenseAddress }: OpenRulesSettings): string {
+  return `${srd} by Wizards of the Coast LLC · CC BY 4.0 · via Open5e · ${rulesAddress} · ${licenseAddress}`
+}
+
 const sentences = {
   timeout: 'Open5e is taking too long to respond. Please try again in a moment.',
   busy: 'Open5e is busy. Please try again shortly.',
@@ -35,7 +40,7 @@ type Reason = keyof typeof sentences
 export class Open5eError extends Refusal {
   override name = 'Open5eError'
   readonly reason: Reason
-  readonly status: number
+  readonly status: 429 | 503
 
   constructor(reason: Reason) {
     super(sentences[reason])
@@ -57,9 +62,10 @@ export function open5eErrorMessage(error: unknown): string {
 
 const isTimeout = (name: string) => name === 'TimeoutError' || name === 'AbortError'
 
-const day = 86_400_000
+/** How long nobody asks again for what was read. */
+export const open5eFreshMs = 86_400_000
 /** How long an old reply is better than none. */
-export const open5eCacheLifetimeMs = 7 * day
+export const open5eCacheLifetimeMs = 7 * open5eFreshMs
 const retryDelay = 750
 /** Who is told to wait longer than this tries no second time. */
 const longestRetryAfter = 3000
@@ -101,7 +107,9 @@ const world: Open5eEnvironment = {
 export type ReadOpen5e = (address: string, options?: ReadOptions) => Promise<unknown>
 
 /** Whether a reply is a page of a list, as nearly all are. */
-export function hasResultsList(value: unknown): value is { results: readonly unknown[]; next?: unknown } {
+export function hasResultsList(
+  value: unknown,
+): value is { results: readonly unknown[]; count?: unknown; next?: unknown } {
   return isRecord(value) && Array.isArray(value['results'])
 }
 
@@ -176,11 +184,13 @@ export function createOpen5eReader(origin: string, { fetch: send, now, sleep }: 
   }
 
   return async (address, options = {}) => {
-    const { protocol, origin: asked } = new URL(address)
-    if (protocol !== 'https:' || asked !== origin) throw new Refusal('Only Open5e reference URLs can be read.')
+    const { protocol, hostname, origin: asked } = new URL(address)
+    // On the way to this machine itself, nobody listens in.
+    if ((protocol !== 'https:' && hostname !== '127.0.0.1') || asked !== origin)
+      throw new Refusal('Only Open5e reference URLs can be read.')
     const known = options.memory === false ? undefined : kept.get(address)
     const age = known ? now() - known.at : Infinity
-    if (known && age < day) return parsed(known.text)
+    if (known && age < open5eFreshMs) return parsed(known.text)
     const isUsable = known && age < open5eCacheLifetimeMs
     if (isUsable && options.defer) {
       options.defer(() => refresh(address, options).catch(() => undefined))
