@@ -7,7 +7,7 @@ import type { MapRecord } from '#model/records/world/map-record.ts'
 import { type TabletopSession, tabletopSessionOf } from '#model/records/world/tabletop-session.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
 import { toggleTabletopSession } from '#model/rules/visibility/toggle-commands.ts'
-import { appOrigins } from '#platform/app-origins.ts'
+import { tvDisplayAndroidNote } from '#shell/maps/tv-display-note.ts'
 import { WorldActionButton } from '#shell/world-action-form.tsx'
 import type { DeviceCommand } from '#storage/ops/run-command.ts'
 import './map-session-bar.css'
@@ -75,13 +75,7 @@ export function MapSessionBar({ map, playerDisplay }: MapSessionBarProps) {
           ? 'Browsing and preparation do not activate a scene or change a projected display.'
           : 'Your camera is independent until the DM explicitly shares a view.'}
       </p>
-      {isDm && playerDisplay && (
-        <p className="small hint">
-          In the Android app the TV / player display doesn't open. Open this campaign in a web browser (
-          {appOrigins.website} on a computer or tablet connected to the TV; a device campaign needs a copy imported
-          there first), then choose Player display.
-        </p>
-      )}
+      {isDm && playerDisplay && <p className="small hint">{tvDisplayAndroidNote}</p>}
     </section>
   )
 }

@@ -15,7 +15,7 @@ export function toggleCompanionFunds({ world }: Pick<Journal, 'world'>) {
 }
 
 export function toggleBlackMarket({ world }: Pick<Journal, 'world'>) {
-  const { blackMarketActive: before = false } = readWorld(world)
+  const { blackMarketActive: before } = readWorld(world)
   return { kind: 'black-market' as const, before, active: !before }
 }
 
