@@ -17,6 +17,7 @@ const builtFeatures = [
   'shops',
   'time',
   'trading',
+  'visibility',
 ] as const
 
 export type BuiltFeature = (typeof builtFeatures)[number]
