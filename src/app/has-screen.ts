@@ -36,8 +36,12 @@ const built = new Set([
   ...builtFeatures.map((id) => `/features/${id}`),
 ])
 
+/** Parts that the account's page doesn't have yet. */
+const unbuilt = /^#(?:account-backups|bug-reports|account-administration)$/
+
 /** Links and menus offer only what is there. */
 export function hasScreen(href: string): boolean {
-  const { pathname } = readAppUrl(href)
+  const { pathname, hash } = readAppUrl(href)
+  if (unbuilt.test(hash)) return false
   return built.has(pathname) || pathname.startsWith('/shop/')
 }
