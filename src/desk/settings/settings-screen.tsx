@@ -16,6 +16,7 @@ import { MenuAudioSettings } from './menu-audio-settings.tsx'
 import { RollModeSettings } from './roll-mode-settings.tsx'
 import { SoundEffectsSettings } from './sound-effects-settings.tsx'
 import { StartOverSettings } from './start-over-settings.tsx'
+import { TestModeSettings } from './test-mode-settings.tsx'
 
 /** What this device and the open campaign can be told about how to behave. */
 export function SettingsScreen() {
@@ -77,6 +78,7 @@ export function SettingsScreen() {
             </div>
           </>
         )}
+        {isDm && <TestModeSettings />}
       </div>
     </AppShell>
   )

@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { useSeat } from '#ledger/use-ledger.ts'
+import { useTestMode } from '#ledger/use-room-state.ts'
 import { askConfirm } from '#platform/dialogs.ts'
 import { setSeat } from '#storage/device/seat.ts'
 import { readSeatLock, type SeatLock } from '#storage/lock/seat-lock.ts'
@@ -21,6 +22,7 @@ export function RoleChip({ full = false }: { /** Says the role in words. */ full
   const [blocked, setBlocked] = useState('')
   const [lock, setLock] = useState<SeatLock>()
   const isDm = seat.role === 'dm'
+  const isTest = useTestMode()
   const dmName = full ? 'Dungeon master' : 'DM, dungeon master'
 
   const changeRole = async () => {
@@ -45,10 +47,11 @@ export function RoleChip({ full = false }: { /** Says the role in words. */ full
         type="button"
         className="state"
         disabled={isPreviewing}
-        aria-label={`${isDm ? dmName : 'Player'}. Change role.`}
+        aria-label={`${isDm ? dmName : 'Player'}. Change role.${isTest ? ' Test mode' : ''}`}
         onClick={() => void changeRole()}
       >
         <Badge tone="role">{isDm ? (full ? 'Dungeon Master' : 'DM') : 'Player'}</Badge>
+        {isTest && <Badge>Test mode</Badge>}
       </button>
       {blocked && <RoleChangeBlocked reason={blocked} onClose={() => setBlocked('')} />}
       {lock && <RoleSwitchDialog seat={seat} lock={lock} onClose={() => setLock(undefined)} />}
