@@ -3,10 +3,7 @@ import { afterAll, beforeAll, describe, expect, test } from 'vitest'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { newEncounter } from '#model/records/encounters/encounter.ts'
 import { randomCampaign } from '#model/testing/random/random-campaign.ts'
-import { connectDatabase } from '../database/connect.ts'
-import { nameOwner } from '../accounts/administration.ts'
-import { readSettings } from '../settings.ts'
-import { host, join, read, send, signUp, type TestSeat } from '../testing/play.ts'
+import { host, join, read, send, signUp, signUpOwner, type TestSeat } from '../testing/play.ts'
 import { startTestServer, testDatabases, type TestServer } from '../testing/test-server.ts'
 
 const setup = { characters: 4, gold: 100, hp: 20 }
@@ -16,11 +13,7 @@ describe.each(testDatabases)('Test mode on %s', (database) => {
   let owner: string
   beforeAll(async () => {
     server = await startTestServer(database)
-    owner = await signUp(server, 'Olga')
-    const { answer } = await server.ask('library', { token: owner })
-    const { db } = await connectDatabase(readSettings(server.settings).databaseUrl)
-    await nameOwner(db, answer.user.email)
-    await db.destroy()
+    owner = await signUpOwner(server)
   })
   afterAll(() => server.close())
 
