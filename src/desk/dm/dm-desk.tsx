@@ -1,6 +1,7 @@
 import { useLocation } from '@tanstack/react-router'
 import { lazy, Suspense, useState } from 'react'
 import { useLedgerState, useLedgerValue, useRoomLink } from '#ledger/use-ledger.ts'
+import { useTestMode } from '#ledger/use-room-state.ts'
 import { isPartySplit } from '#model/rules/party/party-groups.ts'
 import { FeatureHeader } from '#shell/frame/feature-header.tsx'
 import { AppLink } from '#shell/links/app-link.tsx'
@@ -28,6 +29,10 @@ const CampaignOverview = lazy(async () => ({
 /** Few parties are split. */
 const PartyGlance = lazy(async () => ({ default: (await import('#party/groups/party-glance.tsx')).PartyGlance }))
 
+const TestModeResetButton = lazy(async () => ({
+  default: (await import('./test-mode-reset-button.tsx')).TestModeResetButton,
+}))
+
 /** Pins are arranged seldom. */
 const ShortcutSettings = lazy(async () => ({
   default: (await import('../pins/shortcut-settings.tsx')).ShortcutSettings,
@@ -37,6 +42,7 @@ const ShortcutSettings = lazy(async () => ({
 export function DmDesk({ scope }: { scope: string }) {
   const { ready, fault } = useLedgerState()
   const { joined } = useRoomLink()
+  const isTest = useTestMode()
   const isCustomizing = useIsCustomizing()
   return (
     <>
@@ -44,6 +50,7 @@ export function DmDesk({ scope }: { scope: string }) {
         <AppLink href="/share?tab=room" className="link">
           Multiplayer settings
         </AppLink>
+        <Suspense>{isTest && <TestModeResetButton />}</Suspense>
         {!joined && (
           <span className="small hint desk-place">
             DM device campaign · {ready ? 'Saved on device' : 'Opening campaign…'}

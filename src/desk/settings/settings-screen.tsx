@@ -17,6 +17,7 @@ import { MigrationReadiness } from './migration-readiness.tsx'
 import { RollModeSettings } from './roll-mode-settings.tsx'
 import { SoundSettings } from './sound-effects-settings.tsx'
 import { StartOverSettings } from './start-over-settings.tsx'
+import { TestModeSettings } from './test-mode-settings.tsx'
 
 /** What this device and the open campaign can be told about how to behave. */
 export function SettingsScreen() {
@@ -84,6 +85,7 @@ export function SettingsScreen() {
             </div>
           </>
         )}
+        {isDm && <TestModeSettings />}
       </div>
     </AppShell>
   )

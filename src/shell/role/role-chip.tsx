@@ -1,4 +1,5 @@
 import { useSeat } from '#ledger/use-ledger.ts'
+import { useTestMode } from '#ledger/use-room-state.ts'
 import { Badge } from '#ui/controls/badge.tsx'
 import { usePlayerPreview } from '../preview/use-player-preview.ts'
 import { useRoleChange } from './use-role-change.tsx'
@@ -7,6 +8,7 @@ import { useRoleChange } from './use-role-change.tsx'
 export function RoleChip({ full = false }: { /** Says the role in words. */ full?: boolean }) {
   const isDm = useSeat().role === 'dm'
   const isPreviewing = usePlayerPreview() !== null
+  const isTest = useTestMode()
   const { changeRole, dialogs } = useRoleChange()
   const dmName = full ? 'Dungeon master' : 'DM, dungeon master'
   return (
@@ -15,10 +17,11 @@ export function RoleChip({ full = false }: { /** Says the role in words. */ full
         type="button"
         className="state"
         disabled={isPreviewing}
-        aria-label={`${isDm ? dmName : 'Player'}. Change role.`}
+        aria-label={`${isDm ? dmName : 'Player'}. Change role.${isTest ? ' Test mode' : ''}`}
         onClick={() => void changeRole()}
       >
         <Badge tone="role">{isDm ? (full ? 'Dungeon Master' : 'DM') : 'Player'}</Badge>
+        {isTest && <Badge>Test mode</Badge>}
       </button>
       {dialogs}
     </>

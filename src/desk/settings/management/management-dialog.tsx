@@ -9,6 +9,7 @@ import { openSessionSheet } from '#shell/session/sheet-state.ts'
 import { Button, buttonClass } from '#ui/controls/button.tsx'
 import { DialogFoot, ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
 import { NavigationEmblem } from '#ui/icons/navigation-emblem.tsx'
+import { TestModeSettings } from '../test-mode-settings.tsx'
 import { dmGroups, type ManagementGroup, playerGroups } from './management-groups.tsx'
 import './management.css'
 
@@ -44,6 +45,7 @@ export function ManagementDialog({ onClose, onRoleChange }: ManagementDialogProp
             onClose={onClose}
           />
         ))}
+        <TestModeSettings inMenu />
         <DialogFoot>
           <Button variant="ghost" className="-ml-4 mr-auto" onClick={closeAnd(onRoleChange)}>
             <LogIn className="ico" aria-hidden />
