@@ -4,6 +4,7 @@ import { useSeat } from '#ledger/use-ledger.ts'
 import { useCampaignName } from '#ledger/use-campaign-name.ts'
 import { type ManagementDialogProps, useShellSlots } from '#shell/frame/shell-slots.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
+import { usePlayerPreview } from '#shell/preview/use-player-preview.ts'
 import { useSessionLabel } from '#shell/session/session-chip.tsx'
 import { openSessionSheet } from '#shell/session/sheet-state.ts'
 import { Button, buttonClass } from '#ui/controls/button.tsx'
@@ -16,6 +17,7 @@ import './management.css'
 /** The panels of the settings page in groups, with the ways to everything else that can be arranged. */
 export function ManagementDialog({ onClose, onRoleChange }: ManagementDialogProps) {
   const isDm = useSeat().role === 'dm'
+  const isPreviewing = usePlayerPreview() !== null
   const campaign = useCampaignName()
   const [open, setOpen] = useState('')
   const closeAnd = (next: () => void) => () => {
@@ -47,7 +49,7 @@ export function ManagementDialog({ onClose, onRoleChange }: ManagementDialogProp
         ))}
         <TestModeSettings inMenu />
         <DialogFoot>
-          <Button variant="ghost" className="-ml-4 mr-auto" onClick={closeAnd(onRoleChange)}>
+          <Button variant="ghost" className="-ml-4 mr-auto" disabled={isPreviewing} onClick={closeAnd(onRoleChange)}>
             <LogIn className="ico" aria-hidden />
             Change device role
           </Button>
