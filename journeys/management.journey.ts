@@ -49,7 +49,7 @@ test.each([
   const spells = dialog.getByRole('checkbox', { name: 'Ana: Known spells' })
   const openPermissions = async () => {
     await press(dialog.getByRole('button', { name: 'Players & permissions' }))
-    await press(dialog.getByText('Ana · Individual permissions'))
+    await press(dialog.locator('summary'))
   }
 
   await dialog.getByText('Campaign controls & personal preferences').waitFor()
@@ -67,6 +67,7 @@ test.each([
   expect(await seenByPlayer(page, press, go)).toEqual({ attacks: 1, spells: 0, shop: 1, blackMarket: 0 })
 
   await press(button('Stop preview'))
+  await press(button('map navigation menu'))
   await press(button('Settings & Management'))
   await openPermissions()
   await press(spells)
