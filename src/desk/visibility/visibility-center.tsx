@@ -127,9 +127,7 @@ function PlaceLink({ href, where }: { href: string; where: string }) {
   if (!hasScreen(href)) return null
   return (
     <AppLink href={href} className="link">
-      {where}
-      {'\u00A0'}
-      <span className="arrow">→</span>
+      {where} <span className="arrow">→</span>
     </AppLink>
   )
 }
