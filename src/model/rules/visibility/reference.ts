@@ -1,6 +1,6 @@
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { referencePolicyOrDefault } from '../../records/library/reference-policy.ts'
-import { referencePolicyCommand } from './toggle-commands.ts'
+import { referencePolicyCommand } from '../library/reference-policy-command.ts'
 import type { VisibilityArea } from './visibility-area.ts'
 
 const place = { href: '/library', where: 'Library › Player reference lookup' } as const

@@ -1,5 +1,4 @@
 import type { Journal } from '../../records/journal/journal.ts'
-import { type ReferencePolicy, referencePolicyOrDefault } from '../../records/library/reference-policy.ts'
 import { tabletopSessionOf } from '../../records/world/tabletop-session.ts'
 import { readWorld } from '../../records/world/world-state.ts'
 import { blackMarketMarkupMode } from '../prices/black-market.ts'
@@ -36,13 +35,4 @@ export function toggleTabletopSession(
     before: tabletop ?? null,
     session: { ...session, [key]: !session[key] },
   }
-}
-
-/** Changes some of what players may look up. */
-export function referencePolicyCommand(
-  { referenceAccess }: Pick<Journal, 'referenceAccess'>,
-  changes: Partial<ReferencePolicy>,
-) {
-  const before = referencePolicyOrDefault(referenceAccess)
-  return { kind: 'reference-policy' as const, before, policy: { ...before, ...changes } }
 }

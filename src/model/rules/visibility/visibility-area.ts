@@ -1,3 +1,4 @@
+import type { referencePolicyCommand } from '../library/reference-policy-command.ts'
 import type * as toggles from './toggle-commands.ts'
 
 type Toggles = typeof toggles
@@ -12,7 +13,7 @@ export interface VisibilitySwitch {
   /** What pressing it does. */
   action: string
   /** Turns it over; none while that would change nothing. */
-  command?: ReturnType<Toggles[keyof Toggles]>
+  command?: ReturnType<Toggles[keyof Toggles] | typeof referencePolicyCommand>
   note?: string
   /** Where its own control is, as an address and in words. */
   href: string
