@@ -2,12 +2,12 @@ import { useLedgerValue } from '#ledger/use-ledger.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { playerVisibilityAreas } from '#model/rules/visibility/player-visibility-areas.ts'
 import type { VisibilityArea, VisibilityCount, VisibilitySwitch } from '#model/rules/visibility/visibility-area.ts'
-import { FormMessages } from '#shell/form-messages.tsx'
 import { useShellSlots } from '#shell/frame/shell-slots.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { tvDisplayAndroidNote } from '#shell/maps/tv-display-note.ts'
 import { useCommandForm } from '#shell/use-command-form.ts'
 import { Button } from '#ui/controls/button.tsx'
+import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { PlayerPreviewPanel } from './player-preview-panel.tsx'
 import './visibility.css'
 
@@ -27,7 +27,7 @@ export function VisibilityCenter() {
       </p>
       <div className="visibility">
         <div className="sheet visibility-sum" data-tone="paper">
-          <p role="status">
+          <p role="status" className="visibility-total">
             {total === 0 ? (
               'Nothing is hidden from players right now.'
             ) : (
@@ -88,7 +88,10 @@ function VisibilitySwitchRow({ item }: { item: VisibilitySwitch }) {
       <div>
         <p className="name">{label}</p>
         <p className="small">
-          Now: <strong>{state}</strong>
+          Now: <strong>{state}</strong>{' '}
+          <span role="status" className="hint">
+            {notice}
+          </span>
         </p>
         {note && <p className="small hint">{note}</p>}
         <PlaceLink {...place} where={`Also in ${where}`} />
@@ -98,7 +101,7 @@ function VisibilitySwitchRow({ item }: { item: VisibilitySwitch }) {
           {isBusy ? 'Saving…' : action}
         </Button>
       )}
-      <FormMessages error={error} notice={notice} />
+      <ErrorLine>{error}</ErrorLine>
     </li>
   )
 }

@@ -61,7 +61,7 @@ export function peopleArea(table: CampaignTable): VisibilityArea {
         id: 'hidden-groups',
         label: 'Hidden party groups',
         count: activeGroups(table).filter((group) => group.hidden).length,
-        href: '/party?action=split',
+        href: '/party?section=characters',
         where: 'Party › Split the party › Hide from other players',
         note: 'Players with no character in the group see it as Elsewhere.',
       },
