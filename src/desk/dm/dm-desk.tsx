@@ -46,11 +46,19 @@ export function DmDesk({ scope }: { scope: string }) {
   const isCustomizing = useIsCustomizing()
   return (
     <>
-      <FeatureHeader title="Desk">
+      <FeatureHeader
+        title="Desk"
+        primary={
+          isTest && (
+            <Suspense>
+              <TestModeResetButton />
+            </Suspense>
+          )
+        }
+      >
         <AppLink href="/share?tab=room" className="link">
           Multiplayer settings
         </AppLink>
-        <Suspense>{isTest && <TestModeResetButton />}</Suspense>
         {!joined && (
           <span className="small hint desk-place">
             DM device campaign · {ready ? 'Saved on device' : 'Opening campaign…'}

@@ -1,7 +1,8 @@
 import { useEffect, useState } from 'react'
 import { type TestSetup, testSetupFields } from '#model/rules/party/test-setup.ts'
 import { reportFailure } from '#ledger/run.ts'
-import { useRoomState } from '#ledger/use-room-state.ts'
+import { useLedgerState } from '#ledger/use-ledger.ts'
+import { useTestMode } from '#ledger/use-room-state.ts'
 import { keepValue, parseValue, readValue } from '#platform/device-values.ts'
 import { verifiedAccountRequest } from '#rooms/account-service/account-request.ts'
 import { loadRoomTools } from '#rooms/resume-room.ts'
@@ -28,7 +29,8 @@ export function TestModeSettings({
   /** Addresses lead to the one on the settings page. */ inMenu?: boolean
 }) {
   const isOwner = useIsOwner()
-  const { testMode } = useRoomState()
+  const { ready } = useLedgerState()
+  const testMode = useTestMode()
   const [isBusy, setBusy] = useState(false)
   const [setup, setSetup] = useState(initial)
   if (!isOwner) return null
@@ -47,7 +49,8 @@ export function TestModeSettings({
     <FoldSection
       title="Test mode"
       hint="Owner-only sandbox. Excluded from public and owner gameplay analytics."
-      anchorId={inMenu ? undefined : 'test-mode'}
+      // Brought into view any earlier, it would be pushed out again by the settings above it.
+      anchorId={ready && !inMenu ? 'test-mode' : undefined}
     >
       <div className="grid gap-4">
         <CheckboxRow
