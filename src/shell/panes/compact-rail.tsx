@@ -52,7 +52,7 @@ export function CompactRail() {
         </nav>
         <div className="band" />
         <ToolLinks />
-        <button type="button" className="link mt-3" onClick={openManagement}>
+        <button type="button" className="link mx-2 mt-3" onClick={openManagement}>
           Settings & Management
         </button>
         <WebsiteLink className="mt-auto" />
