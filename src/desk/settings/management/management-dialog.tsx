@@ -14,20 +14,23 @@ import { TestModeSettings } from '../test-mode-settings.tsx'
 import { dmGroups, type ManagementGroup, playerGroups } from './management-groups.tsx'
 import './management.css'
 
+/** Goes on with something else, in place of the dialog. */
+const closeAnd = (onClose: () => void, next: () => void) => () => {
+  onClose()
+  next()
+}
+
 /** The panels of the settings page in groups, with the ways to everything else that can be arranged. */
 export function ManagementDialog({ onClose, onRoleChange }: ManagementDialogProps) {
   const isDm = useSeat().role === 'dm'
   const isPreviewing = usePlayerPreview() !== null
   const campaign = useCampaignName()
   const [open, setOpen] = useState('')
-  const closeAnd = (next: () => void) => () => {
-    onClose()
-    next()
-  }
   return (
     <ThemedDialog open onOpenChange={onClose} title="Settings & Management">
       <div className="management">
         <header className="management-head">
+          <QuickHelp isDm={isDm} onClose={onClose} />
           <div className="min-w-0">
             <p className="font-semibold">
               {campaign} · {isDm ? 'Dungeon Master' : 'Player'}
@@ -36,7 +39,6 @@ export function ManagementDialog({ onClose, onRoleChange }: ManagementDialogProp
               {isDm ? 'Campaign controls & personal preferences' : 'Your character & personal preferences'}
             </p>
           </div>
-          <QuickHelp isDm={isDm} onClose={onClose} />
         </header>
         {(isDm ? dmGroups : playerGroups).map((group) => (
           <Group
@@ -49,7 +51,12 @@ export function ManagementDialog({ onClose, onRoleChange }: ManagementDialogProp
         ))}
         <TestModeSettings inMenu />
         <DialogFoot>
-          <Button variant="ghost" className="-ml-4 mr-auto" disabled={isPreviewing} onClick={closeAnd(onRoleChange)}>
+          <Button
+            variant="ghost"
+            className="-ml-4 mr-auto"
+            disabled={isPreviewing}
+            onClick={closeAnd(onClose, onRoleChange)}
+          >
             <LogIn className="ico" aria-hidden />
             Change device role
           </Button>
@@ -74,13 +81,7 @@ function QuickHelp({ isDm, onClose }: { isDm: boolean; onClose: () => void }) {
         </AppLink>
       )}
       {isDm && sessionLabel && (
-        <Button
-          variant="secondary"
-          onClick={() => {
-            onClose()
-            openSessionSheet()
-          }}
-        >
+        <Button variant="secondary" onClick={closeAnd(onClose, openSessionSheet)}>
           {sessionLabel}
         </Button>
       )}
@@ -148,12 +149,8 @@ function Way({ text, to, onClose }: WayProps) {
         {name}
       </AppLink>
     )
-  const follow = () => {
-    onClose()
-    to()
-  }
   return (
-    <button type="button" className="management-way" onClick={follow}>
+    <button type="button" className="management-way" onClick={closeAnd(onClose, to)}>
       {name}
     </button>
   )
