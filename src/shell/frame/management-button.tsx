@@ -3,7 +3,7 @@ import { Suspense, useEffect, useEffectEvent, useRef } from 'react'
 import { createStore, useStored } from '#platform/store.ts'
 import { NavigationEmblem } from '#ui/icons/navigation-emblem.tsx'
 import { useAddressed } from '#ui/use-addressed.ts'
-import { useRoleChange } from '../role/use-role-change.tsx'
+import { useRoleChange } from '../role/use-role-change.ts'
 import { useShellSlots } from './shell-slots.ts'
 
 const management = createStore(false)
@@ -15,7 +15,7 @@ export const openManagement = () => management.write(true)
 export function ManagementButton() {
   const { ManagementDialog } = useShellSlots()
   const isOpen = useStored(management)
-  const { changeRole, dialogs } = useRoleChange()
+  const { changeRole, dialog } = useRoleChange()
   const button = useRef<HTMLButtonElement>(null)
   const navigate = useNavigate()
   const isAddressed = useAddressed('management')
@@ -43,10 +43,10 @@ export function ManagementButton() {
       </button>
       {isOpen && ManagementDialog && (
         <Suspense>
-          <ManagementDialog onClose={() => management.write(false)} onRoleChange={() => void changeRole()} />
+          <ManagementDialog onClose={() => management.write(false)} onRoleChange={changeRole} />
         </Suspense>
       )}
-      {dialogs}
+      {dialog}
     </>
   )
 }
