@@ -1,0 +1,56 @@
+import { createStore } from '#platform/store.ts'
+import type { AudioLibrary } from './library/audio-library.ts'
+import { type AudioChange, type AudioDetails, localAudioStore } from './library/local-audio-store.ts'
+import { playlistPlayer } from './player/device-player.ts'
+
+export interface LocalAudioState {
+  library?: AudioLibrary
+  loading: boolean
+  error: string
+}
+
+const atRest: LocalAudioState = { loading: false, error: '' }
+const state = createStore(atRest)
+/** Raised by every load and every clearing: what was still under way then is shown no more. */
+let generation = 0
+
+async function load(): Promise<void> {
+  generation += 1
+  const mine = generation
+  state.write({ ...state.read(), loading: true, error: '' })
+  try {
+    const library = await localAudioStore().read()
+    if (mine === generation) publish(library)
+  } catch (error) {
+    if (mine !== generation) return
+    const sentence = (error instanceof Error && error.message) || 'Audio storage is unavailable.'
+    state.write({ ...state.read(), loading: false, error: sentence })
+  }
+}
+
+function publish(library: AudioLibrary): void {
+  state.write({ library, loading: false, error: '' })
+  playlistPlayer.configure(library)
+}
+
+async function keep(change: () => Promise<AudioLibrary>): Promise<void> {
+  const mine = generation
+  const library = await change()
+  if (mine === generation) publish(library)
+}
+
+/** The library as the screens see it. */
+export const localAudio = {
+  subscribe: state.subscribe,
+  getSnapshot: state.read,
+  load,
+  save: (change: AudioChange): Promise<void> => keep(() => localAudioStore().change(change)),
+  import: (file: File, details: AudioDetails, playlistId: string): Promise<void> =>
+    keep(() => localAudioStore().import(file, details, playlistId)),
+  /** Nothing of it stays in memory once somebody else may be here; the player stops with it. */
+  clearMemory(): void {
+    generation += 1
+    playlistPlayer.dispose()
+    state.write(atRest)
+  },
+}
