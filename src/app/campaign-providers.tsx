@@ -16,6 +16,7 @@ import { ShellSlotsContext } from '#shell/frame/shell-slots.ts'
 import { ReviewCardsContext } from '#shell/review/review-cards.ts'
 import { SplitViewProvider } from '#shell/panes/split-view-provider.tsx'
 import { RouteToaster } from '#ui/messages/route-toaster.tsx'
+import { canUseLocalAudio, subscribeAudioAccess } from '../desk/music/library/can-use-local-audio.ts'
 import { PlayerDisplayHost } from './player-display-host.tsx'
 import { reviewCards } from './review-cards.ts'
 import { shellSlots } from './shell-slots.ts'
@@ -44,6 +45,16 @@ function ImportNotices() {
   const [askedIn, setAskedIn] = useState<string>()
   if (isAsking && askedIn !== code) setAskedIn(code)
   return <Suspense>{code !== undefined && askedIn === code && <ImportNotifier key={code} code={code} />}</Suspense>
+}
+
+/** The DM's own music, where it may be used. It comes after all that the first screen needs. */
+const MusicController = lazy(async () => {
+  await preloadEngine().catch(() => {})
+  return { default: (await import('../desk/music/music-controller.tsx')).MusicController }
+})
+
+function OwnMusic() {
+  return <Suspense>{useSyncExternalStore(subscribeAudioAccess, canUseLocalAudio) && <MusicController />}</Suspense>
 }
 
 function QuestNotices() {
@@ -83,6 +94,7 @@ export function CampaignProviders({ children }: { children: ReactNode }) {
           </SplitViewProvider>
         </ReviewCardsContext>
       </ShellSlotsContext>
+      {ready && <OwnMusic />}
     </PreferencesProvider>
   )
 }

@@ -1,7 +1,10 @@
+import { useSyncExternalStore } from 'react'
 import { createStore } from '#platform/store.ts'
 import type { AudioLibrary } from './library/audio-library.ts'
+import { canUseLocalAudio } from './library/can-use-local-audio.ts'
 import { type AudioChange, type AudioDetails, localAudioStore } from './library/local-audio-store.ts'
 import { playlistPlayer } from './player/device-player.ts'
+import type { PlayerState } from './player/playlist-player.ts'
 
 export interface LocalAudioState {
   library?: AudioLibrary
@@ -39,6 +42,20 @@ async function keep(change: () => Promise<AudioLibrary>): Promise<void> {
   if (mine === generation) publish(library)
 }
 
+/** Nothing of it stays in memory once somebody else may be here; the player stops with it. */
+function clearMemory(): void {
+  generation += 1
+  playlistPlayer.dispose()
+  state.write(atRest)
+}
+
+/** Has the library at hand for whoever may use it, and for nobody else. */
+function follow(): void {
+  const { library, loading } = state.read()
+  if (!canUseLocalAudio()) clearMemory()
+  else if (!library && !loading) void load()
+}
+
 /** The library as the screens see it. */
 export const localAudio = {
   subscribe: state.subscribe,
@@ -47,10 +64,14 @@ export const localAudio = {
   save: (change: AudioChange): Promise<void> => keep(() => localAudioStore().change(change)),
   import: (file: File, details: AudioDetails, playlistId: string): Promise<void> =>
     keep(() => localAudioStore().import(file, details, playlistId)),
-  /** Nothing of it stays in memory once somebody else may be here; the player stops with it. */
-  clearMemory(): void {
-    generation += 1
-    playlistPlayer.dispose()
-    state.write(atRest)
-  },
+  clearMemory,
+  follow,
+}
+
+export function useLocalAudio(): LocalAudioState {
+  return useSyncExternalStore(localAudio.subscribe, localAudio.getSnapshot)
+}
+
+export function usePlayer(): PlayerState {
+  return useSyncExternalStore(playlistPlayer.subscribe, playlistPlayer.getSnapshot)
 }
