@@ -55,6 +55,22 @@ test('an import keeps the file with its track, and a refused change keeps neithe
 })
 
 test.each([
+  ['QuotaExceededError', 'Device storage is full. No audio files were added.'],
+  ['UnknownError', 'Audio library could not be saved. Your previous library is unchanged.'],
+])('a change that ends in %s is told, and undone', async (name, sentence) => {
+  const failing = store.change((library, files) => {
+    library.shuffle = true
+    files.put(song(), 'rain')
+    const { transaction } = files
+    Object.defineProperty(transaction, 'error', { value: new DOMException('', name) })
+    queueMicrotask(() => transaction.abort())
+  })
+  await expect(failing).rejects.toThrow(sentence)
+  expect(await store.read()).toEqual(defaultAudioLibrary())
+  expect(await storedFiles()).toEqual([])
+})
+
+test.each([
   ['another kind', song('rain.opus')],
   ['an empty file', song('rain.mp3', 0)],
   ['one byte too many', claiming(50 * 1024 * 1024 + 1)],
