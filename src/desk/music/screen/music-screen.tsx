@@ -16,7 +16,7 @@ import { useAudioChanges } from './use-audio-changes.ts'
 export function MusicScreen() {
   const { library, loading, error } = useLocalAudio()
   useEffect(() => localAudio.follow(), [])
-  if (library) return <MusicLibrary library={library} />
+  if (library) return <MusicLibrary stored={library} />
   return (
     <div className="grid justify-items-start gap-4">
       <p role="status">{(!loading && error) || 'Opening your device audio library…'}</p>
@@ -29,10 +29,10 @@ export function MusicScreen() {
   )
 }
 
-function MusicLibrary({ library }: { library: AudioLibrary }) {
+function MusicLibrary({ stored }: { stored: AudioLibrary }) {
   const [chosenId, setChosenId] = useState('exploration')
-  const changes = useAudioChanges()
-  const { edit, once, isBusy, isRefused, status } = changes
+  const changes = useAudioChanges(stored)
+  const { library, edit, once, isBusy, isRefused, status } = changes
   const { playlists } = library
   const playlist = playlists.find(({ id }) => id === chosenId) ?? playlists[0]
   const { error } = useLocalAudio()
