@@ -1,5 +1,6 @@
 import { createStore } from '#platform/store.ts'
 import type { AudioLibrary, AudioPlaylist, AudioTrack } from '../library/audio-library.ts'
+import { PlaylistRound } from './playlist-round.ts'
 
 export interface PlayerState {
   status: 'stopped' | 'loading' | 'playing' | 'paused'
@@ -54,8 +55,7 @@ export class PlaylistPlayer {
   #address: string | undefined
   /** Raised by whatever begins or ends playing: what was still on its way then knows that it came too late. */
   #turn = 0
-  /** What was heard in this round of a playlist. */
-  readonly #visited = new Set<string>()
+  readonly #round = new PlaylistRound()
 
   constructor(environment: PlayerEnvironment) {
     this.#env = environment
@@ -108,8 +108,8 @@ export class PlaylistPlayer {
       await this.#sound(this.#output, 'Playback could not resume. Press Play to try again.')
       return
     }
-    if (!continuing) this.#visited.clear()
-    this.#visited.add(track.id)
+    if (!continuing) this.#round.begin()
+    this.#round.hear(track.id)
     this.#release()
     this.#state.write({ status: 'loading', playlistId, trackId: track.id, error: '' })
     this.#own(true)
@@ -198,29 +198,15 @@ export class PlaylistPlayer {
   async next(auto = false): Promise<void> {
     const { playlistId = '', trackId = '' } = this.getSnapshot()
     const tracks = (this.#library && findPlaylist(this.#library, playlistId)?.tracks) ?? []
-    const following = this.#trackAfter(trackId, tracks, auto)
+    const { shuffle = false, repeat = false } = this.#library ?? {}
+    const { random = Math.random } = this.#env
+    const following = this.#round.after(trackId, tracks, auto, { shuffle, repeat, random })
     if (following === undefined) this.stop()
     else await this.play(playlistId, following, true)
   }
 
-  #trackAfter(current: string, tracks: readonly string[], auto: boolean): string | undefined {
-    const { shuffle = false, repeat = false } = this.#library ?? {}
-    const index = tracks.indexOf(current)
-    const endsHere = auto && !repeat
-    if (!shuffle) return endsHere && index === tracks.length - 1 ? undefined : tracks[(index + 1) % tracks.length]
-    let left = tracks.filter((id) => !this.#visited.has(id))
-    if (left.length === 0) {
-      if (endsHere) return undefined
-      this.#visited.clear()
-      this.#visited.add(current)
-      left = tracks.filter((id) => id !== current)
-    }
-    const { random = Math.random } = this.#env
-    return left[Math.min(left.length - 1, Math.floor(random() * left.length))] ?? tracks[0]
-  }
-
   stop(error = ''): void {
-    this.#visited.clear()
+    this.#round.begin()
     this.#release()
     this.#own(false)
     this.#state.write({ status: 'stopped', error })
