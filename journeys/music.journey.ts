@@ -44,10 +44,11 @@ type Song = keyof typeof songs
 async function heardIn(page: Page): Promise<(string | undefined)[]> {
   const lengths = await page.evaluate(async () => {
     const { outputs } = (window as unknown as { heard: Heard }).heard
-    const times = outputs.map(({ currentTime }) => currentTime)
+    const before = outputs.map(({ src, currentTime }) => ({ src, currentTime }))
     await new Promise((done) => setTimeout(done, 100))
     return outputs
-      .filter(({ currentTime, src }, index) => src.startsWith('blob:') && currentTime !== times[index])
+      .filter(({ src, currentTime }, index) => src === before[index]?.src && currentTime > before[index].currentTime)
+      .filter(({ src }) => src.startsWith('blob:'))
       .map(({ duration }) => duration * 10)
   })
   return lengths.map((length) => Object.keys(songs).find((song) => Math.abs(songs[song as Song] - length) < 2))
@@ -103,7 +104,7 @@ test('with the server gone, the DM fills playlists, and they play on through the
     await importSong(page, file)
     await page.getByRole('heading', { name: `Chapel · ${index + 1} tracks` }).waitFor()
   }
-  await page.getByRole('button', { name: 'Move bell up' }).click({ clickCount: 3 })
+  for (let steps = 0; steps < 3; steps += 1) await page.getByRole('button', { name: 'Move bell up' }).click()
   await expect.poll(() => page.getByRole('button', { name: 'Move bell up' }).isDisabled()).toBe(true)
   await page.getByRole('button', { name: 'Play playlist' }).click()
   await expectHeard(page, 'bell')

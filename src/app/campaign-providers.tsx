@@ -7,7 +7,9 @@ import { keepApplicationOffline } from '#platform/offline-worker.ts'
 import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
 import { subscribeSeat } from '#storage/device/seat.ts'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
+import { ownsOpenCampaign } from '#storage/state/campaign-owner.ts'
 import { isGuestSession } from '#storage/state/guest-session.ts'
+import { subscribeVerifiedAccount } from '#storage/state/verified-account.ts'
 import { PreviewGuard } from '#shell/preview/preview-guard.tsx'
 import { SceneAmbience } from '#shell/ambience/scene-ambience.tsx'
 import { RoomLoadingSlot } from '#shell/connection/room-slots.tsx'
@@ -16,7 +18,6 @@ import { ShellSlotsContext } from '#shell/frame/shell-slots.ts'
 import { ReviewCardsContext } from '#shell/review/review-cards.ts'
 import { SplitViewProvider } from '#shell/panes/split-view-provider.tsx'
 import { RouteToaster } from '#ui/messages/route-toaster.tsx'
-import { canUseLocalAudio, subscribeAudioAccess } from '../desk/music/library/can-use-local-audio.ts'
 import { PlayerDisplayHost } from './player-display-host.tsx'
 import { reviewCards } from './review-cards.ts'
 import { shellSlots } from './shell-slots.ts'
@@ -54,7 +55,9 @@ const MusicController = lazy(async () => {
 })
 
 function OwnMusic() {
-  return <Suspense>{useSyncExternalStore(subscribeAudioAccess, canUseLocalAudio) && <MusicController />}</Suspense>
+  const isDm = useSeat().role === 'dm'
+  const isOwner = useSyncExternalStore(subscribeVerifiedAccount, ownsOpenCampaign)
+  return <Suspense>{isDm && isOwner && <MusicController />}</Suspense>
 }
 
 function QuestNotices() {

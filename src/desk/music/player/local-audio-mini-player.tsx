@@ -1,8 +1,8 @@
-import { Pause, Play, Square } from 'lucide-react'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { IconButton } from '#ui/controls/icon-button.tsx'
 import { useLocalAudio, usePlayer } from '../local-audio.ts'
 import { playlistPlayer } from './device-player.ts'
+import { TransportIcon } from './transport-icon.tsx'
 import './local-audio-mini-player.css'
 
 /** The playlist that plays, in reach on every screen. */
@@ -18,18 +18,18 @@ export function LocalAudioMiniPlayer() {
       </AppLink>
       {status === 'playing' ? (
         <IconButton label="Pause" onClick={() => playlistPlayer.pause()}>
-          <Pause className="ico ico--solid" aria-hidden />
+          <TransportIcon name="pause" />
         </IconButton>
       ) : (
         <IconButton
           label="Play"
           onClick={() => playlistId !== undefined && void playlistPlayer.play(playlistId, trackId)}
         >
-          <Play className="ico ico--solid" aria-hidden />
+          <TransportIcon name="play" />
         </IconButton>
       )}
       <IconButton label="Stop" onClick={() => playlistPlayer.stop()}>
-        <Square className="ico ico--solid" aria-hidden />
+        <TransportIcon name="stop" />
       </IconButton>
     </aside>
   )

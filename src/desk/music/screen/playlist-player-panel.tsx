@@ -1,4 +1,3 @@
-import { Pause, Play, SkipForward, Square } from 'lucide-react'
 import { useState } from 'react'
 import { usePreferences } from '#platform/preferences/preferences-provider.tsx'
 import { sceneAudio } from '#shell/ambience/device-scene-audio.ts'
@@ -10,6 +9,7 @@ import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { type AudioLibrary, type AudioPlaylist, audioAmbiences } from '../library/audio-library.ts'
 import { localAudio, usePlayer } from '../local-audio.ts'
 import { playlistPlayer } from '../player/device-player.ts'
+import { TransportIcon } from '../player/transport-icon.tsx'
 import { LevelField } from './level-field.tsx'
 import { playFromScreen } from './play-from-screen.ts'
 import { TrackCredits } from './track-credits.tsx'
@@ -33,7 +33,7 @@ export function NowPlaying({ library, playlist, edit }: PanelProps) {
       <div className="music-acts">
         {isHere && status === 'playing' ? (
           <Button variant="primary" onClick={() => playlistPlayer.pause()}>
-            <Pause className="ico ico--solid" aria-hidden />
+            <TransportIcon name="pause" />
             Pause
           </Button>
         ) : (
@@ -42,16 +42,16 @@ export function NowPlaying({ library, playlist, edit }: PanelProps) {
             disabled={!playlist?.tracks.length}
             onClick={() => playlist && playFromScreen(playlist.id, isHere ? trackId : undefined)}
           >
-            <Play className="ico ico--solid" aria-hidden />
+            <TransportIcon name="play" />
             Play playlist
           </Button>
         )}
         <Button variant="secondary" disabled={!track} onClick={() => void playlistPlayer.next()}>
-          <SkipForward className="ico ico--solid" aria-hidden />
+          <TransportIcon name="next" />
           Next
         </Button>
         <Button variant="secondary" disabled={status === 'stopped'} onClick={() => playlistPlayer.stop()}>
-          <Square className="ico ico--solid" aria-hidden />
+          <TransportIcon name="stop" />
           Stop
         </Button>
       </div>

@@ -1,10 +1,11 @@
-import { ArrowDown, ArrowUp, Play, Trash2, Volume2 } from 'lucide-react'
+import { ArrowDown, ArrowUp, Trash2, Volume2 } from 'lucide-react'
 import { Button } from '#ui/controls/button.tsx'
 import { IconButton } from '#ui/controls/icon-button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import type { AudioLibrary, AudioPlaylist, AudioTrack } from '../library/audio-library.ts'
 import { usePlayer } from '../local-audio.ts'
+import { TransportIcon } from '../player/transport-icon.tsx'
 import { playFromScreen } from './play-from-screen.ts'
 import { TrackCredits } from './track-credits.tsx'
 import type { AudioChanges } from './use-audio-changes.ts'
@@ -82,11 +83,10 @@ function TrackRow({ playlistId, track, isFirst, isLast, editTracks }: TrackRowPr
       const [own, other] = [ids[from], ids[to]]
       if (own !== undefined && other !== undefined) [ids[from], ids[to]] = [other, own]
     })
-  const Sign = isNow ? Volume2 : Play
   return (
     <li aria-current={isNow || undefined}>
       <button type="button" className="music-track" onClick={() => playFromScreen(playlistId, track.id)}>
-        <Sign className={isNow ? 'ico' : 'ico ico--solid'} aria-hidden />
+        {isNow ? <Volume2 className="ico" aria-hidden /> : <TransportIcon name="play" />}
         <strong>{track.title}</strong> <small>{track.creator}</small>
       </button>
       <TrackCredits track={track} />
