@@ -1,4 +1,4 @@
-import { ArrowDown, ArrowUp, Trash2, Volume2 } from 'lucide-react'
+import { ArrowDown, ArrowUp, Trash, Volume2 } from 'lucide-react'
 import { Button } from '#ui/controls/button.tsx'
 import { IconButton } from '#ui/controls/icon-button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
@@ -102,7 +102,7 @@ function TrackRow({ playlistId, track, isFirst, isLast, editTracks }: TrackRowPr
           aria-label={`Remove ${track.title} from playlist`}
           onClick={() => editTracks((ids) => ids.includes(track.id) && ids.splice(ids.indexOf(track.id), 1))}
         >
-          <Trash2 className="ico" aria-hidden />
+          <Trash className="ico" aria-hidden />
           <span className="music-word">Remove</span>
         </Button>
       </div>
