@@ -1,4 +1,4 @@
-import { ArrowDown, ArrowUp, Trash, Volume2 } from 'lucide-react'
+import { ArrowDown, ArrowUp, Volume2 } from 'lucide-react'
 import { Button } from '#ui/controls/button.tsx'
 import { IconButton } from '#ui/controls/icon-button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
@@ -102,10 +102,19 @@ function TrackRow({ playlistId, track, isFirst, isLast, editTracks }: TrackRowPr
           aria-label={`Remove ${track.title} from playlist`}
           onClick={() => editTracks((ids) => ids.includes(track.id) && ids.splice(ids.indexOf(track.id), 1))}
         >
-          <Trash className="ico" aria-hidden />
+          <BinIcon />
           <span className="music-word">Remove</span>
         </Button>
       </div>
     </li>
+  )
+}
+
+/** Drawn here: the set's own bin is part of the map's scripts, which would load in one more piece if it were shared. */
+function BinIcon() {
+  return (
+    <svg className="ico" viewBox="0 0 24 24" aria-hidden>
+      <path d="M3 6h18M8 6V3h8v3M5 6l1 15h12l1-15M10 11v6M14 11v6" />
+    </svg>
   )
 }
