@@ -7,7 +7,9 @@ import { keepApplicationOffline } from '#platform/offline-worker.ts'
 import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
 import { subscribeSeat } from '#storage/device/seat.ts'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
+import { ownsOpenCampaign } from '#storage/state/campaign-owner.ts'
 import { isGuestSession } from '#storage/state/guest-session.ts'
+import { subscribeVerifiedAccount } from '#storage/state/verified-account.ts'
 import { PreviewGuard } from '#shell/preview/preview-guard.tsx'
 import { SceneAmbience } from '#shell/ambience/scene-ambience.tsx'
 import { RoomLoadingSlot } from '#shell/connection/room-slots.tsx'
@@ -44,6 +46,18 @@ function ImportNotices() {
   const [askedIn, setAskedIn] = useState<string>()
   if (isAsking && askedIn !== code) setAskedIn(code)
   return <Suspense>{code !== undefined && askedIn === code && <ImportNotifier key={code} code={code} />}</Suspense>
+}
+
+/** The DM's own music, where it may be used. It comes after all that the first screen needs. */
+const MusicController = lazy(async () => {
+  await preloadEngine().catch(() => {})
+  return { default: (await import('../desk/music/music-controller.tsx')).MusicController }
+})
+
+function OwnMusic() {
+  const isDm = useSeat().role === 'dm'
+  const isOwner = useSyncExternalStore(subscribeVerifiedAccount, ownsOpenCampaign)
+  return <Suspense>{isDm && isOwner && <MusicController />}</Suspense>
 }
 
 function QuestNotices() {
@@ -83,6 +97,7 @@ export function CampaignProviders({ children }: { children: ReactNode }) {
           </SplitViewProvider>
         </ReviewCardsContext>
       </ShellSlotsContext>
+      {ready && <OwnMusic />}
     </PreferencesProvider>
   )
 }
