@@ -1,6 +1,7 @@
 import { toast } from 'sonner'
 import type { CharacterSheet } from '#model/records/characters/character-sheet.ts'
 import type { ImportedSheet, SheetReading } from '#model/records/characters/imported-sheet.ts'
+import { loadItemValuer } from '#model/rules/worth/load-item-valuer.ts'
 import { assertDmTurn, assertOwnPurse } from '../guards.ts'
 import { reportCommand, reportFailure, runEdit, runOwnEdit } from '../run.ts'
 import type { CommandFields, OnceOptions } from './action-input.ts'
@@ -26,7 +27,11 @@ export const characterActions = {
     reportFailure(async () => {
       assertOwnPurse(purseId)
       const sheet = { ...reading, purseId, importedAt: Date.now() }
-      const blank = await runOwnEdit(({ importSheet }) => importSheet(sheet))
+      const blank = await runOwnEdit(async ({ importSheet }) => {
+        // Without prices, the goods come as the file has them.
+        const valuer = await loadItemValuer().catch(() => undefined)
+        return importSheet(sheet, valuer && ((lines) => valuer(lines, sheet.edition).equipment))
+      })
       toast.success(blank.length > 0 ? `Imported. Still blank: ${blank.join(', ')}.` : 'Character sheet imported.')
     }, 'That character sheet could not be imported.'),
 

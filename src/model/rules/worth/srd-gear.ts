@@ -233,7 +233,7 @@ Wheat (1 lb.): 1 cp, 1
 Flour (1 lb.): 2 cp, 1
 Chicken: 2 cp
 Salt (1 lb.): 5 cp, 1
-Iron (1 lb.): 1 sp, 1
+Iron, 1 lb.: 1 sp, 1
 Canvas (1 sq. yd.): 1 sp
 Copper, 1 lb.: 5 sp, 1
 Cotton Cloth (1 sq. yd.): 5 sp

@@ -61,6 +61,20 @@ test('a file is reviewed before it is used, and stays until it could be', async 
   expect(taken[2]).toEqual([own, undefined])
 })
 
+test('a review tells what the equipment is worth', async () => {
+  show(<SheetImport onImport={() => {}} />)
+  await choose('hero.json', {
+    edition: '2014',
+    abilities: {},
+    name: 'Ana',
+    equipment: '+1 dagger, Torch × 5, Old boot',
+  })
+  await screen.findByText('Item values: 2 of 3 unpriced items matched the SRD')
+  screen.getByText('+1 dagger: 400 gp each (SRD “Dagger (+1)”) · rarity value')
+  screen.getByText('Torch: 1 cp each')
+  screen.getByText('No SRD match, left without a value: Old boot')
+})
+
 beforeEach(emptyDevice)
 
 test('a field that the file left blank is filled in, and the rest of the file stays as it came', async () => {
