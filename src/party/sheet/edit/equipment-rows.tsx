@@ -51,7 +51,7 @@ export function EquipmentRows({ open, held }: EquipmentRowsProps) {
         Loadout weight: <strong>{weight.toLocaleString()}</strong>
       </p>
       {mayEdit && (
-        <div className="edit-item-buttons">
+        <div className="flex flex-wrap items-center gap-3">
           <Button
             variant="secondary"
             onClick={() => rows.add({ name: 'New item', quantity: 1, weight: 0, equipped: false, notes: '' })}

@@ -33,7 +33,7 @@ export function MissingValues({ open }: { open: OpenSheet }) {
           Fill missing values from the SRD
         </Button>
       )}
-      <p ref={status} role="status" tabIndex={-1} className="small hint">
+      <p ref={status} role="status" tabIndex={-1} className="small hint basis-full">
         {notice}
       </p>
     </>
