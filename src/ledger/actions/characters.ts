@@ -1,7 +1,6 @@
 import { toast } from 'sonner'
 import type { CharacterSheet } from '#model/records/characters/character-sheet.ts'
 import type { ImportedSheet, SheetReading } from '#model/records/characters/imported-sheet.ts'
-import { loadItemValuer } from '#model/rules/worth/load-item-valuer.ts'
 import { assertDmTurn, assertOwnPurse } from '../guards.ts'
 import { reportCommand, reportFailure, runEdit, runOwnEdit } from '../run.ts'
 import type { CommandFields, OnceOptions } from './action-input.ts'
@@ -27,7 +26,7 @@ export const characterActions = {
     reportFailure(async () => {
       assertOwnPurse(purseId)
       const sheet = { ...reading, purseId, importedAt: Date.now() }
-      const blank = await runOwnEdit(async ({ importSheet }) => {
+      const blank = await runOwnEdit(async ({ importSheet, loadItemValuer }) => {
         // Without prices, the goods come as the file has them.
         const valuer = await loadItemValuer().catch(() => undefined)
         return importSheet(sheet, valuer && ((lines) => valuer(lines, sheet.edition).equipment))

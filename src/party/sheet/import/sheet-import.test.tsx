@@ -95,3 +95,20 @@ test('a field that the file left blank is filled in, and the rest of the file st
   expect(purses.find(({ id }) => id === 'ana')?.sheet).toMatchObject({ ac: 16, hp: 12, scores: { dex: 17, str: 10 } })
   expect(sheets).toMatchObject([{ armorClass: '16', hitPoints: '31 / 38', abilities: { str: { score: '' } } }])
 })
+
+test('the DM imports what a character owns with its usual price', async () => {
+  await changeCampaign(() => campaign({ purses: [purse()] }))
+  onTestFinished(followCampaign())
+  show(<CharacterSheetSummary purseId="ana" />)
+  const content = { edition: '2014', abilities: {}, name: 'Ana', equipment: 'Longsword, 20 arrows, Old boot' }
+  const file = new File([JSON.stringify(content)], 'ana.json')
+  await user.upload(await screen.findByLabelText('Import a 2014 character sheet'), file)
+  await screen.findByText(/^Still blank: /)
+  const { holdings } = await readCampaign()
+  const owned = holdings.filter(({ purseId }) => purseId === 'ana')
+  expect(owned.map(({ name, quantity, unitCopper }) => [name, quantity, unitCopper])).toEqual([
+    ['Longsword', 1, 1500],
+    ['arrows', 20, 5],
+    ['Old boot', 1, 0],
+  ])
+})
