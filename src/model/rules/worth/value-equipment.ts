@@ -108,7 +108,7 @@ const countInFront = new RegExp(
 )
 const countBehind = new RegExp(String.raw`^(.*\S)(?:\s+x\s*|\s*[×*,:]\s*)${number}$`, 'i')
 const countInBrackets = new RegExp(
-  String.raw`^(.*\S)\s*\(\s*[x×]?\s*${number}\s*(?:x|×|((?!f[eo]*t)[a-z]+?)s?\.?)?\s*\)$`,
+  String.raw`^(.*\S)\s*\(\s*[x×]?\s*${number}\s*(?:x|×|sets|pairs|((?!f[eo]*t)[a-z]+?)s?\.?)?\s*\)$`,
   'i',
 )
 
