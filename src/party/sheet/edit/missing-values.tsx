@@ -13,15 +13,15 @@ export function MissingValues({ open }: { open: OpenSheet }) {
     latest.current = open
   })
   const status = useRef<HTMLParagraphElement>(null)
-  const [notice, setNotice] = useState('')
+  const [filled, setFilled] = useState<ValuedEquipment>()
   const fill = async () => {
     const valuer = await loadItemValuer().catch(() =>
       refuse('The price list could not be loaded. Check your connection, then try again.'),
     )
     const { sheet, change } = latest.current
-    const filled = valuer(sheet.equipment, sheet.edition)
-    if (filled.valued.length > 0) change({ equipment: filled.equipment })
-    setNotice(noticeOf(filled))
+    const result = valuer(sheet.equipment, sheet.edition)
+    if (result.valued.length > 0) change({ equipment: result.equipment })
+    setFilled(result)
     // The button goes with the last missing value.
     status.current?.focus()
   }
@@ -34,7 +34,7 @@ export function MissingValues({ open }: { open: OpenSheet }) {
         </Button>
       )}
       <p ref={status} role="status" tabIndex={-1} className="small hint basis-full">
-        {notice}
+        {filled && (open.isDirty || filled.valued.length === 0) && noticeOf(filled)}
       </p>
     </>
   )
