@@ -10,7 +10,8 @@ stegosaurus-scales: Ankylosaurus
 long-legged-spider: Giant Wolf Spider
 flying-beetle: Giant Fire Beetle
 squirrel: Giant Weasel
-lizard-tongue: Giant Lizard`,
+lizard-tongue: Giant Lizard
+ostrich: Axe Beak`,
   celestial: `
 feathered-wing: Couatl
 ophanim: Solar
@@ -49,9 +50,18 @@ tiger-head: Rakshasa
 burning-skull: Nightmare; Hell Hound`,
   humanoid: `
 caveman: Grimlock
+cultist: Cult Fanatic
+bad-gnome: Deep Gnome
+brute: Thug
+boar: Wereboar
+tiger-head: Weretiger
+bear-head: Werebear
 tree-face: Druid`,
   monstrosity: `
 armadillo: Bulette
+greek-sphinx: Androsphinx; Gynosphinx
+horned-reptile: Behir
+condor-emblem: Roc
 octopus: Darkmantle
 duality-mask: Doppelganger
 bull: Gorgon
@@ -61,6 +71,8 @@ stalactites: Roper
 long-antennae-bug: Rust Monster
 dinosaur-rex: Tarrasque
 rooster: Cockatrice`,
+  plant: `
+berry-bush: Awakened Shrub`,
   undead: `
 floating-ghost: Will-o’-Wisp
 shadow-follower: Shadow`,
