@@ -17,6 +17,7 @@ import { DiceOverlayHost } from '#shell/dice/dice-overlay-host.tsx'
 import { ShellSlotsContext } from '#shell/frame/shell-slots.ts'
 import { ReviewCardsContext } from '#shell/review/review-cards.ts'
 import { SplitViewProvider } from '#shell/panes/split-view-provider.tsx'
+import { loadIconLookup } from '#ui/icons/icon-lookup.ts'
 import { RouteToaster } from '#ui/messages/route-toaster.tsx'
 import { PlayerDisplayHost } from './player-display-host.tsx'
 import { reviewCards } from './review-cards.ts'
@@ -107,7 +108,9 @@ function loadTheRest(): void {
   if (new URLSearchParams(window.location.search).has('as'))
     void import('#ledger/open-role-link.ts').then((link) => link.openRoleLink())
   // When it can't be loaded now, the first action asks for it again.
-  preloadEngine().then(keepApplicationOffline, () => {})
+  preloadEngine()
+    .then(keepApplicationOffline, () => {})
+    .finally(loadIconLookup)
   // A full disk keeps no campaign closed; the copy is tried again the next time.
   import('#ledger/backups/safety-backup.ts').then((backups) => backups.keepSafetyBackup()).catch(() => {})
 }
