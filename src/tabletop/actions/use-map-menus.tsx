@@ -1,5 +1,5 @@
 import { useNavigate } from '@tanstack/react-router'
-import { type ReactNode, useState } from 'react'
+import { lazy, type ReactNode, Suspense, useState } from 'react'
 import { findById } from '#model/base/index-of-id.ts'
 import type { MapPoint } from '#model/records/world/map-point.ts'
 import type { MapToken } from '#model/records/world/map-token.ts'
@@ -24,8 +24,9 @@ import type { MapViewportProps } from '../view/viewport-props.ts'
 import { entriesOf, isIdle } from './action-menu.ts'
 import { ActionWheel, ringOf } from './action-wheel.tsx'
 import { actionsAt } from './map-actions.ts'
-import { MapContextMenu } from './map-context-menu.tsx'
 import { placeWheel, wheelHit } from './wheel-geometry.ts'
+
+const MapContextMenu = lazy(async () => ({ default: (await import('./map-context-menu.tsx')).MapContextMenu }))
 
 interface MapMenusInput {
   props: MapViewportProps
@@ -198,7 +199,9 @@ export function useMapMenus({
       <>
         <HoldProgress waiting={waiting} />
         {menu && open?.kind === 'menu' && (
-          <MapContextMenu menu={menu} at={open.at} sheet={open.sheet} open={open.inside} onClose={close} />
+          <Suspense>
+            <MapContextMenu menu={menu} at={open.at} sheet={open.sheet} open={open.inside} onClose={close} />
+          </Suspense>
         )}
         {menu && open?.kind === 'wheel' && wheel && (
           <ActionWheel
