@@ -1,4 +1,4 @@
-import type { LucideIcon } from 'lucide-react'
+import { Check, ChevronLeft, Ellipsis, type LucideIcon } from 'lucide-react'
 
 /*
  * What can be done at a spot of the map, or with tokens. Menu, sheet, wheel and dock show the same entries, so that an
@@ -49,10 +49,34 @@ export function isIdle({ disabled, run, submenu }: ActionEntry): boolean {
 export const entriesOf = (groups: readonly ActionGroup[]) => groups.flatMap(({ entries }) => entries)
 
 /** What the wheel shows of a menu. */
-export function wheelEntries({ groups, wheel }: ActionMenu): ActionEntry[] {
+function wheelEntries({ groups, wheel }: ActionMenu): ActionEntry[] {
   const all = entriesOf(groups)
   return wheel.flatMap((ids) => {
     const candidates = ids.flatMap((id) => all.filter((entry) => entry.id === id))
     return candidates.find((entry) => !isIdle(entry)) ?? candidates[0] ?? []
   })
+}
+
+/** The entries of the wheel, or of the submenu that it has turned into. */
+export function ringOf(menu: ActionMenu, ring: string | undefined, hasMore: boolean): ActionEntry[] {
+  const parent = entriesOf(menu.groups).find(({ id }) => id === ring)
+  if (!parent) return hasMore ? [...wheelEntries(menu), more] : wheelEntries(menu)
+  // Choices that only tick something belong to the list, but for sizes, which are nothing else.
+  const inside = entriesOf(parent.submenu ?? []).filter(({ checked }) => checked === undefined || ring === 'size')
+  return [...inside.map(withShortName), back]
+}
+
+const more: ActionEntry = { id: 'more', icon: Ellipsis, label: 'More', hint: 'Every map action', run: () => {} }
+const back: ActionEntry = { id: 'back', icon: ChevronLeft, label: 'Back', run: () => {} }
+
+/** "Oldwater - Lower market" is known by its end; a long name by its first word that tells something. */
+function withShortName(entry: ActionEntry): ActionEntry {
+  const end = entry.label.split(/\s[-–—]\s/).at(-1) ?? entry.label
+  const name = end.trim()
+  const short = name.length > 12 ? name.replace(/^(?:the|an?) /iu, '') : name
+  return {
+    ...entry,
+    short: short.length > 12 ? short.split(' ')[0] : short,
+    ...(entry.checked && { icon: Check }),
+  }
 }

@@ -1,36 +1,12 @@
-import { Check, ChevronLeft, Ellipsis, X } from 'lucide-react'
+import { X } from 'lucide-react'
 import { clsx } from 'clsx'
 import { type KeyboardEvent, useEffect, useEffectEvent, useLayoutEffect, useRef } from 'react'
 import { type Store, useStored } from '#platform/store.ts'
 import { registerBackLayer } from '#shell/back/back-layers.ts'
 import type { ScreenPoint } from '../camera/camera.ts'
-import { type ActionEntry, type ActionMenu, entriesOf, isIdle, wheelEntries } from './action-menu.ts'
+import { type ActionEntry, isIdle } from './action-menu.ts'
 import { sliceCentre, slicePath, type WheelGeometry, wheelHit } from './wheel-geometry.ts'
 import './actions.css'
-
-/** The entries of the wheel, or of the submenu that it has turned into. */
-export function ringOf(menu: ActionMenu, ring: string | undefined, hasMore: boolean): ActionEntry[] {
-  const parent = entriesOf(menu.groups).find(({ id }) => id === ring)
-  if (!parent) return hasMore ? [...wheelEntries(menu), more] : wheelEntries(menu)
-  // Choices that only tick something belong to the list, but for sizes, which are nothing else.
-  const inside = entriesOf(parent.submenu ?? []).filter(({ checked }) => checked === undefined || ring === 'size')
-  return [...inside.map(withShortName), back]
-}
-
-const more: ActionEntry = { id: 'more', icon: Ellipsis, label: 'More', hint: 'Every map action', run: () => {} }
-const back: ActionEntry = { id: 'back', icon: ChevronLeft, label: 'Back', run: () => {} }
-
-/** "Oldwater - Lower market" is known by its end; a long name by its first word that tells something. */
-function withShortName(entry: ActionEntry): ActionEntry {
-  const end = entry.label.split(/\s[-–—]\s/).at(-1) ?? entry.label
-  const name = end.trim()
-  const short = name.length > 12 ? name.replace(/^(?:the|an?) /iu, '') : name
-  return {
-    ...entry,
-    short: short.length > 12 ? short.split(' ')[0] : short,
-    ...(entry.checked && { icon: Check }),
-  }
-}
 
 interface ActionWheelProps {
   wheel: WheelGeometry

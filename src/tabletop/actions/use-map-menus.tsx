@@ -21,12 +21,13 @@ import type { SceneTools } from '../tools/scene-tools.ts'
 import type { HoldTaker } from '../view/use-map-pointer.ts'
 import type { ViewActions } from '../view/use-view-actions.ts'
 import type { MapViewportProps } from '../view/viewport-props.ts'
-import { entriesOf, isIdle } from './action-menu.ts'
-import { ActionWheel, ringOf } from './action-wheel.tsx'
+import { entriesOf, isIdle, ringOf } from './action-menu.ts'
 import { actionsAt } from './map-actions.ts'
 import { placeWheel, wheelHit } from './wheel-geometry.ts'
 
 const MapContextMenu = lazy(async () => ({ default: (await import('./map-context-menu.tsx')).MapContextMenu }))
+const loadWheel = async () => ({ default: (await import('./action-wheel.tsx')).ActionWheel })
+const ActionWheel = lazy(loadWheel)
 
 interface MapMenusInput {
   props: MapViewportProps
@@ -163,7 +164,11 @@ export function useMapMenus({
       !open &&
       (tools.tool === 'pan' || tools.tool === 'select') &&
       !tools.claim.purseId,
-    waits: waiting.write,
+    waits(at) {
+      // It is there once the finger has rested long enough.
+      if (at) loadWheel().catch(() => {})
+      waiting.write(at)
+    },
     open(at, tokenId) {
       waiting.write(undefined)
       hapticTick()
@@ -204,15 +209,17 @@ export function useMapMenus({
           </Suspense>
         )}
         {menu && open?.kind === 'wheel' && wheel && (
-          <ActionWheel
-            wheel={wheel}
-            entries={entries}
-            hot={hot}
-            label={entriesOf(menu.groups).find(({ id }) => id === open.inside)?.label ?? menu.title}
-            hub={open.tokenIds.length > 0 ? menu.title : ''}
-            pick={pick}
-            onClose={() => hasSettled() && close()}
-          />
+          <Suspense>
+            <ActionWheel
+              wheel={wheel}
+              entries={entries}
+              hot={hot}
+              label={entriesOf(menu.groups).find(({ id }) => id === open.inside)?.label ?? menu.title}
+              hub={open.tokenIds.length > 0 ? menu.title : ''}
+              pick={pick}
+              onClose={() => hasSettled() && close()}
+            />
+          </Suspense>
         )}
       </>
     ),
