@@ -70,8 +70,12 @@ export function AddLootForm({ purses }: PartyActionProps) {
   // Merchants buy by category: what has none could never be sold.
   const known = categoryOf({ name, kind })
   const usualCategory = kind === 'property' ? '' : known === kind ? defaultItemCategory : known
-  const focusField = (field: string | false | undefined) =>
-    form.current?.querySelector<HTMLInputElement>(`[name='${field}']`)?.focus()
+  const focusField = (field: string | false | undefined) => {
+    const input = form.current?.querySelector<HTMLInputElement>(`[name='${field}']`)
+    input?.focus()
+    // What is typed then takes the place of what is there, as after the Tab key.
+    input?.select()
+  }
 
   const add = async (event: SubmitEvent) => {
     event.preventDefault()
