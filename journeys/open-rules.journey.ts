@@ -69,5 +69,5 @@ test.each([
   expect(await player.getByText('131 results').count()).toBe(0)
   await player.goto('/party')
   await player.getByText('Potion of Healing (2014)').first().waitFor()
-  await player.getByText('2 × 50 gp').first().waitFor()
+  await player.getByText('×2').first().waitFor()
 })

@@ -104,7 +104,7 @@ test('who may not look something up doesn’t see what was found before either',
 
 test('the twenty newest searches are kept, each once', async () => {
   await open()
-  for (const text of [...'abcdefghijklmnopqrstu', 'c']) await search(text)
+  for (const text of 'abcdefghijklmnopqrstuc') await search(text)
   const queries = savedQueries()
   expect(queries.map(({ query }) => query).join('')).toBe('cutsrqponmlkjihgfedb')
   expect(queries[0]).toEqual({ kind: 'items', edition: 'srd-2014', query: 'c', page: 1 })

@@ -13,6 +13,7 @@ import { Options } from '#ui/controls/options.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { hideScreenKeyboard } from '#ui/hide-screen-keyboard.ts'
 import { useKeptFocus } from '#ui/use-kept-focus.ts'
 import { isGood, open5eYear } from './open5e-catalog-item.ts'
 import { Open5eEntryCard } from './open5e-entry-card.tsx'
@@ -75,6 +76,7 @@ export function Open5eBrowser({ onSelect }: Open5eBrowserProps) {
         className="open5e-form"
         onSubmit={(event) => {
           event.preventDefault()
+          hideScreenKeyboard()
           search(1)
         }}
       >

@@ -9,6 +9,7 @@ import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
+import { hideScreenKeyboard } from '#ui/hide-screen-keyboard.ts'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import { SavedTick, useSavedTick } from '#ui/messages/saved-tick.tsx'
 import { useKeptFocus } from '#ui/use-kept-focus.ts'
@@ -44,6 +45,7 @@ function SpellSearch({ onAdd }: SpellSearchProps) {
   const search = async (event: SubmitEvent) => {
     event.preventDefault()
     if (isBusy) return
+    hideScreenKeyboard()
     keepFocus()
     setBusy(true)
     setMessage('')
