@@ -9,7 +9,9 @@ test('each screen has its music once somebody wants it, and nothing is fetched b
     if (sound) fetched.push(sound)
   })
   await page.getByRole('tab', { name: 'Funds & inventory' }).click()
-  await page.getByRole('link', { name: 'Settings', exact: true }).click()
+  await page.getByRole('button', { name: 'Settings & Management' }).click()
+  await page.getByRole('button', { name: 'Appearance & notifications' }).click()
+  await page.getByRole('link', { name: 'Custom colors & display preferences' }).click()
   await page.getByRole('button', { name: /^Sound effects/ }).click()
   expect(fetched).toEqual([])
 

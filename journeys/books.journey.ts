@@ -1,62 +1,106 @@
 import { PDFDocument, StandardFonts } from 'pdf-lib'
-import { expect, test } from 'vitest'
+import type { Page } from 'playwright-core'
+import { expect, inject, test } from 'vitest'
 import { expectUsable } from './expect-usable.ts'
-import { handDevice } from './hand-device.ts'
-import { phone, travel, wide } from './travel.ts'
+import { hostCampaign, joinRoom, readLink } from './host-campaign.ts'
+import { photographed } from './photographed.ts'
+import { phone, wide } from './travel.ts'
 
-/** A book of one rule on each page. */
-async function printBook(rules: Record<string, string>) {
+/** A rulebook of two columns, whose last page is only a picture. */
+async function rulebook(page: Page): Promise<Buffer> {
   const book = await PDFDocument.create()
-  book.setTitle('Rivers and Tolls')
-  const [plain, bold] = await Promise.all([
-    book.embedFont(StandardFonts.TimesRoman),
-    book.embedFont(StandardFonts.TimesRomanBold),
-  ])
-  for (const [title, text] of Object.entries(rules)) {
-    const page = book.addPage([420, 595])
-    page.drawText(title, { x: 40, y: 540, size: 20, font: bold })
-    for (let line = 0; line < 6; line += 1) page.drawText(text, { x: 40, y: 510 - 14 * line, size: 10, font: plain })
+  const font = await book.embedFont(StandardFonts.TimesRoman)
+  const bold = await book.embedFont(StandardFonts.TimesRomanBold)
+  const write = (columns: { title: string; lines: string[] }[]) => {
+    const sheet = book.addPage([612, 792])
+    for (const [column, { title, lines }] of columns.entries()) {
+      const x = 54 + 260 * column
+      sheet.drawText(title, { x, y: 700, size: 18, font: bold })
+      for (const [index, line] of lines.entries()) sheet.drawText(line, { x, y: 676 - 14 * index, size: 10, font })
+    }
   }
-  return { name: 'rivers.pdf', mimeType: 'application/pdf', buffer: Buffer.from(await book.save()) }
+  const tale = (about: string) => [
+    `The ${about} is told of at every table`,
+    'between the river and the northern road,',
+    'and nobody agrees on how its story ends.',
+    'Most say that it began in a hard winter.',
+  ]
+  write([
+    { title: 'The Toll Bridge', lines: [...tale('toll bridge'), 'Its keeper was once a moth.'] },
+    {
+      title: 'Goods of the Ferry',
+      lines: ['Ferry lantern 4 gp', 'Tarred rope 2 gp', 'Eel basket 3 sp', 'Boat hook 5 sp'],
+    },
+  ])
+  write([
+    { title: 'The Drowned Bell', lines: tale('drowned bell') },
+    { title: 'The Salt Road', lines: tale('salt road') },
+  ])
+  const picture = await book.embedPng(
+    await photographed(page, ['The Lighthouse', 'A keeper lights the old lamp', 'when the herring boats come home.']),
+  )
+  book
+    .addPage([612, 792])
+    .drawImage(picture, { x: 56, y: 480, width: 500, height: (500 * picture.height) / picture.width })
+  return Buffer.from(await book.save())
 }
 
 test.each([
-  ['At a desk', wide],
-  ['On a phone', phone],
-])('%s, the DM looks things up in a book of their own, and gives one of them to the players', async (_, viewport) => {
-  const { page } = await travel('/books', { asDm: true, viewport })
-  await page.getByText('No PDFs yet.').waitFor()
-  const book = await printBook({
-    'Old Fords': 'Whoever crosses at night pays the river with a boot.',
-    'Wet Rope': 'It parts at a third of what the chandler promised you.',
-  })
-  await page.locator('input[type=file]').setInputFiles(book)
-  await page.getByText('PDF added.').waitFor()
-  await expectUsable(page)
-  await page.getByRole('link', { name: 'Rivers and Tolls' }).click()
-  await page.getByRole('textbox', { name: 'Book title' }).waitFor()
-  await expectUsable(page)
-  await page.getByRole('link', { name: 'Old Fords' }).click()
-  await page.getByRole('heading', { name: 'Old Fords' }).waitFor()
-  await expectUsable(page)
+  ['at a desk', wide],
+  ['on a phone', phone],
+])(
+  '%s, the DM reads a book of their own without a connection, sells from it and shares a page',
+  async (_, viewport) => {
+    const dm = await hostCampaign(inject('site'), `reader-${viewport.width}@example.test`, {
+      viewport,
+      serviceWorkers: 'allow',
+      expectedFault: /ERR_INTERNET_DISCONNECTED|ERR_FAILED/,
+    })
+    const link = await readLink(dm)
+    await dm.goto('/books')
+    const buffer = await rulebook(dm)
+    await dm
+      .getByLabel('PDFs to import')
+      .setInputFiles({ name: 'Rivers and Tolls.pdf', mimeType: 'application/pdf', buffer })
+    await dm.getByText('PDF added.').waitFor()
+    await expectUsable(dm)
 
-  // The way to what is found draws the whole frame anew, and nothing that is typed meanwhile is lost.
-  const search = page.getByRole('searchbox', { name: 'Search entries' })
-  await search.click()
-  await page.keyboard.type('chandler', { delay: 120 })
-  await page.waitForURL('**/books?q=chandler')
-  expect(await search.inputValue()).toBe('chandler')
-  await expectUsable(page)
-  await page.getByRole('link', { name: 'Wet Rope' }).click()
-  await page.getByRole('button', { name: 'Share with players' }).click()
-  await page.getByRole('button', { name: 'Handout' }).waitFor()
-  await page.goBack()
-  await page.getByRole('link', { name: 'Wet Rope' }).waitFor()
+    await dm.evaluate(() => navigator.serviceWorker.ready)
+    await dm.context().setOffline(true)
+    const search = dm.getByRole('searchbox', { name: 'Search entries' })
+    // The way to what is found draws the whole frame anew, and nothing that is typed meanwhile is lost.
+    await search.focus()
+    await dm.keyboard.type('herring boats', { delay: 60 })
+    await dm.getByRole('link', { name: /Page 3/ }).waitFor()
+    await search.fill('once a moth')
+    await dm.getByRole('link', { name: /The Toll Bridge/ }).click()
+    await dm.getByRole('heading', { name: 'The Toll Bridge' }).waitFor()
+    await dm.getByRole('link', { name: /Next/ }).click()
+    await dm.getByRole('heading', { name: 'Goods Of The Ferry' }).waitFor()
+    await expectUsable(dm)
+    await dm.context().setOffline(false)
 
-  await handDevice(page, 'player')
-  await page.goto('/books')
-  await page.getByRole('heading', { name: 'Dungeon master only' }).waitFor()
-  await page.goto('/library')
-  await page.getByText('Wet Rope').waitFor()
-  expect(await page.getByText('Old Fords').count()).toBe(0)
-})
+    await dm.getByRole('link', { name: /Previous/ }).click()
+    await dm.getByRole('button', { name: 'Share with players' }).click()
+    await dm.getByRole('button', { name: 'Handout', pressed: true }).waitFor()
+
+    await dm.getByRole('link', { name: 'Rivers and Tolls' }).click()
+    await dm.getByRole('link', { name: 'Stock a shop from this PDF' }).click()
+    await dm.getByRole('button', { name: 'Find prices' }).click()
+    await dm.getByRole('checkbox', { name: 'Import Boat hook' }).uncheck()
+    await dm.getByRole('combobox', { name: 'Shop for the chosen prices' }).selectOption('New shop')
+    await dm.getByRole('textbox', { name: 'New shop name' }).fill('The ferry’s shed')
+    await expectUsable(dm)
+    await dm.getByRole('button', { name: 'Add selected items to shop' }).click()
+    await dm.getByText('Added 3 items.').waitFor()
+
+    const player = await joinRoom(link, 'Elowen', { viewport })
+    await player.goto('/library')
+    await player.getByText('The Toll Bridge').click()
+    await player.getByText('Its keeper was once a moth.').waitFor()
+    await expectUsable(player)
+    await player.goto('/books')
+    await player.getByText('The Toll Bridge').waitFor({ state: 'detached' })
+    expect(await player.getByText('Rivers and Tolls').count()).toBe(0)
+  },
+)

@@ -6,6 +6,7 @@ import { type Answers, answerOperations, readJson } from '../answer-operations.t
 import { clientAddress, networkOf } from '../client-address.ts'
 import { linkSeat } from '../rooms/link-seat.ts'
 import { resumeSeat } from '../rooms/resume-seat.ts'
+import { changeTestMode } from '../rooms/test-rooms.ts'
 import type { RoomService } from '../rooms/room-service.ts'
 import type { Schema } from '../database/schema.ts'
 import type { KeyedHash } from '../keyed-hash.ts'
@@ -30,7 +31,7 @@ import { countGuess, countRequest, forgetGuesses } from './limits.ts'
 import { noteActivity, saveProfile } from './profile.ts'
 import { recoverAccount, replaceRecoveryKey } from './recovery.ts'
 import { openFirstSession, openSessionByPassword } from './open-session.ts'
-import { type Account, type AccountReader, assertSignedIn } from './read-account.ts'
+import { type Account, type AccountReader, assertOwner, assertSignedIn } from './read-account.ts'
 import { assignCharacter, readImports, reviewImport } from './sheets/assignments.ts'
 import {
   listSheets,
@@ -160,6 +161,12 @@ export function accountRoutes({ db, rooms, auth, hash, readAccount, settings }: 
     'GET shortcuts': async ({ role }, context) => readShortcuts(db, (await signedIn(context)).id, role),
 
     'POST shortcuts': async (shortcuts, context) => saveShortcuts(db, (await signedIn(context)).id, shortcuts),
+
+    'POST owner/test-mode': async (input, context) => {
+      const account = await signedIn(context)
+      assertOwner(account)
+      return changeTestMode(rooms, account, input)
+    },
 
     'GET sheets': async (_, context) => listSheets(rooms, await signedIn(context)),
     'POST sheets/detail': async ({ id }, context) => readDetail(rooms, await signedIn(context), id),

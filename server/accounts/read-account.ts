@@ -19,6 +19,10 @@ export function assertSignedIn(found: unknown): asserts found {
   if (!found) throw new HttpRefusal(401, 'Sign in to your account first.')
 }
 
+export function assertOwner({ role }: Account): void {
+  if (role !== 'owner') throw new HttpRefusal(403, 'Only the owner of this site can do that.')
+}
+
 /** Finds the account that a request's authorization speaks for, if its session still lives. */
 export type AccountReader = (authorization: string | undefined) => Promise<Account | undefined>
 

@@ -9,6 +9,7 @@ import * as goneRecords from './migrations/gone-records.ts'
 import * as mapAssets from './migrations/map-assets.ts'
 import * as roomImages from './migrations/room-images.ts'
 import * as rooms from './migrations/rooms.ts'
+import * as testRooms from './migrations/test-rooms.ts'
 
 /** Every change of the database, by name: they run in this order, each once. Names never change. */
 const migrations: Record<string, Migration> = {
@@ -21,6 +22,7 @@ const migrations: Record<string, Migration> = {
   '007-map-assets': mapAssets,
   '008-account-characters': accountCharacters,
   '009-encounters': encounters,
+  '010-test-rooms': testRooms,
 }
 
 /** Brings the database up to date before the server answers anybody. */

@@ -72,6 +72,8 @@ export interface Schema {
     cleanedAt: number
     /** Whether totals of dice on the table may be typed in. */
     manualRolls: Flag
+    /** How a test room's campaign begins, as JSON; empty for rooms that people play in, and only those count. */
+    testSetup: string
   }
   /** A seat keeps its row when it is left. */
   seat: {

@@ -29,6 +29,7 @@ export async function createRoom(
   { db, hash }: RoomService,
   account: Account,
   { name, table: sent, campaignName = '' }: z.output<typeof roomInputs.create>,
+  beginning: Partial<Pick<Room, 'live' | 'testSetup'>> = {},
 ): Promise<CreatedRoom> {
   const table = validateTable(sent) ?? refuse("This campaign isn't whole, so it can't be shared. Nothing was changed.")
   const origin = createHash('sha256').update(canonicalJson(table)).digest('base64url')
@@ -57,7 +58,7 @@ export async function createRoom(
     await assertMayHost(transaction, account)
     const code = Array.from({ length: codeLength }, () => codeLetters[randomInt(codeLetters.length)]).join('')
     const dm = newSeat({ code, place: 0, role: 'dm', name, userId: account.id })
-    const room = { ...newRoom(dm, table), campaignName, origin }
+    const room = { ...newRoom(dm, table), campaignName, origin, ...beginning }
     await saveRoom(transaction, undefined, room)
     await moveRolls(transaction, dm, table)
     await saveMembership(transaction, { userId: account.id, code })
@@ -82,6 +83,7 @@ function newRoom(dm: Seat, table: CampaignTable): Omit<Room, 'campaignName' | 'o
     playedSince: 0,
     cleanedAt: 0,
     manualRolls: 1,
+    testSetup: '',
     seats: [dm],
     drafts: new Map(),
     table: deepFreeze({

@@ -18,13 +18,16 @@ import { actorOf, assertDm } from './seats.ts'
 export async function endPlay(service: RoomService, input: z.output<typeof roomInputs.close>): Promise<null> {
   const caller = await findSeat(service, input)
   if (caller.closed) return null
-  await service.rooms.change(caller.code, (room) => {
+  await service.rooms.change(caller.code, async (room, transaction) => {
     if (room.closed || (input.keepOnline && room.viewOnly)) return room
     const dm = seatIn(room, caller)
     assertDm(dm)
     must(input.revision === undefined || input.revision === room.revision, 'The table changed.')
     assertNoDrafts(room)
-    return input.keepOnline ? archived(room, dm) : closedRoom(room, dm)
+    if (input.keepOnline) return archived(room, dm)
+    // What is closed and in nobody's library is deleted: nobody comes back to an old test.
+    if (room.testSetup) await transaction.deleteFrom('membership').where('code', '=', room.code).execute()
+    return closedRoom(room, dm)
   })
   return null
 }

@@ -17,6 +17,7 @@ export async function readHosting(
     .where('seat.userId', '=', id)
     .where('seat.role', '=', 'dm')
     .where('room.closed', '=', 0)
+    .where('room.testSetup', '=', '')
     .executeTakeFirstOrThrow()
   const exempt = role === 'owner'
   return { hosted, limit: hostedCampaigns, atLimit: !exempt && hosted >= hostedCampaigns, exempt }

@@ -82,6 +82,7 @@ export async function roomAnswer(
     playSession: room.playSession,
     ...(room.campaignName && { campaignName: room.campaignName }),
     viewOnly: room.viewOnly === 1,
+    ...(room.testSetup && { testMode: true }),
     encounterActive: room.encounterActive === 1 || (await isFighting(service, room)),
     manualAllowed: room.manualRolls === 1,
     waitingImports: await countImports(service, seat),

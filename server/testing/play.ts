@@ -7,6 +7,9 @@ import {
 } from '#contract/rooms/room-answers.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
+import { nameOwner } from '../accounts/administration.ts'
+import { connectDatabase } from '../database/connect.ts'
+import { readSettings } from '../settings.ts'
 import type { TestServer } from './test-server.ts'
 
 /** A device at the table, as far as the server can tell. */
@@ -25,6 +28,16 @@ export async function signUp(server: TestServer, name = 'Ann'): Promise<string> 
   people += 1
   const body = { email: `${name}-${people}@example.org`, password: 'correct horse battery', name }
   const { token } = await server.ask('auth/sign-up/email', { body, from: `198.51.100.${people % 250}` })
+  return token
+}
+
+/** The owner of the site. */
+export async function signUpOwner(server: TestServer): Promise<string> {
+  const token = await signUp(server, 'Olga')
+  const { answer } = await server.ask('library', { token })
+  const { db } = await connectDatabase(readSettings(server.settings).databaseUrl)
+  await nameOwner(db, answer.user.email)
+  await db.destroy()
   return token
 }
 

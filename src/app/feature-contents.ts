@@ -28,6 +28,7 @@ const screens: Record<BuiltFeature, () => Promise<{ default: ComponentType<Featu
     default: (await import('../encounters/journal/time/session-time-advance.tsx')).SessionTimeScreen,
   }),
   trading: async () => ({ default: (await import('../trade/barter/barter-table.tsx')).BarterTable }),
+  visibility: async () => ({ default: (await import('../desk/visibility/visibility-center.tsx')).VisibilityCenter }),
   npcs: async () => ({ default: (await import('../world/people/people-screen.tsx')).LocationNpcs }),
 }
 

@@ -17,6 +17,7 @@ const builtFeatures = [
   'shops',
   'time',
   'trading',
+  'visibility',
 ] as const
 
 export type BuiltFeature = (typeof builtFeatures)[number]
@@ -39,8 +40,12 @@ const built = new Set([
   ...builtFeatures.map((id) => `/features/${id}`),
 ])
 
+/** Parts that the account's page doesn't have yet. */
+const unbuilt = /^#(?:account-backups|bug-reports|account-administration)$/
+
 /** Links and menus offer only what is there. */
 export function hasScreen(href: string): boolean {
-  const { pathname } = readAppUrl(href)
+  const { pathname, hash } = readAppUrl(href)
+  if (unbuilt.test(hash)) return false
   return built.has(pathname) || /^\/(?:shop|book|read)\//.test(pathname)
 }

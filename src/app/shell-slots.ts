@@ -1,7 +1,8 @@
 import { createElement, lazy } from 'react'
 import { OfflineNotice } from '#shell/connection/offline-notice.tsx'
 import { RoomPillSlot, SyncNoticeSlot } from '#shell/connection/room-slots.tsx'
-import { MessagesLink, SettingsLink } from '#shell/frame/header-links.tsx'
+import { MessagesLink } from '#shell/frame/header-links.tsx'
+import { ManagementButton } from '#shell/frame/management-button.tsx'
 import type { ShellSlots } from '#shell/frame/shell-slots.ts'
 import { CommandPaletteHost } from '#shell/palette/command-palette-host.tsx'
 import { CommandPaletteTrigger } from '#shell/palette/command-palette-trigger.tsx'
@@ -16,13 +17,18 @@ const CampaignSwitcher = lazy(async () => ({
   default: (await import('../desk/campaigns/campaign-switcher.tsx')).CampaignSwitcher,
 }))
 
+const ManagementDialog = lazy(async () => ({
+  default: (await import('../desk/settings/management/management-dialog.tsx')).ManagementDialog,
+}))
+
 const PlayerDisplayTool = () => createElement(PlayerDisplayButton, { icon: true })
 
 /** What the application puts into the frame of its screens. */
 export const shellSlots: ShellSlots = {
   hasScreen,
   CampaignSwitcher,
+  ManagementDialog,
   headerStates: [SessionChip, RoomPillSlot, SessionSheetHost, CommandPaletteHost],
-  headerTools: [CommandPaletteTrigger, PlayerDisplayTool, MessagesLink, SettingsLink],
+  headerTools: [CommandPaletteTrigger, PlayerDisplayTool, MessagesLink, ManagementButton],
   notices: [OfflineNotice, SyncNoticeSlot, PreviewBanner],
 }

@@ -16,3 +16,8 @@ export function useWaitingImports(): number {
 export function useManualAllowed(): boolean | undefined {
   return useSyncExternalStore(subscribeRoomState, () => getRoomState().manualAllowed)
 }
+
+/** Whether the site's owner only tries things out in the open campaign. */
+export function useTestMode(): boolean {
+  return useSyncExternalStore(subscribeRoomState, () => getRoomState().testMode)
+}

@@ -6,7 +6,8 @@ import { findById } from '#model/base/index-of-id.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
 import { type TabletopSession, tabletopSessionOf } from '#model/records/world/tabletop-session.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
-import { appOrigins } from '#platform/app-origins.ts'
+import { toggleTabletopSession } from '#model/rules/visibility/toggle-commands.ts'
+import { tvDisplayAndroidNote } from '#shell/maps/tv-display-note.ts'
 import { WorldActionButton } from '#shell/world-action-form.tsx'
 import type { DeviceCommand } from '#storage/ops/run-command.ts'
 import './map-session-bar.css'
@@ -21,7 +22,8 @@ interface MapSessionBarProps {
 /** Which map this is, which one the table looks at, and for the DM the way to change that. */
 export function MapSessionBar({ map, playerDisplay }: MapSessionBarProps) {
   const isDm = useSeat().role === 'dm'
-  const world = readWorld(useLedgerValue((table) => table.journal.world))
+  const stored = useLedgerValue((table) => table.journal.world)
+  const world = readWorld(stored)
   const session = tabletopSessionOf(world)
   const active = findById(world.maps, session.activeMapId ?? '')
   const change = (changes: Partial<TabletopSession>): DeviceCommand => ({
@@ -53,13 +55,13 @@ export function MapSessionBar({ map, playerDisplay }: MapSessionBarProps) {
               <WorldActionButton input={change({ activeMapId: null, activationId: randomId(), camera: null })}>
                 Clear active scene
               </WorldActionButton>
-              <WorldActionButton input={change({ playerBrowsing: !session.playerBrowsing })}>
+              <WorldActionButton input={toggleTabletopSession({ world: stored }, 'playerBrowsing')}>
                 {session.playerBrowsing ? 'Restrict browsing to active scene' : 'Allow shared-scene browsing'}
               </WorldActionButton>
             </>
           )}
           {playerDisplay && (
-            <WorldActionButton input={change({ tvEnabled: !session.tvEnabled })}>
+            <WorldActionButton input={toggleTabletopSession({ world: stored }, 'tvEnabled')}>
               {session.tvEnabled ? 'Disable TV / player display' : 'Enable optional TV / player display'}
             </WorldActionButton>
           )}
@@ -73,13 +75,7 @@ export function MapSessionBar({ map, playerDisplay }: MapSessionBarProps) {
           ? 'Browsing and preparation do not activate a scene or change a projected display.'
           : 'Your camera is independent until the DM explicitly shares a view.'}
       </p>
-      {isDm && playerDisplay && (
-        <p className="small hint">
-          In the Android app the TV / player display doesn't open. Open this campaign in a web browser (
-          {appOrigins.website} on a computer or tablet connected to the TV; a device campaign needs a copy imported
-          there first), then choose Player display.
-        </p>
-      )}
+      {isDm && playerDisplay && <p className="small hint">{tvDisplayAndroidNote}</p>}
     </section>
   )
 }

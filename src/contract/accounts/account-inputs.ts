@@ -1,5 +1,6 @@
 import { image } from '#model/records/fields.ts'
 import { z } from '#model/base/schema.ts'
+import { testSetupFields } from '#model/rules/party/test-setup.ts'
 
 /** What a page may send to the account service; the server refuses the rest with these sentences. */
 
@@ -82,3 +83,19 @@ export const resumeInput = z.object({
 })
 
 export const removeInput = z.object({ kind: z.enum(['membership', 'character', 'backup']), id: z.string().max(150) })
+
+function testNumber({ label, min, max }: { label: string; min: number; max: number }) {
+  const sentence = `${label}: enter a whole number from ${min} to ${max.toLocaleString('en-US')}. Nothing was changed.`
+  return z.int(sentence).min(min, sentence).max(max, sentence)
+}
+
+/** A new Test campaign, or one that begins again as it stood at that revision. */
+export const testModeInput = z.discriminatedUnion('action', [
+  z.object({
+    action: z.literal('create'),
+    characters: testNumber(testSetupFields.characters),
+    gold: testNumber(testSetupFields.gold),
+    hp: testNumber(testSetupFields.hp),
+  }),
+  z.object({ action: z.literal('reset'), code: z.string().max(12), revision: z.int() }),
+])

@@ -15,6 +15,7 @@ import {
   shortcutsInput,
   signInInput,
   signUpInput,
+  testModeInput,
 } from './account-inputs.ts'
 import {
   type CampaignRollPolicy,
@@ -125,6 +126,7 @@ export const accountOperations = {
   'POST profile': takes(profileInput).answers<MemberProfile>(),
   'GET shortcuts': takes(z.object({ role: deskRole })).answers<DeskShortcuts>(),
   'POST shortcuts': takes(shortcutsInput).answers<DeskShortcuts>(),
+  'POST owner/test-mode': takes(testModeInput).answers<ResumedSeat>(),
   'GET sheets': answers<SheetList>(),
   'POST sheets/detail': takes(sheetInputs.detail).answers<SheetDetail>(),
   'POST sheets/save': takes(sheetInputs.save, 4_000_000).answers<SavedSheet>(),

@@ -1,6 +1,7 @@
 import { useLocation } from '@tanstack/react-router'
 import { lazy, Suspense, useState } from 'react'
 import { useLedgerState, useLedgerValue, useRoomLink } from '#ledger/use-ledger.ts'
+import { useTestMode } from '#ledger/use-room-state.ts'
 import { isPartySplit } from '#model/rules/party/party-groups.ts'
 import { FeatureHeader } from '#shell/frame/feature-header.tsx'
 import { AppLink } from '#shell/links/app-link.tsx'
@@ -28,6 +29,10 @@ const CampaignOverview = lazy(async () => ({
 /** Few parties are split. */
 const PartyGlance = lazy(async () => ({ default: (await import('#party/groups/party-glance.tsx')).PartyGlance }))
 
+const TestModeResetButton = lazy(async () => ({
+  default: (await import('./test-mode-reset-button.tsx')).TestModeResetButton,
+}))
+
 /** Pins are arranged seldom. */
 const ShortcutSettings = lazy(async () => ({
   default: (await import('../pins/shortcut-settings.tsx')).ShortcutSettings,
@@ -37,10 +42,20 @@ const ShortcutSettings = lazy(async () => ({
 export function DmDesk({ scope }: { scope: string }) {
   const { ready, fault } = useLedgerState()
   const { joined } = useRoomLink()
+  const isTest = useTestMode()
   const isCustomizing = useIsCustomizing()
   return (
     <>
-      <FeatureHeader title="Desk">
+      <FeatureHeader
+        title="Desk"
+        primary={
+          isTest && (
+            <Suspense>
+              <TestModeResetButton />
+            </Suspense>
+          )
+        }
+      >
         <AppLink href="/share?tab=room" className="link">
           Multiplayer settings
         </AppLink>

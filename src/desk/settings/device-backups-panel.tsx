@@ -13,10 +13,13 @@ import {
 } from '#ledger/backups/backup-actions.ts'
 import { reportFailure } from '#ledger/run.ts'
 import { useCampaignName } from '#ledger/use-campaign-name.ts'
+import { useRoomState } from '#ledger/use-room-state.ts'
 import { readJsonFile } from '#platform/read-json-file.ts'
+import { roomLabels } from '#rooms/status/room-status.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
 import { deviceBackupNameFromFile } from '#storage/backup/backup-names.ts'
 import { notABackup } from '#storage/backup/parse-backup.ts'
+import type { RoomState } from '#storage/state/room-state.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FileButton } from '#ui/controls/file-button.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
@@ -36,6 +39,7 @@ const savedTexts: Record<SavedHow, string> = {
 /** Keeps named copies of the campaign on this device, and moves them to and from files. */
 export function DeviceBackupsPanel() {
   const campaignName = useCampaignName()
+  const room = useRoomState()
   const { backups, isProtected, reload } = useBackups()
   const [name, setName] = useState('')
   const [isBusy, setBusy] = useState(false)
@@ -91,6 +95,7 @@ export function DeviceBackupsPanel() {
         the current campaign.
         {isProtected && ' These actions ask for the campaign password, and the file is locked.'}
       </p>
+      {room.joined && <p className="small hint mb-4">{roomText(room)}</p>}
       <form className="grid gap-3" onSubmit={submit}>
         <FormField label="Save name">
           <TextInput
@@ -142,4 +147,13 @@ export function DeviceBackupsPanel() {
       )}
     </FoldSection>
   )
+}
+
+/** What a shared campaign means for its backups. */
+function roomText(room: RoomState): string {
+  const own =
+    room.role === 'player'
+      ? 'Your backup contains only the data available to your character. The DM should keep the complete campaign backup.'
+      : 'Your backup includes the shared campaign and the books and catalog stored on this device.'
+  return `${roomLabels(room).mode} backups refresh from the shared campaign first. Submit or resolve your pending actions before saving; export pending actions from the sync panel to preserve an unfinished turn. ${own} Disconnect or return to Local Mode before loading a backup. Loading a file does not restore a room connection or overwrite the shared campaign.`
 }

@@ -1,6 +1,10 @@
 import { usePreferences } from '#platform/preferences/preferences-provider.tsx'
+import { RangeField } from '#ui/controls/range-field.tsx'
 import { SwitchRow } from '#ui/controls/switch-row.tsx'
 import { useShowDollars } from '#ui/money/use-dollar-estimate.ts'
+
+/** How large articles are set, from the least. */
+const typeSizeLabels = ['Small', 'Standard', 'Large', 'Broadsheet']
 
 export function DisplaySettings() {
   const { prefs, setPrefs } = usePreferences()
@@ -17,6 +21,39 @@ export function DisplaySettings() {
         hint="Applies to accounts, items, catalog entries, names, and single shop lines. Deleting a whole shop always asks."
         checked={prefs.confirmRemoves}
         onChange={(confirmRemoves) => setPrefs({ confirmRemoves })}
+      />
+      <SwitchRow
+        label="Read entries on a dark page"
+        hint="Changes the article page only. Off is a light page. On is a dark page."
+        checked={prefs.nightReading}
+        onChange={(nightReading) => setPrefs({ nightReading })}
+      />
+      <RangeField
+        label="Type size"
+        min={0}
+        max={typeSizeLabels.length - 1}
+        step={1}
+        value={prefs.readScale}
+        display={typeSizeLabels[prefs.readScale] ?? ''}
+        onChange={(readScale) => setPrefs({ readScale })}
+      />
+      <RangeField
+        label="Recent transactions in Home activity"
+        min={4}
+        max={24}
+        step={1}
+        value={prefs.ledgerRows}
+        display={String(prefs.ledgerRows)}
+        onChange={(ledgerRows) => setPrefs({ ledgerRows })}
+      />
+      <RangeField
+        label="Items generated per batch"
+        min={1}
+        max={12}
+        step={1}
+        value={prefs.inventCount}
+        display={String(prefs.inventCount)}
+        onChange={(inventCount) => setPrefs({ inventCount })}
       />
     </div>
   )

@@ -3,6 +3,7 @@ import { usePreferences } from '#platform/preferences/preferences-provider.tsx'
 import { sceneAudio } from '#shell/ambience/device-scene-audio.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { SwitchRow } from '#ui/controls/switch-row.tsx'
+import { AudioCredits } from './audio-credits.tsx'
 import { VolumeField } from './volume-field.tsx'
 
 const layers = [
@@ -56,6 +57,7 @@ export function MenuAudioSettings() {
       <p role="status" className="small hint empty:hidden">
         {status}
       </p>
+      <AudioCredits>Free licensed music and ambience.</AudioCredits>
     </fieldset>
   )
 }

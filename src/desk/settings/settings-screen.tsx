@@ -3,6 +3,7 @@ import { useLedgerState, useSeat } from '#ledger/use-ledger.ts'
 import { AppShell } from '#shell/frame/app-shell.tsx'
 import { FeatureLink } from '#shell/features/feature-link.tsx'
 import { FeatureHeader } from '#shell/frame/feature-header.tsx'
+import { useShellSlots } from '#shell/frame/shell-slots.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
@@ -12,15 +13,17 @@ import { ColorSettings } from './color-settings.tsx'
 import { DiagnosticsPanel } from './diagnostics-panel.tsx'
 import { DeviceBackupsPanel } from './device-backups-panel.tsx'
 import { DisplaySettings } from './display-settings.tsx'
-import { MenuAudioSettings } from './menu-audio-settings.tsx'
+import { MigrationReadiness } from './migration-readiness.tsx'
 import { RollModeSettings } from './roll-mode-settings.tsx'
-import { SoundEffectsSettings } from './sound-effects-settings.tsx'
+import { SoundSettings } from './sound-effects-settings.tsx'
 import { StartOverSettings } from './start-over-settings.tsx'
+import { TestModeSettings } from './test-mode-settings.tsx'
 
 /** What this device and the open campaign can be told about how to behave. */
 export function SettingsScreen() {
   const isDm = useSeat().role === 'dm'
   const { ready, fault } = useLedgerState()
+  const { hasScreen } = useShellSlots()
   // Where the campaign can't be read, its backups are the way out.
   const isOpen = ready || fault !== undefined
   return (
@@ -35,15 +38,19 @@ export function SettingsScreen() {
         <ErrorLine>{fault}</ErrorLine>
         {!isOpen && <p role="status">Loading…</p>}
         {isDm && (
-          <AppLink href="/share" className="link mb-4">
-            Multiplayer — rooms, players & notifications <span className="arrow">→</span>
-          </AppLink>
+          <p className="mb-4 grid justify-items-start gap-2">
+            <AppLink href="/share" className="link">
+              Multiplayer — rooms, players & notifications <span className="arrow">→</span>
+            </AppLink>
+            {hasScreen('/features/visibility') && (
+              <AppLink href="/features/visibility" className="link">
+                What players can see — visibility settings & preview <span className="arrow">→</span>
+              </AppLink>
+            )}
+          </p>
         )}
         <FoldSection title="Sound effects" hint="Coins, music and the sounds of each scene.">
-          <div className="grid gap-8">
-            <SoundEffectsSettings />
-            <MenuAudioSettings />
-          </div>
+          <SoundSettings />
         </FoldSection>
         <FoldSection
           title="Roll mode"
@@ -54,6 +61,7 @@ export function SettingsScreen() {
           <RollModeSettings />
         </FoldSection>
         {isOpen && isDm && <CampaignPasswordPanel />}
+        {isOpen && <MigrationReadiness />}
         {isOpen && <DeviceBackupsPanel />}
         <FoldSection title="Diagnostic reports" hint="Download an error report to share manually.">
           <DiagnosticsPanel />
@@ -66,7 +74,7 @@ export function SettingsScreen() {
             <FoldSection title="Colors" hint="Fantasy light and dark themes, or your own colors." anchorId="appearance">
               <ColorSettings />
             </FoldSection>
-            <FoldSection title="Display" hint="Dollars, and questions before removing.">
+            <FoldSection title="Display" hint="Dollars, type size, and how many recent entries to show.">
               <DisplaySettings />
             </FoldSection>
             <FoldSection title="Start over" hint="Reset modifiers, display settings, or this whole campaign.">
@@ -77,6 +85,7 @@ export function SettingsScreen() {
             </div>
           </>
         )}
+        {isDm && <TestModeSettings />}
       </div>
     </AppShell>
   )

@@ -3,6 +3,8 @@ import { usePreferences } from '#platform/preferences/preferences-provider.tsx'
 import { playSound, type SoundCue } from '#platform/sound.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { SwitchRow } from '#ui/controls/switch-row.tsx'
+import { AudioCredits } from './audio-credits.tsx'
+import { MenuAudioSettings } from './menu-audio-settings.tsx'
 import { VolumeField } from './volume-field.tsx'
 
 const cues: readonly { cue: SoundCue; label: string }[] = [
@@ -11,7 +13,17 @@ const cues: readonly { cue: SoundCue; label: string }[] = [
   { cue: 'page', label: 'Page turn' },
 ]
 
-export function SoundEffectsSettings() {
+/** All that this device sounds like: its effects, and the music and ambience of its screens. */
+export function SoundSettings() {
+  return (
+    <div className="grid gap-8">
+      <SoundEffectsSettings />
+      <MenuAudioSettings />
+    </div>
+  )
+}
+
+function SoundEffectsSettings() {
   const { prefs, setPrefs } = usePreferences()
   const [status, setStatus] = useState('')
   async function preview({ cue, label }: (typeof cues)[number]) {
@@ -19,7 +31,8 @@ export function SoundEffectsSettings() {
     setStatus(isPlaying ? `Preview: ${label}` : 'Sound could not play. Check volume or try again.')
   }
   return (
-    <div className="grid gap-4">
+    <fieldset className="grid gap-4">
+      <legend className="subheading mb-3">Fantasy sound effects</legend>
       <SwitchRow
         label="Enable sound effects"
         hint="Optional feedback on this device. Preview a sound even while effects are off; volume still applies."
@@ -41,6 +54,7 @@ export function SoundEffectsSettings() {
       <p role="status" className="small hint empty:hidden">
         {status}
       </p>
-    </div>
+      <AudioCredits>CC0 sounds by Coinreckoner.</AudioCredits>
+    </fieldset>
   )
 }

@@ -27,7 +27,7 @@ const followTexts = whileFollowed(subscribe, () => {
   leaveWindows()
   leaveWindows = subscribeWorkspaceEvents(({ kind }) => {
     // Whoever looks at them next reads them again.
-    if (kind === 'favorites') asked = undefined
+    if (kind === 'favorites' && known) asked = undefined
   })
   return () => {
     forgetting = setTimeout(() => {
@@ -41,9 +41,11 @@ const followTexts = whileFollowed(subscribe, () => {
 async function readTexts(campaign: string, shelf: string): Promise<void> {
   if (asked === shelf) return
   asked = shelf
-  const texts = await readAllArticles(searchedArticle).catch(() => [])
+  const texts = await readAllArticles(searchedArticle).catch(() => undefined)
   if (asked !== shelf) return
-  known = { campaign, texts: inPageOrder(texts) }
+  // What failed is tried again by whoever searches next.
+  if (!texts) asked = undefined
+  known = { campaign, texts: inPageOrder(texts ?? []) }
   notify()
 }
 

@@ -154,7 +154,7 @@ function RemoveBook({ id }: { id: string }) {
       body="The entries made from it are deleted from this device. The original file on your computer is not deleted."
       alwaysAsks
       onRemove={() => void remove()}
-      className="min-h-11"
+      className="text-button text-alarm min-h-11"
     />
   )
 }

@@ -1,5 +1,6 @@
 import { useLedger } from '#ledger/whole-ledger.ts'
-import { blackMarketMarkupMode, markupLabels } from '#model/rules/prices/black-market.ts'
+import { markupLabels } from '#model/rules/prices/black-market.ts'
+import { toggleBlackMarketMarkup } from '#model/rules/visibility/toggle-commands.ts'
 import { WorldActionButton } from '#shell/world-action-form.tsx'
 
 const labelsText = markupLabels
@@ -10,7 +11,8 @@ const labelsText = markupLabels
 
 /** Whether players read black-market markups in words or as percentages. */
 export function MarkupDisplaySetting() {
-  const mode = blackMarketMarkupMode(useLedger().journal)
+  const command = toggleBlackMarketMarkup(useLedger().journal)
+  const mode = command.before
   const isPercent = mode === 'percentages'
   return (
     <div className="grid gap-3">
@@ -19,9 +21,7 @@ export function MarkupDisplaySetting() {
         the percent.
       </p>
       <p className="small hint">Descriptions by markup over list: {labelsText}.</p>
-      <WorldActionButton
-        input={{ kind: 'black-market-markup', before: mode, display: isPercent ? 'descriptions' : 'percentages' }}
-      >
+      <WorldActionButton input={command}>
         {isPercent ? 'Show descriptions to players' : 'Show percentages to players'}
       </WorldActionButton>
     </div>

@@ -11,6 +11,7 @@ import { buttonClass } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { HitPointMeter } from '#ui/hit-point-meter.tsx'
 import { Person } from '#ui/icons/person.tsx'
+import { CharacterPermissionsButton } from '../permissions/character-permissions-button.tsx'
 import type { PartyReadout } from './use-party-readouts.ts'
 
 interface ProfileCardProps {
@@ -53,6 +54,7 @@ export function ProfileCard({ purse, readout, imported, isLocked, onPlacement, o
         disabled={isLocked}
         onChange={(allowed) => void allowEditing(allowed)}
       />
+      <CharacterPermissionsButton purse={purse} />
       <div className="profile-ways">
         {readout && (
           <AppLink href={characterSheetHref(purse.id)} className={buttonClass('secondary')}>

@@ -50,6 +50,13 @@ test('what stands above each page is left out, and stays where it is a heading',
   expect(articles.map(({ text }) => text).join(' ')).not.toContain('Chapter')
 })
 
+test('a last page in large letters is read too', () => {
+  const text = 'The Lighthouse A keeper lights the old lamp when the herring boats come home.'
+  expect(blocksToArticles([{ text, page: 3, heading: true }])).toEqual([
+    { title: `${text.slice(0, 69).trimEnd()}…`, text, pageStart: 3, pageEnd: 3 },
+  ])
+})
+
 test('headings that follow each other make one title, and a long entry has parts', () => {
   const paragraphs = list(9, (index) => ({ text: String(index).repeat(1000), page: 10 + (index >> 1), heading: false }))
   const heading = (text: string, at: number) => ({ text, page: at, heading: true })

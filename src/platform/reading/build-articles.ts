@@ -108,6 +108,8 @@ export function blocksToArticles(blocks: readonly TextBlock[]): ArticleDraft[] {
     pageEnd = page
   }
   flush()
+  // Too long for a title, what is printed large on the last page is its text.
+  if (prefix.length > 40) articles.push({ title: fallbackTitle(prefix), text: prefix, pageStart, pageEnd })
   return articles.flatMap(splitLongArticle)
 }
 

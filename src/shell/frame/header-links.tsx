@@ -11,11 +11,3 @@ export function MessagesLink() {
     </AppLink>
   )
 }
-
-export function SettingsLink() {
-  return (
-    <AppLink href="/settings" className="btn btn--bare btn--square" aria-label="Settings">
-      <NavigationEmblem icon="Settings" size={23} />
-    </AppLink>
-  )
-}

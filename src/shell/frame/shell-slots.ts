@@ -5,6 +5,11 @@ export interface SlotDialogProps {
   onOpenChange: (open: boolean) => void
 }
 
+export interface ManagementDialogProps {
+  onClose: () => void
+  onRoleChange: () => void
+}
+
 /**
  * What other parts of the application put into the frame; `src/app/` fills these in, so that the frame knows none of
  * them. Without its part, a control isn't drawn.
@@ -14,6 +19,8 @@ export interface ShellSlots {
   hasScreen: (href: string) => boolean
   /** Chooses among the campaigns of this device. */
   CampaignSwitcher?: ComponentType<SlotDialogProps>
+  /** Settings, permissions and help, two presses away from every screen. */
+  ManagementDialog?: ComponentType<ManagementDialogProps>
   /** Stand in the header, in this order. */
   headerStates: readonly ComponentType[]
   headerTools: readonly ComponentType[]

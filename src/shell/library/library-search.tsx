@@ -15,6 +15,7 @@ export function LibrarySearch() {
   const typed = typedQuery(usePaneSide())
   const text = useStored(typed)
   const address = useLocation({ select: ({ search }) => ('q' in search ? search.q : undefined) ?? '' })
+  const here = useLocation({ select: ({ pathname }) => pathname })
   const field = useRef<HTMLInputElement>(null)
   const sent = useRef(address)
   const [isUsed, setUsed] = useState(false)
@@ -25,6 +26,8 @@ export function LibrarySearch() {
     navigateTo(router, `/books?${new URLSearchParams({ q: words }).toString()}`, { replace: address !== '' })
   }
   const searchTyped = () => {
+    // Whoever has pressed what was found already is on the way there.
+    if (router.history.location.pathname !== here) return
     if (text !== undefined && text.trim() !== address) search(text.trim())
   }
 

@@ -15,7 +15,7 @@ export function AppLink({ href, returnLink = false, ...rest }: AppLinkProps) {
   const { pathname, search, hash } = withReturnParam(href, current, !returnLink)
   const target = { to: pathname, search: router.options.parseSearch(search), hash: hash.slice(1) }
   // The address is that already, and nothing would follow.
-  const isAgain = href.startsWith('#') && current.endsWith(href)
+  const isAgain = hash !== '' && current.endsWith(href)
   return (
     <Link
       {...rest}

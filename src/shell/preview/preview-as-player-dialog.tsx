@@ -3,8 +3,7 @@ import { useState } from 'react'
 import { toast } from 'sonner'
 import { failureText } from '#ledger/run.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
-import type { Purse } from '#model/records/characters/purse.ts'
-import { characterControl } from '#model/rules/characters/character-control.ts'
+import { playerCharacterChoices } from '#model/rules/characters/character-control.ts'
 import { startPlayerPreview } from '#storage/device/seat.ts'
 import { Button, type ButtonVariant } from '#ui/controls/button.tsx'
 import { ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
@@ -19,13 +18,10 @@ interface PreviewAsPlayerDialogProps {
 export function PreviewAsPlayerDialog({ openOnMount = false, variant = 'secondary' }: PreviewAsPlayerDialogProps) {
   const canPreview = useCanPreviewAsPlayer()
   const preview = usePlayerPreview()
-  const purses = useLedgerValue((table) => table.purses)
+  const players = useLedgerValue(playerCharacterChoices)
   const [isOpen, setOpen] = useState(openOnMount)
   if (!canPreview || preview) return null
-  const players = (purses ?? [])
-    .filter((purse) => characterControl(purse) === 'player')
-    .toSorted((a, b) => a.name.localeCompare(b.name))
-  const choose = ({ id, name }: Purse) => {
+  const choose = ({ id, name }: { id: string; name: string }) => {
     try {
       startPlayerPreview({ name, purseIds: [id] })
       setOpen(false)
@@ -35,19 +31,19 @@ export function PreviewAsPlayerDialog({ openOnMount = false, variant = 'secondar
   }
   return (
     <>
-      <Button variant={variant} className="as-icon" disabled={!purses} onClick={() => setOpen(true)}>
+      <Button variant={variant} className="as-icon" disabled={!players} onClick={() => setOpen(true)}>
         <Eye className="ico" aria-hidden /> <span>Preview as player</span>
       </Button>
-      <ThemedDialog open={isOpen && purses !== undefined} onOpenChange={setOpen} title="Preview as player">
+      <ThemedDialog open={isOpen && players !== undefined} onOpenChange={setOpen} title="Preview as player">
         <p className="small hint mb-4">
           See the app exactly as this player does, to check that hidden NPCs, objectives, items and balances stay
           hidden. The preview is read-only: nothing can be changed, saved or sent until you stop it.
         </p>
-        {players.length === 0 && <p>Add a player character to the party first.</p>}
+        {players?.length === 0 && <p>Add a player character to the party first.</p>}
         <div className="grid gap-2">
-          {players.map((purse) => (
-            <Button key={purse.id} variant="secondary" onClick={() => choose(purse)}>
-              {purse.name}
+          {players?.map((player) => (
+            <Button key={player.id} variant="secondary" onClick={() => choose(player)}>
+              {player.name}
             </Button>
           ))}
         </div>

@@ -78,11 +78,11 @@ export function saveBook(
   const write = async (transaction: IDBTransaction) => {
     transaction.objectStore('books').put({ ...book, articleCount: drafts.length })
     const articles = transaction.objectStore('articles')
-    for (const [index, draft] of drafts.entries()) {
-      const article: Article = { ...draft, id: randomId(), bookId: book.id, favorite: false }
+    for (const [place, draft] of drafts.entries()) {
+      const article: Article = { ...draft, id: randomId(), bookId: book.id, favorite: false, place }
       const put = articles.put(article)
       // A long book has thousands: the page draws and answers in between.
-      if (index % 50 === 49) await idbRequest(put)
+      if (place % 50 === 49) await idbRequest(put)
     }
   }
   return withCampaignDb(campaign, (db) => writeInto(db, ['books', 'articles'], write, 'Could not save this PDF.'))

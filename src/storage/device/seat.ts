@@ -1,4 +1,5 @@
 import { must } from '#model/base/refusal.ts'
+import { sameParts } from '#model/base/same-parts.ts'
 import type { Actor } from '#model/records/actor.ts'
 import { keepValue, parseValue, readValue } from '#platform/device-values.ts'
 import { createListeners } from '#platform/listeners.ts'
@@ -88,6 +89,12 @@ export function getPreviewSeat(): Seat | null {
       seat: { ...defaultSeat, role: 'player', purseIds: preview.purseIds, openedAt: preview.startedAt },
     }
   return previewSeat.seat
+}
+
+/** The shops that the previewed player finds open: in a room, the player's own seat would name them. */
+export function setPreviewShops(shopIds: readonly string[]): void {
+  if (!previewSeat || sameParts(previewSeat.seat.shopIds, shopIds)) return
+  previewSeat = { ...previewSeat, seat: { ...previewSeat.seat, shopIds } }
 }
 
 export function setSeat(seat: Seat): void {

@@ -15,12 +15,18 @@ export interface Article extends ArticleDraft {
   id: string
   bookId: string
   favorite: boolean
+  /** Which of its book's entries it is, counted from 0. Books of earlier versions don't tell. */
+  place?: number
 }
 
 /** As a reader goes through the book. */
 export function inBookOrder(articles: readonly Article[]): Article[] {
   return articles.toSorted(
-    (a, b) => a.pageStart - b.pageStart || a.pageEnd - b.pageEnd || compareNames(a.title, b.title),
+    (a, b) =>
+      (a.place ?? 0) - (b.place ?? 0) ||
+      a.pageStart - b.pageStart ||
+      a.pageEnd - b.pageEnd ||
+      compareNames(a.title, b.title),
   )
 }
 

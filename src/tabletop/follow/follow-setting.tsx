@@ -3,6 +3,7 @@ import { findById } from '#model/base/index-of-id.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { tabletopSessionOf } from '#model/records/world/tabletop-session.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
+import { toggleTabletopSession } from '#model/rules/visibility/toggle-commands.ts'
 import { FormMessages } from '#shell/form-messages.tsx'
 import { useCommandForm } from '#shell/use-command-form.ts'
 import type { Seat } from '#storage/device/seat.ts'
@@ -26,18 +27,15 @@ function AllowFollowing({ table }: FollowSettingProps) {
     done: '',
     failed: 'The setting could not be saved. Try again.',
   })
-  const { tabletop } = readWorld(table.journal.world)
-  const session = tabletopSessionOf({ tabletop })
+  const { followView = false } = tabletopSessionOf(readWorld(table.journal.world))
   return (
     <div>
       <SwitchRow
         label="Character tokens follow players' map view"
         hint="Off by default. Only maps the player can already open, in the same place (zone) as their character; never during combat."
-        checked={session.followView ?? false}
+        checked={followView}
         disabled={isBusy}
-        onChange={(followView) =>
-          void send(() => ({ kind: 'tabletop-session', before: tabletop ?? null, session: { ...session, followView } }))
-        }
+        onChange={() => void send(() => toggleTabletopSession(table.journal, 'followView'))}
       />
       <FormMessages error={error} notice={notice} />
     </div>

@@ -5,6 +5,7 @@ import { connectedScenes } from '#model/rules/maps/place-maps.ts'
 import { UnreadBadgeSlot } from '#shell/chat/unread-badge-slot.tsx'
 import { runWithContextGuard } from '#shell/drafts/context-guard.ts'
 import { CampaignButton } from '#shell/frame/header-bar.tsx'
+import { openManagement } from '#shell/frame/management-button.tsx'
 import { navItems } from '#shell/frame/nav-items.ts'
 import { useShellSlots } from '#shell/frame/shell-slots.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
@@ -74,7 +75,9 @@ export function MapTitleMenu(props: MapTitleBarProps & { openSettings: () => voi
           Messages <UnreadBadgeSlot />
         </AppLink>
         <AppLink href="/account">My account</AppLink>
-        <AppLink href="/settings">Application settings</AppLink>
+        <button type="button" onClick={openManagement}>
+          Settings & Management
+        </button>
         <button
           type="button"
           onClick={() => {

@@ -1,8 +1,12 @@
+import type { Journal } from '#model/records/journal/journal.ts'
+import { toggleCompanionFunds } from '#model/rules/visibility/toggle-commands.ts'
 import { WorldActionButton } from '#shell/world-action-form.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 
 /** Whether the party counts the money of those who travel along for the DM. */
-export function CompanionFunds({ isShown }: { isShown: boolean }) {
+export function CompanionFunds({ journal }: { journal: Journal }) {
+  const command = toggleCompanionFunds(journal)
+  const isShown = command.before
   return (
     <FoldSection
       title="Party companion funds"
@@ -15,7 +19,7 @@ export function CompanionFunds({ isShown }: { isShown: boolean }) {
           treasuries stay private, and an assigned controller always sees its NPC's funds.
         </p>
         <p>Party can see companion NPC funds: {isShown ? 'on' : 'off'}.</p>
-        <WorldActionButton input={{ kind: 'companion-funds-visibility', before: isShown, visible: !isShown }}>
+        <WorldActionButton input={command}>
           {isShown ? 'Keep companion funds private' : 'Show companion funds to the party'}
         </WorldActionButton>
       </div>

@@ -44,7 +44,10 @@ export function NpcCard({ table, npc, isNear, onInteract, onConfigure, onDuplica
         <div>
           <h2 className="subheading">
             <AppLink href={libraryRecordHref('npc', id)} className="no-underline hover:underline">
-              {name} <span className="arrow">→</span>
+              {name}{' '}
+              <span className="arrow" aria-hidden>
+                →
+              </span>
             </AppLink>
           </h2>
           <p className="small hint">{[place, isNear ? 'Nearby' : 'Away / hidden', barter].join(' · ')}</p>

@@ -108,7 +108,7 @@ export function LocationNpcs({ dm }: FeatureProps) {
       )}
       {listed.length === 0 && <p className="hint">No NPCs are available at this location.</p>}
       {dm && <NpcImport table={table} />}
-      {dm && <CompanionFunds isShown={readWorld(table.journal.world).companionFundsVisible === true} />}
+      {dm && <CompanionFunds journal={table.journal} />}
     </>
   )
 }

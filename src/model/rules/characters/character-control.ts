@@ -1,7 +1,16 @@
+import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Purse } from '../../records/characters/purse.ts'
 
 /** Who runs a character; null for a party fund. */
 export function characterControl({ kind, control }: Pick<Purse, 'kind' | 'control'>): 'npc' | 'player' | null {
   if (kind !== 'character') return null
   return control === 'npc' ? 'npc' : 'player'
+}
+
+/** The characters whose players the DM can look over the shoulder. */
+export function playerCharacterChoices({ purses }: Pick<CampaignTable, 'purses'>): { id: string; name: string }[] {
+  return purses
+    .filter((purse) => characterControl(purse) === 'player')
+    .map(({ id, name }) => ({ id, name }))
+    .toSorted((a, b) => a.name.localeCompare(b.name))
 }

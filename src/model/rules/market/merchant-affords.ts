@@ -1,6 +1,6 @@
 import type { Holding } from '../../records/items/holding.ts'
 import type { Shop } from '../../records/shops/shop.ts'
-import { hasMerchantPurse } from './merchant-purse.ts'
+import { hasMerchantPurse, showsMerchantPurse } from './merchant-purse.ts'
 
 /**
  * A shop as a player's copy shows it when the merchant's purse is the merchant's own affair: what it can pay for is told
@@ -12,7 +12,7 @@ export function merchantAffordsView(
   let last: { purse: number; holdings: readonly Holding[]; affords: Shop['merchantAffords'] } | undefined
 
   return (shop, holdings) => {
-    if (!hasMerchantPurse(shop) || shop.showPurse) return shop
+    if (!hasMerchantPurse(shop) || showsMerchantPurse(shop, 'player')) return shop
     const { merchantPurse: purse, merchantPurseRefill: _refill, ...shown } = shop
     if (last?.purse !== purse || last.holdings !== holdings)
       last = { purse, holdings, affords: Object.freeze(affordsOf(purse, holdings, payoutOf)) }

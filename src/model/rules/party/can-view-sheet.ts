@@ -5,11 +5,16 @@ import { characterPlacement } from './character-placement.ts'
 import { actorGroupIds } from './group-members.ts'
 import { groupIsWithin } from './party-groups.ts'
 
+/** Whether the DM keeps the sheet of one of their own characters from players, wherever they meet. */
+export function isSheetClosed(table: CampaignTable, purse: Purse): boolean {
+  return purse.control === 'npc' && !characterPlacement(table, purse).sheetVisible
+}
+
 /** Whose sheets somebody may open: the own ones, and those of the DM's characters who are around and willing to show it. */
 export function canViewSheet(table: CampaignTable, purse: Purse, actor: Pick<Actor, 'role' | 'purseIds'>): boolean {
   if (actor.role === 'dm') return true
-  const { visible, sheetVisible, inParty, locationId } = characterPlacement(table, purse)
-  if (!visible || (purse.control === 'npc' && !sheetVisible)) return false
+  const { visible, inParty, locationId } = characterPlacement(table, purse)
+  if (!visible || isSheetClosed(table, purse)) return false
   if (actor.purseIds.includes(purse.id)) return true
   if (purse.control !== 'npc' || !purse.sheet) return false
   return inParty || actorGroupIds(table, actor).some((groupId) => groupIsWithin(table, groupId, locationId))

@@ -1,0 +1,50 @@
+import { usePreferences } from '#platform/preferences/preferences-provider.tsx'
+import { type Appearance, fantasyThemes } from '#platform/preferences/theme-presets.ts'
+import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { Select } from '#ui/controls/select.tsx'
+import { useShowDollars } from '#ui/money/use-dollar-estimate.ts'
+import { SoundSettings } from '../sound-effects-settings.tsx'
+
+/** What most people change about the looks and the sounds of this device. */
+export function QuickPreferences() {
+  const { prefs, setPrefs } = usePreferences()
+  const choose = (appearance: Appearance) => {
+    const { accent, ground } = fantasyThemes[appearance]
+    setPrefs({ appearance, accent, ground })
+  }
+  return (
+    <>
+      <div className="grid gap-4 sm:grid-cols-2">
+        <FormField label="Theme">
+          <Select
+            value={prefs.appearance}
+            onChange={({ currentTarget }) => choose(currentTarget.value === 'light' ? 'light' : 'dark')}
+          >
+            <option value="dark">Dark · Ironbound Dragon</option>
+            <option value="light">Light · Adventurer’s Ledger</option>
+          </Select>
+        </FormField>
+        <FormField label="PDF reading size">
+          <Select
+            aria-label="Reading size"
+            value={prefs.readScale}
+            onChange={({ currentTarget }) => setPrefs({ readScale: Number(currentTarget.value) })}
+          >
+            <option value={0}>Compact</option>
+            <option value={1}>Standard</option>
+            <option value={2}>Large</option>
+            <option value={3}>Extra large</option>
+          </Select>
+        </FormField>
+      </div>
+      <CheckboxRow
+        label="Show dollar estimates"
+        checked={useShowDollars()}
+        onChange={(showDollars) => setPrefs({ showDollars })}
+      />
+      <SoundSettings />
+      <p className="small hint">Motion follows your device’s reduced-motion preference.</p>
+    </>
+  )
+}

@@ -1,0 +1,133 @@
+import { useLedgerValue } from '#ledger/use-ledger.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { playerVisibilityAreas } from '#model/rules/visibility/player-visibility-areas.ts'
+import type { VisibilityArea, VisibilityCount, VisibilitySwitch } from '#model/rules/visibility/visibility-area.ts'
+import { useShellSlots } from '#shell/frame/shell-slots.ts'
+import { AppLink } from '#shell/links/app-link.tsx'
+import { tvDisplayAndroidNote } from '#shell/maps/tv-display-note.ts'
+import { useCommandForm } from '#shell/use-command-form.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { PlayerPreviewPanel } from './player-preview-panel.tsx'
+import './visibility.css'
+
+const areasOf = (table: CampaignTable) => playerVisibilityAreas(table, tvDisplayAndroidNote)
+
+/** All that decides what players see, for the DM to look over and change. */
+export function VisibilityCenter() {
+  const areas = useLedgerValue(areasOf)
+  if (!areas) return <p role="status">Loading…</p>
+  const total = areas.flatMap(({ counts }) => counts).reduce((sum, { count }) => sum + count, 0)
+  return (
+    <>
+      <p className="max-w-3xl">
+        Every setting that decides what players see, in one place. Switches here change the same setting as their
+        original control, which stays where it is. Records hidden one by one show a count and a link to where you edit
+        them. Counts are shown only to you.
+      </p>
+      <div className="visibility">
+        <div className="sheet visibility-sum" data-tone="paper">
+          <p role="status" className="visibility-total">
+            {total === 0 ? (
+              'Nothing is hidden from players right now.'
+            ) : (
+              <>
+                <strong className="title">{total}</strong> hidden or DM-only records.
+              </>
+            )}
+          </p>
+          <PlayerPreviewPanel />
+        </div>
+        <div className="visibility-areas">
+          {areas.map((area) => (
+            <Area key={area.id} area={area} />
+          ))}
+        </div>
+      </div>
+    </>
+  )
+}
+
+function Area({ area: { id, title, switches, counts, rules } }: { area: VisibilityArea }) {
+  return (
+    <section aria-labelledby={`visibility-${id}`}>
+      <h2 id={`visibility-${id}`} className="caps visibility-name">
+        {title}
+      </h2>
+      {switches.length > 0 && (
+        <ul>
+          {switches.map((item) => (
+            <VisibilitySwitchRow key={item.id} item={item} />
+          ))}
+        </ul>
+      )}
+      {counts.length > 0 && (
+        <ul>
+          {counts.map((item) => (
+            <CountRow key={item.id} {...item} />
+          ))}
+        </ul>
+      )}
+      {rules.map(({ label, ...place }) => (
+        <p key={label} className="small hint visibility-rule">
+          {label} <PlaceLink {...place} />
+        </p>
+      ))}
+    </section>
+  )
+}
+
+function VisibilitySwitchRow({ item }: { item: VisibilitySwitch }) {
+  const { label, state, note, command, action, where, ...place } = item
+  const { isBusy, error, notice, send } = useCommandForm({
+    done: 'Saved.',
+    failed: 'The setting could not be saved. Try again.',
+  })
+  return (
+    <li className="visibility-row">
+      <div>
+        <p className="name">{label}</p>
+        <p className="small">
+          Now: <strong>{state}</strong>{' '}
+          <span role="status" className="hint">
+            {notice}
+          </span>
+        </p>
+        {note && <p className="small hint">{note}</p>}
+        <PlaceLink {...place} where={`Also in ${where}`} />
+      </div>
+      {command && (
+        <Button variant="secondary" disabled={isBusy} onClick={() => void send(() => command)}>
+          {isBusy ? 'Saving…' : action}
+        </Button>
+      )}
+      <ErrorLine>{error}</ErrorLine>
+    </li>
+  )
+}
+
+function CountRow({ label, count, note, ...place }: VisibilityCount) {
+  return (
+    <li className="visibility-row visibility-row--count">
+      <div>
+        <p className="name">{label}</p>
+        {note && <p className="small hint">{note}</p>}
+        <PlaceLink {...place} />
+      </div>
+      <p role="img" className="figure" data-none={count === 0 || undefined} aria-label={`${count} ${label}`}>
+        {count}
+      </p>
+    </li>
+  )
+}
+
+/** Leads to where a setting or a record is changed; what isn't built yet has no link. */
+function PlaceLink({ href, where }: { href: string; where: string }) {
+  const { hasScreen } = useShellSlots()
+  if (!hasScreen(href)) return null
+  return (
+    <AppLink href={href} className="link">
+      {where} <span className="arrow">→</span>
+    </AppLink>
+  )
+}
