@@ -23,7 +23,7 @@ export function open5eCatalogItem(
     category,
     rarity: kind === 'magicitems' ? 'magic' : 'common',
     baseCopper,
-    notes: [description, ...facts, `Source: ${source}`, url, attribution].join('\n\n'),
+    notes: [description, ...facts, `Source: ${source}`, url, attribution].filter(Boolean).join('\n\n'),
     origin: 'open5e',
     service: false,
   }
