@@ -5,7 +5,7 @@ test('each screen has its music once somebody wants it, and nothing is fetched b
   const { page } = await travel('/party', { asDm: true })
   const fetched: string[] = []
   page.on('request', (request) => {
-    const sound = /\/audio\/.*?(\w+)\.\w+$/.exec(request.url())?.[1]
+    const sound = /\/audio\/.*?(\w+)(?:-loop)?\.\w+$/.exec(request.url())?.[1]
     if (sound) fetched.push(sound)
   })
   await page.getByRole('tab', { name: 'Funds & inventory' }).click()

@@ -5,6 +5,7 @@ import { creatureIconRules } from '../src/ui/icons/creature-icon-rules.ts'
 import { itemIconRules } from '../src/ui/icons/item-icon-rules.ts'
 import { navigationIcons } from '../src/ui/icons/navigation-icons.ts'
 import { personEmblems } from '../src/ui/icons/person-emblems.ts'
+import { iconReference } from '../src/ui/icons/reference/icon-reference.ts'
 import { allGoodsIcon, tradeCategoryIcons, tradeGoodRules } from '../src/ui/icons/trade-good-rules.ts'
 import { anyWorkIcon, workRules } from '../src/ui/icons/work-rules.ts'
 import { textFiles } from './text-files.ts'
@@ -28,6 +29,7 @@ export function emblemFiles(): Map<string, string> {
     ...[itemIconRules, creatureIconRules, tradeGoodRules, workRules]
       .flatMap((rules) => [...rules.values()])
       .map(({ icon }) => icon),
+    ...[...iconReference.records.values()].map(({ icon }) => icon),
     allGoodsIcon,
     anyWorkIcon,
     ...Object.values(tradeCategoryIcons).map(([icon]) => icon),

@@ -7,7 +7,9 @@ import { keepApplicationOffline } from '#platform/offline-worker.ts'
 import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
 import { subscribeSeat } from '#storage/device/seat.ts'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
+import { ownsOpenCampaign } from '#storage/state/campaign-owner.ts'
 import { isGuestSession } from '#storage/state/guest-session.ts'
+import { subscribeVerifiedAccount } from '#storage/state/verified-account.ts'
 import { PreviewGuard } from '#shell/preview/preview-guard.tsx'
 import { SceneAmbience } from '#shell/ambience/scene-ambience.tsx'
 import { RoomLoadingSlot } from '#shell/connection/room-slots.tsx'
@@ -15,6 +17,7 @@ import { DiceOverlayHost } from '#shell/dice/dice-overlay-host.tsx'
 import { ShellSlotsContext } from '#shell/frame/shell-slots.ts'
 import { ReviewCardsContext } from '#shell/review/review-cards.ts'
 import { SplitViewProvider } from '#shell/panes/split-view-provider.tsx'
+import { loadIconLookup } from '#ui/icons/icon-lookup.ts'
 import { RouteToaster } from '#ui/messages/route-toaster.tsx'
 import { PlayerDisplayHost } from './player-display-host.tsx'
 import { reviewCards } from './review-cards.ts'
@@ -44,6 +47,18 @@ function ImportNotices() {
   const [askedIn, setAskedIn] = useState<string>()
   if (isAsking && askedIn !== code) setAskedIn(code)
   return <Suspense>{code !== undefined && askedIn === code && <ImportNotifier key={code} code={code} />}</Suspense>
+}
+
+/** The DM's own music, where it may be used. It comes after all that the first screen needs. */
+const MusicController = lazy(async () => {
+  await preloadEngine().catch(() => {})
+  return { default: (await import('../desk/music/music-controller.tsx')).MusicController }
+})
+
+function OwnMusic() {
+  const isDm = useSeat().role === 'dm'
+  const isOwner = useSyncExternalStore(subscribeVerifiedAccount, ownsOpenCampaign)
+  return <Suspense>{isDm && isOwner && <MusicController />}</Suspense>
 }
 
 function QuestNotices() {
@@ -83,6 +98,7 @@ export function CampaignProviders({ children }: { children: ReactNode }) {
           </SplitViewProvider>
         </ReviewCardsContext>
       </ShellSlotsContext>
+      {ready && <OwnMusic />}
     </PreferencesProvider>
   )
 }
@@ -92,7 +108,9 @@ function loadTheRest(): void {
   if (new URLSearchParams(window.location.search).has('as'))
     void import('#ledger/open-role-link.ts').then((link) => link.openRoleLink())
   // When it can't be loaded now, the first action asks for it again.
-  preloadEngine().then(keepApplicationOffline, () => {})
+  preloadEngine()
+    .then(keepApplicationOffline, () => {})
+    .finally(loadIconLookup)
   // A full disk keeps no campaign closed; the copy is tried again the next time.
   import('#ledger/backups/safety-backup.ts').then((backups) => backups.keepSafetyBackup()).catch(() => {})
 }

@@ -19,6 +19,7 @@ const screens: Record<BuiltFeature, () => Promise<{ default: ComponentType<Featu
   journal: async () => ({
     default: (await import('../encounters/journal/book/journal-book.tsx')).JournalScreen,
   }),
+  music: async () => ({ default: (await import('../desk/music/screen/music-screen.tsx')).MusicScreen }),
   properties: async () => ({ default: (await import('../estates/properties-screen.tsx')).PropertiesScreen }),
   quests: async () => ({ default: (await import('../encounters/quests/quests-screen.tsx')).QuestsScreen }),
   reports: async () => ({ default: (await import('../trade/finances/review-reports.tsx')).ReviewReports }),

@@ -9,6 +9,7 @@ const builtFeatures = [
   'finances',
   'financial',
   'journal',
+  'music',
   'npcs',
   'properties',
   'quests',

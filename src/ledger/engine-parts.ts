@@ -1,6 +1,7 @@
 /** All that changes a campaign, in one piece of the program that is loaded once. */
 export { applyCommand } from '#model/engine/apply-command.ts'
 export { commandDefinition } from '#model/engine/vocabulary.ts'
+export { loadItemValuer } from '#model/rules/worth/load-item-valuer.ts'
 export { newPurseTemplate, removePurse, savePurse, storeNewPurse } from '#storage/ops/purse-edits.ts'
 export {
   addCampaignCharacter,

@@ -1,11 +1,8 @@
 import { useMemo, useSyncExternalStore } from 'react'
-import { readValue } from '#platform/device-values.ts'
 import { subscribeCampaignRegistry } from '#storage/device/campaign-registry.ts'
 import type { Seat } from '#storage/device/seat.ts'
-import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
-import { ownerKey } from '#storage/state/campaign-owner.ts'
+import { ownsOpenCampaign } from '#storage/state/campaign-owner.ts'
 import { isGuestSession } from '#storage/state/guest-session.ts'
-import { verifiedAccountId } from '#storage/state/verified-account.ts'
 import { useRoomLink } from './use-ledger.ts'
 
 export interface ViewerIdentity extends Pick<Seat, 'role' | 'purseIds'> {
@@ -20,7 +17,7 @@ export interface ViewerIdentity extends Pick<Seat, 'role' | 'purseIds'> {
 /** Who looks at the campaign, for the rules of what may be seen. */
 export function useViewerIdentity({ role, purseIds }: Seat): ViewerIdentity {
   const { joined, seatId } = useRoomLink()
-  const isOwn = useSyncExternalStore(subscribeCampaignRegistry, isOwnCampaign)
+  const isOwn = useSyncExternalStore(subscribeCampaignRegistry, ownsOpenCampaign)
   return useMemo(
     () => ({
       role,
@@ -31,9 +28,4 @@ export function useViewerIdentity({ role, purseIds }: Seat): ViewerIdentity {
     }),
     [role, purseIds, joined, seatId, isOwn],
   )
-}
-
-function isOwnCampaign(): boolean {
-  const account = verifiedAccountId()
-  return account !== null && account !== '' && account === readValue(ownerKey(getActiveCampaignId()))
 }

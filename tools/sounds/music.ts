@@ -132,4 +132,4 @@ function mystery(): Loop {
   return levelled(filtered(loop, room(3.6, 0.5)), loudness * 0.85)
 }
 
-export const music = { town, study, mystery }
+export const music = { 'town-loop': town, 'study-loop': study, 'mystery-loop': mystery }

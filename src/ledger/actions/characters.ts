@@ -26,7 +26,11 @@ export const characterActions = {
     reportFailure(async () => {
       assertOwnPurse(purseId)
       const sheet = { ...reading, purseId, importedAt: Date.now() }
-      const blank = await runOwnEdit(({ importSheet }) => importSheet(sheet))
+      const blank = await runOwnEdit(async ({ importSheet, loadItemValuer }) => {
+        // Without prices, the goods come as the file has them.
+        const valuer = await loadItemValuer().catch(() => undefined)
+        return importSheet(sheet, valuer && ((lines) => valuer(lines, sheet.edition).equipment))
+      })
       toast.success(blank.length > 0 ? `Imported. Still blank: ${blank.join(', ')}.` : 'Character sheet imported.')
     }, 'That character sheet could not be imported.'),
 

@@ -124,6 +124,28 @@ test('rows keep what is typed in them while others come and go', async () => {
   expect(screen.queryByText('Add spell slot level')).toBeNull()
 })
 
+test('what has no value yet gets its usual one', async () => {
+  await openSheet('dm')
+  await press('Edit sheet')
+  await turnTo('Inventory & currency')
+  expect(screen.queryByText('Fill missing values from the SRD')).toBeNull()
+  for (const name of ['Holy symbol', 'Odd thing']) {
+    await press('Add equipment')
+    const [added] = screen.getAllByDisplayValue('New item')
+    if (!added) throw new Error('No item was added.')
+    await userEvent.clear(added)
+    await userEvent.type(added, name)
+  }
+  await press('Fill missing values from the SRD')
+  await screen.findByText('Filled 1 value from the SRD. No SRD match: Odd thing. Review, then Save character.')
+  await press('Save character')
+  await screen.findByText('Character saved to this campaign.')
+  expect((await readCampaign()).holdings.map(({ name, unitCopper }) => [name, unitCopper])).toContainEqual([
+    'Holy symbol',
+    500,
+  ])
+})
+
 test('a sheet that its player keeps is only read by the DM', async () => {
   await openSheet('dm', { sheetReadOnlyForDm: true })
   expect(screen.getByRole<HTMLButtonElement>('button', { name: '−1 HP' }).disabled).toBe(true)

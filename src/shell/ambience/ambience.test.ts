@@ -53,7 +53,7 @@ const audio = () =>
     open,
     visible: () => !hidden,
     load(file) {
-      const name = file.replace(/.*\/|\.mp3/g, '')
+      const name = file.replace(/.*\/|(-loop)?\.mp3/g, '')
       loaded.push(name)
       return new Promise((give) => arrive.push(() => give(name as unknown as ArrayBuffer)))
     },

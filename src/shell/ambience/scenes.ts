@@ -2,9 +2,9 @@ import type { Appearance } from '#platform/preferences/theme-presets.ts'
 
 /** Loops that lie under a scene: music, and what could be heard there. */
 export const sceneAudioFiles = {
-  town: '/audio/scenes/town.mp3',
-  study: '/audio/scenes/study.mp3',
-  mystery: '/audio/scenes/mystery.mp3',
+  town: '/audio/scenes/town-loop.mp3',
+  study: '/audio/scenes/study-loop.mp3',
+  mystery: '/audio/scenes/mystery-loop.mp3',
   fire: '/audio/scenes/fire.mp3',
   water: '/audio/scenes/water.mp3',
   crickets: '/audio/scenes/crickets.mp3',

@@ -1,4 +1,5 @@
 import { readValue } from '#platform/device-values.ts'
+import { getActiveCampaignId } from './active-campaign.ts'
 import { verifiedAccountId } from './verified-account.ts'
 
 /** Where the device keeps whose a campaign is; the record outlives the campaign, since its backups do too. */
@@ -10,4 +11,10 @@ export function ownerKey(campaignId: string): string {
 export function belongsToSomebodyElse(campaignId: string): boolean {
   const owner = readValue(ownerKey(campaignId))
   return owner !== null && owner !== verifiedAccountId()
+}
+
+/** Whether the open campaign belongs to the account that this window has made sure of. */
+export function ownsOpenCampaign(): boolean {
+  const account = verifiedAccountId()
+  return account !== null && account !== '' && account === readValue(ownerKey(getActiveCampaignId()))
 }

@@ -15,7 +15,6 @@ export interface IconLookup {
 
 const { subscribe, notify } = createListeners()
 let lookup: IconLookup | null = null
-let load: (() => Promise<IconLookup>) | undefined
 let loading: Promise<void> | undefined
 
 export const subscribeIconLookup = subscribe
@@ -24,18 +23,26 @@ export function getIconLookup(): IconLookup | null {
   return lookup
 }
 
-/** The catalog says where its data is; it is large, and loaded when the first emblem needs it. */
-export function provideIconLookup(loader: () => Promise<IconLookup>): void {
-  load = loader
-}
-
 /** Loads once; after a failure the next emblem asks again, and until then goes by its name and category. */
 export function loadIconLookup(): void {
-  if (lookup || loading || !load) return
+  if (lookup || loading) return
   const settle = (loaded: IconLookup | null) => {
     lookup = loaded
     loading = undefined
     if (loaded) notify()
   }
-  loading = load().then(settle, () => settle(null))
+  loading = atRest()
+    .then(() => import('./reference/icon-reference.ts'))
+    .then(
+      ({ iconReference }) => settle(iconReference),
+      () => settle(null),
+    )
+}
+
+/** Until then, names and categories have their emblems: the first screen is ready sooner. */
+function atRest(): Promise<unknown> {
+  return new Promise((resolve) => {
+    if ('requestIdleCallback' in window) window.requestIdleCallback(resolve, { timeout: 2000 })
+    else setTimeout(resolve, 200)
+  })
 }

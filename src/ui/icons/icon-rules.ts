@@ -13,3 +13,12 @@ export function iconRules(text: string): IconRules {
     .toSorted((a, b) => b.phrase.length - a.phrase.length)
   return new Map(rules.toReversed().map(({ phrase, icon }, weight) => [phrase, { icon, weight }]))
 }
+
+/** "Potion of Healing (2024)" becomes "potion of healing". */
+export function normalizeIconName(text: string): string {
+  return text
+    .toLowerCase()
+    .replace(/\s*\((?:2014|2024)\)\s*$/, '')
+    .replace(/[^a-z0-9]+/g, ' ')
+    .trim()
+}

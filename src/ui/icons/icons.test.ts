@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { emblemFiles } from '../../../tools/emblem-files.ts'
+import { iconReference } from './reference/icon-reference.ts'
 import { resolveFantasyIcon } from './resolve-fantasy-icon.ts'
 
 test.each([
@@ -24,6 +25,18 @@ test('what the reference data knows counts most, unless only the category is ask
   expect(resolveFantasyIcon({ notes }, { lookup })).toMatchObject({ icon: 'burn.svg', color: '#f39b72' })
   expect(resolveFantasyIcon({ notes }, { lookup, categoryOnly: true }).icon).toBe('fire-spell-cast.svg')
 })
+
+test.each([
+  [{ kind: 'spells', name: 'Fireball' }, 'burning-meteor.svg', 'evocation'],
+  [{ kind: 'spells', name: 'Hunter’s Mark (2024)' }, 'on-target.svg', 'divination'],
+  [{ kind: 'spells', key: 'srd_cure-wounds' }, 'healing.svg', 'evocation'],
+  [{ kind: 'spells', key: 'srd-2024_cure-wounds' }, 'healing.svg', 'abjuration'],
+  [{ id: 'open5e:items:srd_burglars-pack', name: 'Old bag (2014)' }, 'robber-mask.svg', 'equipment-pack'],
+  [{ kind: 'item', name: 'RING OF THE RAM' }, 'ram-profile.svg', 'ring'],
+  [{ kind: 'creatures', name: 'Will-o’-Wisp' }, 'floating-ghost.svg', 'undead'],
+])('the reference knows %j', (entry, icon, category) =>
+  expect(resolveFantasyIcon(entry, { lookup: iconReference })).toMatchObject({ icon, category }),
+)
 
 test('every emblem that can be chosen has its file, and its authors are named', () => {
   const files = emblemFiles()

@@ -54,7 +54,7 @@ dart: dart, darts
 fishing-net: net
 chain-mail: chain mail, chain shirt, mail shirt, ring mail
 scale-mail: scale mail, splint
-breastplate: breastplate, plate armor, plate, cuirass
+breastplate: breastplate, plate armor, plate, cuirass, armor
 leather-armor: studded leather, leather armor, leather, hide armor
 round-shield: shield, buckler
 visored-helm: helmet, helm
@@ -88,6 +88,7 @@ cut-diamond: diamond, jewel
 emerald: emerald, jade
 gems: ruby, sapphire, opal, gem
 crystal-ball: crystal ball, orb
+floating-crystal: ioun stone
 crystal-wand: crystal
 fairy-wand: wand
 wizard-staff: quarterstaff, staff

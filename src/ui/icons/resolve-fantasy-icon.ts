@@ -1,7 +1,7 @@
 import { categoryColours, type CategoryGroup, categoryIcons, defaultIconColor } from './category-icons.ts'
 import { creatureIconRules } from './creature-icon-rules.ts'
 import { getIconLookup, type IconLookup, type IconRecord } from './icon-lookup.ts'
-import type { IconRules } from './icon-rules.ts'
+import { type IconRules, normalizeIconName } from './icon-rules.ts'
 import { itemIconRules } from './item-icon-rules.ts'
 import { type NavigationIcon, navigationIcons } from './navigation-icons.ts'
 
@@ -100,15 +100,6 @@ export function resolveFantasyIcon(entry: IconEntry = {}, options: IconOptions =
 
 function choice(icon: string, category: string, matchedBy: IconChoice['matchedBy']): IconChoice {
   return { icon, src: iconFolder + icon, color: categoryColours.get(category) ?? defaultIconColor, category, matchedBy }
-}
-
-/** "Potion of Healing (2024)" becomes "potion of healing". */
-export function normalizeIconName(text: string): string {
-  return text
-    .toLowerCase()
-    .replace(/\s*\((?:2014|2024)\)\s*$/, '')
-    .replace(/[^a-z0-9]+/g, ' ')
-    .trim()
 }
 
 const referenceKinds = 'items|magicitems|spells|creatures'

@@ -209,6 +209,21 @@ Level 1: Shield
   })
 })
 
+test('a comma within a thing’s name parts nothing', () => {
+  const read = sheetFromJson({
+    edition: '2014',
+    abilities: {},
+    name: 'Ana',
+    equipment: 'Ball bearings (bag of 1,000), Rope; 1,000 nails, Torch',
+  })
+  expect(sheetFromLegacy(read).equipment.map(({ name }) => name)).toEqual([
+    'Ball bearings (bag of 1,000)',
+    'Rope',
+    '1,000 nails',
+    'Torch',
+  ])
+})
+
 test('a sheet keeps as much as it can hold of an import that says too much', () => {
   const lines = (line: string) => `${line}\n`.repeat(300)
   const much = sheetFromJson({

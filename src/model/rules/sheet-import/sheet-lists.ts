@@ -55,10 +55,12 @@ function readAttack(line: string): SheetAttack | undefined {
   }
 }
 
+/** A comma in brackets or in a number, as in "Ball bearings (bag of 1,000)", parts nothing. */
+const equipmentPart = /(?:\([^()\r\n]*\)|\d,\d{3}\b|[^\r\n,;])+/g
+
 /** "Rope, Torch × 5; Ration (10)". */
 function readEquipment(text: string): SheetEquipmentLine[] {
-  return text
-    .split(/[\r\n,;]+/)
+  return (text.match(equipmentPart) ?? [])
     .map((part) => part.trim())
     .filter(Boolean)
     .map((part) => {

@@ -10,6 +10,7 @@ import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import { LongList } from '#ui/lists/long-list.tsx'
 import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
 import { LedgerArt } from '../../ledger-art.tsx'
+import { MissingValues } from './missing-values.tsx'
 import { LongTextField, NumberField, TextField } from './sheet-fields.tsx'
 import { type SheetRows, useSheetRows } from './use-sheet-rows.ts'
 
@@ -50,12 +51,15 @@ export function EquipmentRows({ open, held }: EquipmentRowsProps) {
         Loadout weight: <strong>{weight.toLocaleString()}</strong>
       </p>
       {mayEdit && (
-        <Button
-          variant="secondary"
-          onClick={() => rows.add({ name: 'New item', quantity: 1, weight: 0, equipped: false, notes: '' })}
-        >
-          Add equipment
-        </Button>
+        <div className="flex flex-wrap items-center gap-3">
+          <Button
+            variant="secondary"
+            onClick={() => rows.add({ name: 'New item', quantity: 1, weight: 0, equipped: false, notes: '' })}
+          >
+            Add equipment
+          </Button>
+          <MissingValues open={open} />
+        </div>
       )}
     </>
   )

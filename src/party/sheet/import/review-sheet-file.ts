@@ -2,6 +2,8 @@ import { must, parseOrRefuse } from '#model/base/refusal.ts'
 import { type CharacterSheet, characterSheetSchema } from '#model/records/characters/character-sheet.ts'
 import { legacySheetFields } from '#model/rules/sheet-import/legacy-sheet-fields.ts'
 import { sheetFromLegacy } from '#model/rules/sheet-import/sheet-from-legacy.ts'
+import { loadItemValuer } from '#model/rules/worth/load-item-valuer.ts'
+import type { ValuedEquipment } from '#model/rules/worth/value-equipment.ts'
 import { readJsonFile } from '#platform/read-json-file.ts'
 import { readCharacterSheetFile } from './read-character-sheet-file.ts'
 
@@ -16,9 +18,27 @@ export interface ReviewedSheet {
   /** The fields that the file held; absent where it held all of them. */
   supplied?: string[]
   warnings: string[]
+  /** What the equipment's missing values became; absent where the price list couldn't be loaded. */
+  pricing?: ValuedEquipment
 }
 
 export async function reviewSheetFile(file: File): Promise<ReviewedSheet> {
+  const read = await readSheetFile(file)
+  try {
+    const { sheet, result } = await priceImportedSheet(read.sheet)
+    return { ...read, sheet, pricing: result }
+  } catch {
+    return read
+  }
+}
+
+async function priceImportedSheet(sheet: CharacterSheet): Promise<{ sheet: CharacterSheet; result: ValuedEquipment }> {
+  const valuer = await loadItemValuer()
+  const result = valuer(sheet.equipment, sheet.edition)
+  return { sheet: parseOrRefuse(characterSheetSchema, { ...sheet, equipment: result.equipment }), result }
+}
+
+async function readSheetFile(file: File): Promise<ReviewedSheet> {
   must(file.size <= largestFile, 'Choose a file smaller than 20 MB.')
   if (/\.json$/i.test(file.name)) {
     const content = await readJsonFile(file, 'That JSON could not be read.')

@@ -61,6 +61,20 @@ test('a file is reviewed before it is used, and stays until it could be', async 
   expect(taken[2]).toEqual([own, undefined])
 })
 
+test('a review tells what the equipment is worth', async () => {
+  show(<SheetImport onImport={() => {}} />)
+  await choose('hero.json', {
+    edition: '2014',
+    abilities: {},
+    name: 'Ana',
+    equipment: '+1 dagger, Torch × 5, Old boot',
+  })
+  await screen.findByText('Item values: 2 of 3 unpriced items matched the SRD')
+  screen.getByText('+1 dagger: 400 gp each (SRD “Dagger (+1)”) · rarity value')
+  screen.getByText('Torch: 1 cp each')
+  screen.getByText('No SRD match, left without a value: Old boot')
+})
+
 beforeEach(emptyDevice)
 
 test('a field that the file left blank is filled in, and the rest of the file stays as it came', async () => {
@@ -80,4 +94,21 @@ test('a field that the file left blank is filled in, and the rest of the file st
   const { purses, sheets } = await readCampaign()
   expect(purses.find(({ id }) => id === 'ana')?.sheet).toMatchObject({ ac: 16, hp: 12, scores: { dex: 17, str: 10 } })
   expect(sheets).toMatchObject([{ armorClass: '16', hitPoints: '31 / 38', abilities: { str: { score: '' } } }])
+})
+
+test('the DM imports what a character owns with its usual price', async () => {
+  await changeCampaign(() => campaign({ purses: [purse()] }))
+  onTestFinished(followCampaign())
+  show(<CharacterSheetSummary purseId="ana" />)
+  const content = { edition: '2014', abilities: {}, name: 'Ana', equipment: 'Longsword, 20 arrows, Old boot' }
+  const file = new File([JSON.stringify(content)], 'ana.json')
+  await user.upload(await screen.findByLabelText('Import a 2014 character sheet'), file)
+  await screen.findByText(/^Still blank: /)
+  const { holdings } = await readCampaign()
+  const owned = holdings.filter(({ purseId }) => purseId === 'ana')
+  expect(owned.map(({ name, quantity, unitCopper }) => [name, quantity, unitCopper])).toEqual([
+    ['Longsword', 1, 1500],
+    ['arrows', 20, 5],
+    ['Old boot', 1, 0],
+  ])
 })

@@ -1,6 +1,8 @@
 import { type AbilityKey, abilityKeys } from '#model/records/characters/abilities.ts'
+import { formatCopper } from '#model/base/money/money-text.ts'
 import type { CharacterSheet } from '#model/records/characters/character-sheet.ts'
 import { sheetAbilities } from '#model/rules/sheet-import/sheet-fields.ts'
+import type { ValuedEquipment } from '#model/rules/worth/value-equipment.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { DialogFoot, ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
@@ -18,7 +20,7 @@ interface SheetReviewProps extends ReviewedSheet {
 
 /** Shows what a file would bring, before anything of it is taken over. */
 export function SheetReview(props: SheetReviewProps) {
-  const { sheet, supplied, warnings, isBusy, error, onUse, onClose, returnFocus } = props
+  const { sheet, supplied, warnings, pricing, isBusy, error, onUse, onClose, returnFocus } = props
   const { name, classes, species, hp, maxHp, ac, attacks, spells, equipment, resources } = sheet
   const missing = supplied ? missingFields(supplied) : []
   return (
@@ -52,6 +54,7 @@ export function SheetReview(props: SheetReviewProps) {
           </p>
           {missing.length > 0 && <p className="small hint">Not found in the file: {missing.join(', ')}.</p>}
         </section>
+        {pricing && <ItemValues {...pricing} />}
         <FoldSection title="All extracted fields">
           <pre className="import-text">{JSON.stringify(sheet, null, 2)}</pre>
         </FoldSection>
@@ -66,6 +69,37 @@ export function SheetReview(props: SheetReviewProps) {
         </Button>
       </DialogFoot>
     </ThemedDialog>
+  )
+}
+
+function ItemValues({ valued, unmatched }: ValuedEquipment) {
+  const count = valued.length + unmatched.length
+  if (count === 0) return null
+  return (
+    <FoldSection
+      title={`Item values: ${valued.length} of ${count} unpriced items matched the SRD`}
+      defaultOpen={valued.length > 0}
+    >
+      <div className="grid gap-3">
+        <p className="small hint">
+          Prices come from the System Reference Document (SRD 5.1 and 5.2), preferring this sheet’s edition. Magic items
+          without a listed price use the SRD 5.2.1 value for their rarity. Values you already entered are kept, and
+          every value can be changed after saving.
+        </p>
+        {valued.length > 0 && (
+          <ul className="grid gap-1">
+            {valued.map(({ item, srd, copper, basis }, index) => (
+              <li key={index}>
+                {item}: {formatCopper(copper)} each
+                {srd.toLowerCase() !== item.toLowerCase() && ` (SRD “${srd}”)`}
+                {basis === 'rarity' && ' · rarity value'}
+              </li>
+            ))}
+          </ul>
+        )}
+        {unmatched.length > 0 && <p>No SRD match, left without a value: {unmatched.join(', ')}</p>}
+      </div>
+    </FoldSection>
   )
 }
 

@@ -1,0 +1,34 @@
+import { useLocation } from '@tanstack/react-router'
+import { useEffect } from 'react'
+import { accountChangedEvent } from '#rooms/account-service/account-request.ts'
+import { sceneForPath } from '#shell/ambience/scenes.ts'
+import { localAudio, useLocalAudio } from './local-audio.ts'
+import { LocalAudioMiniPlayer } from './player/local-audio-mini-player.tsx'
+import { playlistPlayer } from './player/device-player.ts'
+
+/** Keeps the DM's music at hand while the DM is here, whatever screen is open, and lets it follow the scenes. */
+export function MusicController() {
+  const pathname = useLocation({ select: (location) => location.pathname })
+  const { library } = useLocalAudio()
+  const scene = sceneForPath(pathname) ?? ''
+  // The campaign may have changed hands in another window.
+  useEffect(() => localAudio.follow(), [pathname])
+  useEffect(() => {
+    if (library) playlistPlayer.configure(library, scene)
+  }, [library, scene])
+  useEffect(followPage, [])
+  return <LocalAudioMiniPlayer />
+}
+
+function followPage(): () => void {
+  const listening = new AbortController()
+  const { signal } = listening
+  document.addEventListener('visibilitychange', () => playlistPlayer.visibility(), { signal })
+  window.addEventListener('pagehide', localAudio.clearMemory, { signal })
+  window.addEventListener('pageshow', localAudio.follow, { signal })
+  window.addEventListener(accountChangedEvent, localAudio.clearMemory, { signal })
+  return () => {
+    listening.abort()
+    localAudio.clearMemory()
+  }
+}

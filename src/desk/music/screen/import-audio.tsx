@@ -1,0 +1,141 @@
+import { Music } from 'lucide-react'
+import { type FormEvent, useState } from 'react'
+import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { Select } from '#ui/controls/select.tsx'
+import { TextArea } from '#ui/controls/text-area.tsx'
+import { TextInput } from '#ui/controls/text-input.tsx'
+import {
+  type AudioLibrary,
+  audioLicenses,
+  type AudioPlaylist,
+  importedBytes,
+  mostImported,
+  normalizeAudioSource,
+} from '../library/audio-library.ts'
+import { type AudioDetails, audioFileEndings } from '../library/local-audio-store.ts'
+import { localAudio } from '../local-audio.ts'
+import type { AudioChanges } from './use-audio-changes.ts'
+
+interface ImportAudioProps {
+  library: AudioLibrary
+  playlist: AudioPlaylist | undefined
+  changes: AudioChanges
+}
+
+const blank: AudioDetails = { title: '', creator: '', source: '', license: 'CC0-1.0', notes: '' }
+
+/** Takes in a file of the DM's, with what should be known of it later. */
+export function ImportAudio({ library, playlist, changes: { isBusy, once } }: ImportAudioProps) {
+  const [file, setFile] = useState<File>()
+  const [details, setDetails] = useState(blank)
+  const [isPermitted, setPermitted] = useState(false)
+  const { title, creator, source, license, notes } = details
+  const change = (part: Partial<AudioDetails>) => setDetails({ ...details, ...part })
+  useDraftGuard([creator, source, notes].join('') !== '', 'audio to add')
+
+  async function add(event: FormEvent<HTMLFormElement>) {
+    event.preventDefault()
+    const form = event.currentTarget
+    if (!file || !playlist || !isPermitted) return
+    const isKept = await once(async () => {
+      const trimmed = { title: title.trim(), creator: creator.trim(), notes: notes.trim(), license }
+      await localAudio.import(file, { ...trimmed, source: normalizeAudioSource(source) }, playlist.id)
+    }, 'Audio added to your device library.')
+    if (!isKept) return
+    setFile(undefined)
+    setDetails(blank)
+    setPermitted(false)
+    form.reset()
+  }
+
+  const imported = importedBytes(library)
+  return (
+    <section className="music-import sheet" data-tone="paper" aria-label="Import licensed audio">
+      <h2 className="subheading">Add your audio</h2>
+      <p className="say hint">
+        Choose audio you created or have permission to use. Record its creator, source and license for future reference.
+      </p>
+      <form onSubmit={(event) => void add(event)}>
+        <FormField label="Audio file · up to 50 MB">
+          <span className="btn btn--quiet music-file">
+            <Music className="ico" aria-hidden />
+            <span>{file?.name ?? 'Choose a file'}</span>
+            <input
+              type="file"
+              accept={['audio/*', ...audioFileEndings].join()}
+              required
+              disabled={isBusy}
+              onChange={({ currentTarget }) => {
+                const [chosen] = currentTarget.files ?? []
+                setFile(chosen)
+                if (chosen) change({ title: chosen.name.replace(/\.[^.]*$/, '') })
+              }}
+            />
+          </span>
+        </FormField>
+        {file && (
+          <>
+            <FormField label="Track title">
+              <TextInput
+                required
+                maxLength={160}
+                value={title}
+                onChange={({ currentTarget }) => change({ title: currentTarget.value })}
+              />
+            </FormField>
+            <FormField label="Creator">
+              <TextInput
+                required
+                maxLength={160}
+                value={creator}
+                onChange={({ currentTarget }) => change({ creator: currentTarget.value })}
+              />
+            </FormField>
+            <FormField label="Source link (optional)">
+              <TextInput
+                type="url"
+                placeholder="https://"
+                maxLength={1000}
+                value={source}
+                onChange={({ currentTarget }) => change({ source: currentTarget.value })}
+              />
+            </FormField>
+            <FormField label="License">
+              <Select
+                value={license}
+                onChange={({ currentTarget }) => change({ license: currentTarget.value as AudioDetails['license'] })}
+              >
+                {audioLicenses.map((name) => (
+                  <option key={name}>{name}</option>
+                ))}
+              </Select>
+            </FormField>
+            <FormField label="Attribution / permission notes">
+              <TextArea
+                maxLength={2000}
+                value={notes}
+                onChange={({ currentTarget }) => change({ notes: currentTarget.value })}
+              />
+            </FormField>
+            <CheckboxRow label="I have permission to use this file." checked={isPermitted} onChange={setPermitted} />
+            <Button type="submit" variant="primary" disabled={isBusy || !playlist || !isPermitted}>
+              Add audio to {playlist?.name ?? 'playlist'}
+            </Button>
+          </>
+        )}
+      </form>
+      <p className="small hint">
+        Imported files play locally without a network connection. This library is shared by DMs using this device, stays
+        out of campaign backups and account sync, and may be removed if you clear browser storage. Keep your original
+        files.
+      </p>
+      <p className="small">{(imported / 1024 / 1024).toFixed(1)} MB of 200 MB local import limit</p>
+      <div className="meter" aria-hidden>
+        <i style={{ width: `${(100 * imported) / mostImported}%` }} />
+      </div>
+    </section>
+  )
+}

@@ -1,0 +1,80 @@
+import { useEffect, useState } from 'react'
+import { Button } from '#ui/controls/button.tsx'
+import { ErrorLine } from '#ui/messages/error-line.tsx'
+import type { AudioLibrary } from '../library/audio-library.ts'
+import { localAudio, useLocalAudio } from '../local-audio.ts'
+import { ImportAudio } from './import-audio.tsx'
+import { ImportedFiles } from './imported-files.tsx'
+import './music.css'
+import { CreatePlaylist, ManagePlaylist } from './playlist-forms.tsx'
+import { AudioMixer, NowPlaying } from './playlist-player-panel.tsx'
+import { countTracks, PlaylistTracks } from './playlist-tracks.tsx'
+import { ScenePlaylists } from './scene-playlists.tsx'
+import { useAudioChanges } from './use-audio-changes.ts'
+
+/** Where the DM keeps the table's music and plays it. */
+export function MusicScreen() {
+  const { library, loading, error } = useLocalAudio()
+  useEffect(() => localAudio.follow(), [])
+  if (library) return <MusicLibrary stored={library} />
+  return (
+    <div className="grid justify-items-start gap-4">
+      <p role="status">{(!loading && error) || 'Opening your device audio library…'}</p>
+      {error && (
+        <Button variant="secondary" onClick={() => void localAudio.load()}>
+          Retry audio storage
+        </Button>
+      )}
+    </div>
+  )
+}
+
+function MusicLibrary({ stored }: { stored: AudioLibrary }) {
+  const [chosenId, setChosenId] = useState('exploration')
+  const changes = useAudioChanges(stored)
+  const { library, edit, once, isBusy, isRefused, status } = changes
+  const { playlists } = library
+  const playlist = playlists.find(({ id }) => id === chosenId) ?? playlists[0]
+  const { error } = useLocalAudio()
+  return (
+    <div className="music">
+      <p className="music-about small hint">
+        Your audio library, saved on this device. Play through your speakers or headphones; players on other devices do
+        not receive audio.
+      </p>
+      <section className="music-playlists" aria-label="Playlists">
+        <h2 className="sr-only">Playlists</h2>
+        {playlists.map((each) => (
+          <button key={each.id} type="button" aria-pressed={each === playlist} onClick={() => setChosenId(each.id)}>
+            <span>{each.name}</span> <small>{countTracks(each)}</small>
+          </button>
+        ))}
+      </section>
+      <section className="music-deck" aria-label="Playlist player">
+        <NowPlaying library={library} playlist={playlist} edit={edit} />
+        <AudioMixer library={library} edit={edit} />
+        <div className="music-list">
+          {playlist && (
+            <>
+              <PlaylistTracks library={library} playlist={playlist} edit={edit} />
+              <ManagePlaylist key={playlist.id} playlist={playlist} once={once} />
+            </>
+          )}
+          <CreatePlaylist library={library} once={once} onCreated={setChosenId} />
+        </div>
+      </section>
+      <ImportAudio library={library} playlist={playlist} changes={changes} />
+      <ScenePlaylists library={library} edit={edit} />
+      <ImportedFiles library={library} once={once} />
+      {isRefused ? (
+        <div className="music-refusal">
+          <ErrorLine>{status}</ErrorLine>
+        </div>
+      ) : (
+        <p className="music-status small" role="status">
+          {isBusy ? 'Saving audio library…' : status || error}
+        </p>
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,120 @@
+import { ArrowDown, ArrowUp, Volume2 } from 'lucide-react'
+import { Button } from '#ui/controls/button.tsx'
+import { IconButton } from '#ui/controls/icon-button.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { Select } from '#ui/controls/select.tsx'
+import type { AudioLibrary, AudioPlaylist, AudioTrack } from '../library/audio-library.ts'
+import { usePlayer } from '../local-audio.ts'
+import { TransportIcon } from '../player/transport-icon.tsx'
+import { playFromScreen } from './play-from-screen.ts'
+import { TrackCredits } from './track-credits.tsx'
+import type { AudioChanges } from './use-audio-changes.ts'
+
+interface PlaylistTracksProps {
+  library: AudioLibrary
+  playlist: AudioPlaylist
+  edit: AudioChanges['edit']
+}
+
+/** The tracks of a playlist, in the order in which they play. */
+export function PlaylistTracks({ library, playlist, edit }: PlaylistTracksProps) {
+  const tracks = playlist.tracks.flatMap((id) => library.tracks.find((track) => track.id === id) ?? [])
+  const others = library.tracks.filter(({ id }) => !playlist.tracks.includes(id))
+  const editTracks = (change: (ids: string[]) => unknown) =>
+    void edit(({ playlists }) => {
+      const changed = playlists.find(({ id }) => id === playlist.id)
+      if (changed) change(changed.tracks)
+    })
+  return (
+    <>
+      <h3 className="subheading">
+        {playlist.name} · {countTracks(playlist)}
+      </h3>
+      {tracks.length > 0 ? (
+        <ol className="music-tracks">
+          {tracks.map((track, index) => (
+            <TrackRow
+              key={track.id}
+              playlistId={playlist.id}
+              track={track}
+              isFirst={index === 0}
+              isLast={index === tracks.length - 1}
+              editTracks={editTracks}
+            />
+          ))}
+        </ol>
+      ) : (
+        <p className="hint">This playlist is empty. Add library tracks or import audio below.</p>
+      )}
+      <FormField label="Add a library track">
+        <Select
+          value=""
+          onChange={({ currentTarget: { value } }) => editTracks((ids) => ids.includes(value) || ids.push(value))}
+        >
+          <option value="">Choose track…</option>
+          {others.map(({ id, title }) => (
+            <option key={id} value={id}>
+              {title}
+            </option>
+          ))}
+        </Select>
+      </FormField>
+    </>
+  )
+}
+
+export function countTracks({ tracks }: AudioPlaylist): string {
+  return `${tracks.length} tracks`
+}
+
+interface TrackRowProps {
+  playlistId: string
+  track: AudioTrack
+  isFirst: boolean
+  isLast: boolean
+  editTracks: (change: (ids: string[]) => unknown) => void
+}
+
+function TrackRow({ playlistId, track, isFirst, isLast, editTracks }: TrackRowProps) {
+  const isNow = usePlayer().trackId === track.id
+  const move = (by: 1 | -1) =>
+    editTracks((ids) => {
+      const [from, to] = [ids.indexOf(track.id), ids.indexOf(track.id) + by]
+      const [own, other] = [ids[from], ids[to]]
+      if (own !== undefined && other !== undefined) [ids[from], ids[to]] = [other, own]
+    })
+  return (
+    <li aria-current={isNow || undefined}>
+      <button type="button" className="music-track" onClick={() => playFromScreen(playlistId, track.id)}>
+        {isNow ? <Volume2 className="ico" aria-hidden /> : <TransportIcon name="play" />}
+        <strong>{track.title}</strong> <small>{track.creator}</small>
+      </button>
+      <TrackCredits track={track} />
+      <div className="music-track-acts">
+        <IconButton label={`Move ${track.title} up`} disabled={isFirst} onClick={() => move(-1)}>
+          <ArrowUp className="ico" aria-hidden />
+        </IconButton>
+        <IconButton label={`Move ${track.title} down`} disabled={isLast} onClick={() => move(1)}>
+          <ArrowDown className="ico" aria-hidden />
+        </IconButton>
+        <Button
+          variant="ghost"
+          aria-label={`Remove ${track.title} from playlist`}
+          onClick={() => editTracks((ids) => ids.includes(track.id) && ids.splice(ids.indexOf(track.id), 1))}
+        >
+          <BinIcon />
+          <span className="music-word">Remove</span>
+        </Button>
+      </div>
+    </li>
+  )
+}
+
+/** Drawn here: the set's own bin is part of the map's scripts, which would load in one more piece if it were shared. */
+function BinIcon() {
+  return (
+    <svg className="ico" viewBox="0 0 24 24" aria-hidden>
+      <path d="M3 6h18M8 6V3h8v3M5 6l1 15h12l1-15M10 11v6M14 11v6" />
+    </svg>
+  )
+}

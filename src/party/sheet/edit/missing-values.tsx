@@ -1,0 +1,48 @@
+import { useLayoutEffect, useRef, useState } from 'react'
+import { reportFailure } from '#ledger/run.ts'
+import type { OpenSheet } from '#ledger/sheets/sheet-requests.ts'
+import { refuse } from '#model/base/refusal.ts'
+import { loadItemValuer } from '#model/rules/worth/load-item-valuer.ts'
+import type { ValuedEquipment } from '#model/rules/worth/value-equipment.ts'
+import { Button } from '#ui/controls/button.tsx'
+
+/** Gives equipment without a value its usual price, for the user to look through. */
+export function MissingValues({ open }: { open: OpenSheet }) {
+  const latest = useRef(open)
+  useLayoutEffect(() => {
+    latest.current = open
+  })
+  const status = useRef<HTMLParagraphElement>(null)
+  const [filled, setFilled] = useState<ValuedEquipment>()
+  const fill = async () => {
+    const valuer = await loadItemValuer().catch(() =>
+      refuse('The price list could not be loaded. Check your connection, then try again.'),
+    )
+    const { sheet, change } = latest.current
+    const result = valuer(sheet.equipment, sheet.edition)
+    if (result.valued.length > 0) change({ equipment: result.equipment })
+    setFilled(result)
+    // The button goes with the last missing value.
+    status.current?.focus()
+  }
+  const isMissing = open.sheet.equipment.some(({ kind, unitCopper }) => kind !== 'property' && !unitCopper)
+  return (
+    <>
+      {isMissing && (
+        <Button variant="secondary" onClick={() => void reportFailure(fill)}>
+          Fill missing values from the SRD
+        </Button>
+      )}
+      <p ref={status} role="status" tabIndex={-1} className="small hint basis-full">
+        {filled && (open.isDirty || filled.valued.length === 0) && noticeOf(filled)}
+      </p>
+    </>
+  )
+}
+
+function noticeOf({ valued, unmatched }: ValuedEquipment): string {
+  if (valued.length === 0) return 'No unpriced items matched the SRD.'
+  const rest = unmatched.length > 0 ? ` No SRD match: ${unmatched.join(', ')}.` : ''
+  const values = valued.length === 1 ? 'value' : 'values'
+  return `Filled ${valued.length} ${values} from the SRD.${rest} Review, then Save character.`
+}
