@@ -5,6 +5,7 @@ import { useSeat } from '#ledger/use-ledger.ts'
 import { confirmPaneClose } from '#shell/drafts/context-guard.ts'
 import { AppShell } from '#shell/frame/app-shell.tsx'
 import { FeatureHeader } from '#shell/frame/feature-header.tsx'
+import { Open5eBrowser } from '#shell/open-rules/open5e-browser.tsx'
 import { usePaneSide } from '#shell/panes/pane-side.ts'
 import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
 import { BookNamesPane } from './book-names-pane.tsx'
@@ -25,6 +26,7 @@ interface Section {
 /** In their order on the page; the first one is shown where the address names none. */
 const sections: readonly Section[] = [
   { value: 'goods', label: 'Items', dm: CatalogGoodsPane },
+  { value: 'open5e', label: 'Open5e', dm: Open5eBrowser, player: Open5eBrowser },
   { value: 'names', label: 'Names', dm: SavedNamesPane, player: NameGenerator },
   { value: 'book', label: 'Book', dm: BookNamesPane },
 ]

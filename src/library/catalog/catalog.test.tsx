@@ -126,13 +126,15 @@ test('a found name is kept once for its kind, by the DM alone', async () => {
   expect(await readRecords('lexicon')).toHaveLength(2)
 })
 
-test('a player finds names, and nothing of the DM’s', async () => {
+test('a player looks things up and finds names, and nothing of the DM’s', async () => {
   setSeat({ ...defaultSeat, role: 'player' })
   open('/?pane=goods')
+  await screen.findByRole('heading', { name: 'Open5e reference' })
+  expect(sections()).toEqual(['Open5e', 'Names'])
+  await press('Names')
   await press('Generate six names')
   await screen.findAllByRole('button', { name: /^Copy / })
   expect(screen.queryByRole('button', { name: /^Save/ })).toBeNull()
-  expect(screen.queryByRole('group', { name: 'Catalog section' })).toBeNull()
 })
 
 const text = 'The Kingdom of Ashmark.\nHempen line 1 gp\nBrass lamp 12 gp\nGrey cloak 3 gp'
@@ -145,7 +147,7 @@ test('of a book, the DM saves what was looked through, and is asked before the c
   await saveBook({ id: 'tolls', title: 'Tolls', fileName: 'tolls.pdf', pageCount: 9, importedAt: 1 }, articles)
   open('/?pane=book')
   await screen.findByRole('combobox', { name: 'Book' })
-  expect(sections()).toEqual(['Items', 'Names', 'Book'])
+  expect(sections()).toEqual(['Items', 'Open5e', 'Names', 'Book'])
   await userEvent.selectOptions(screen.getByRole('combobox', { name: 'Book' }), 'Tolls')
   await press('Read this book')
   await screen.findByRole('heading', { name: 'Names and places' })

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { reportFailure } from '#ledger/run.ts'
 import { useLedgerActions } from '#ledger/use-ledger.ts'
-import { Options } from '#market/places/options.tsx'
+import { Options } from '#ui/controls/options.tsx'
 import { clamp } from '#model/base/clamp.ts'
 import { rarityOptions, shopCategoryOptions } from '#model/records/option-lists.ts'
 import type { MarketCategory } from '#model/records/trade/market-category.ts'

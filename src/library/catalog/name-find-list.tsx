@@ -1,6 +1,6 @@
 import { memo } from 'react'
 import type { Find } from '#market/book-prices/use-finds.ts'
-import { Options } from '#market/places/options.tsx'
+import { Options } from '#ui/controls/options.tsx'
 import { nameKindOptions } from '#model/records/option-lists.ts'
 import type { NameCandidate, NameKind } from '#storage/rules/book-reading/extract-book-names.ts'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'

@@ -1,5 +1,6 @@
 import { useReferenceAccess } from '#ledger/use-reference-access.ts'
 import { useSeat } from '#ledger/use-ledger.ts'
+import type { ReferenceSection } from '#model/rules/library/reference-access.ts'
 import { useShellSlots } from '#shell/frame/shell-slots.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
@@ -10,22 +11,57 @@ interface Tile {
   icon: NavigationIcon
   href: string
   note: string
-  /** Players reach it only while the DM lets them look things up. */
-  isReference?: true
+  /** Players reach it only while the DM lets them look this up. */
+  reference?: ReferenceSection | 'any'
 }
 
 const handouts: Tile = { name: 'Handouts', icon: 'Handouts', href: '#handouts', note: 'Campaign references' }
 const names: Tile = { name: 'Names', icon: 'Names', href: '/catalog?pane=names', note: 'Generator & lexicon' }
+const creatures: Tile = {
+  name: 'Creatures',
+  icon: 'Creatures',
+  href: '/catalog?pane=open5e&kind=creatures',
+  note: 'Open5e index',
+  reference: 'creatures',
+}
+const spells: Tile = {
+  name: 'Spells',
+  icon: 'Spells',
+  href: '/catalog?pane=open5e&kind=spells',
+  note: 'Rules & references',
+  reference: 'spells',
+}
 
 const dmTiles: readonly Tile[] = [
   { name: 'Catalog', icon: 'Catalog', href: '/catalog?pane=goods', note: 'Items & services' },
+  creatures,
+  spells,
   { name: 'Books', icon: 'Books', href: '/books', note: 'Private PDF library' },
   { name: 'Resource packs', icon: 'Storage', href: '#resource-packs', note: 'Reviewed JSON imports' },
   handouts,
   names,
 ]
 
-const playerTiles: readonly Tile[] = [handouts, { ...names, isReference: true }]
+const playerTiles: readonly Tile[] = [
+  {
+    name: 'Catalog',
+    icon: 'Catalog',
+    href: '/catalog?pane=open5e',
+    note: 'Read-only reference indices',
+    reference: 'any',
+  },
+  {
+    name: 'Items',
+    icon: 'Catalog',
+    href: '/catalog?pane=open5e&kind=items',
+    note: 'Equipment & magic items',
+    reference: 'items',
+  },
+  creatures,
+  spells,
+  handouts,
+  { ...names, reference: 'any' },
+]
 
 /** The ways on to what has a place of its own. */
 export function LibraryTiles({ search }: { search: string }) {
@@ -39,8 +75,9 @@ export function LibraryTiles({ search }: { search: string }) {
   if (shown.length === 0) return null
   return (
     <nav aria-label="Library destinations" className="library-tiles">
-      {shown.map(({ name, icon, href, note, isReference }) => {
-        const { allowed, reason } = isReference ? access() : { allowed: true, reason: '' }
+      {shown.map(({ name, icon, href, note, reference }) => {
+        const { allowed, reason } =
+          isDm || !reference ? { allowed: true, reason: '' } : access(reference === 'any' ? undefined : reference)
         const face = (
           <>
             <FantasyIcon ui={icon} size={36} className="fantasy-icon--plain" />

@@ -17,7 +17,7 @@ import { Select } from '#ui/controls/select.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { copperToGpText, parseGpToCopper } from '../gold-text.ts'
-import { Options } from './options.tsx'
+import { Options } from '#ui/controls/options.tsx'
 import { useStoredDraft } from './use-stored-draft.ts'
 
 const salePolicyOptions = [

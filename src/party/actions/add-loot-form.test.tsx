@@ -1,6 +1,6 @@
 import { render, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
-import { beforeEach, expect, onTestFinished, test } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { followCampaign, getSnapshot, publishTable } from '#ledger/snapshot.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { deepFreeze } from '#model/base/frozen.ts'
@@ -10,6 +10,15 @@ import { changeCampaign } from '#storage/db/change-table.ts'
 import { defaultSeat, setSeat } from '#storage/device/seat.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
 import { AddLootForm } from './add-loot-form.tsx'
+
+const wand = { name: 'Wand (2014)', baseCopper: 5000, category: 'curios', notes: 'Requires attunement by a bard' }
+vi.mock('#shell/open-rules/open5e-browser.tsx', () => ({
+  Open5eBrowser: ({ onSelect }: { onSelect: (item: object) => void }) => (
+    <button type="button" onClick={() => onSelect(wand)}>
+      Use the wand
+    </button>
+  ),
+}))
 
 const user = userEvent.setup()
 
@@ -58,6 +67,18 @@ test('what was switched off by hand stays off, whatever the notes say', async ()
   await add()
   await waitFor(() => expect(added()).toHaveLength(1))
   expect(added()[0]?.requiresAttunement).toBeUndefined()
+})
+
+test('what is taken from the open rules is looked over first, and asks for its own attunement', async () => {
+  await describeWand()
+  await user.click(attunement())
+  await user.click(screen.getByRole('button', { name: 'Open5e loot' }))
+  await user.click(await screen.findByRole('button', { name: 'Use the wand' }))
+  expect([added().length, document.activeElement]).toEqual([0, field('Holding quantity')])
+  await add()
+  await waitFor(() => expect(added()).toHaveLength(1))
+  const { name, category, notes } = wand
+  expect(added()[0]).toMatchObject({ name, category, notes, unitCopper: 5000, requiresAttunement: notes })
 })
 
 test.each([

@@ -1,13 +1,15 @@
-import { type SubmitEvent, useRef, useState } from 'react'
+import { lazy, type SubmitEvent, Suspense, useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
 import { failureText } from '#ledger/run.ts'
 import { useLedgerActions, useLedgerValue } from '#ledger/use-ledger.ts'
-import { parseCoinText } from '#model/base/money/money-text.ts'
+import { formatCopper, parseCoinText } from '#model/base/money/money-text.ts'
 import { wholeNumberIn } from '#model/base/text.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { attunementFromNotes } from '#model/rules/items/attunement.ts'
 import { type ItemDetails, itemDetailsError } from '#model/rules/items/item-details.ts'
 import { defaultItemCategory } from '#model/rules/items/shown-holding.ts'
 import { partyFunds } from '#model/rules/party/party-funds.ts'
+import type { CatalogItem } from '#storage/rules/catalog-item.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
@@ -22,12 +24,17 @@ import { ItemDetailsFields } from '../items/item-details-fields.tsx'
 import { PurseOptions } from '../purse-options.tsx'
 import type { PartyActionProps } from './party-actions.ts'
 
+const Open5eBrowser = lazy(async () => ({
+  default: (await import('#shell/open-rules/open5e-browser.tsx')).Open5eBrowser,
+}))
+
 const empty = { name: '', value: '', quantity: '1', category: '', notes: '' }
 
 /** Puts what the party found into a purse, or into the treasure pool for everybody to claim. */
 export function AddLootForm({ purses }: PartyActionProps) {
   const { addHolding } = useLedgerActions()
   const funds = useLedgerValue(partyFunds) ?? []
+  const [source, setSource] = useState<'custom' | 'open5e'>('custom')
   const [kind, setKind] = useState<Holding['kind']>('item')
   const [draft, setDraft] = useState(empty)
   const [ownerId, setOwnerId] = useState('')
@@ -63,8 +70,12 @@ export function AddLootForm({ purses }: PartyActionProps) {
   // Merchants buy by category: what has none could never be sold.
   const known = categoryOf({ name, kind })
   const usualCategory = kind === 'property' ? '' : known === kind ? defaultItemCategory : known
-  const focusField = (field: string | false | undefined) =>
-    form.current?.querySelector<HTMLInputElement>(`[name='${field}']`)?.focus()
+  const focusField = (field: string | false | undefined) => {
+    const input = form.current?.querySelector<HTMLInputElement>(`[name='${field}']`)
+    input?.focus()
+    // What is typed then takes the place of what is there, as after the Tab key.
+    input?.select()
+  }
 
   const add = async (event: SubmitEvent) => {
     event.preventDefault()
@@ -98,6 +109,16 @@ export function AddLootForm({ purses }: PartyActionProps) {
     }
     setBusy(false)
   }
+  const take = ({ name: found, baseCopper, notes, category }: CatalogItem) => {
+    setKind('item')
+    setDraft({ ...draft, name: found, value: formatCopper(baseCopper), notes, category })
+    setDetails(({ requiresAttunement: _, ...others }) => others)
+    setAttunementTouched(false)
+    setError('')
+    setRefused(false)
+    flushSync(() => setSource('custom'))
+    focusField('quantity')
+  }
   const text = (field: keyof typeof empty, label: string) => ({
     name: field,
     'aria-label': label,
@@ -107,8 +128,29 @@ export function AddLootForm({ purses }: PartyActionProps) {
       setDraft({ ...draft, [field]: currentTarget.value }),
   })
 
+  const sources = (
+    <SegmentedControl
+      label="Loot source"
+      value={source}
+      onChange={setSource}
+      options={[
+        { value: 'custom', label: 'Custom loot' },
+        { value: 'open5e', label: 'Open5e loot' },
+      ]}
+    />
+  )
+  if (source === 'open5e')
+    return (
+      <div className="grid gap-4">
+        {sources}
+        <Suspense fallback={<p role="status">Loading…</p>}>
+          <Open5eBrowser onSelect={take} />
+        </Suspense>
+      </div>
+    )
   return (
     <form ref={form} className="grid gap-4" onSubmit={(event) => void add(event)}>
+      {sources}
       <SegmentedControl
         label="Holding kind"
         value={kind}

@@ -1,3 +1,4 @@
+import { lazy, Suspense } from 'react'
 import type { OpenSheet } from '#ledger/sheets/sheet-requests.ts'
 import { abilityKeys, type AbilityKey, abilityModifier, signedNumber } from '#model/records/characters/abilities.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -9,6 +10,10 @@ import { EditGroup } from './edit-group.tsx'
 import { NumberField } from './sheet-fields.tsx'
 import { SpellRow } from './spell-row.tsx'
 import { useSheetRows } from './use-sheet-rows.ts'
+
+const Open5eSpellSearch = lazy(async () => ({
+  default: (await import('./open5e-spell-search.tsx')).Open5eSpellSearch,
+}))
 
 export function SpellsSection({ open }: { open: OpenSheet }) {
   return (
@@ -143,21 +148,26 @@ function Spells({ open }: { open: OpenSheet }) {
         ))}
       </div>
       {!disabled && (
-        <Button
-          variant="secondary"
-          onClick={() =>
-            rows.add({
-              name: 'New spell',
-              level: 0,
-              prepared: false,
-              description: '',
-              formula: '',
-              source: 'Custom content',
-            })
-          }
-        >
-          Add custom spell
-        </Button>
+        <>
+          <Button
+            variant="secondary"
+            onClick={() =>
+              rows.add({
+                name: 'New spell',
+                level: 0,
+                prepared: false,
+                description: '',
+                formula: '',
+                source: 'Custom content',
+              })
+            }
+          >
+            Add custom spell
+          </Button>
+          <Suspense>
+            <Open5eSpellSearch onAdd={rows.add} />
+          </Suspense>
+        </>
       )}
     </>
   )

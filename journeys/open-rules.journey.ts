@@ -1,0 +1,73 @@
+import { expect, inject, test } from 'vitest'
+import { campaign, purse } from '#model/testing/campaign.ts'
+import { createDmAccount } from './dm-account.ts'
+import { expectUsable } from './expect-usable.ts'
+import { joinRoom, readLink, startRoom } from './host-campaign.ts'
+import { openCampaign } from './open-campaign.ts'
+import { phone, travel, wide } from './travel.ts'
+
+const found = campaign({
+  purses: [purse({ id: 'fund', name: 'Party fund', kind: 'party' }), purse({ permissions: { spells: true } })],
+})
+
+test.each([
+  ['At a desk', wide],
+  ['On a phone', phone],
+])('%s, a player looks up a spell and the DM an item, until the DM closes the spells', async (where, viewport) => {
+  const site = inject('site')
+  const account = await createDmAccount(site, `rules-${where.length}@example.org`)
+  const { page: dm } = await travel('/settings', { asDm: true, account, viewport })
+  await openCampaign(dm, found)
+  await dm.goto('/share')
+  await startRoom(dm)
+  const player = await joinRoom(await readLink(dm), 'Ana', { viewport })
+
+  await player.goto('/characters')
+  await player.getByRole('button', { name: 'Edit sheet' }).click()
+  await player.getByRole('tab', { name: 'Spells' }).click()
+  await player.getByRole('button', { name: 'Add spells from Open5e' }).click()
+  await player.getByLabel('Find an Open5e spell').fill('invisi')
+  await player.keyboard.press('Enter')
+  await player.getByRole('button', { name: 'Add Invisibility' }).click()
+  await expectUsable(player)
+  await player.getByRole('button', { name: 'Save character' }).click()
+  await player.getByText('Character saved to this campaign.').waitFor()
+  await player.getByText('Invisibility · Level 2').waitFor()
+
+  await dm.goto('/catalog?pane=open5e')
+  await dm.getByLabel('Search by name').fill('longsword')
+  await dm.keyboard.press('Enter')
+  await dm.getByText('Longsword').click()
+  await dm.getByRole('button', { name: 'Add to catalog' }).click()
+  await dm.getByRole('button', { name: 'Already in catalog' }).waitFor()
+  await expectUsable(dm)
+
+  await dm.goto('/party?action=add')
+  await dm.getByRole('button', { name: 'Open5e loot' }).click()
+  await dm.getByLabel('Reference section').selectOption('Magic items')
+  await dm.getByLabel('Search by name').fill('potion')
+  await dm.keyboard.press('Enter')
+  await dm.getByText('Potion of Healing').click()
+  await dm.getByLabel('Loot value per item').fill('50 gp')
+  await expectUsable(dm)
+  await dm.keyboard.press('Enter')
+  await dm.keyboard.type('2')
+  await dm.getByLabel('Holding owner').selectOption('Ana')
+  await dm.getByRole('dialog').getByRole('button', { name: 'Add loot' }).click()
+  await dm.getByText('Holding added.').waitFor()
+
+  await player.goto('/catalog?pane=open5e&kind=spells')
+  await player.getByRole('button', { name: 'Search Open5e' }).click()
+  await player.getByText('131 results · 2014 · Page 1').waitFor()
+  await player.getByRole('button', { name: 'Next' }).click()
+  await player.getByText('131 results · 2014 · Page 2').waitFor()
+  await expectUsable(player)
+
+  await dm.goto('/library#reference-access')
+  await dm.getByLabel('Allow spells lookup').click()
+  await player.getByText('This reference index is disabled by your DM.').waitFor()
+  expect(await player.getByText('131 results').count()).toBe(0)
+  await player.goto('/party')
+  await player.getByText('Potion of Healing (2014)').first().waitFor()
+  await player.getByText('×2').first().waitFor()
+})

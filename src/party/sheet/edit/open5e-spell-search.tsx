@@ -1,0 +1,136 @@
+import { type SubmitEvent, useState } from 'react'
+import type { Open5eEdition, Open5eEntry } from '#contract/open-rules/open5e-search.ts'
+import { failureText } from '#ledger/run.ts'
+import { searchCampaignOpen5e } from '#ledger/search-campaign-open5e.ts'
+import { useReferenceAccess } from '#ledger/use-reference-access.ts'
+import { longSheetText, type SheetSpell, shortSheetText } from '#model/records/characters/character-sheet.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { FoldSection } from '#ui/controls/fold-section.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { Select } from '#ui/controls/select.tsx'
+import { TextInput } from '#ui/controls/text-input.tsx'
+import { hideScreenKeyboard } from '#ui/hide-screen-keyboard.ts'
+import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
+import { SavedTick, useSavedTick } from '#ui/messages/saved-tick.tsx'
+import { useKeptFocus } from '#ui/use-kept-focus.ts'
+
+interface SpellSearchProps {
+  onAdd: (spell: SheetSpell) => void
+}
+
+/** Finds spells of the open rules for a sheet, while the DM lets this seat look them up. */
+export function Open5eSpellSearch({ onAdd }: SpellSearchProps) {
+  const { allowed, reason } = useReferenceAccess().access('spells')
+  if (!allowed)
+    return (
+      <p role="status" className="small hint">
+        {reason}
+      </p>
+    )
+  return (
+    <FoldSection title="Add spells from Open5e">
+      <SpellSearch onAdd={onAdd} />
+    </FoldSection>
+  )
+}
+
+function SpellSearch({ onAdd }: SpellSearchProps) {
+  const [query, setQuery] = useState('')
+  const [edition, setEdition] = useState<Open5eEdition>('srd-2014')
+  const [entries, setEntries] = useState<readonly Open5eEntry[]>([])
+  const [message, setMessage] = useState('')
+  const [isBusy, setBusy] = useState(false)
+  const keepFocus = useKeptFocus(isBusy)
+
+  const search = async (event: SubmitEvent) => {
+    event.preventDefault()
+    if (isBusy) return
+    hideScreenKeyboard()
+    keepFocus()
+    setBusy(true)
+    setMessage('')
+    try {
+      const found = await searchCampaignOpen5e({ kind: 'spells', edition, query: query.trim(), page: 1 })
+      setEntries(found.entries)
+      setMessage(found.more ? 'More matches available. Narrow your search.' : '')
+    } catch (error) {
+      setMessage(failureText(error, 'Unable to complete the request.'))
+    }
+    setBusy(false)
+  }
+
+  return (
+    <div className="grid gap-3">
+      <form className="edit-spell-search" onSubmit={(event) => void search(event)}>
+        <FormField label="Find an Open5e spell">
+          <TextInput
+            autoComplete="off"
+            enterKeyHint="search"
+            maxLength={100}
+            value={query}
+            onChange={({ currentTarget }) => setQuery(currentTarget.value)}
+          />
+        </FormField>
+        <Select
+          aria-label="Open5e rules edition"
+          value={edition}
+          onChange={({ currentTarget }) => setEdition(currentTarget.value as Open5eEdition)}
+        >
+          <option value="srd-2014">SRD 2014</option>
+          <option value="srd-2024">SRD 2024</option>
+        </Select>
+        <Button type="submit" variant="secondary" disabled={isBusy}>
+          Search spells
+        </Button>
+      </form>
+      <p role="status" className="small hint">
+        {message}
+      </p>
+      <ul>
+        {entries.map((entry) => (
+          <FoundSpell key={`${entry.edition} ${entry.key}`} entry={entry} onAdd={onAdd} />
+        ))}
+      </ul>
+    </div>
+  )
+}
+
+function FoundSpell({ entry, onAdd }: SpellSearchProps & { entry: Open5eEntry }) {
+  const { name, facts, source } = entry
+  const { saved, track } = useSavedTick()
+  return (
+    <li className="edit-found-spell">
+      <FantasyIcon entry={entry} size={40} />
+      <div>
+        <p className="font-semibold">{name}</p>
+        <p className="small">{facts.join(' · ')}</p>
+        <p className="small hint">{source}</p>
+      </div>
+      <SavedTick saved={saved} label="Added" />
+      <Button
+        variant="secondary"
+        onClick={() => {
+          onAdd(spellOf(entry))
+          track(Promise.resolve(true))
+        }}
+      >
+        Add {name}
+      </Button>
+    </li>
+  )
+}
+
+const levelLabel = 'Spell level:'
+
+/** The spell as a sheet keeps it, with its credit. */
+function spellOf({ name, facts, description, attribution, url }: Open5eEntry): SheetSpell {
+  const level = facts.find((fact) => fact.startsWith(levelLabel))?.slice(levelLabel.length)
+  return {
+    name: shortSheetText(name),
+    level: Number(level) || 0,
+    prepared: false,
+    description: longSheetText([...facts, description].join('\n\n')),
+    formula: '',
+    source: `${attribution}\n${url}`,
+  }
+}

@@ -1,0 +1,179 @@
+import { useLocation } from '@tanstack/react-router'
+import { useRef, useState } from 'react'
+import type { Open5eEdition, Open5eKind } from '#contract/open-rules/open5e-search.ts'
+import { useReferenceAccess } from '#ledger/use-reference-access.ts'
+import { useSeat } from '#ledger/use-ledger.ts'
+import type { Option } from '#model/records/option-lists.ts'
+import { referenceSectionFor } from '#model/rules/library/reference-access.ts'
+import { openRules } from '#platform/open-rules.ts'
+import type { CatalogItem } from '#storage/rules/catalog-item.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { Options } from '#ui/controls/options.tsx'
+import { Select } from '#ui/controls/select.tsx'
+import { TextInput } from '#ui/controls/text-input.tsx'
+import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { hideScreenKeyboard } from '#ui/hide-screen-keyboard.ts'
+import { useKeptFocus } from '#ui/use-kept-focus.ts'
+import { isGood, open5eYear } from './open5e-catalog-item.ts'
+import { Open5eEntryCard } from './open5e-entry-card.tsx'
+import './open5e.css'
+import { useOpen5eSearch } from './use-open5e-search.ts'
+
+const editions: readonly Option<Open5eEdition>[] = [
+  { value: 'srd-2014', label: '2014 · SRD 5.1' },
+  { value: 'srd-2024', label: '2024 · SRD 5.2' },
+]
+
+const sections: readonly Option<Open5eKind>[] = [
+  { value: 'creatures', label: 'Creatures' },
+  { value: 'items', label: 'Equipment' },
+  { value: 'magicitems', label: 'Magic items' },
+  { value: 'spells', label: 'Spells' },
+  { value: 'conditions', label: 'Conditions' },
+]
+
+interface Open5eBrowserProps {
+  /** Chooses an item for the caller, which is then saved nowhere else. */
+  onSelect?: (item: CatalogItem) => void
+}
+
+/** Looks things up in the open rules. */
+export function Open5eBrowser({ onSelect }: Open5eBrowserProps) {
+  const { role } = useSeat()
+  const { access } = useReferenceAccess()
+  const [kind, setKind] = useState<Open5eKind>('items')
+  const [edition, setEdition] = useState<Open5eEdition>('srd-2014')
+  const [text, setText] = useState('')
+  const address = useLocation({ select: ({ searchStr }) => searchStr })
+  const [lastAddress, setLastAddress] = useState<string>()
+  if (address !== lastAddress) {
+    setLastAddress(address)
+    const named = sections.find(({ value }) => value === new URLSearchParams(address).get('kind'))
+    if (named && !onSelect) setKind(named.value)
+  }
+
+  const { allowed, reason } = access(referenceSectionFor(kind))
+  const { ask, asked, isBusy, results, notice, error, mayRetry } = useOpen5eSearch(`${kind} ${role} ${allowed}`)
+  const query = text.trim()
+  const isStale = asked !== undefined && (asked.kind !== kind || asked.edition !== edition || asked.query !== query)
+  const answer = useRef<HTMLDivElement>(null)
+  const keepFocus = useKeptFocus(isBusy)
+  const search = (page: number, focusAfter?: Element | null) => {
+    if (!allowed || isBusy) return
+    keepFocus(focusAfter)
+    void ask({ kind, edition, query, page })
+  }
+  const page = asked?.page ?? 1
+  const turnTo = (next: number) => search(next, answer.current)
+
+  return (
+    <section className="open5e">
+      <h2 className={onSelect ? 'subheading' : 'heading'}>Open5e reference</h2>
+      <p className="small hint">{aboutText(role, onSelect !== undefined)}</p>
+      {!allowed && <p role="status">{reason}</p>}
+      <form
+        className="open5e-form"
+        onSubmit={(event) => {
+          event.preventDefault()
+          hideScreenKeyboard()
+          search(1)
+        }}
+      >
+        <FormField label="Rules edition">
+          <Select value={edition} onChange={({ currentTarget }) => setEdition(currentTarget.value as Open5eEdition)}>
+            <Options of={editions} />
+          </Select>
+        </FormField>
+        <FormField label="Reference section">
+          <Select value={kind} onChange={({ currentTarget }) => setKind(currentTarget.value as Open5eKind)}>
+            {sections
+              .filter(({ value }) => !onSelect || isGood({ kind: value }))
+              .map(({ value, label }) => (
+                <option key={value} value={value} disabled={!access(referenceSectionFor(value)).allowed}>
+                  {label}
+                </option>
+              ))}
+          </Select>
+        </FormField>
+        <FormField label="Search by name">
+          <TextInput
+            autoComplete="off"
+            enterKeyHint="search"
+            maxLength={100}
+            placeholder="Longsword, healing, invisibility…"
+            disabled={!allowed}
+            value={text}
+            onChange={({ currentTarget }) => setText(currentTarget.value)}
+          />
+        </FormField>
+        <Button type="submit" variant="secondary" disabled={!allowed || isBusy}>
+          {isBusy ? 'Searching…' : 'Search Open5e'}
+        </Button>
+      </form>
+      <div ref={answer} tabIndex={-1} className="open5e-answer">
+        <div aria-live="polite" className="small hint">
+          <ErrorLine>{error}</ErrorLine>
+          {mayRetry && !isStale && (
+            <Button variant="secondary" onClick={() => turnTo(page)}>
+              Retry
+            </Button>
+          )}
+          {notice && <p>{notice}</p>}
+          {isStale && <p>Press Search to apply your new filters.</p>}
+          {results && asked && (
+            <p className="open5e-count">
+              {results.count} results · {open5eYear(asked.edition)} · Page {page}
+            </p>
+          )}
+        </div>
+        {allowed && results && (
+          <>
+            {results.entries.length === 0 && (
+              <p>No matching entries in this source. Try a shorter name or another section.</p>
+            )}
+            <div className="open5e-entries">
+              {results.entries.map((entry) => (
+                <Open5eEntryCard
+                  key={`${entry.edition} ${entry.kind} ${entry.key}`}
+                  entry={entry}
+                  onSelect={onSelect}
+                />
+              ))}
+            </div>
+            <div className="open5e-pages">
+              <Button variant="secondary" disabled={page === 1 || isStale} onClick={() => turnTo(page - 1)}>
+                Previous
+              </Button>
+              <Button variant="secondary" disabled={!results.more || isStale} onClick={() => turnTo(page + 1)}>
+                Next
+              </Button>
+            </div>
+          </>
+        )}
+      </div>
+      <p className="small hint open5e-credit">
+        Content via <Outside href={openRules.origin}>Open5e</Outside>. SRD 5.1 / 5.2 by Wizards of the Coast LLC,{' '}
+        <Outside href={openRules.rulesAddress}>source documents</Outside>,{' '}
+        <Outside href={openRules.licenseAddress}>CC BY 4.0</Outside>. Full attribution is included with each entry and
+        import. First-time searches need internet; recent searches are retained when storage is available.
+      </p>
+    </section>
+  )
+}
+
+function aboutText(role: string, isForLoot: boolean): string {
+  if (isForLoot)
+    return 'Search equipment or magic items, review the value, then choose the recipient and quantity. Nothing is added until you confirm Add loot.'
+  return role === 'dm'
+    ? 'Search the open rules. Review an item, set its shop price, then add a copy to your catalog. Imported copies stay on this device and never change automatically.'
+    : 'Search and read item, spell and creature references. References do not change your character or inventory. Your DM controls access.'
+}
+
+function Outside({ href, children }: { href: string; children: string }) {
+  return (
+    <a href={href} target="_blank" rel="noreferrer" className="underline">
+      {children}
+    </a>
+  )
+}
