@@ -49,7 +49,7 @@ export function isIdle({ disabled, run, submenu }: ActionEntry): boolean {
 export const entriesOf = (groups: readonly ActionGroup[]) => groups.flatMap(({ entries }) => entries)
 
 /** What the wheel shows of a menu. */
-function wheelEntries({ groups, wheel }: ActionMenu): ActionEntry[] {
+export function wheelEntries({ groups, wheel }: ActionMenu): ActionEntry[] {
   const all = entriesOf(groups)
   return wheel.flatMap((ids) => {
     const candidates = ids.flatMap((id) => all.filter((entry) => entry.id === id))
