@@ -61,6 +61,10 @@ export async function startApp(settings: Settings): Promise<RunningApp> {
     secureHeaders({
       xFrameOptions: false,
       strictTransportSecurity: false,
+      // Only browsers that can't run the application know these, and a small script would be a fifth longer.
+      xDownloadOptions: false,
+      xPermittedCrossDomainPolicies: false,
+      xXssProtection: false,
       // Over plain http, browsers ignore these two and complain on every page.
       crossOriginOpenerPolicy: isSecure(settings),
       originAgentCluster: isSecure(settings),
