@@ -35,7 +35,10 @@ test('each PDF is added or refused by itself', async () => {
     'Atlas.pdf is too large to read in the browser.',
     'This PDF is locked with a password.',
   ])
-  expect(added).toHaveBeenLastCalledWith('2 PDFs added.')
+  expect(added).toHaveBeenLastCalledWith('2 PDFs added.', {
+    description: 'Not added: Atlas.pdf, locked.pdf',
+    duration: Infinity,
+  })
   await waitFor(() => expect(result.current?.map(({ title }) => title).toSorted()).toEqual(['Foes', 'Goods']))
   expect(importJob.read()).toBeNull()
 })
