@@ -94,13 +94,13 @@ test.each([
     await dm.getByRole('button', { name: 'Add selected items to shop' }).click()
     await dm.getByText('Added 3 items.').waitFor()
 
-    const player = await joinRoom(link, 'Elowen', { viewport })
+    const player = await joinRoom(link, 'Kaito', { viewport })
     await player.goto('/library')
-    await player.getByText('The Toll Bridge').click()
+    await player.getByText('The Toll Bridge', { exact: true }).click()
     await player.getByText('Its keeper was once a moth.').waitFor()
     await expectUsable(player)
     await player.goto('/books')
-    await player.getByText('The Toll Bridge').waitFor({ state: 'detached' })
+    await player.getByText('The Toll Bridge', { exact: true }).waitFor({ state: 'detached' })
     expect(await player.getByText('Rivers and Tolls').count()).toBe(0)
   },
 )
