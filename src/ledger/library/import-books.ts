@@ -23,6 +23,7 @@ export async function importFiles(files: readonly File[]): Promise<void> {
   // Reading takes minutes, in which the DM may open another campaign.
   const campaign = { id: getActiveCampaignId(), database: campaignDatabaseName() }
   const refused: string[] = []
+  window.addEventListener('beforeunload', askToStay)
   try {
     for (const file of books)
       try {
@@ -32,6 +33,7 @@ export async function importFiles(files: readonly File[]): Promise<void> {
         toast.error(failureText(error, 'That PDF could not be read.'), { ...readLater, description: file.name })
       }
   } finally {
+    window.removeEventListener('beforeunload', askToStay)
     importJob.write(null)
   }
   const added = books.length - refused.length
@@ -40,6 +42,11 @@ export async function importFiles(files: readonly File[]): Promise<void> {
   if (refused.length === 0) toast.success(text)
   // Of many messages only the last few are kept.
   else toast.success(text, { duration: Infinity, description: `Not added: ${refused.join(', ')}` })
+}
+
+/** A book that is half read is lost with the page. */
+function askToStay(event: Event): void {
+  event.preventDefault()
 }
 
 async function importBook(file: File, campaign: { id: string; database: string }): Promise<void> {
