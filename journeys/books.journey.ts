@@ -100,7 +100,7 @@ test.each([
     await player.getByText('Its keeper was once a moth.').waitFor()
     await expectUsable(player)
     await player.goto('/books')
-    await player.getByText('The Toll Bridge').waitFor({ state: 'detached' })
+    await player.getByText('The Toll Bridge', { exact: true }).waitFor({ state: 'detached' })
     expect(await player.getByText('Rivers and Tolls').count()).toBe(0)
   },
 )

@@ -18,8 +18,9 @@ const articles = [{ title: 'Rope', text: '50 feet of it.', pageStart: 1, pageEnd
 test('each PDF is added or refused by itself', async () => {
   const told = vi.spyOn(toast, 'error')
   const added = vi.spyOn(toast, 'success')
+  const isLeft = () => window.dispatchEvent(new Event('beforeunload', { cancelable: true }))
   vi.mocked(readPdf).mockImplementation((file) =>
-    file.name === 'locked.pdf'
+    isLeft() || file.name === 'locked.pdf'
       ? Promise.reject(new Error('This PDF is locked with a password.'))
       : Promise.resolve({ ...pages, title: file.name.slice(0, -4), articles }),
   )
@@ -35,9 +36,13 @@ test('each PDF is added or refused by itself', async () => {
     'Atlas.pdf is too large to read in the browser.',
     'This PDF is locked with a password.',
   ])
-  expect(added).toHaveBeenLastCalledWith('2 PDFs added.')
+  expect(added).toHaveBeenLastCalledWith('2 PDFs added.', {
+    description: 'Not added: Atlas.pdf, locked.pdf',
+    duration: Infinity,
+  })
   await waitFor(() => expect(result.current?.map(({ title }) => title).toSorted()).toEqual(['Foes', 'Goods']))
   expect(importJob.read()).toBeNull()
+  expect(isLeft()).toBe(true)
 })
 
 test('a book belongs to the campaign in which its reading was begun', async () => {

@@ -10,6 +10,9 @@ import { reloadBooks } from './use-library.ts'
 
 const largestFile = 220_000_000
 
+/** Whoever imports books for minutes looks elsewhere meanwhile. */
+const readLater = { duration: 20_000 }
+
 /** Reads the PDFs among these files into the library, one after another. What is wrong with one doesn't stop the others. */
 export async function importFiles(files: readonly File[]): Promise<void> {
   const books = files.filter(({ name, type }) => type === 'application/pdf' || /\.pdf$/i.test(name))
@@ -19,19 +22,31 @@ export async function importFiles(files: readonly File[]): Promise<void> {
   }
   // Reading takes minutes, in which the DM may open another campaign.
   const campaign = { id: getActiveCampaignId(), database: campaignDatabaseName() }
-  let added = 0
+  const refused: string[] = []
+  window.addEventListener('beforeunload', askToStay)
   try {
     for (const file of books)
       try {
         await importBook(file, campaign)
-        added += 1
       } catch (error) {
-        toast.error(failureText(error, 'That PDF could not be read.'), { description: file.name })
+        refused.push(file.name)
+        toast.error(failureText(error, 'That PDF could not be read.'), { ...readLater, description: file.name })
       }
   } finally {
+    window.removeEventListener('beforeunload', askToStay)
     importJob.write(null)
   }
-  if (added > 0) toast.success(added === 1 ? 'PDF added.' : `${added} PDFs added.`)
+  const added = books.length - refused.length
+  if (added === 0) return
+  const text = added === 1 ? 'PDF added.' : `${added} PDFs added.`
+  if (refused.length === 0) toast.success(text)
+  // Of many messages only the last few are kept.
+  else toast.success(text, { duration: Infinity, description: `Not added: ${refused.join(', ')}` })
+}
+
+/** A book that is half read is lost with the page. */
+function askToStay(event: Event): void {
+  event.preventDefault()
 }
 
 async function importBook(file: File, campaign: { id: string; database: string }): Promise<void> {
@@ -45,7 +60,7 @@ async function importBook(file: File, campaign: { id: string; database: string }
   importJob.write({ name, page: pageCount, total: pageCount, phase: 'save' })
   const book = { id: randomId(), title, fileName: name, pageCount, importedAt: Date.now() }
   await saveBook(book, articles, campaign.database)
-  if (skippedPages.length > 0) toast.warning(unsureText(title, skippedPages.length))
+  if (skippedPages.length > 0) toast.warning(unsureText(title, skippedPages.length), readLater)
   broadcastWorkspaceEvent('data', campaign.id)
   void reloadBooks()
 }

@@ -5,7 +5,7 @@ import { useLibrary } from '#ledger/library/use-library.ts'
 import { failureText } from '#ledger/run.ts'
 import { useLedgerActions } from '#ledger/use-ledger.ts'
 import { PriceFindList, type PriceFindWords } from '#market/book-prices/price-find-list.tsx'
-import { chosenPrices, findPrices, type PriceFind } from '#market/book-prices/price-finds.ts'
+import { chosenPrices, findPrices, type PriceFind, showFaultyFind } from '#market/book-prices/price-finds.ts'
 import { useFinds } from '#market/book-prices/use-finds.ts'
 import { Options } from '#ui/controls/options.tsx'
 import { findById } from '#model/base/index-of-id.ts'
@@ -85,7 +85,10 @@ export function BookNamesPane() {
   }
   const saveItems = async () => {
     const chosen = chosenPrices(items.rows, book?.title)
-    if (!chosen) return toast.error('Check the selected item names and prices.')
+    if (!chosen) {
+      showFaultyFind()
+      return toast.error('Check the selected item names and prices.')
+    }
     if (chosen.length === 0) return toast('Select at least one item.')
     return run(async () => {
       const count = await addGoods(

@@ -151,7 +151,8 @@ test('of a book, the DM saves what was looked through, and is asked before the c
   await userEvent.selectOptions(screen.getByRole('combobox', { name: 'Book' }), 'Tolls')
   await press('Read this book')
   await screen.findByRole('heading', { name: 'Names and places' })
-  const chosen = () => screen.getAllByRole<HTMLInputElement>('checkbox').map(({ checked }) => checked)
+  const chosen = () =>
+    screen.getAllByRole<HTMLInputElement>('checkbox', { name: /^Include/ }).map(({ checked }) => checked)
   // A name, and four prices, of which two are those of the same lamp.
   expect(chosen()).toEqual([true, true, false, true, false])
 

@@ -1,4 +1,5 @@
 import { memo } from 'react'
+import { ChooseAll } from '#market/book-prices/choose-all.tsx'
 import type { Find } from '#market/book-prices/use-finds.ts'
 import { Options } from '#ui/controls/options.tsx'
 import { nameKindOptions } from '#model/records/option-lists.ts'
@@ -16,25 +17,28 @@ interface NameFindListProps {
 /** Names to choose from. They stand still while a price below them is typed. */
 export const NameFindList = memo(function NameFindList({ finds, onChange }: NameFindListProps) {
   return (
-    <ul className="name-finds">
-      {finds.map(({ id, name, kind, notes, on }) => (
-        <li key={id}>
-          <CheckboxRow
-            aria-label={`Include ${name}`}
-            label={name}
-            hint={notes}
-            checked={on}
-            onChange={(isOn) => onChange(id, { on: isOn })}
-          />
-          <Select
-            aria-label={`Kind of ${name}`}
-            value={kind}
-            onChange={({ currentTarget }) => onChange(id, { kind: currentTarget.value as NameKind })}
-          >
-            <Options of={nameKindOptions} />
-          </Select>
-        </li>
-      ))}
-    </ul>
+    <>
+      <ChooseAll label="Names and places" finds={finds} onChange={onChange} />
+      <ul className="name-finds">
+        {finds.map(({ id, name, kind, notes, on }) => (
+          <li key={id}>
+            <CheckboxRow
+              aria-label={`Include ${name}`}
+              label={name}
+              hint={notes}
+              checked={on}
+              onChange={(isOn) => onChange(id, { on: isOn })}
+            />
+            <Select
+              aria-label={`Kind of ${name}`}
+              value={kind}
+              onChange={({ currentTarget }) => onChange(id, { kind: currentTarget.value as NameKind })}
+            >
+              <Options of={nameKindOptions} />
+            </Select>
+          </li>
+        ))}
+      </ul>
+    </>
   )
 })

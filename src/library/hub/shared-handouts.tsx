@@ -1,9 +1,14 @@
+import { reportFailure, runEdit } from '#ledger/run.ts'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { readHandouts } from '#model/records/notes/handout.ts'
+import { withdrawHandout } from '#storage/ops/handout-edits.ts'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
+import { RemoveButton } from '#ui/controls/remove-button.tsx'
 import { useAddressed } from '#ui/use-addressed.ts'
 
 const sectionId = 'handouts'
+
+const withdraw = (id: string) => reportFailure(() => runEdit(() => withdrawHandout(id)), 'Could not save the handout.')
 
 /** What the DM gave everybody to read. */
 export function SharedHandouts({ search }: { search: string }) {
@@ -29,6 +34,18 @@ export function SharedHandouts({ search }: { search: string }) {
           .map(({ id, title, text }) => (
             <Disclosure key={id} summary={title}>
               <p className="say library-text">{text}</p>
+              {isDm && (
+                <RemoveButton
+                  label={`Stop sharing ${title}`}
+                  title={`Stop sharing ${title}?`}
+                  body="Players can no longer read it. While its PDF is in the library, you can share it again."
+                  alwaysAsks
+                  onRemove={() => void withdraw(id)}
+                  className="text-button text-alarm min-h-11"
+                >
+                  Stop sharing
+                </RemoveButton>
+              )}
             </Disclosure>
           ))}
       </div>

@@ -29,10 +29,16 @@ test('a new shop opens with the chosen goods on its shelves, and is the one that
   const lastTold = () => told.map(({ mock }) => mock.lastCall?.[0])
 
   await press('Find prices')
+  const all = await screen.findByRole('checkbox', { name: /^Select all/ })
+  await userEvent.click(all)
+  await press('Add selected items to shop')
+  expect(told.flatMap(({ mock }) => mock.calls)).toEqual([])
+  await userEvent.click(all)
   await userEvent.selectOptions(await screen.findByRole('combobox', { name: 'Shop for the chosen prices' }), 'New shop')
   write('Price of Grey cloak', '')
   await press('Add selected items to shop')
   expect(lastTold()).toEqual(['Check selected item names and prices.', undefined])
+  expect(document.activeElement).toBe(screen.getByRole('textbox', { name: 'Price of Grey cloak' }))
   expect((await readCampaign()).shops).toHaveLength(1)
 
   write('Price of Grey cloak', '2 gp 5 sp')

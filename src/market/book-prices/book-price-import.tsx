@@ -14,7 +14,7 @@ import { SearchSelect } from '#ui/controls/search-select.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { PriceFindList, type PriceFindWords } from './price-find-list.tsx'
-import { chosenPrices, findPrices, type PriceFind } from './price-finds.ts'
+import { chosenPrices, findPrices, type PriceFind, showFaultyFind } from './price-finds.ts'
 import { useFinds } from './use-finds.ts'
 
 const none: readonly never[] = []
@@ -101,7 +101,10 @@ function StockShop({ finds, bookTitle, onDone }: StockShopProps) {
   const [isBusy, setBusy] = useState(false)
   const add = async () => {
     const prices = chosenPrices(finds, bookTitle)?.map(({ price }) => price)
-    if (!prices) return toast.error('Check selected item names and prices.')
+    if (!prices) {
+      showFaultyFind()
+      return toast.error('Check selected item names and prices.')
+    }
     if (prices.length === 0) return toast('Select at least one price.')
     setBusy(true)
     try {

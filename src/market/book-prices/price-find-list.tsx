@@ -1,6 +1,7 @@
 import { memo } from 'react'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { typedPrice } from '../editor/typed-stock.ts'
+import { ChooseAll } from './choose-all.tsx'
 import type { PriceFind } from './price-finds.ts'
 import './price-finds.css'
 
@@ -23,11 +24,14 @@ interface PriceFindListProps {
 /** Printed prices to choose from, and to correct where the reading erred. */
 export function PriceFindList({ label, finds, words, onChange }: PriceFindListProps) {
   return (
-    <ul aria-label={label} className="price-finds">
-      {finds.map((find, index) => (
-        <PriceFindRow key={find.id} find={find} place={index + 1} words={words} onChange={onChange} />
-      ))}
-    </ul>
+    <>
+      <ChooseAll label={label} finds={finds} onChange={onChange} />
+      <ul aria-label={label} className="price-finds">
+        {finds.map((find, index) => (
+          <PriceFindRow key={find.id} find={find} place={index + 1} words={words} onChange={onChange} />
+        ))}
+      </ul>
+    </>
   )
 }
 

@@ -19,6 +19,11 @@ export function findPrices(articles: readonly ReadArticle[]): PriceFind[] {
   }))
 }
 
+/** Leads to the first chosen row that lacks its name or its price: it may be far above the button. */
+export function showFaultyFind(): void {
+  document.querySelector<HTMLElement>('.price-find [aria-invalid=true]')?.focus()
+}
+
 /** What was chosen, as it was corrected, and where it stood; undefined while something lacks its name or its price. */
 export function chosenPrices(
   finds: readonly PriceFind[],

@@ -17,6 +17,7 @@ function pdf(pages: Page[], fields: Record<string, object[]> | null = null): PDF
       const { text = '', widgets = {} } = pages[pageNumber - 1] ?? {}
       return Promise.resolve({
         pageNumber,
+        rotate: 0,
         getAnnotations: () =>
           Promise.resolve(
             Object.entries(widgets).map(([fieldName, fieldValue]) => ({ subtype: 'Widget', fieldName, fieldValue })),

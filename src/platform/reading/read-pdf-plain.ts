@@ -1,9 +1,10 @@
 import type { PDFDocumentProxy, PDFPageProxy } from 'pdfjs-dist'
 import { must } from '#model/base/refusal.ts'
 import { withPdf } from './open-pdf.ts'
-import { pdfTextItem, textItemsToLines } from './page-lines.ts'
+import { textItemsToLines } from './page-lines.ts'
 import { orderPageLines } from './page-order.ts'
 import { leastText, type Recogniser, recogniser } from './recogniser.ts'
+import { readTextItems } from './text-items.ts'
 
 /** What somebody wrote into a form, and what is printed around it. */
 export interface PdfFormReadResult {
@@ -86,8 +87,7 @@ async function readWidgets(page: PDFPageProxy, fields: Map<string, string>, warn
 }
 
 async function readPrinted(page: PDFPageProxy): Promise<string[]> {
-  const { items } = await page.getTextContent()
-  const lines = textItemsToLines(items.flatMap(pdfTextItem), page.pageNumber)
+  const lines = textItemsToLines(await readTextItems(page), page.pageNumber)
   return orderPageLines(lines, page.getViewport({ scale: 1 }).width).map(({ text }) => text)
 }
 

@@ -1,4 +1,4 @@
-import { PDFDocument } from 'pdf-lib'
+import { degrees, PDFDocument } from 'pdf-lib'
 import { getDocument } from 'pdfjs-dist/legacy/build/pdf.mjs'
 import { expect, test } from 'vitest'
 import type { ArticleDraft } from './build-articles.ts'
@@ -31,6 +31,20 @@ test('every word of a book is in its entries once, in the order of reading', asy
     const { articles } = await read(bytes, offline)
     expect(wordsOf(articles), `book ${seed}`).toEqual(words)
   }
+})
+
+test('a page that lies on its side in the file is read as it is shown', async () => {
+  const { bytes, words } = await randomBook(2)
+  const turned = await PDFDocument.create()
+  for (const drawn of await turned.embedPdf(bytes, [0, 1, 2])) {
+    const page = turned.addPage([drawn.height, drawn.width])
+    page.drawPage(drawn, { x: drawn.height, y: 0, rotate: degrees(90) })
+    page.setRotation(degrees(90))
+  }
+  const { articles } = await read(await turned.save(), offline)
+  const found = wordsOf(articles)
+  expect(found.length).toBeGreaterThan(100)
+  expect(found).toEqual(words.slice(0, found.length))
 })
 
 const prose =

@@ -2,8 +2,9 @@ import type { PDFDocumentProxy } from 'pdfjs-dist'
 import { must } from '#model/base/refusal.ts'
 import { type ArticleDraft, buildArticles, type PageText } from './build-articles.ts'
 import { withPdf } from './open-pdf.ts'
-import { pdfTextItem, textItemsToLines } from './page-lines.ts'
+import { textItemsToLines } from './page-lines.ts'
 import { leastText, type Recogniser, recogniser } from './recogniser.ts'
+import { readTextItems } from './text-items.ts'
 
 export interface PdfReadResult {
   title: string
@@ -40,7 +41,7 @@ export async function readBook(
   try {
     for (let number = 1; number <= pageCount; number += 1) {
       const page = await document.getPage(number)
-      const items = (await page.getTextContent()).items.flatMap(pdfTextItem)
+      const items = await readTextItems(page)
       let lines = textItemsToLines(items, number)
       const letters = items.map(({ str }) => str).join('')
       if (letters.trim().length < leastText)

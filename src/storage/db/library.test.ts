@@ -24,15 +24,17 @@ test('a book is found by its articles, best matches first, until it is removed w
     article('Swamps', 1, 'Home of the old dragon.'),
     article('Young dragon', 2),
     article('Dragon', 3),
+    article('Dragon lairs', 3),
+    article('Dragon eggs', 3),
   ])
-  expect(await search(' dragon ')).toEqual(['Dragon', 'Young dragon', 'Swamps'])
+  expect(await search(' dragon ')).toEqual(['Dragon', 'Dragon lairs', 'Dragon eggs', 'Young dragon', 'Swamps'])
   expect(await search('d')).toEqual([])
 
   const [swamps] = await listBookArticles('b')
   expect(swamps && (await articleNeighbours(swamps))).toMatchObject({ prev: null, next: { title: 'Young dragon' } })
 
   await renameBook('b', '  ')
-  expect(await getBook('b')).toMatchObject({ title: 'Bestiary', articleCount: 3 })
+  expect(await getBook('b')).toMatchObject({ title: 'Bestiary', articleCount: 5 })
   await removeBook('b')
   expect(await search('dragon')).toEqual([])
 })

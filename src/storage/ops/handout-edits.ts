@@ -18,3 +18,10 @@ export async function toggleHandout(articleId: string): Promise<CampaignEdit<boo
     return !isShared
   }
 }
+
+/** Takes a handout back, wherever its article is: the PDF may be gone, or on the DM's other device. */
+export function withdrawHandout(id: string): CampaignEdit<void> {
+  return ({ before, draft }) => {
+    draft.handouts = before.handouts.filter((shared) => shared.id !== id)
+  }
+}

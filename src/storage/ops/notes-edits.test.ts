@@ -6,7 +6,7 @@ import { applyEdit } from '../rules/apply-edit.ts'
 import { setRoomLink } from '../state/room-link.ts'
 import { emptyDevice } from '../testing/empty-device.ts'
 import { editCampaign } from './edit-campaign.ts'
-import { toggleHandout } from './handout-edits.ts'
+import { toggleHandout, withdrawHandout } from './handout-edits.ts'
 import { appendMessages, sendLocalMessages } from './message-edits.ts'
 
 beforeEach(emptyDevice)
@@ -35,6 +35,8 @@ test('an article is handed out, and taken back', async () => {
   const shared = await editCampaign(await toggleHandout(id))
   expect(shared).toMatchObject({ result: true, table: { handouts: [{ id, title: 'The letter', text: 'Burn this.' }] } })
   expect(await editCampaign(await toggleHandout(id))).toMatchObject({ result: false, table: { handouts: [] } })
+  await editCampaign(await toggleHandout(id))
   await removeBook('book')
   await expect(toggleHandout(id)).rejects.toThrow('That entry is gone.')
+  expect(await editCampaign(withdrawHandout(id))).toMatchObject({ table: { handouts: [] } })
 })

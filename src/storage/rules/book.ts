@@ -41,9 +41,11 @@ export function searchedArticle(article: Article): SearchedArticle {
   return { article, title: article.title.toLowerCase(), text: article.text.toLowerCase() }
 }
 
-/** As they are found: the first pages first. */
+/** As they are found: the first pages first, and each from its top. */
 export function inPageOrder(library: readonly SearchedArticle[]): SearchedArticle[] {
-  return library.toSorted((a, b) => a.article.pageStart - b.article.pageStart)
+  return library.toSorted(
+    ({ article: a }, { article: b }) => a.pageStart - b.pageStart || (a.place ?? 0) - (b.place ?? 0),
+  )
 }
 
 /** Fewer letters find nearly everything. */

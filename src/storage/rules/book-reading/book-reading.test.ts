@@ -40,6 +40,8 @@ test.each([
   ['Ale 4 cp, a loaf of bread for 2 copper pieces', 'Ale 4, Loaf of bread 2'],
   ['Fine saddle (1 gp, 5 sp) or plain saddle: 2.3 gp', 'Fine saddle 150, Plain saddle 230'],
   ['Carved idol 5–10 gp', ''],
+  ['Ale, mug. . . . . .4 cp\nStabling........5sp', 'Ale, mug 4, Stabling 50'],
+  ['Very rare — 900 gp\nworth 25 gp', ''],
   ['The chest holds a ring, 200 gp', ''],
   ['You pay 5 gp', ''],
   ['Mercenary 2 gp per day', ''],

@@ -31,6 +31,9 @@ export function joinPriceLines(text: string): string {
 /** A range such as 5–10 gp is no price. */
 const amounts = new RegExp(String.raw`(?<![\w.,–-])(${count})\s*(${coin})\b`, 'gi')
 
+/** The row of dots between a name and its price, which often touches it. */
+const leader = /(?:\s?[.·…_]){4,}\s*/g
+
 export function findPriceMentions(text: string): PriceMention[] {
   return text
     .split(/[\r\n]+/)
@@ -39,7 +42,7 @@ export function findPriceMentions(text: string): PriceMention[] {
 }
 
 function mentionsIn(passage: string): PriceMention[] {
-  const quote = collapseSpaces(passage)
+  const quote = collapseSpaces(passage.replace(leader, ' … '))
   const mentions: PriceMention[] = []
   let end = 0
   let smallest = 0

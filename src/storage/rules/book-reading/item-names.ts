@@ -21,9 +21,9 @@ const words = (list: string) => new Set(list.split(' '))
 
 const smallWords = words('a an the of and or to in on for with from by at as per its his her their your our')
 
-/** They speak of money, not of goods. */
+/** They speak of money or of rarity, not of goods. */
 const moneyWords = words(
-  'cost price total sum fee fine tax reward bounty treasure gold silver copper platinum electrum payment amount value wage salary level chapter page figure table round turn',
+  'cost price total sum fee fine tax reward bounty treasure gold silver copper platinum electrum payment amount value worth wage salary level chapter page figure table round turn common uncommon rare very legendary',
 )
 
 /** They make a sentence of what would be a name. */

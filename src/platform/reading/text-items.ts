@@ -1,0 +1,13 @@
+import type { PDFPageProxy } from 'pdfjs-dist'
+import { type PdfTextItem, pdfTextItem } from './page-lines.ts'
+
+/** A page's text where a reader sees it: what lies on its side in the file is shown turned. */
+export async function readTextItems(page: PDFPageProxy): Promise<PdfTextItem[]> {
+  const items = (await page.getTextContent()).items.flatMap(pdfTextItem)
+  if (page.rotate === 0) return items
+  const viewport = page.getViewport({ scale: 1 })
+  return items.map((item) => {
+    const [x = 0, fromTop = 0]: number[] = viewport.convertToViewportPoint(item.x, item.y)
+    return { ...item, x, y: viewport.height - fromTop }
+  })
+}
