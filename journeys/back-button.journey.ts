@@ -76,3 +76,15 @@ test('it leaves a campaign at the second press only', async () => {
   await page.evaluate('pressBack()')
   expect(await page.evaluate('window.hasExited')).toBe(true)
 })
+
+test('a browser’s own Back leaves nothing of the last screen over the one before', async () => {
+  const { page } = await travel('/party', { asDm: true, viewport: phone })
+  for (const opener of ['Settings & Management', 'No session · day 0']) {
+    await page.getByRole('link', { name: 'Market' }).click()
+    await page.getByRole('button', { name: opener }).click()
+    await page.getByRole('dialog').waitFor()
+    await page.goBack()
+    await page.getByRole('heading', { name: 'Party', exact: true }).waitFor()
+    await page.getByRole('dialog').waitFor({ state: 'hidden' })
+  }
+})

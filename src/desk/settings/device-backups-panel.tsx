@@ -1,4 +1,4 @@
-import { type SubmitEvent, useState } from 'react'
+import { type SubmitEvent, useState, useSyncExternalStore } from 'react'
 import { toast } from 'sonner'
 import {
   type BackupAction,
@@ -18,7 +18,10 @@ import { readJsonFile } from '#platform/read-json-file.ts'
 import { roomLabels } from '#rooms/status/room-status.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
 import { deviceBackupNameFromFile } from '#storage/backup/backup-names.ts'
+import { onlyForTheirDm } from '#storage/backup/device-backups.ts'
 import { notABackup } from '#storage/backup/parse-backup.ts'
+import { subscribeSeat } from '#storage/device/seat.ts'
+import { isGuestSession } from '#storage/state/guest-session.ts'
 import type { RoomState } from '#storage/state/room-state.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FileButton } from '#ui/controls/file-button.tsx'
@@ -38,6 +41,20 @@ const savedTexts: Record<SavedHow, string> = {
 
 /** Keeps named copies of the campaign on this device, and moves them to and from files. */
 export function DeviceBackupsPanel() {
+  const isGuest = useSyncExternalStore(subscribeSeat, isGuestSession)
+  return (
+    <FoldSection
+      title="Device backups"
+      hint="Save on this device or download a backup file."
+      defaultOpen
+      anchorId="backups"
+    >
+      {isGuest ? <p className="small hint">{onlyForTheirDm}</p> : <DeviceBackups />}
+    </FoldSection>
+  )
+}
+
+function DeviceBackups() {
   const campaignName = useCampaignName()
   const room = useRoomState()
   const { backups, isProtected, reload } = useBackups()
@@ -81,12 +98,7 @@ export function DeviceBackupsPanel() {
     void save(false)
   }
   return (
-    <FoldSection
-      title="Device backups"
-      hint="Save on this device or download a backup file."
-      defaultOpen
-      anchorId="backups"
-    >
+    <>
       <p className="small hint mb-4">
         Save stores a named backup on this device. Export downloads it. Import adds a backup file to this list. Load
         replaces the current campaign with the selected backup. Download backup saves the current campaign as a file on
@@ -145,7 +157,7 @@ export function DeviceBackupsPanel() {
           }}
         />
       )}
-    </FoldSection>
+    </>
   )
 }
 

@@ -35,7 +35,12 @@ export function PlayerPreviewPanel() {
         <>
           <p className="small hint">Read-only: nothing can be changed, saved or sent until you stop the preview.</p>
           {characters.map((character) => (
-            <Button key={character.id} variant="secondary" className="justify-start" onClick={() => preview(character)}>
+            <Button
+              key={character.id}
+              variant="secondary"
+              className="justify-start py-2 text-left whitespace-normal wrap-anywhere"
+              onClick={() => preview(character)}
+            >
               <Eye className="ico" aria-hidden /> Preview as {character.name}
             </Button>
           ))}

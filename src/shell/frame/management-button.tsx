@@ -3,6 +3,7 @@ import { Suspense, useEffect, useEffectEvent, useRef } from 'react'
 import { createStore, useStored } from '#platform/store.ts'
 import { NavigationEmblem } from '#ui/icons/navigation-emblem.tsx'
 import { useAddressed } from '#ui/use-addressed.ts'
+import { useEndOfScreen } from '../back/use-end-of-screen.ts'
 import { useRoleChange } from '../role/use-role-change.ts'
 import { useShellSlots } from './shell-slots.ts'
 
@@ -10,6 +11,7 @@ const management = createStore(false)
 
 /** Opens the settings over whatever screen is there. */
 export const openManagement = () => management.write(true)
+const closeManagement = () => management.write(false)
 
 /** Opens the settings, as does an address that ends in "#management". */
 export function ManagementButton() {
@@ -18,6 +20,7 @@ export function ManagementButton() {
   const { changeRole, dialog } = useRoleChange()
   const button = useRef<HTMLButtonElement>(null)
   const navigate = useNavigate()
+  useEndOfScreen(closeManagement)
   const isAddressed = useAddressed('management')
   const followAddress = useEffectEvent(() => {
     button.current?.focus()
@@ -43,7 +46,7 @@ export function ManagementButton() {
       </button>
       {isOpen && ManagementDialog && (
         <Suspense>
-          <ManagementDialog onClose={() => management.write(false)} onRoleChange={changeRole} />
+          <ManagementDialog onClose={closeManagement} onRoleChange={changeRole} />
         </Suspense>
       )}
       {dialog}

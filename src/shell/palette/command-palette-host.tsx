@@ -1,12 +1,13 @@
 import { useRouter } from '@tanstack/react-router'
 import { lazy, Suspense, useMemo, useSyncExternalStore } from 'react'
 import { useSeat } from '#ledger/use-ledger.ts'
+import { useEndOfScreen } from '../back/use-end-of-screen.ts'
 import { useShellSlots } from '../frame/shell-slots.ts'
 import { withReturnParam } from '../links/app-paths.ts'
 import { useSplitView } from '../panes/split-view.ts'
 import { shortcuts } from '../shortcuts/shortcuts.ts'
 import { useShortcutKeys } from '../shortcuts/use-shortcut-keys.ts'
-import { getPaletteState, subscribePalette } from './palette-state.ts'
+import { closePalette, getPaletteState, subscribePalette } from './palette-state.ts'
 
 const CommandPalette = lazy(async () => ({ default: (await import('./command-palette.tsx')).CommandPalette }))
 const ShortcutsSheet = lazy(async () => ({
@@ -18,6 +19,7 @@ export function CommandPaletteHost() {
   const dm = useSeat().role === 'dm'
   const { hasScreen } = useShellSlots()
   const state = useSyncExternalStore(subscribePalette, getPaletteState)
+  useEndOfScreen(closePalette)
   const goTo = useGoTo()
   const offered = useMemo(
     () => shortcuts(dm).filter(({ href }) => href === undefined || hasScreen(href)),

@@ -42,7 +42,12 @@ export function PreviewAsPlayerDialog({ openOnMount = false, variant = 'secondar
         {players?.length === 0 && <p>Add a player character to the party first.</p>}
         <div className="grid gap-2">
           {players?.map((player) => (
-            <Button key={player.id} variant="secondary" onClick={() => choose(player)}>
+            <Button
+              key={player.id}
+              variant="secondary"
+              className="py-2 whitespace-normal wrap-anywhere"
+              onClick={() => choose(player)}
+            >
               {player.name}
             </Button>
           ))}

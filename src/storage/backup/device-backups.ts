@@ -18,9 +18,11 @@ export interface DeviceBackup {
   file: CampaignBackup | LockedSave | PackedFile
 }
 
+export const onlyForTheirDm = 'Device campaign backups are available only to their DM.'
+
 /** They have a database of their own: whatever happens to a campaign's, its copies stay. */
 function openSaves(): Promise<IDBDatabase> {
-  must(!isGuestSession(), 'Device campaign backups are available only to their DM.')
+  must(!isGuestSession(), onlyForTheirDm)
   must(globalThis.indexedDB, 'Saves stay on this device, and this browser cannot store them.')
   const request = indexedDB.open('coinreckon-saves', 1)
   request.onupgradeneeded = () => {

@@ -49,7 +49,7 @@ export function ManagementDialog({ onClose, onRoleChange }: ManagementDialogProp
             onClose={onClose}
           />
         ))}
-        <TestModeSettings inMenu />
+        {!isPreviewing && <TestModeSettings inMenu />}
         <DialogFoot>
           <Button
             variant="ghost"
