@@ -37,9 +37,9 @@ export function BookPage({ bookId }: { bookId: string }) {
       ) : (
         <>
           <FeatureHeader title="Book" />
-          <p role="status" className="content">
-            Loading…
-          </p>
+          <div className="content">
+            <p role="status">Loading…</p>
+          </div>
         </>
       )}
     </AppShell>
