@@ -32,22 +32,29 @@ export function BookPage({ bookId }: { bookId: string }) {
     <AppShell>
       {opened ? (
         <OpenBook key={opened.book.id} {...opened} />
+      ) : opened === null ? (
+        <MissingBook />
       ) : (
         <>
-          <FeatureHeader title={opened === null ? 'PDF not found' : 'Book'} />
-          <div className="content grid justify-items-start gap-2">
-            {opened === null ? (
-              <>
-                <p>That book is not in this library.</p>
-                <BackToLibrary />
-              </>
-            ) : (
-              <p role="status">Loading…</p>
-            )}
+          <FeatureHeader title="Book" />
+          <div className="content">
+            <p role="status">Loading…</p>
           </div>
         </>
       )}
     </AppShell>
+  )
+}
+
+function MissingBook() {
+  return (
+    <>
+      <FeatureHeader title="PDF not found" />
+      <div className="content grid justify-items-start gap-2">
+        <p>That book is not in this library.</p>
+        <BackToLibrary />
+      </div>
+    </>
   )
 }
 
@@ -60,7 +67,10 @@ export function BackToLibrary() {
 }
 
 function OpenBook({ book, articles }: { book: Book; articles: readonly Article[] }) {
-  const title = useLibrary()?.find(({ id }) => id === book.id)?.title ?? book.title
+  const books = useLibrary()
+  const listed = books?.find(({ id }) => id === book.id)
+  const title = listed?.title ?? book.title
+  const [isLeaving, setLeaving] = useState(false)
   const [filter, setFilter] = useState('')
   const searched = useMemo(() => articles.map(searchedArticle), [articles])
   const words = filter.trim().toLowerCase()
@@ -71,6 +81,8 @@ function OpenBook({ book, articles }: { book: Book; articles: readonly Article[]
         .map(({ article }) => article),
     [searched, words],
   )
+  // Another window removed it.
+  if (books && !listed && !isLeaving) return <MissingBook />
   return (
     <>
       <FeatureHeader
@@ -89,7 +101,7 @@ function OpenBook({ book, articles }: { book: Book; articles: readonly Article[]
             <AppLink href={`/market?book=${book.id}`} className="link min-h-11">
               Stock a shop from this PDF <span className="arrow">→</span>
             </AppLink>
-            <RemoveBook id={book.id} />
+            <RemoveBook id={book.id} onLeave={setLeaving} />
           </div>
           <SearchField
             label="Filter entries"
@@ -140,10 +152,14 @@ function BookTitle({ id, title }: { id: string; title: string }) {
   )
 }
 
-function RemoveBook({ id }: { id: string }) {
+function RemoveBook({ id, onLeave }: { id: string; onLeave: (isLeaving: boolean) => void }) {
   const router = useRouter()
   const remove = async () => {
-    if (!(await reportFailure(() => removeLibraryBook(id), 'That PDF could not be removed.'))) return
+    onLeave(true)
+    if (!(await reportFailure(() => removeLibraryBook(id), 'That PDF could not be removed.'))) {
+      onLeave(false)
+      return
+    }
     navigateTo(router, '/books', { replace: true })
     toast.success('PDF removed.')
   }

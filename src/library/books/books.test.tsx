@@ -15,6 +15,7 @@ import { PreferencesProvider } from '#platform/preferences/preferences-provider.
 import { PaneSideContext } from '#shell/panes/pane-side.ts'
 import { getBook, listBookArticles, removeBook, saveBook } from '#storage/db/library.ts'
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
+import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
 import { BookPage } from './book-page.tsx'
 import { BooksPage } from './books-page.tsx'
@@ -119,4 +120,14 @@ test('a book keeps its title until another one is written', async () => {
 
   await userEvent.type(screen.getByRole('searchbox', { name: 'Filter entries' }), ' NIGHT ')
   expect(screen.getAllByRole('listitem').map(({ textContent }) => textContent)).toEqual(['FordsPage 1'])
+})
+
+test('a book that another window removed is gone from its page', async () => {
+  open('/book/tolls')
+  await screen.findByRole('link', { name: /Fords/ })
+  await removeBook('tolls')
+  const otherWindow = new BroadcastChannel('coinreckon.workspace.v1')
+  onTestFinished(() => otherWindow.close())
+  otherWindow.postMessage({ kind: 'data', campaignId: getActiveCampaignId() })
+  await screen.findByText('That book is not in this library.')
 })

@@ -37,6 +37,29 @@ test.each([
   expect(linesToBlocks(page(1, ...lines).lines, 10).map(({ text }) => text)).toEqual(expected)
 })
 
+test('a sentence goes on in the next column and on the next page', async () => {
+  const [left, right, next] = [
+    ['Whoever crosses', 'pays in salt or'],
+    ['in stories. Travellers', 'who refuse are remem-'],
+    ['bered. No inn', 'gives them a bed'],
+  ].map((texts, column) => page(column < 2 ? 1 : 2, ...texts).lines)
+  const first = [...(left ?? []), ...(right ?? []).map((line) => ({ ...line, x: 360 }))]
+  const blocks = [...linesToBlocks(first, 10), ...linesToBlocks(next ?? [], 10)]
+  expect(blocksToArticles([...blocks, { text: 'The end', page: 3, heading: false }])).toMatchObject([
+    {
+      text: 'Whoever crosses pays in salt or in stories. Travellers who refuse are remembered. No inn gives them a bed\n\nThe end',
+      pageEnd: 3,
+    },
+  ])
+})
+
+test('a chapter’s title is not one with that of its first section', () => {
+  const [chapter, on, section, ...text] = page(1, '# The Northern', '# Marches', '# Highmoor', sentence).lines
+  const lines = [chapter, on].flatMap((line) => line ?? []).map((line) => ({ ...line, size: 24 }))
+  const blocks = linesToBlocks([...lines, ...(section ? [section] : []), ...text], 10)
+  expect(blocksToArticles(blocks)).toMatchObject([{ title: 'The Northern Marches: Highmoor', text: sentence }])
+})
+
 test('what stands above each page is left out, and stays where it is a heading', async () => {
   const pages = list(4, (index) => {
     const body = list(12, (line) => `Day ${index}, hour ${line}: ${sentence}`)

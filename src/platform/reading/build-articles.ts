@@ -1,7 +1,7 @@
 import { breathe } from '#contract/breathe.ts'
 import { cleanText, median, type PageLine } from './page-lines.ts'
 import { isPageNumber, orderPageLines } from './page-order.ts'
-import { isHeadingLine, linesToBlocks, type TextBlock } from './text-blocks.ts'
+import { isHeadingLine, joinedParagraph, linesToBlocks, type TextBlock } from './text-blocks.ts'
 
 /** What is cut out of a book to be read on its own: a rule, an item, a creature. */
 export interface ArticleDraft {
@@ -103,7 +103,12 @@ export function blocksToArticles(blocks: readonly TextBlock[]): ArticleDraft[] {
       flush()
       title = text
       pageStart = page
-    } else paragraphs.push(text)
+    } else {
+      const before = page === pageEnd ? undefined : paragraphs.at(-1)
+      const joined = before && joinedParagraph(before, text)
+      if (joined) paragraphs.pop()
+      paragraphs.push(joined || text)
+    }
     pageStart ||= page
     pageEnd = page
   }

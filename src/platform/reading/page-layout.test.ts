@@ -27,6 +27,23 @@ test.each<[string, PdfTextItem[], string[]]>([
     [item('Rope, hempen', 0), item('1 gp', 150), item('10 lb.', 250)],
     ['Rope, hempen — 1 gp', '10 lb.'],
   ],
+  [
+    'or come after it',
+    [
+      item('Bell', 0),
+      item('1/2 lb.', 150),
+      item('1 gp', 250),
+      item('Bag', 300),
+      item('Very rare', 400),
+      item('9 gp', 500),
+    ],
+    ['Bell — 1 gp', '1/2 lb.', 'Bag — 9 gp', 'Very rare'],
+  ],
+  [
+    'a rarity that has a price takes none from the column before it',
+    [item('whoever crosses it', 0), item('Rare', 150), item('900 gp', 250)],
+    ['whoever crosses it', 'Rare — 900 gp'],
+  ],
 ])('%s', (_, items, expected) => expect(texts(...items)).toEqual(expected))
 
 const line = (text: string, x: number, y: number, fields: Partial<PageLine> = {}): PageLine => ({
@@ -67,4 +84,31 @@ test('a large first letter joins its word, and the page’s number goes', () => 
     'The dragon woke',
   ])
   expect(read(line('I', 54, 660, { size: 12 }), line('am here', 80, 660))).toEqual(['I', 'am here'])
+})
+
+test('a table below two columns is read row by row, with its title', () => {
+  const columns = [700, 688, 676, 664].flatMap((y) => [
+    line(`The left column at ${y}`, 54, y, { width: 230 }),
+    line(`The right column at ${y}`, 318, y, { width: 230 }),
+  ])
+  const rows = ['Club — 1 sp', 'Dagger — 2 gp', 'Greataxe — 30 gp'].flatMap((goods, row) => [
+    line(goods, 57, 590 - 14 * row, { width: 130, tableRow: true }),
+    line(`Damage ${row}`, 222, 590 - 14 * row, { width: 40 }),
+    line(`Weight ${row}`, 345, 590 - 14 * row, { width: 20 }),
+  ])
+  const header = ['Name', 'Damage', 'Weight'].map((text, cell) =>
+    line(text, [57, 222, 345][cell] ?? 0, 604, { width: 30 }),
+  )
+  const title = line('Weapons', 54, 624, { size: 15, width: 60 })
+  expect(read(...columns, title, ...header, ...rows)).toEqual(
+    [...columns.filter(({ x }) => x === 54), ...columns.filter(({ x }) => x === 318), title, ...header, ...rows].map(
+      ({ text }) => text,
+    ),
+  )
+  // The list of the left column alone, beside text.
+  const beside = [590, 576, 562].map((y) => line(`Beside the list at ${y}`, 318, y, { width: 230 }))
+  const list = rows.filter(({ tableRow }) => tableRow)
+  expect(read(...columns, ...list, ...beside).slice(-7)).toEqual(
+    [...columns.filter(({ x }) => x === 318), ...beside].map(({ text }) => text),
+  )
 })

@@ -117,21 +117,19 @@ function lineOf(run: readonly PdfTextItem[], page: number): PageLine {
 
 const price = /^\d[\d,.]*\s*(?:[csegp]\s*p|(?:gold|silver|copper|electrum|platinum)\s+pieces?)\b/i
 
+/** What a table tells of its goods between their name and their price. */
+const detail =
+  /^(?:(?:(?:un)?common|(?:very )?rare|legendary|artifact)(?: \(.*\))?|[\d.,/⁄ +-]+(?:lbs?\.?|pounds?|kg)?|\d+d\d+.*|[—–-])$/i
+
 /** A price in a column of its own belongs to what stands before it. */
 function withPrices(row: readonly PageLine[]): PageLine[] {
   const lines: PageLine[] = []
   for (const line of row) {
-    const named = lines.at(-1)
-    const isPriced =
-      named &&
-      price.test(line.text) &&
-      named.text.length <= 72 &&
-      !/[.!?]$/.test(named.text) &&
-      /[a-z]/i.test(named.text) &&
-      gap(named, line) < 240
-    if (!isPriced) lines.push(line)
+    const at = price.test(line.text) ? goodsBefore(lines, line) : -1
+    const named = lines[at]
+    if (!named) lines.push(line)
     else
-      lines[lines.length - 1] = {
+      lines[at] = {
         ...named,
         text: `${named.text} — ${line.text}`,
         width: line.x + line.width - named.x,
@@ -139,4 +137,18 @@ function withPrices(row: readonly PageLine[]): PageLine[] {
       }
   }
   return lines
+}
+
+/** Where in its row stands what is sold at a price, or -1. */
+function goodsBefore(row: readonly PageLine[], priced: PageLine): number {
+  const isNear = (at: number) => gap(row[at] ?? priced, row[at + 1] ?? priced) < 240
+  const isName = ({ text }: PageLine) => text.length <= 72 && !/[.!?]$/.test(text) && /[a-z]/i.test(text)
+  const last = row.length - 1
+  const first = row.findLastIndex(({ text }) => !detail.test(text))
+  const named = row[first]
+  // A line of the column before it is no name: most begin within a sentence.
+  const isTable = named && !named.tableRow && isName(named) && !/^\p{Ll}/u.test(named.text)
+  if (isTable && row.every((_, at) => at < first || isNear(at))) return first
+  const nearest = row[last]
+  return nearest && isName(nearest) && isNear(last) ? last : -1
 }

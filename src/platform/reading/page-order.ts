@@ -1,5 +1,6 @@
 import { columnEdge, endOf, findColumns, isBeside } from './page-columns.ts'
 import { median, type PageLine } from './page-lines.ts'
+import { wideTables } from './wide-tables.ts'
 
 export function isPageNumber(text: string): boolean {
   return /^\d{1,4}$/.test(text)
@@ -20,8 +21,9 @@ export function orderPageLines(lines: readonly PageLine[], pageWidth: number): P
     line.size >= 1.18 * size &&
     Math.abs(line.x + line.width / 2 - pageWidth / 2) < 16 &&
     !kept.some((other) => other !== line && isBeside(line, other))
+  const wide = wideTables(kept, columns, size)
   const spans = (line: PageLine) =>
-    isTitle(line) || later.some((column) => !begins(line, column) && endOf(line) > column)
+    wide.has(line) || isTitle(line) || later.some((column) => !begins(line, column) && endOf(line) > column)
   const columnOf = (line: PageLine) => later.filter((column) => begins(line, column)).length
   const sorted = kept.toSorted((a, b) => b.y - a.y || Number(spans(b)) - Number(spans(a)))
   const ordered: PageLine[] = []

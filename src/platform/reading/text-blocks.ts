@@ -1,3 +1,4 @@
+import { endOf } from './page-columns.ts'
 import { cleanText, type PageLine } from './page-lines.ts'
 import { isPageNumber } from './page-order.ts'
 
@@ -13,6 +14,8 @@ export function linesToBlocks(lines: readonly PageLine[], bodySize: number): Tex
   const blocks: TextBlock[] = []
   let paragraph = ''
   let previous: PageLine | undefined
+  let headingSize = 0
+  let isInRow = false
   const close = () => {
     const text = cleanText(paragraph)
     if (previous && text) blocks.push({ text, page: previous.page, heading: false })
@@ -23,12 +26,18 @@ export function linesToBlocks(lines: readonly PageLine[], bodySize: number): Tex
     if (!isAlone && isHeadingLine(line.text, line.size, bodySize)) {
       close()
       const last = blocks.at(-1)
-      if (last?.heading) last.text = headingCase(cleanText(`${last.text} ${line.text}`))
+      // A chapter's title may stand right above that of its first section.
+      const isSameTitle = Math.max(headingSize, line.size) < 1.3 * Math.min(headingSize, line.size)
+      headingSize = line.size
+      if (last?.heading && isSameTitle) last.text = headingCase(cleanText(`${last.text} ${line.text}`))
       else blocks.push({ text: headingCase(cleanText(line.text)), page: line.page, heading: true })
       continue
     }
+    const wasInRow: boolean = isInRow
+    isInRow = Boolean(previous && isLevel(previous, line) && (wasInRow || isCellBeside(previous, line)))
+    const isNextRow = wasInRow && !isInRow && !/^\p{Ll}/u.test(line.text)
     if (previous && isWordCut(previous, line)) paragraph = paragraph.slice(0, -1) + line.text
-    else if (previous && !isAlone && !standsAlone(previous) && isSameParagraph(previous, line))
+    else if (previous && !isAlone && !standsAlone(previous) && !isNextRow && isSameParagraph(previous, line))
       paragraph += ` ${line.text}`
     else {
       close()
@@ -41,20 +50,46 @@ export function linesToBlocks(lines: readonly PageLine[], bodySize: number): Tex
 }
 
 /** Names a price, or is a point of a list. */
-function standsAlone({ text, tableRow }: PageLine): boolean {
+function standsAlone({ text, tableRow }: Pick<PageLine, 'text' | 'tableRow'>): boolean {
   return Boolean(tableRow) || /\d[\d,.]*\s*[csegp]p\b|^(?:[•*]|\d+[.)])\s/i.test(text)
 }
 
 function isWordCut(previous: PageLine, line: PageLine): boolean {
   const drop = previous.y - line.y
-  return /[a-z]-$/i.test(previous.text) && /^[a-z]/.test(line.text) && drop > 0 && drop < 28
+  return endsInWord(previous.text, line.text) && (drop < -4 || (drop > 0 && drop < 28))
+}
+
+function endsInWord(before: string, after: string): boolean {
+  return /[a-z]-$/i.test(before) && /^[a-z]/.test(after)
+}
+
+/** Whether a sentence that ends a column or a page goes on in the next one. Entries of an index end in a number. */
+function isSameSentence(before: string, after: string): boolean {
+  return /^\p{Ll}/u.test(after) && !/(?:[.!?…][)\]"'”’»]*|\d)$/.test(before)
+}
+
+/** A paragraph with its rest from the next page, if that is what begins there. */
+export function joinedParagraph(before: string, after: string): string | undefined {
+  if (endsInWord(before, after)) return before.slice(0, -1) + after
+  const isAlone = [before, after].some((text) => standsAlone({ text }))
+  return !isAlone && isSameSentence(before, after) ? `${before} ${after}` : undefined
+}
+
+function isLevel(previous: PageLine, line: PageLine): boolean {
+  return Math.abs(previous.y - line.y) <= 2 && line.x >= previous.x
+}
+
+/** No sentence has such a gap. */
+function isCellBeside(previous: PageLine, line: PageLine): boolean {
+  return Boolean(previous.tableRow) || line.x - endOf(previous) > 2 * line.size
 }
 
 function isSameParagraph(previous: PageLine, line: PageLine): boolean {
   const drop = previous.y - line.y
-  if (Math.abs(drop) <= 2 && line.x >= previous.x) return true
+  if (isLevel(previous, line)) return true
+  if (drop < -4) return isSameSentence(previous.text, line.text)
   const isIndented = line.x > previous.x + 6 && line.size <= 1.2 * previous.size
-  return drop >= -4 && !isIndented && drop <= 1.7 * Math.max(previous.size, line.size)
+  return !isIndented && drop <= 1.7 * Math.max(previous.size, line.size)
 }
 
 export function isHeadingLine(text: string, size: number, bodySize: number): boolean {

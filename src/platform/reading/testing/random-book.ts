@@ -106,10 +106,9 @@ export async function randomBook(seed: number, leastPages = 3) {
       const longer = line ? `${line} ${next}` : next
       if (font.widthOfTextAtSize(longer, size) <= width - inset()) line = longer
       else {
-        // The word goes on in the next line, if that is in the same column.
+        // The word goes on in the next line, which may be in another column or on another page.
         const half = `${line} ${next.slice(0, 3)}-`
-        const fits = font.widthOfTextAtSize(half, size) <= width - inset() && next.length > 6
-        if (fits && y - 2 * leading >= bottom) {
+        if (font.widthOfTextAtSize(half, size) <= width - inset() && next.length > 6) {
           line = half
           put(false)
           line = next.slice(3)
