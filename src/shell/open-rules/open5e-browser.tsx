@@ -77,7 +77,11 @@ export function Open5eBrowser({ onSelect }: Open5eBrowserProps) {
     <section className="open5e">
       <h2 className={onSelect ? 'subheading' : 'heading'}>Open5e reference</h2>
       <p className="small hint">{aboutText(role, onSelect !== undefined)}</p>
-      {!allowed && <p role="status">{reason}</p>}
+      {!allowed && (
+        <p role="status" className="mt-2">
+          {reason}
+        </p>
+      )}
       <form
         className="open5e-form"
         onSubmit={(event) => {
