@@ -15,6 +15,9 @@ Shortbow = 25 gp
 20 arrows = 1 gp
 Arrows x40 = 2 gp
 Arrows: 20 = 1 gp
+Arrows 20 = 1 gp
+20 sling bullets = 4 cp
+Sling bullets (20) = 4 cp
 Darts (10) = 5 sp
 Scimitar = 25 gp
 Net = 1 gp
@@ -291,5 +294,11 @@ Throwing daggers (5)
 Copper pieces: 12
 Ruby (50 gp)
 Bullets (20)
+Sling bullets (30)
+Arrows (12 left)
+Rations (2 weeks)
+Silk (5 yards)
+Dagger (silver)
+Longsword (ruined)
 Arrows +1 (5)
 Silvered arrows (10)`

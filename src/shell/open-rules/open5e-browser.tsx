@@ -1,5 +1,5 @@
 import { useLocation } from '@tanstack/react-router'
-import { useRef, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import type { Open5eEdition, Open5eKind } from '#contract/open-rules/open5e-search.ts'
 import { useReferenceAccess } from '#ledger/use-reference-access.ts'
 import { useSeat } from '#ledger/use-ledger.ts'
@@ -64,6 +64,12 @@ export function Open5eBrowser({ onSelect }: Open5eBrowserProps) {
     keepFocus(focusAfter)
     void ask({ kind, edition, query, page })
   }
+  // On a phone, what was found begins below the screen.
+  useEffect(() => {
+    const { current } = answer
+    if ((results || error) && current && current.getBoundingClientRect().top > innerHeight * 0.7)
+      current.scrollIntoView({ block: 'start' })
+  }, [results, error])
   const page = asked?.page ?? 1
   const turnTo = (next: number) => search(next, answer.current)
 
@@ -71,7 +77,11 @@ export function Open5eBrowser({ onSelect }: Open5eBrowserProps) {
     <section className="open5e">
       <h2 className={onSelect ? 'subheading' : 'heading'}>Open5e reference</h2>
       <p className="small hint">{aboutText(role, onSelect !== undefined)}</p>
-      {!allowed && <p role="status">{reason}</p>}
+      {!allowed && (
+        <p role="status" className="mt-2">
+          {reason}
+        </p>
+      )}
       <form
         className="open5e-form"
         onSubmit={(event) => {
@@ -115,7 +125,7 @@ export function Open5eBrowser({ onSelect }: Open5eBrowserProps) {
         <div aria-live="polite" className="small hint">
           <ErrorLine>{error}</ErrorLine>
           {mayRetry && !isStale && (
-            <Button variant="secondary" onClick={() => turnTo(page)}>
+            <Button variant="secondary" className="mt-2" onClick={() => turnTo(page)}>
               Retry
             </Button>
           )}

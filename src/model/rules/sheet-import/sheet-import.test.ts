@@ -214,13 +214,19 @@ test('a comma within a thing’s name parts nothing', () => {
     edition: '2014',
     abilities: {},
     name: 'Ana',
-    equipment: 'Ball bearings (bag of 1,000), Rope; 1,000 nails, Torch',
+    equipment:
+      'Ball bearings (bag of 1,000), Rope; 1,000 nails, Torch\nRope, hempen (50 feet)\nHeavy crossbow, light crossbow, Clothes, Fine, Longsword, +1',
   })
   expect(sheetFromLegacy(read).equipment.map(({ name }) => name)).toEqual([
     'Ball bearings (bag of 1,000)',
     'Rope',
     '1,000 nails',
     'Torch',
+    'Rope, hempen (50 feet)',
+    'Heavy crossbow',
+    'light crossbow',
+    'Clothes, Fine',
+    'Longsword, +1',
   ])
 })
 

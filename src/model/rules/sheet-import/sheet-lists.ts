@@ -55,8 +55,28 @@ function readAttack(line: string): SheetAttack | undefined {
   }
 }
 
-/** A comma in brackets or in a number, as in "Ball bearings (bag of 1,000)", parts nothing. */
-const equipmentPart = /(?:\([^()\r\n]*\)|\d,\d{3}\b|[^\r\n,;])+/g
+/** Equipment that the rules call by its kind first. */
+const turnedNames = [
+  'crossbow, (?:light|heavy|hand)',
+  'rope, (?:hemp(?:en)?|silk)',
+  'lantern, (?:hooded|bullseye)',
+  "clothes, (?:common|costume|fine|travell?er[’']?s)",
+  '(?:pot|spikes?), iron',
+  'case, (?:crossbow bolt|map or scroll)',
+  'saddle, (?:exotic|military|pack|riding)',
+  'horse, (?:draft|riding)',
+  'mirror, steel|bottle, glass|hammer, sledge|ram, portable|poison, basic|tent, two-person',
+  "(?:pick, miner|scale, merchant)[’']?s",
+].join('|')
+
+/**
+ * A comma in brackets, in a number or in a name parts nothing: "Ball bearings (bag of 1,000)", "Rope, hempen",
+ * "Longsword, +1".
+ */
+const equipmentPart = new RegExp(
+  String.raw`(?:\([^()\r\n]*\)|\d,\d{3}\b|\b(?:${turnedNames})(?=\s*(?:$|[\r\n,;(×]|x?\s*\d))|, ?\+\d\b|[^\r\n,;])+`,
+  'gi',
+)
 
 /** "Rope, Torch × 5; Ration (10)". */
 function readEquipment(text: string): SheetEquipmentLine[] {

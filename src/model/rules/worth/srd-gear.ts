@@ -193,7 +193,6 @@ Abacus: 2 gp, 2
 Arrow (bow): 5 cp, 0.05
 Blowgun Needle: 2 cp, 0.02
 Crossbow Bolt: 5 cp, 0.075
-Sling Bullet: 1 cp, 0.075
 Totem: 1 gp
 Chalk (1 piece): 1 cp
 Clothes, Common: 5 sp, 3

@@ -21,6 +21,8 @@ export interface SrdItemMatch {
   weightLb: number
   basis: 'price' | 'rarity'
   rarity?: string
+  /** What is sold together, where one piece is worth less than a copper. */
+  bundle?: { count: number; copper: number; weightLb: number }
 }
 
 /** What people call things beside their names. */
@@ -33,7 +35,7 @@ const otherNames = new Map([
   ['Plate Armor', ['plate mail', 'full plate']],
   ['Oil (flask)', ['lamp oil']],
   ['Rations (1 day)', ['trail rations']],
-  ['Playing Card Set', ['deck of cards']],
+  ['Playing Card Set', ['deck of cards', 'deck of playing cards']],
   ['Ink Pen', ['quill']],
   ['Potion of Healing', ['health potion']],
   ['Donkey or Mule', ['donkey']],
@@ -56,8 +58,9 @@ export function buildSrdIndex(items: readonly SrdItem[]): SrdItemIndex {
     put(exact, full, item)
     if (base.endsWith(' armor')) put(variant, base.slice(0, -' armor'.length), item)
     if (base !== full) put(variant, base, item)
-    for (const name of otherNames.get(item.name) ?? []) put(variant, normalizeItemName(name), item)
-    for (const key of new Set([full, base])) {
+    const others = (otherNames.get(item.name) ?? []).map(normalizeItemName)
+    for (const key of others) put(variant, key, item)
+    for (const key of new Set([full, base, ...others])) {
       put(sorted, sortedWords(key), item)
       put(variant, joined(key), item)
     }
@@ -84,8 +87,16 @@ function hasBonus(name: string): boolean {
 const length = /(\d+)[\s-]*(?:feet\b|foot\b|ft\b\.?|['’′](?!\w))/i
 
 /** Details that make something worth more or less than its name says. */
-const changesWorth =
-  /\((?:[^()]*[\s,])?(?:\+\s?\d|of|silvered|adamantine|mithral|elven|dwarven|greater|superior|supreme|magic(?:al)?|enchanted|flaming|vorpal|sentient|cursed|masterwork|broken|damaged|empty|half|arrows|bolts|bullets|quivers)\b/i
+const changesWorth = new RegExp(
+  String.raw`\((?:[^()]*[\s,])?(?:\+\s?\d|${[
+    'of|silver(?:ed)?|gold(?:en)?|cold iron|adamantine|mithral|elven|dwarven|greater|superior|supreme',
+    'magic(?:al)?|enchanted|flaming|vorpal|sentient|cursed|masterwork|poison(?:ed)?',
+    'broken|damaged|ruined|rusty|rotten|empty|half|left|remaining|arrows|bolts|bullets|quivers',
+    // Amounts in another measure than the price's.
+    'worth|dozen|weeks?|days|pounds|kg|pints|ounces|sq|square|yards|pages|leaves|sticks',
+  ].join('|')})\b`,
+  'i',
+)
 
 /** One of each is armour, or a sheet. */
 const meansOthers = /^(?:hides|papers|plates)$/i
@@ -138,5 +149,6 @@ export function srdRowMatch({ name, edition, copper, weightLb, kind }: SrdItem):
     weightLb: Math.round((weightLb / count) * 1000) / 1000,
     basis: rarity ? 'rarity' : 'price',
     ...(rarity && { rarity }),
+    ...(copper < count && { bundle: { count, copper, weightLb } }),
   }
 }

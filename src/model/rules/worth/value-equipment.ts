@@ -66,6 +66,7 @@ function findLine(
   if (counted && (written.unit === '' || detailsOf(counted).includes(written.unit.toLowerCase())))
     return countedLine(counted, written)
   const match = find(name)
+  if (match?.bundle && quantity > 1) return undefined
   const pack = match && packOf(match)
   if (!match || !pack || pack.isLength || quantity <= 1 || name.includes(String(pack.count))) return match && { match }
   // So many single ones, or so many packs? Only a whole pack's number tells.
@@ -76,6 +77,8 @@ function findLine(
 
 function countedLine(match: SrdItemMatch, written: WrittenCount): FoundLine | undefined {
   const { name, count: quantity } = written
+  const { bundle } = match
+  if (bundle && quantity > 1) return quantity === bundle.count ? { match: { ...match, ...bundle } } : undefined
   const pack = packOf(match)
   if (!pack || containerOf(name) || (pack.isLength && quantity < pack.count)) return { match, name, quantity }
   return quantity === pack.count && !pack.isLength ? { match } : undefined
@@ -106,13 +109,13 @@ const countInFront = new RegExp(
   String.raw`^(?:${number}|(${numberWords.join('|')}))(?:\s*[x×]\s*|\s+)(?:(day|lb)s?[.'’]*\s+(?:(?:worth\s+)?of\s+)?)?(\S.*)$`,
   'i',
 )
-const countBehind = new RegExp(String.raw`^(.*\S)(?:\s+x\s*|\s*[×*,:]\s*)${number}$`, 'i')
+const countBehind = new RegExp(String.raw`^(.*\S)(?:\s+x?\s*|\s*[×*,:]\s*)${number}$`, 'i')
 const countInBrackets = new RegExp(
   String.raw`^(.*\S)\s*\(\s*[x×]?\s*${number}\s*(?:x|×|sets|pairs|((?!f[eo]*t)[a-z]+?)s?\.?)?\s*\)$`,
   'i',
 )
 
-/** "2 Potions of Healing", "Torches x5", "Rations (10 days)". */
+/** "2 Potions of Healing", "Torches x5", "Arrows 20", "Rations (10 days)". */
 function readCount(text: string): WrittenCount | undefined {
   const line = text.trim()
   const [, digits, word = '', unit = '', name = ''] = countInFront.exec(line) ?? []

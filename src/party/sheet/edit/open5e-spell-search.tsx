@@ -52,7 +52,8 @@ function SpellSearch({ onAdd }: SpellSearchProps) {
     try {
       const found = await searchCampaignOpen5e({ kind: 'spells', edition, query: query.trim(), page: 1 })
       setEntries(found.entries)
-      setMessage(found.more ? 'More matches available. Narrow your search.' : '')
+      const none = found.entries.length === 0 ? 'No matching spells. Try a shorter name.' : ''
+      setMessage(found.more ? 'More matches available. Narrow your search.' : none)
     } catch (error) {
       setMessage(failureText(error, 'Unable to complete the request.'))
     }
