@@ -11,13 +11,14 @@ const day = 86_400_000
 
 /** A server's lists beside a service that answers as it is told, and a clock that only the test moves on. */
 async function openLists(replyTo: (asked: URL) => Reply = rulesPage) {
-  const told = { replyTo, clock: 1_700_000_000_000 }
+  // Only a service that never answers is waited for in haste: a busy machine is slow, too.
+  const told = { replyTo, clock: 1_700_000_000_000, attemptMs: 60_000 }
   const service = await startRulesService((asked) => told.replyTo(asked))
   onTestFinished(() => service.close())
   const { origin, asked } = service
   const now = () => told.clock
   const read = createOpen5eReader(origin, { now, sleep: async () => {}, fetch })
-  const readInHaste: typeof read = (address, options) => read(address, { ...options, attemptMs: 300 })
+  const readInHaste: typeof read = (address, options) => read(address, { ...options, attemptMs: told.attemptMs })
   const lists = createOpen5eLists({ ...openRulesSettings({}), origin }, readInHaste, now)
   return { told, asked, lists }
 }
@@ -54,11 +55,13 @@ test.each<[string, Reply, string]>([
   ['telling without an end', { body: { results: [{}], next: 'x' } }, 'Open5e returned an unexpected response.'],
 ])('a service that is %s gives its sentence, and peace is given to it', async (_, reply, sentence) => {
   const { lists, asked, told } = await openLists(() => reply)
+  told.attemptMs = 300
   await expect(lists('srd-2014', 'spells')).rejects.toThrow(sentence)
   const requests = asked.length
   await expect(lists('srd-2014', 'spells')).rejects.toThrow(sentence)
   expect(asked).toHaveLength(requests)
   told.clock += 5000
+  told.attemptMs = 60_000
   told.replyTo = rulesPage
   expect(await lists('srd-2014', 'spells')).toHaveLength(131)
 })
