@@ -301,4 +301,5 @@ Silk (5 yards)
 Dagger (silver)
 Longsword (ruined)
 Arrows +1 (5)
-Silvered arrows (10)`
+Silvered arrows (10)
+Iron spike`

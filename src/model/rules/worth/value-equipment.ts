@@ -68,6 +68,8 @@ function findLine(
   const match = find(name)
   if (match?.bundle && quantity > 1) return undefined
   const pack = match && packOf(match)
+  // The price is a pack's, and "Iron spike" is a single one.
+  if (pack && !pack.isLength && !/s\b/i.test(name)) return undefined
   if (!match || !pack || pack.isLength || quantity <= 1 || name.includes(String(pack.count))) return match && { match }
   // So many single ones, or so many packs? Only a whole pack's number tells.
   const copper = match.copper / pack.count
