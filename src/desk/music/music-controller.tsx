@@ -33,6 +33,8 @@ function followPage(): () => void {
   const leaveWindows = subscribeWorkspaceEvents(({ kind }) => {
     if (kind === 'music') void localAudio.refresh()
   })
+  // The music's own screen may have read it before anybody listened here.
+  void localAudio.refresh()
   return () => {
     listening.abort()
     leaveWindows()
