@@ -184,6 +184,32 @@ test('a volume sounds while it is set, and is kept when the slider is let go', a
   expect(Number(await slider.inputValue())).toBe(set - 5)
 })
 
+test('tracks are sorted by keyboard one step at a time, and another window shows it', async () => {
+  const { page, openWindow } = await travel('/features/music', { asDm: true })
+  const other = await openWindow('/features/music')
+  await other.getByRole('heading', { name: 'Exploration · 2 tracks' }).waitFor()
+  await page.getByLabel('Add a library track').selectOption('Battle Theme')
+  await other.getByRole('heading', { name: 'Exploration · 3 tracks' }).waitFor()
+
+  const places = await page.evaluateHandle(() => {
+    const list = document.querySelector('.music-tracks')
+    const place = () =>
+      [...(list?.querySelectorAll('strong') ?? [])].findIndex((name) => name.textContent === 'Battle Theme')
+    const seen = [place()]
+    if (list) new MutationObserver(() => seen.push(place())).observe(list, { childList: true })
+    return seen
+  })
+  await page.getByRole('button', { name: 'Move Battle Theme up' }).focus()
+  for (const reached of [1, 0]) {
+    await page.keyboard.press('Enter')
+    await expect.poll(async () => (await places.jsonValue()).at(-1)).toBe(reached)
+    await page.getByText('Saved on this device.', { exact: true }).waitFor()
+  }
+  expect(await places.jsonValue()).toEqual([2, 1, 0])
+  expect(await page.evaluate(() => document.activeElement?.ariaLabel)).toBe('Move Battle Theme down')
+  await expect.poll(() => other.locator('.music-tracks strong').first().textContent()).toBe('Battle Theme')
+})
+
 test('what can’t be played or read is told, and nothing that is stored gets lost', async () => {
   const { page } = await travel('/features/music', { asDm: true, before: listen })
   await importSong(page, 'journeys/songs/weir.mp3')

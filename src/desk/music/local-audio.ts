@@ -1,5 +1,6 @@
 import { useSyncExternalStore } from 'react'
 import { createStore } from '#platform/store.ts'
+import { broadcastWorkspaceEvent } from '#storage/device/workspace-events.ts'
 import type { AudioLibrary } from './library/audio-library.ts'
 import { canUseLocalAudio } from './library/can-use-local-audio.ts'
 import { type AudioChange, type AudioDetails, localAudioStore } from './library/local-audio-store.ts'
@@ -39,7 +40,18 @@ function publish(library: AudioLibrary): void {
 async function keep(change: () => Promise<AudioLibrary>): Promise<void> {
   const mine = generation
   const library = await change()
+  broadcastWorkspaceEvent('music')
   if (mine === generation) publish(library)
+}
+
+/** Shows what another window changed. What can't be read now is told with the next change. */
+async function refresh(): Promise<void> {
+  if (!state.read().library) return
+  const mine = generation
+  const library = await localAudioStore()
+    .read()
+    .catch(() => undefined)
+  if (library && mine === generation) publish(library)
 }
 
 /** Nothing of it stays in memory once somebody else may be here; the player stops with it. */
@@ -64,6 +76,7 @@ export const localAudio = {
   save: (change: AudioChange): Promise<void> => keep(() => localAudioStore().change(change)),
   import: (file: File, details: AudioDetails, playlistId: string): Promise<void> =>
     keep(() => localAudioStore().import(file, details, playlistId)),
+  refresh,
   clearMemory,
   follow,
 }

@@ -2,6 +2,7 @@ import { useLocation } from '@tanstack/react-router'
 import { useEffect } from 'react'
 import { accountChangedEvent } from '#rooms/account-service/account-request.ts'
 import { sceneForPath } from '#shell/ambience/scenes.ts'
+import { subscribeWorkspaceEvents } from '#storage/device/workspace-events.ts'
 import { localAudio, useLocalAudio } from './local-audio.ts'
 import { LocalAudioMiniPlayer } from './player/local-audio-mini-player.tsx'
 import { playlistPlayer } from './player/device-player.ts'
@@ -27,8 +28,16 @@ function followPage(): () => void {
   window.addEventListener('pagehide', localAudio.clearMemory, { signal })
   window.addEventListener('pageshow', localAudio.follow, { signal })
   window.addEventListener(accountChangedEvent, localAudio.clearMemory, { signal })
+  // Phones put pages to sleep, which then miss what other windows tell.
+  window.addEventListener('focus', () => void localAudio.refresh(), { signal })
+  const leaveWindows = subscribeWorkspaceEvents(({ kind }) => {
+    if (kind === 'music') void localAudio.refresh()
+  })
+  // The music's own screen may have read it before anybody listened here.
+  void localAudio.refresh()
   return () => {
     listening.abort()
+    leaveWindows()
     localAudio.clearMemory()
   }
 }

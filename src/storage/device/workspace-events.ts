@@ -1,10 +1,13 @@
 import { createListeners } from '#platform/listeners.ts'
 import { getActiveCampaignId } from '../state/active-campaign.ts'
 
-/** What one window tells the others: the campaign's records changed, or the saved entries of its books, or who is signed in. */
+/**
+ * What one window tells the others: the campaign's records changed, or the saved entries of its books, or the device's music,
+ * or who is signed in.
+ */
 export interface WorkspaceEvent {
   campaignId: string
-  kind: 'data' | 'favorites' | 'account'
+  kind: 'data' | 'favorites' | 'music' | 'account'
 }
 
 const { subscribe, notify } = createListeners<[event: WorkspaceEvent]>()
@@ -27,7 +30,11 @@ function openChannel(): BroadcastChannel | undefined {
 function isForThisWindow(data: unknown): data is WorkspaceEvent {
   const { kind, campaignId } = (data ?? {}) as Partial<Record<keyof WorkspaceEvent, unknown>>
   if (typeof campaignId !== 'string') return false
-  return kind === 'account' || ((kind === 'data' || kind === 'favorites') && campaignId === getActiveCampaignId())
+  return (
+    kind === 'account' ||
+    kind === 'music' ||
+    ((kind === 'data' || kind === 'favorites') && campaignId === getActiveCampaignId())
+  )
 }
 
 /** Tells the other windows of this device; this one doesn't hear itself. */

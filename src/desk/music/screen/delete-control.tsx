@@ -20,6 +20,13 @@ export function DeleteControl({ label, variant, question, confirmLabel, onConfir
     // The button that had the focus is gone.
     place.current?.focus()
   }
+  const confirm = async () => {
+    const { nextElementSibling, previousElementSibling } = place.current?.closest('li') ?? {}
+    const neighbour = (nextElementSibling ?? previousElementSibling)?.querySelector<HTMLElement>('.btn')
+    if (!(await onConfirm())) return
+    setAsking(false)
+    neighbour?.focus()
+  }
   if (!isAsking)
     return (
       <Button ref={place as RefObject<HTMLButtonElement>} variant={variant} onClick={() => ask(true)}>
@@ -35,7 +42,7 @@ export function DeleteControl({ label, variant, question, confirmLabel, onConfir
       aria-label={question}
     >
       <p>{question}</p>
-      <Button variant="danger" onClick={() => void onConfirm().then((isGone) => isGone && setAsking(false))}>
+      <Button variant="danger" onClick={() => void confirm()}>
         {confirmLabel}
       </Button>
       <Button variant="ghost" onClick={() => ask(false)}>

@@ -7,6 +7,7 @@ import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
+import { useKeptFocus } from '#ui/use-kept-focus.ts'
 import {
   type AudioLibrary,
   audioLicenses,
@@ -34,17 +35,21 @@ export function ImportAudio({ library, playlist, changes: { isBusy, once } }: Im
   const [isPermitted, setPermitted] = useState(false)
   const { title, creator, source, license, notes } = details
   const change = (part: Partial<AudioDetails>) => setDetails({ ...details, ...part })
-  useDraftGuard([creator, source, notes].join('') !== '', 'audio to add')
+  useDraftGuard([creator, source, notes].join('') !== '', 'audio import')
+  const keepFocus = useKeptFocus(isBusy)
 
   async function add(event: FormEvent<HTMLFormElement>) {
     event.preventDefault()
     const form = event.currentTarget
     if (!file || !playlist || !isPermitted) return
+    keepFocus()
     const isKept = await once(async () => {
       const trimmed = { title: title.trim(), creator: creator.trim(), notes: notes.trim(), license }
       await localAudio.import(file, { ...trimmed, source: normalizeAudioSource(source) }, playlist.id)
     }, 'Audio added to your device library.')
     if (!isKept) return
+    // The button goes with what it added.
+    keepFocus(form.querySelector('[type=file]'))
     setFile(undefined)
     setDetails(blank)
     setPermitted(false)

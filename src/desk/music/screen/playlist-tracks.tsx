@@ -1,4 +1,5 @@
 import { ArrowDown, ArrowUp, Volume2 } from 'lucide-react'
+import { type MouseEvent, useLayoutEffect, useRef } from 'react'
 import { Button } from '#ui/controls/button.tsx'
 import { IconButton } from '#ui/controls/icon-button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
@@ -37,8 +38,8 @@ export function PlaylistTracks({ library, playlist, edit }: PlaylistTracksProps)
               key={track.id}
               playlistId={playlist.id}
               track={track}
-              isFirst={index === 0}
-              isLast={index === tracks.length - 1}
+              above={tracks[index - 1]?.id}
+              below={tracks[index + 1]?.id}
               editTracks={editTracks}
             />
           ))}
@@ -70,19 +71,38 @@ export function countTracks({ tracks }: AudioPlaylist): string {
 interface TrackRowProps {
   playlistId: string
   track: AudioTrack
-  isFirst: boolean
-  isLast: boolean
+  above: string | undefined
+  below: string | undefined
   editTracks: (change: (ids: string[]) => unknown) => void
 }
 
-function TrackRow({ playlistId, track, isFirst, isLast, editTracks }: TrackRowProps) {
+function TrackRow({ playlistId, track, above, below, editTracks }: TrackRowProps) {
   const isNow = usePlayer().trackId === track.id
-  const move = (by: 1 | -1) =>
+  const pressed = useRef<HTMLButtonElement>(null)
+  // A row that moves loses the focus, and so does a button that ends there.
+  useLayoutEffect(() => {
+    const button = pressed.current
+    pressed.current = null
+    const other = button?.previousElementSibling ?? button?.nextElementSibling
+    if (!button?.disabled) button?.focus()
+    else if (other instanceof HTMLElement) other.focus()
+  }, [above, below])
+  /** It passes one certain track: where that is done already, as in what is shown ahead of storing, nothing moves. */
+  const pass = (neighbour: string | undefined, by: 1 | -1, { currentTarget }: MouseEvent<HTMLButtonElement>) => {
+    pressed.current = currentTarget
     editTracks((ids) => {
-      const [from, to] = [ids.indexOf(track.id), ids.indexOf(track.id) + by]
-      const [own, other] = [ids[from], ids[to]]
-      if (own !== undefined && other !== undefined) [ids[from], ids[to]] = [other, own]
+      const [from, to] = [ids.indexOf(track.id), ids.indexOf(neighbour ?? '')]
+      if (from < 0 || to < 0 || Math.sign(to - from) !== by) return
+      ids.splice(from, 1)
+      ids.splice(to, 0, track.id)
     })
+  }
+  const remove = ({ currentTarget }: MouseEvent) => {
+    const row = currentTarget.closest('li')
+    const next = row?.nextElementSibling ?? row?.previousElementSibling ?? row?.parentElement?.nextElementSibling
+    next?.querySelector<HTMLElement>('.music-track-acts > :last-child, select')?.focus()
+    editTracks((ids) => ids.includes(track.id) && ids.splice(ids.indexOf(track.id), 1))
+  }
   return (
     <li aria-current={isNow || undefined}>
       <button type="button" className="music-track" onClick={() => playFromScreen(playlistId, track.id)}>
@@ -91,17 +111,13 @@ function TrackRow({ playlistId, track, isFirst, isLast, editTracks }: TrackRowPr
       </button>
       <TrackCredits track={track} />
       <div className="music-track-acts">
-        <IconButton label={`Move ${track.title} up`} disabled={isFirst} onClick={() => move(-1)}>
+        <IconButton label={`Move ${track.title} up`} disabled={!above} onClick={(event) => pass(above, -1, event)}>
           <ArrowUp className="ico" aria-hidden />
         </IconButton>
-        <IconButton label={`Move ${track.title} down`} disabled={isLast} onClick={() => move(1)}>
+        <IconButton label={`Move ${track.title} down`} disabled={!below} onClick={(event) => pass(below, 1, event)}>
           <ArrowDown className="ico" aria-hidden />
         </IconButton>
-        <Button
-          variant="ghost"
-          aria-label={`Remove ${track.title} from playlist`}
-          onClick={() => editTracks((ids) => ids.includes(track.id) && ids.splice(ids.indexOf(track.id), 1))}
-        >
+        <Button variant="ghost" aria-label={`Remove ${track.title} from playlist`} onClick={remove}>
           <BinIcon />
           <span className="music-word">Remove</span>
         </Button>
