@@ -63,7 +63,8 @@ test('a roll moves no other button away from the finger', async () => {
   await page.getByRole('tab', { name: 'Abilities & skills' }).tap()
   const strength = page.getByRole('button', { name: /^Roll STR/ })
   const others = [/^Roll DEX/, /^Roll CHA/].map((name) => page.getByRole('button', { name }))
-  await strength.scrollIntoViewIfNeeded()
+  // The tab bar covers what only just is in view: a tap there would scroll first.
+  await strength.evaluate((element) => element.scrollIntoView({ block: 'center' }))
   const places = () => Promise.all(others.map((button) => button.boundingBox()))
   const before = await places()
   await strength.tap()
