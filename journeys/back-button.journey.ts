@@ -81,6 +81,8 @@ test('a browser’s own Back leaves nothing of the last screen over the one befo
   const { page } = await travel('/party', { asDm: true, viewport: phone })
   for (const opener of ['Settings & Management', 'No session · day 0']) {
     await page.getByRole('link', { name: 'Market' }).click()
+    // The header comes anew with its screen.
+    await page.getByRole('heading', { name: 'Market', level: 1 }).waitFor()
     await page.getByRole('button', { name: opener }).click()
     await page.getByRole('dialog').waitFor()
     await page.goBack()
