@@ -30,10 +30,10 @@ const followBooks = whileFollowed(subscribe, () => {
     if (campaign === getActiveCampaignId()) return
     campaign = getActiveCampaignId()
     show(undefined)
-    void readBooks()
+    void reloadBooks()
   })
   const leaveWindows = subscribeWorkspaceEvents(() => void reloadBooks())
-  void readBooks()
+  void reloadBooks()
   return () => {
     leaveCampaigns()
     leaveWindows()
@@ -48,22 +48,15 @@ function show(next: readonly Book[] | undefined): void {
   notify()
 }
 
-async function readBooks(): Promise<void> {
-  lastReading += 1
-  const reading = lastReading
-  const read = await listBooks().catch(() => undefined)
-  if (reading !== lastReading) return
-  if (!read) toast.error('The library on this device could not be opened.')
-  show(read ?? [])
-}
-
-/** Reads the list again while somebody looks at it. Where that fails, the last one stays. */
+/** Reads the list while somebody looks at it. Where that fails, the last one stays. */
 export async function reloadBooks(): Promise<void> {
-  if (!isFollowed || !books) return
+  if (!isFollowed) return
   lastReading += 1
   const reading = lastReading
   const read = await listBooks().catch(() => books)
-  if (reading === lastReading) show(read)
+  if (reading !== lastReading) return
+  if (!read) toast.error('The library on this device could not be opened.')
+  show(read ?? [])
 }
 
 /** An empty title leaves the book its own. */
