@@ -1,5 +1,4 @@
 import { type Context, Hono } from 'hono'
-import type { Kysely } from 'kysely'
 import { accountOperations } from '#contract/accounts/account-operations.ts'
 import { refuse } from '#model/base/refusal.ts'
 import { type Answers, answerOperations, readJson } from '../answer-operations.ts'
@@ -7,11 +6,8 @@ import { clientAddress, networkOf } from '../client-address.ts'
 import { linkSeat } from '../rooms/link-seat.ts'
 import { resumeSeat } from '../rooms/resume-seat.ts'
 import { changeTestMode } from '../rooms/test-rooms.ts'
-import type { RoomService } from '../rooms/room-service.ts'
-import type { Schema } from '../database/schema.ts'
-import type { KeyedHash } from '../keyed-hash.ts'
-import type { Settings } from '../settings.ts'
-import { addressHeader, type Auth } from './auth.ts'
+import type { AccountService } from './account-service.ts'
+import { addressHeader } from './auth.ts'
 import { removeCharacter, saveCharacter } from './characters.ts'
 import { awardLoot, awardXp } from './encounters/award-kept.ts'
 import {
@@ -31,7 +27,7 @@ import { countGuess, countRequest, forgetGuesses } from './limits.ts'
 import { noteActivity, saveProfile } from './profile.ts'
 import { recoverAccount, replaceRecoveryKey } from './recovery.ts'
 import { openFirstSession, openSessionByPassword } from './open-session.ts'
-import { type Account, type AccountReader, assertOwner, assertSignedIn } from './read-account.ts'
+import { assertOwner } from './read-account.ts'
 import { assignCharacter, readImports, reviewImport } from './sheets/assignments.ts'
 import {
   listSheets,
@@ -42,22 +38,20 @@ import {
   saveSheet,
   setRollPolicy,
 } from './sheets/sheets.ts'
+import { libraryAnswers } from './library-answers.ts'
+import { copyAnswers } from './copies/copy-answers.ts'
+import { reportAnswers } from './reports/report-answers.ts'
+import { communityAnswers } from '../community/community-answers.ts'
+import { staffAnswers } from '../staff/staff-answers.ts'
+import { monitorAnswers } from '../monitor/monitor-answers.ts'
 import { readShortcuts, saveShortcuts } from './shortcuts.ts'
 
 /** Requests that one network may send in half an hour; a whole table may sit behind one address. */
 const requestLimits = { 'sign-in': 60, 'sign-up': 20, recover: 20, 'recovery-key': 20 }
 
-export interface AccountService {
-  rooms: RoomService
-  db: Kysely<Schema>
-  auth: Auth
-  hash: KeyedHash
-  readAccount: AccountReader
-  settings: Settings
-}
-
 /** The account service: everything below /api/account/. */
-export function accountRoutes({ db, rooms, auth, hash, readAccount, settings }: AccountService): Hono {
+export function accountRoutes(service: AccountService): Hono {
+  const { db, rooms, auth, hash, readAccount, signedIn, settings } = service
   const countFrom = (context: Context, kind: keyof typeof requestLimits) => {
     const network = networkOf(clientAddress(context, settings.trustedProxies))
     return countRequest(db, hash(kind, network), requestLimits[kind])
@@ -65,11 +59,6 @@ export function accountRoutes({ db, rooms, auth, hash, readAccount, settings }: 
   const admit = async (context: Context, kind: keyof typeof requestLimits) => {
     await countFrom(context, kind)
     if (settings.humanCheck) await assertHuman(settings.humanCheck.secret, context.req.header('x-captcha-response'))
-  }
-  const signedIn = async (context: Context): Promise<Account> => {
-    const account = await readAccount(context.req.header('authorization'))
-    assertSignedIn(account)
-    return account
   }
   const sessionHeaders = (context: Context) =>
     new Headers({
@@ -201,6 +190,13 @@ export function accountRoutes({ db, rooms, auth, hash, readAccount, settings }: 
     'POST encounters/award-xp': async (input, context) => awardXp(rooms, await signedIn(context), input),
     'POST encounters/roll': async (input, context) => rollInEncounter(db, await signedIn(context), input),
     'POST encounters/log': async (input, context) => readEncounterLog(db, await signedIn(context), input),
+
+    ...libraryAnswers(service),
+    ...copyAnswers(service),
+    ...reportAnswers(service),
+    ...communityAnswers(service),
+    ...staffAnswers(service),
+    ...monitorAnswers(service),
   }
 
   const app = new Hono()

@@ -23,6 +23,11 @@ export function assertOwner({ role }: Account): void {
   if (role !== 'owner') throw new HttpRefusal(403, 'Only the owner of this site can do that.')
 }
 
+/** For the members who look after the site: moderators, or only those who administer accounts. */
+export function assertStaff({ role }: Account, roles: readonly AccountRole[] = ['owner', 'admin', 'moderator']): void {
+  if (!roles.includes(role)) throw new HttpRefusal(403, 'Only the staff of this site can do that.')
+}
+
 /** Finds the account that a request's authorization speaks for, if its session still lives. */
 export type AccountReader = (authorization: string | undefined) => Promise<Account | undefined>
 

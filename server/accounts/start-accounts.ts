@@ -1,4 +1,4 @@
-import type { Hono } from 'hono'
+import type { Context, Hono } from 'hono'
 import type { Database } from '../database/connect.ts'
 import { keyedHash } from '../keyed-hash.ts'
 import type { CleaningStep } from '../cleaning.ts'
@@ -7,7 +7,7 @@ import type { Settings } from '../settings.ts'
 import { accountRoutes } from './account-routes.ts'
 import { createAuth } from './auth.ts'
 import { forgetOldCounts } from './limits.ts'
-import { type AccountReader, accountReader } from './read-account.ts'
+import { type AccountReader, accountReader, assertSignedIn } from './read-account.ts'
 
 export interface RunningAccounts {
   routes: Hono
@@ -25,8 +25,14 @@ export function startAccounts(
 ): RunningAccounts {
   const auth = createAuth(database, secret)
   const readAccount = accountReader(database.db, secret)
+  const signedIn = async (context: Context) => {
+    const account = await readAccount(context.req.header('authorization'))
+    assertSignedIn(account)
+    return account
+  }
+  const { db } = database
   return {
-    routes: accountRoutes({ db: database.db, rooms, auth, hash: keyedHash(secret), readAccount, settings }),
+    routes: accountRoutes({ db, rooms, auth, hash: keyedHash(secret), readAccount, signedIn, settings }),
     readAccount,
     async clean() {
       await forgetOldCounts(database.db)

@@ -9,6 +9,11 @@ import * as goneRecords from './migrations/gone-records.ts'
 import * as mapAssets from './migrations/map-assets.ts'
 import * as roomImages from './migrations/room-images.ts'
 import * as rooms from './migrations/rooms.ts'
+import * as accountCopies from './migrations/account-copies.ts'
+import * as bugReports from './migrations/bug-reports.ts'
+import * as staff from './migrations/staff.ts'
+import * as community from './migrations/community.ts'
+import * as monitor from './migrations/monitor.ts'
 import * as testRooms from './migrations/test-rooms.ts'
 
 /** Every change of the database, by name: they run in this order, each once. Names never change. */
@@ -23,6 +28,11 @@ const migrations: Record<string, Migration> = {
   '008-account-characters': accountCharacters,
   '009-encounters': encounters,
   '010-test-rooms': testRooms,
+  '011-account-copies': accountCopies,
+  '012-bug-reports': bugReports,
+  '013-staff': staff,
+  '014-community': community,
+  '015-monitor': monitor,
 }
 
 /** Brings the database up to date before the server answers anybody. */

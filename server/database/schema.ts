@@ -2,15 +2,20 @@ import type { Generated } from 'kysely'
 import type { AccountRole } from '#contract/accounts/account-operations.ts'
 import type { ImportStatus } from '#contract/accounts/sheets.ts'
 import type { EncounterStatus } from '#model/records/encounters/kept-encounter.ts'
+import type { CopyTables } from '../accounts/copies/copy-tables.ts'
+import type { ReportTables } from '../accounts/reports/report-tables.ts'
+import type { StaffTables } from '../staff/staff-tables.ts'
+import type { CommunityTables } from '../community/community-tables.ts'
+import type { MonitorTables } from '../monitor/monitor-tables.ts'
 
 /** A time in better-auth's tables: a text in the embedded database, a date from PostgreSQL. */
 type Moment = string | Date
 
 /** 1 for yes: the embedded database knows no truth values. */
-type Flag = 0 | 1
+export type Flag = 0 | 1
 
 /** The tables of the server's database. Those of signing in are better-auth's; only what we touch of them is here. */
-export interface Schema {
+export interface Schema extends CopyTables, ReportTables, StaffTables, CommunityTables, MonitorTables {
   user: { id: string; name: string; email: string; role: AccountRole; createdAt: Moment }
   account: { userId: string; providerId: string; password: string | null }
   session: { userId: string; token: string; expiresAt: Moment }

@@ -17,6 +17,12 @@ import {
   signUpInput,
   testModeInput,
 } from './account-inputs.ts'
+import { libraryOperations } from './library-operations.ts'
+import { copyOperations } from './copies-operations.ts'
+import { reportOperations } from './reports-operations.ts'
+import { communityOperations } from './community-operations.ts'
+import { staffOperations } from './staff-operations.ts'
+import { monitorOperations } from './monitor-operations.ts'
 import {
   type CampaignRollPolicy,
   type CharacterImport,
@@ -148,6 +154,12 @@ export const accountOperations = {
   'POST encounters/award-xp': takes(encounterInputs.awardXp).answers<EncounterRequests['encounters/award']['answer']>(),
   'POST encounters/roll': takes(encounterInputs.roll).answers<EncounterRoll>(),
   'POST encounters/log': takes(encounterInputs.log).answers<EncounterRequests['encounters/log']['answer']>(),
+  ...libraryOperations,
+  ...copyOperations,
+  ...reportOperations,
+  ...communityOperations,
+  ...staffOperations,
+  ...monitorOperations,
 } satisfies Operations
 
 type Table = typeof accountOperations

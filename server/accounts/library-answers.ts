@@ -1,0 +1,7 @@
+import type { libraryOperations } from '#contract/accounts/library-operations.ts'
+import type { AccountService } from './account-service.ts'
+import type { Answers } from '../answer-operations.ts'
+
+export function libraryAnswers(_service: AccountService): Answers<typeof libraryOperations> {
+  return {}
+}

@@ -1,0 +1,2 @@
+/** Tables of the server’s database. */
+export interface StaffTables {}

@@ -1,0 +1,5 @@
+import type { AccountRole } from '#contract/accounts/account-operations.ts'
+
+export function BugReportsPanel(_props: { userId?: string; role?: AccountRole }): null {
+  return null
+}

@@ -1,0 +1,3 @@
+export function ArchivedReportsPanel(): null {
+  return null
+}

@@ -1,0 +1,3 @@
+export function CommunityProfileEditor(_props: { profileRevision: number }): null {
+  return null
+}

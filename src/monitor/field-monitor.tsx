@@ -1,0 +1,3 @@
+export function FieldMonitor(): null {
+  return null
+}

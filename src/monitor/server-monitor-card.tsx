@@ -1,0 +1,3 @@
+export function ServerMonitorCard(): null {
+  return null
+}

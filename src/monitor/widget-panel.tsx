@@ -1,0 +1,3 @@
+export function OwnerWidgetPanel(_props: { name: string; email: string }): null {
+  return null
+}

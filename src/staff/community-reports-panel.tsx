@@ -1,0 +1,3 @@
+export function CommunityReportsPanel(): null {
+  return null
+}

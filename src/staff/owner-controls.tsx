@@ -1,0 +1,3 @@
+export function OwnerControls(): null {
+  return null
+}
