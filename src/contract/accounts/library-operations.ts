@@ -1,4 +1,28 @@
-import type { Operations } from '../operation.ts'
+import { z } from '#model/base/schema.ts'
+import { type Operations, takes } from '../operation.ts'
+
+type Done = Record<string, never>
+
+const code = z.string().max(12)
+
+const campaignInput = z.discriminatedUnion('action', [
+  z.object({ action: z.literal('rename'), code, name: z.string().trim().min(1).max(60) }),
+  z.object({ action: z.literal('export'), code }),
+  z.object({
+    action: z.literal('delete'),
+    code,
+    /** The code once more, as the DM typed it. */
+    confirm: z.string().max(12),
+    revision: z.int(),
+    /** The oldest copy of this campaign, which goes for the one that its deletion makes. */
+    replace: z.string().max(150).optional(),
+  }),
+])
 
 /** What is done with the shared campaigns of an account’s library. */
-export const libraryOperations = {} satisfies Operations
+export const libraryOperations = {
+  /** Only an export answers with something: the whole campaign, as a device's backup. */
+  'POST campaign': takes(campaignInput).answers<{ payload?: Readonly<Record<string, unknown>> }>(),
+  'POST archive': takes(z.object({ code, archived: z.boolean() })).answers<Done>(),
+  'POST recovery-records': takes(z.object({ code })).answers<Readonly<Record<string, unknown>>>(),
+} satisfies Operations
