@@ -95,6 +95,7 @@ test('an unknown address says so, to people and to search engines, and leads on'
   expect(await page.locator('meta[name=robots]').getAttribute('content')).toBe('noindex')
   await expectUsable(page)
 
+  await page.getByRole('link', { name: 'Coinreckoner, The Party Ledger: home', exact: true }).waitFor()
   const menu = page.getByRole('button', { name: 'Menu' })
   await byKeyboard(menu)
   await expectUsable(page)
