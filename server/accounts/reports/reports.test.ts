@@ -10,6 +10,7 @@ import { host, join, send, signUp, signUpOwner } from '../../testing/play.ts'
 import { startTestServer, testDatabases, type TestServer } from '../../testing/test-server.ts'
 import { deleteAccount } from '../administration.ts'
 
+const none = { code: '', id: '' }
 const hiddenReport = { status: 400, answer: { error: 'This report is not in your list. Refresh the reports.' } }
 const hiddenRecord = { status: 400, answer: { error: 'This session is not in your records. Refresh the list.' } }
 
@@ -68,7 +69,7 @@ describe.each(testDatabases)('reports on %s', (kind) => {
   test('ended sessions stay with those who were there, each as their seat read them', async () => {
     const tokens = { dm: await signUp(server), ana: await signUp(server), ben: await signUp(server) }
     const { dm, ana } = await evening(tokens)
-    const [record] = await recordsOf(tokens.dm)
+    const [record = none] = await recordsOf(tokens.dm)
     expect(record).toEqual({
       id: expect.any(String),
       name: expect.any(String),
@@ -83,7 +84,7 @@ describe.each(testDatabases)('reports on %s', (kind) => {
     expect(await recordsOf(late)).toEqual([])
 
     const texts = async (token: string) => {
-      const [found] = (await readRecord(token, record!)).answer.reports
+      const [found] = (await readRecord(token, record)).answer.reports
       return found?.snapshot?.notes.map(({ text }) => text)
     }
     const everywhere = async () => [await texts(tokens.dm), await texts(tokens.ana), await texts(tokens.ben)]
@@ -96,12 +97,12 @@ describe.each(testDatabases)('reports on %s', (kind) => {
   test('a dismissed player keeps ended sessions, a banned one loses them', async () => {
     const tokens = { dm: await signUp(server), ana: await signUp(server), ben: await signUp(server) }
     const { dm, ana, ben } = await evening(tokens)
-    const [record] = await recordsOf(tokens.dm)
+    const [record = none] = await recordsOf(tokens.dm)
     await server.call('actOnCloudSeat', { ...dm, action: 'kick', seatId: ana.seatId } as never)
     await server.call('actOnCloudSeat', { ...dm, action: 'ban', seatId: ben.seatId } as never)
     expect([await recordsOf(tokens.ana), await recordsOf(tokens.ben)]).toEqual([[record], []])
-    expect(await readRecord(tokens.ana, record!)).toMatchObject({ status: 200 })
-    expect(await readRecord(tokens.ben, record!)).toMatchObject(hiddenRecord)
+    expect(await readRecord(tokens.ana, record)).toMatchObject({ status: 200 })
+    expect(await readRecord(tokens.ben, record)).toMatchObject(hiddenRecord)
   })
 
   test('a report is received once for each key, and five in a day', async () => {
@@ -152,13 +153,13 @@ describe.each(testDatabases)('reports on %s', (kind) => {
   })
 
   describe('nobody reaches what is another’s', () => {
-    let record: { code: string; id: string }
+    let record = none
     let id = ''
     const callers: Record<string, string> = {}
     beforeAll(async () => {
       const tokens = { dm: await signUp(server), ana: await signUp(server), ben: await signUp(server) }
       await evening(tokens)
-      record = (await recordsOf(tokens.dm))[0]!
+      ;[record = none] = await recordsOf(tokens.dm)
       id = (await server.ask('reports', { token: tokens.dm, body: bug() })).answer.id
       callers.guest = ''
       callers.member = await signUp(server)
