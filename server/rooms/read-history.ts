@@ -1,3 +1,4 @@
+import type { Kysely } from 'kysely'
 import type { HistoryPage } from '#contract/rooms/history-pages.ts'
 import type { AnsweredPage, HistoryAnswer } from '#contract/rooms/room-answers.ts'
 import type { roomInputs } from '#contract/rooms/room-inputs.ts'
@@ -6,6 +7,7 @@ import { deepFreeze } from '#model/base/frozen.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import type { z } from '#model/base/schema.ts'
 import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
+import type { Schema } from '../database/schema.ts'
 import { admitSeat } from './admit-seat.ts'
 import { roomOf } from './read-room.ts'
 import { earlierPages } from './recent-view.ts'
@@ -52,28 +54,27 @@ function readPages(
   return answered.length > 0 ? { pages: answered } : { missing: true }
 }
 
+/** Each is a whole campaign that is read, checked and written: one at a time for each room. */
+const readings = new OneAtATime()
+
 async function readReport(
-  service: RoomService,
+  { db }: RoomService,
   { room, seat, id }: { room: StoredRoom; seat: Seat; id: string },
 ): Promise<HistoryAnswer> {
   const report = findById(room.table.journal.reports ?? [], id)
   if (!report || !findById(viewOf(room, seat).journal.reports ?? [], id)) return { missing: true }
-  const { hash, ...value } = await readEndedSession(service, { room, seat, report })
-  return { report: id, hash, value }
+  return readings.run(room.code, async () => {
+    const value = await readSession(db, { room, seat, report })
+    const whole = await withImagesInText(db, room.code, value.snapshot)
+    return { report: id, hash: hashText(value.snapshot), value: { ...value, snapshot: whole } }
+  })
 }
 
-/** Each is a whole campaign that is read, checked and written: one at a time for each room. */
-const readings = new OneAtATime()
-
-/** An ended session with its content, as a seat may read it that was there. The hash tells its readings apart. */
-export function readEndedSession(
-  { db }: RoomService,
+/** An ended session with its text, as a seat may read it. */
+export async function readSession(
+  db: Kysely<Schema>,
   { room, seat, report }: { room: StoredRoom; seat: Seat; report: CampaignReport },
-): Promise<CampaignReport & { hash: string }> {
-  return readings.run(room.code, async () => {
-    const snapshot = await readSnapshot(db, room.code, report)
-    const value = archiveReader(room, seat)(deepFreeze({ ...report, snapshot }))
-    const whole = await withImagesInText(db, room.code, value.snapshot)
-    return { ...value, snapshot: whole, hash: hashText(value.snapshot) }
-  })
+): Promise<CampaignReport> {
+  const snapshot = await readSnapshot(db, room.code, report)
+  return { ...archiveReader(room, seat)(deepFreeze({ ...report, snapshot })) }
 }

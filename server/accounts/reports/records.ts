@@ -5,10 +5,12 @@ import { refuse } from '#model/base/refusal.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
 import type { Schema } from '../../database/schema.ts'
-import { readEndedSession } from '../../rooms/read-history.ts'
+import { readSession } from '../../rooms/read-history.ts'
 import type { Seat } from '../../rooms/room.ts'
 import type { RoomService } from '../../rooms/room-service.ts'
 import { readSessionNames } from '../../rooms/store/ended-sessions.ts'
+import { OneAtATime } from '../../rooms/store/one-at-a-time.ts'
+import { withImages } from '../../rooms/store/room-images.ts'
 import type { StoredRoom } from '../../rooms/store/stored-room.ts'
 
 /*
@@ -54,18 +56,22 @@ export async function listRecords(db: Kysely<Schema>, userId: string): Promise<A
     .toSorted((a, b) => b.at - a.at || (a.id < b.id ? -1 : 1))
 }
 
+/** Each is a whole campaign that is read, checked and written: one at a time for each account. */
+const readings = new OneAtATime()
+
 /** One of them as the account's seat may read it. */
-export async function readRecord(
+export function readRecord(
   service: RoomService,
   userId: string,
   record: { code: string; id: string },
 ): Promise<AccountReport> {
-  const { room, seat, own, report } = await findRecord(service, userId, record)
-  const { snapshot, error } = await readEndedSession(service, { room, seat, report })
-  return {
-    ...named(report, own),
-    ...(error === undefined ? { snapshot: JSON.parse(snapshot) as CampaignTable } : { error }),
-  }
+  return readings.run(userId, async () => {
+    const { room, seat, own, report } = await findRecord(service, userId, record)
+    const { snapshot, error } = await readSession(service.db, { room, seat, report })
+    if (error !== undefined) return { ...named(report, own), error }
+    const table = await withImages(service.db, room.code, JSON.parse(snapshot) as CampaignTable)
+    return { ...named(report, own), snapshot: table }
+  })
 }
 
 interface FoundRecord {
@@ -77,7 +83,7 @@ interface FoundRecord {
 }
 
 /** Finds an ended session that an account may read. Any other is as good as one that never was. */
-export async function findRecord(
+async function findRecord(
   { db, rooms }: RoomService,
   userId: string,
   { code, id }: { code: string; id: string },
