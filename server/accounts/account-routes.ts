@@ -40,6 +40,7 @@ import {
 } from './sheets/sheets.ts'
 import { libraryAnswers } from './library-answers.ts'
 import { copyAnswers } from './copies/copy-answers.ts'
+import { removeCopy } from './copies/kept-copies.ts'
 import { reportAnswers } from './reports/report-answers.ts'
 import { communityAnswers } from '../community/community-answers.ts'
 import { staffAnswers } from '../staff/staff-answers.ts'
@@ -142,8 +143,8 @@ export function accountRoutes(service: AccountService): Hono {
 
     'POST remove': async ({ kind, id }, context) => {
       const account = await signedIn(context)
-      if (kind !== 'character') refuse('This is no longer in your library. Refresh the page.')
-      await removeCharacter(db, account.id, id)
+      if (kind === 'membership') refuse('This is no longer in your library. Refresh the page.')
+      await (kind === 'backup' ? removeCopy : removeCharacter)(db, account.id, id)
       return {}
     },
 

@@ -3,10 +3,9 @@ import type { AccountLibrary } from '#contract/accounts/account-operations.ts'
 import type { Schema } from '../database/schema.ts'
 import { readHosting, readMembers } from '../rooms/memberships.ts'
 import { readCharacters } from './characters.ts'
+import { copiesPerCampaign, readCopies } from './copies/kept-copies.ts'
 import { readProfile } from './profile.ts'
 import type { Account } from './read-account.ts'
-
-const backupsPerCampaign = 3
 
 export async function readLibrary(db: Kysely<Schema>, account: Account): Promise<AccountLibrary> {
   const { id, name, email, role } = account
@@ -16,8 +15,8 @@ export async function readLibrary(db: Kysely<Schema>, account: Account): Promise
     notices: [],
     members: await readMembers(db, id),
     characters: await readCharacters(db, id),
-    backups: [],
-    backupLimits: { perCampaign: backupsPerCampaign },
+    backups: await readCopies(db, id),
+    backupLimits: { perCampaign: copiesPerCampaign },
     hosting: await readHosting(db, account),
     profile: await readProfile(db, account),
     hasRecoveryKey: recoveryKey !== undefined,
