@@ -4,14 +4,19 @@ import { Refusal } from '#model/base/refusal.ts'
 import { connectDatabase } from '../../database/connect.ts'
 import type { Schema } from '../../database/schema.ts'
 import { HttpRefusal } from '../../http-refusal.ts'
-import { copyRoom, exportRoom } from './pack-room.ts'
-import { restoreRoom } from './restore-room.ts'
-import { saveCopy } from './save-copy.ts'
 
-/** What is done with whole campaigns. Each runs in a thread of its own, with its own connection to the database. */
-const jobs = { saveCopy, exportRoom, copyRoom, restoreRoom }
+/**
+ * What is done with whole campaigns. Each runs in a thread of its own, with its own connection to the database, and
+ * loads only what it needs: for a saved copy, the rules of the game would take longer than the copy.
+ */
+const jobs = {
+  saveCopy: async () => (await import('./save-copy.ts')).saveCopy,
+  exportRoom: async () => (await import('./pack-room.ts')).exportRoom,
+  copyRoom: async () => (await import('./pack-room.ts')).copyRoom,
+  restoreRoom: async () => (await import('./restore-room.ts')).restoreRoom,
+}
 
-export type Jobs = typeof jobs
+export type Jobs = { [Name in keyof typeof jobs]: Awaited<ReturnType<(typeof jobs)[Name]>> }
 
 export interface Job {
   databaseUrl: string
@@ -23,8 +28,8 @@ export type JobResult = { done: unknown } | { refused: string; status?: HttpRefu
 
 async function run({ databaseUrl, name, input }: Job): Promise<JobResult> {
   const { db } = await connectDatabase(databaseUrl)
-  const job: (db: Kysely<Schema>, input: never) => Promise<unknown> = jobs[name]
   try {
+    const job: (db: Kysely<Schema>, input: never) => Promise<unknown> = await jobs[name]()
     return { done: await job(db, input) }
   } catch (error) {
     if (!(error instanceof Refusal)) throw error

@@ -7,7 +7,14 @@ import { PackedJson } from '../../answer-operations.ts'
 import type { Schema } from '../../database/schema.ts'
 import { HttpRefusal } from '../../http-refusal.ts'
 import { lockAccount } from '../../rooms/memberships.ts'
-import { claimMedia, deleteMedia, namedMediaBytes, releaseMedia } from './account-media.ts'
+import {
+  accountIsFull,
+  claimMedia,
+  deleteMedia,
+  mostAccountBytes,
+  namedMediaBytes,
+  releaseMedia,
+} from './account-media.ts'
 
 /*
  * A copy is one packed text, as the device or the server wrote it. It is written and read in parts, outside of any
@@ -17,9 +24,6 @@ import { claimMedia, deleteMedia, namedMediaBytes, releaseMedia } from './accoun
 export const copiesPerCampaign = 3
 
 const partBytes = 1_000_000
-
-/** An account's copies and the files of their maps, together. */
-const mostBytes = 1_000_000_000
 
 /** A copy that isn't whole after so long never will be. */
 const writingTime = 60 * 60_000
@@ -69,17 +73,13 @@ async function assertRotation(db: Kysely<Schema>, { userId, campaignKey, replace
     )
 }
 
-/** Refuses what an account has no room for. */
-export async function assertSpace(db: Kysely<Schema>, userId: string, more = 0): Promise<void> {
+async function assertSpace(db: Kysely<Schema>, userId: string, more = 0): Promise<void> {
   const { total } = await db
     .selectFrom('accountCopy')
     .select(({ fn }) => fn.sum('bytes').as('total'))
     .where('userId', '=', userId)
     .executeTakeFirstOrThrow()
-  must(
-    Number(total) + (await namedMediaBytes(db, userId)) + more <= mostBytes,
-    'Your account has room for 1 GB of backups with their maps. Delete a cloud backup that you no longer need, then try again; nothing was changed.',
-  )
+  must(Number(total) + (await namedMediaBytes(db, userId)) + more <= mostAccountBytes, accountIsFull)
 }
 
 /** Writes a copy that nobody sees until `completeCopy`; gives its id. */

@@ -14,7 +14,7 @@ import { readMapAssetManifest, readMapAssetParts } from '../../rooms/store/map-a
 import { OpenRooms } from '../../rooms/store/open-rooms.ts'
 import { withImages, withImagesInText } from '../../rooms/store/room-images.ts'
 import type { StoredRoom } from '../../rooms/store/stored-room.ts'
-import { assertSpace, writeCopy, type NewCopy } from './kept-copies.ts'
+import { type NewCopy, writeCopy } from './kept-copies.ts'
 import { copyMedia, mediaOwner } from './account-media.ts'
 import { namedMedia } from './named-media.ts'
 import { readRecovery } from './room-recovery.ts'
@@ -58,9 +58,7 @@ export async function copyRoom(
 ): Promise<{ id: string; media: readonly NamedFile[] }> {
   const { room, seat } = await openRoom(db, code, seatId)
   const { packed, media } = await packRoom(db, { room, seat }, { recovery: await readRecovery(db, { room, seat }) })
-  const { userId } = copy
-  await assertSpace(db, userId, packed.length)
-  await copyMedia(db, { from: code, to: mediaOwner(userId) }, media)
+  await copyMedia(db, { from: code, to: mediaOwner(copy.userId) }, media)
   const name = room.campaignName || 'Campaign'
   return { id: await writeCopy(db, { ...copy, name, sharedRecovery: true }, packed), media }
 }
@@ -142,7 +140,7 @@ async function pack(pieces: AsyncIterable<string>): Promise<Uint8Array<ArrayBuff
       length += piece.length
       must(
         length <= mostCharacters,
-        'This campaign is too large to download here. Open it, then take a copy there: Settings → Device backups.',
+        'This campaign is too large for one backup here. Open it and download it there: Settings → Device backups.',
       )
       yield piece
     }

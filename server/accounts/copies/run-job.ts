@@ -4,7 +4,7 @@ import { HttpRefusal } from '../../http-refusal.ts'
 import { OneAtATime } from '../../rooms/store/one-at-a-time.ts'
 import type { Job, JobResult, Jobs } from './copy-jobs.ts'
 
-/** A campaign of many evenings takes a gigabyte while it is read: one at a time. */
+/** A campaign of many evenings takes a gigabyte while it is read: of each kind of work, one at a time. */
 const running = new OneAtATime()
 
 type Done<Name extends keyof Jobs> = Awaited<ReturnType<Jobs[Name]>>
@@ -15,7 +15,7 @@ export async function runJob<Name extends keyof Jobs>(
   name: Name,
   input: Parameters<Jobs[Name]>[1],
 ): Promise<Done<Name>> {
-  const result = await running.run('', () => resultOf({ databaseUrl, name, input: input as never }))
+  const result = await running.run(name, () => resultOf({ databaseUrl, name, input: input as never }))
   if ('done' in result) return result.done as Done<Name>
   throw result.status ? new HttpRefusal(result.status, result.refused) : new Refusal(result.refused)
 }
