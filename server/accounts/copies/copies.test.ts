@@ -155,14 +155,8 @@ describe.each(testDatabases)('copies of campaigns on %s', (database) => {
     })
     expect(damaged.status).toBe(400)
     expect(await copiesOf(token)).toEqual([])
-    expect(await running.db.selectFrom('accountCopy').selectAll().where('name', '=', 'Coast').execute()).toEqual(
-      await running.db
-        .selectFrom('accountCopy')
-        .selectAll()
-        .where('name', '=', 'Coast')
-        .where('complete', '=', 1)
-        .execute(),
-    )
+    const halves = running.db.selectFrom('accountCopy').select('id').where('complete', '=', 0)
+    expect(await halves.execute()).toEqual([])
 
     await sendFile(file, (request) => askMedia(token, request))
     expect((await save(token, { payload: backupOf(ended) })).status).toBe(200)
