@@ -19,7 +19,7 @@ import { useAccount } from './use-account.ts'
 
 /** Sign-in and sign-up; and for who is signed in, what the account keeps. */
 export function AccountPage() {
-  const account = useAccount()
+  const { account } = useAccount()
   const { library, loading, busy, error, status, run } = account
   const [email, setEmail] = useState('')
   const [recoveryKey, setRecoveryKey] = useState('')

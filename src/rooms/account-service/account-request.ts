@@ -96,6 +96,7 @@ async function send<Answer>(
   { signal, humanCheckToken }: { signal?: AbortSignal; humanCheckToken?: string } = {},
 ): Promise<Answer> {
   const posts = body !== undefined
+  const [name = ''] = operation.split('?')
   const changes = posts && changesAccount.has(operation)
   if (changes) await accountServicePorts.disconnectOwnerWidget(readValue(accountTokenKey) ?? '')
 
@@ -118,14 +119,14 @@ async function send<Answer>(
   const { ok, status } = response
   if (token && (status === 401 || (status === 403 && operation.startsWith('owner/monitor')))) await releaseWidget(token)
   const answer = await readAnswer(response)
-  if (token && ok && showsNoOwner(operation, answer)) await releaseWidget(token)
+  if (token && ok && showsNoOwner(name, answer)) await releaseWidget(token)
 
   if (operation === 'activity' && status === 401) keepValue(activeAccountKey, null)
   if (!ok) throw new AccountError(sentenceIn(answer), status)
 
   const newToken = response.headers.get('set-auth-token')
   if (newToken) keepValue(accountTokenKey, newToken)
-  if (operation === 'library') keepValue(activeAccountKey, 'yes')
+  if (name === 'library') keepValue(activeAccountKey, 'yes')
   if (operation === 'auth/sign-out') {
     keepValue(activeAccountKey, null)
     keepValue(accountTokenKey, null)
