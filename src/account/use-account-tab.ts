@@ -41,7 +41,7 @@ export function useAccountTab(role: AccountRole | undefined) {
   }, [role, hash, router, showPlace])
 
   const selectTab = useCallback(
-    (tab: AccountTab, focus = false) => {
+    (tab: AccountTab) => {
       setChosen(tab)
       void router.navigate({
         to: '.',
@@ -51,7 +51,6 @@ export function useAccountTab(role: AccountRole | undefined) {
         resetScroll: false,
         hashScrollIntoView: false,
       })
-      if (focus) document.getElementById(`account-tab-${tab}`)?.focus()
     },
     [router],
   )

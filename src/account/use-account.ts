@@ -1,9 +1,7 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
-import type { SentTo, AccountLibrary, LibraryBackup } from '#contract/accounts/account-operations.ts'
+import type { AccountLibrary, SentTo } from '#contract/accounts/account-operations.ts'
 import { failureText } from '#ledger/run.ts'
-import { must } from '#model/base/refusal.ts'
 import { askConfirm } from '#platform/dialogs.ts'
-import { downloadJson } from '#platform/save-file.ts'
 import { AccountError, accountRequest } from '#rooms/account-service/account-request.ts'
 import type { AccountTab } from './account-tabs.ts'
 import { useAccountTab } from './use-account-tab.ts'
@@ -23,8 +21,7 @@ export interface Account {
   refresh: () => Promise<AccountLibrary>
   /** Asks before it takes something out of the library. A membership goes by its room's code. */
   removeFromLibrary: (kind: SentTo<'remove'>['kind'], id: string) => Promise<void>
-  downloadCloudBackup: (backup: Pick<LibraryBackup, 'id'>) => Promise<void>
-  selectTab: (tab: AccountTab, focus?: boolean) => void
+  selectTab: (tab: AccountTab) => void
   forget: () => void
   showError: (text: string) => void
   showStatus: (text: string) => void
@@ -117,7 +114,6 @@ export function useAccount() {
     reload,
     refresh,
     removeFromLibrary,
-    downloadCloudBackup,
     selectTab,
     forget,
     showError,
@@ -125,13 +121,6 @@ export function useAccount() {
   }
   return { account, tab, showPlace }
 }
-
-async function downloadCloudBackup({ id }: Pick<LibraryBackup, 'id'>): Promise<void> {
-  const { payload } = await accountRequest('read-backup', { id })
-  must(await downloadJson(`Coinreckoner-cloud-${id}.json`, payload), dismissedShare)
-}
-
-export const dismissedShare = 'Share was dismissed. The campaign file was not saved.'
 
 function withPictures(library: AccountLibrary, before: AccountLibrary | undefined): AccountLibrary {
   const portraits = new Map(before?.characters.map(({ id, portrait }) => [id, portrait]))
