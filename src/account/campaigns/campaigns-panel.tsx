@@ -180,7 +180,7 @@ function LibraryCampaigns({ members, account, isFull }: LibraryCampaignsProps) {
           Clear campaign filters
         </Button>
       </FilterLine>
-      <ul className="campaigns">
+      <ul className="account-campaigns">
         {shown.map((member) => (
           <LibraryCampaign
             key={member.code}
@@ -191,7 +191,7 @@ function LibraryCampaigns({ members, account, isFull }: LibraryCampaignsProps) {
           />
         ))}
       </ul>
-      <div className="campaigns-foot">
+      <div className="account-campaigns-foot">
         <p role="status" className="small hint">
           {shown.length} of {members.length} memberships shown. Filters do not remove campaigns or recovery copies.
         </p>

@@ -40,10 +40,10 @@ export function LibraryCampaign({ member, account, isFull, hasNamesake }: Librar
   const { mode, play } = roomLabels(member)
   const isLost = !role || (closed && (role !== 'dm' || isFull))
   return (
-    <li className={clsx('campaign', isHere && 'campaign--here')}>
-      <div className="campaign-head">
+    <li className={clsx('account-campaign', isHere && 'account-campaign--here')}>
+      <div className="account-campaign-head">
         <FantasyIcon ui={emblems[role]} size={40} />
-        <div className="campaign-name">
+        <div className="account-campaign-name">
           <h3>
             <button type="button" aria-expanded={isOpen} aria-controls={detailsId} onClick={() => setOpen(!isOpen)}>
               {libraryCampaignName(member)}
@@ -54,7 +54,7 @@ export function LibraryCampaign({ member, account, isFull, hasNamesake }: Librar
             {code} · Last opened or saved {localTime(member.updated_at)}
           </p>
         </div>
-        <p className="small campaign-room">
+        <p className="small account-campaign-room">
           <span>{mode}</span>
           <span className="sr-only"> · </span>
           <span className="hint">{play}</span>
@@ -69,7 +69,7 @@ export function LibraryCampaign({ member, account, isFull, hasNamesake }: Librar
         </Button>
         <ChevronDown className="ico" aria-hidden />
       </div>
-      <div id={detailsId} className="small campaign-more" hidden={!isOpen}>
+      <div id={detailsId} className="small account-campaign-more" hidden={!isOpen}>
         {isHere && <p className="font-semibold">Open on this device · Current campaign</p>}
         {role === 'dm' && (
           <p>
@@ -110,7 +110,7 @@ function CampaignActions({ member, account }: Pick<LibraryCampaignProps, 'member
 
   const ArchiveIcon = archived ? ArchiveRestore : Archive
   return (
-    <div className="campaign-acts">
+    <div className="account-campaign-acts">
       {member.has_recovery && <Button {...button(saveRecords)}>Download recovery records</Button>}
       <Button {...button(() => renameCampaign(member, account))}>Rename</Button>
       {role === 'dm' && (

@@ -55,14 +55,14 @@ export function CharactersPanel({ library: { characters }, account }: PanelProps
           Reusable names, portraits and notes. Adding a profile creates a new character with no money or inventory, in
           your current local DM campaign.
         </p>
-        <ul className="profiles">
+        <ul className="account-profiles">
           {characters.map((character) => (
             <li key={character.id}>
               <Person name={character.name} portrait={character.portrait} />
               <div>
-                <h3 className="profile-name">{character.name}</h3>
+                <h3 className="account-profile-name">{character.name}</h3>
                 <p className="hint">{character.description}</p>
-                <div className="profile-acts">
+                <div className="account-profile-acts">
                   <Button variant="secondary" disabled={busy} onClick={() => void run(() => addToCampaign(character))}>
                     <Plus className="ico" aria-hidden />
                     Add to campaign

@@ -55,7 +55,7 @@ export function ProfileForm({ form, account }: { form: Form; account: Account })
           onChange={({ target }) => change({ description: target.value })}
         />
       </FormField>
-      <div className="profile-face">
+      <div className="account-profile-face">
         {fields.portrait && <img src={fields.portrait} alt="Selected portrait" className="who" />}
         <FileButton
           label="Portrait"
