@@ -36,7 +36,7 @@ export interface NewCopy {
 }
 
 /** Unknown ids and those of others get the same answer. */
-const gone = 'This backup is no longer in your account. Refresh the page.'
+const gone = 'This backup is no longer in your library. Refresh the page.'
 
 export async function readCopies(db: Kysely<Schema>, userId: string): Promise<LibraryBackup[]> {
   const copies = await db

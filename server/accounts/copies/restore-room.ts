@@ -91,7 +91,7 @@ async function readPayload(db: Kysely<Schema>, copyId: string): Promise<Payload>
     .where('copyId', '=', copyId)
     .orderBy('place')
     .execute()
-  must(parts.length > 0, 'This backup is no longer in your account. Refresh the page.')
+  must(parts.length > 0, 'This backup is no longer in your library. Refresh the page.')
   const text = unpacked(Buffer.concat(parts.map(({ bytes }) => bytes))).toString()
   return (JSON.parse(text) as { payload: Payload }).payload
 }
