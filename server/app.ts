@@ -93,6 +93,7 @@ export async function startApp(settings: Settings): Promise<RunningApp> {
     // A guest leaves nothing on the device, and others keep pictures themselves.
     return context.text(image, 200, { 'cache-control': 'no-store' })
   })
+  app.use('/api/account/records', compress())
   app.route('/api/account', accounts.routes)
   app.all('/api/*', (context) => context.json({ error: 'There is nothing at this address.' }, 404))
   app.onError((error, context) => {
