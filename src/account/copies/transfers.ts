@@ -57,9 +57,12 @@ export async function saveCloudBackup(replace?: string): Promise<void> {
 
 const fetchCopy = (id: string) => accountFileRequest('read-backup', { id })
 
+/** What a copy holds. */
+export const summarizeCloudBackup = async (id: string) => askCopy('summarize', await fetchCopy(id))
+
 /** Looks a copy through and asks whether it shall be restored: on this device, or as a room. */
 export async function confirmRestore(id: string, isShared: boolean): Promise<boolean> {
-  const summary = await askCopy('summarize', await fetchCopy(id))
+  const summary = await summarizeCloudBackup(id)
   return askConfirm({
     title: isShared ? 'Restore shared records?' : 'Restore as a new device campaign?',
     body: backupRestoreReview(summary, isShared),

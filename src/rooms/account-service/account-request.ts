@@ -117,6 +117,7 @@ async function send<Answer>(
   { signal, humanCheckToken, isFile = false }: SendOptions = {},
 ): Promise<Answer> {
   const posts = body !== undefined
+  const [name = ''] = operation.split('?')
   const isPacked = body instanceof Blob
   const changes = posts && changesAccount.has(operation)
   if (changes) await accountServicePorts.disconnectOwnerWidget(readValue(accountTokenKey) ?? '')
@@ -141,14 +142,14 @@ async function send<Answer>(
   const { ok, status } = response
   if (token && (status === 401 || (status === 403 && operation.startsWith('owner/monitor')))) await releaseWidget(token)
   const answer = isFile && ok && !isPage(response) ? await response.blob() : await readAnswer(response)
-  if (token && ok && showsNoOwner(operation, answer)) await releaseWidget(token)
+  if (token && ok && showsNoOwner(name, answer)) await releaseWidget(token)
 
   if (operation === 'activity' && status === 401) keepValue(activeAccountKey, null)
   if (!ok) throw new AccountError(sentenceIn(answer), status)
 
   const newToken = response.headers.get('set-auth-token')
   if (newToken) keepValue(accountTokenKey, newToken)
-  if (operation === 'library') keepValue(activeAccountKey, 'yes')
+  if (name === 'library') keepValue(activeAccountKey, 'yes')
   if (operation === 'auth/sign-out') {
     keepValue(activeAccountKey, null)
     keepValue(accountTokenKey, null)
