@@ -55,7 +55,7 @@ test('a report that is tried again has the same key, and any other its own', asy
     await write('Bug title', 'Coins vanish')
     await write('What went wrong?', 'Gone.')
   }
-  await userEvent.click(screen.getByText('Report a bug'))
+  await userEvent.click(await screen.findByText('Report a bug'))
   await fill()
   await choose('Bug area', 'shops')
   await submit()

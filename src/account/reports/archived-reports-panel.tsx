@@ -114,7 +114,7 @@ export function ArchivedReportsPanel() {
   }
 
   return (
-    <section id="account-reports" className="grid scroll-mt-24 gap-4">
+    <section id="account-reports" className="ended">
       <div>
         <h2 className="heading">Archived session reports</h2>
         <p className="small hint">
