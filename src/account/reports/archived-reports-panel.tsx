@@ -110,6 +110,7 @@ export function ArchivedReportsPanel() {
     setFetching('')
     setFault('')
     setOpened(undefined)
+    setUnreadable(new Set())
     reload()
   }
 
