@@ -21,7 +21,7 @@ test('a player brings a character of the own account into the campaign, with the
   await kim.context().addInitScript(skipOpening)
   await kim.context().addInitScript(signIn, token)
 
-  await kim.goto('/account')
+  await kim.goto('/account#account-characters')
   await kim.getByRole('link', { name: 'Open character sheets & rolls' }).tap()
   await kim.getByRole('button', { name: 'Create character' }).tap()
   await kim.getByRole('heading', { name: 'New adventurer' }).waitFor()
