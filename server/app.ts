@@ -1,7 +1,9 @@
+import { resolve } from 'node:path'
 import { Hono } from 'hono'
 import { compress } from 'hono/compress'
 import { cors } from 'hono/cors'
 import { secureHeaders } from 'hono/secure-headers'
+import { createOpen5eReader } from '#contract/open-rules/open5e.ts'
 import { serverFunctions } from '#contract/server-functions.ts'
 import { startAccounts } from './accounts/start-accounts.ts'
 import { startCleaning } from './cleaning.ts'
@@ -9,6 +11,7 @@ import { connectDatabase } from './database/connect.ts'
 import { migrateDatabase } from './database/migrate.ts'
 import { refusalOf, statusOf } from './http-refusal.ts'
 import { keyedHash } from './keyed-hash.ts'
+import { Monitor } from './monitor/monitor.ts'
 import { rulesOperations } from './open-rules/rules-operations.ts'
 import { releaseIdentityPath } from './pages.ts'
 import { isSecure } from './reach.ts'
@@ -39,14 +42,18 @@ const allowedHeaders = [
   'x-coinreckon-tabletop',
 ]
 
+/** Where nothing was built, as in development, the website's pictures are still where they come from. */
+const unbuiltWebsite = resolve(import.meta.dirname, '../public')
+
 /** Everything that the server answers but the pages themselves: the same application in development and production. */
-export async function startApp(settings: Settings): Promise<RunningApp> {
+export async function startApp(settings: Settings, website = unbuiltWebsite): Promise<RunningApp> {
   const secret = settings.secret ?? (await readServerSecret(settings.dataFolder))
   const database = await connectDatabase(settings.databaseUrl)
   await migrateDatabase(database.db)
   await assertSharedSecret(database.db, secret)
   const rooms = startRooms(database.db, keyedHash(secret))
-  const accounts = startAccounts(database, rooms, secret, settings)
+  const monitor = new Monitor(database, { dataFolder: settings.dataFolder, website }).start()
+  const accounts = startAccounts(database, rooms, secret, settings, monitor)
   const { readAccount } = accounts
   const cleaning = startCleaning([
     accounts.clean,
@@ -54,6 +61,7 @@ export async function startApp(settings: Settings): Promise<RunningApp> {
     () => deleteForgottenRooms(database.db),
     () => deleteUnusedImage(database.db),
     () => deleteUnusedMapAsset(database.db),
+    monitor.cleaned,
   ])
 
   const app = new Hono()
@@ -70,6 +78,7 @@ export async function startApp(settings: Settings): Promise<RunningApp> {
       originAgentCluster: isSecure(settings),
     }),
   )
+  app.use(monitor.count)
   const fromOtherOrigins = cors({
     origin: settings.allowedOrigins,
     allowHeaders: allowedHeaders,
@@ -81,7 +90,11 @@ export async function startApp(settings: Settings): Promise<RunningApp> {
   app.use(releaseIdentityPath, fromOtherOrigins)
   app.use('/_serverFn/*', compress())
   const admit = admitRequests(readAccount, settings)
-  const answers = { ...roomOperations(rooms, readAccount, settings), ...rulesOperations(rooms, settings.openRules) }
+  const readRules = monitor.watchRules(createOpen5eReader(settings.openRules.origin))
+  const answers = {
+    ...roomOperations(rooms, readAccount, settings),
+    ...rulesOperations(rooms, settings.openRules, readRules),
+  }
   app.route('/', answerServerFunctions(serverFunctions, answers, admit))
   app.use('/api/room-image/*', compress(), admit)
   app.get('/api/room-image/:code/:fingerprint', async (context) => {
@@ -99,7 +112,7 @@ export async function startApp(settings: Settings): Promise<RunningApp> {
   return {
     app,
     async close() {
-      await cleaning.close()
+      await Promise.all([cleaning.close(), monitor.close()])
       await database.db.destroy()
     },
   }
