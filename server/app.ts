@@ -78,7 +78,8 @@ export async function startApp(settings: Settings, website = unbuiltWebsite): Pr
       originAgentCluster: isSecure(settings),
     }),
   )
-  app.use(monitor.count)
+  app.use('/api/*', monitor.count)
+  app.use('/_serverFn/*', monitor.count)
   const fromOtherOrigins = cors({
     origin: settings.allowedOrigins,
     allowHeaders: allowedHeaders,

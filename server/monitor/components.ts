@@ -4,6 +4,7 @@ import type { Kysely } from 'kysely'
 import type { MonitorSeverity, ServiceTotals } from '#contract/accounts/monitor-snapshot.ts'
 import type { Database } from '../database/connect.ts'
 import type { Schema } from '../database/schema.ts'
+import { reportFault } from '../report-fault.ts'
 import { mostCampaignBytes } from '../rooms/store/changed-campaign.ts'
 import { mostRoomBytes } from '../rooms/store/map-assets.ts'
 import { askInTime, patience, within } from './patience.ts'
@@ -70,7 +71,10 @@ export async function checkComponents(
   }))
   const check = async (name: string, required: boolean, look: () => Promise<Fault | undefined>): Promise<Component> => {
     const began = performance.now()
-    const fault = await within(patience, look()).catch((error: unknown) => ({ ...unreadable(name), ...codeOf(error) }))
+    const fault = await within(patience, look()).catch((error: unknown) => {
+      reportFault(`The monitor could not check: ${name}`, error)
+      return { ...unreadable(name), ...codeOf(error) }
+    })
     return { name, required, checkedAt: now(), durationMs: Math.round(performance.now() - began), fault }
   }
   const components = await Promise.all([
@@ -159,7 +163,7 @@ export async function countTotals(db: Kysely<Schema>, now: number): Promise<Serv
 
 /** Of a closed campaign that nobody keeps, only the code is left. */
 function storedCampaigns(db: Kysely<Schema>) {
-  return db.selectFrom('room').where('testSetup', '=', '').where('bytes', '>', 0)
+  return db.selectFrom('room').where('room.testSetup', '=', '').where('room.bytes', '>', 0)
 }
 
 const gigabyte = 1_000_000_000
@@ -217,9 +221,9 @@ async function checkRequests(db: Kysely<Schema>, now: number): Promise<Fault | u
 }
 
 async function checkStorage(db: Kysely<Schema>): Promise<Fault | undefined> {
-  const open = storedCampaigns(db).where('closed', '=', 0)
+  const open = storedCampaigns(db).where('room.closed', '=', 0)
   const large = await open
-    .where('bytes', '>', 0.9 * mostCampaignBytes)
+    .where('room.bytes', '>', 0.9 * mostCampaignBytes)
     .select('code')
     .execute()
   const largeMaps = await open

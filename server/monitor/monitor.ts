@@ -25,7 +25,8 @@ export class Monitor {
   readonly #now: () => number
   readonly #traffic = new TrafficCounter()
   #checking: Promise<Checked> | undefined
-  #isWorking = false
+  #working: Promise<void> | undefined
+  #isClosed = false
   #timer: NodeJS.Timeout | undefined
 
   constructor(
@@ -85,12 +86,11 @@ export class Monitor {
     const untilNext = minute - (this.#now() % minute)
     this.#timer = setTimeout(() => {
       this.start()
-      if (this.#isWorking) return
-      this.#isWorking = true
-      void within(longestWork, this.work())
+      if (this.#working) return
+      this.#working = within(longestWork, this.work())
         .catch((error: unknown) => reportFault('The monitor’s work took too long', error))
         .finally(() => {
-          this.#isWorking = false
+          this.#working = undefined
         })
     }, untilNext)
     this.#timer.unref()
@@ -106,6 +106,7 @@ export class Monitor {
       () => makeDueReport(db, this.#now()),
     ]
     for (const step of steps) {
+      if (this.#isClosed) return
       try {
         await step()
       } catch (error) {
@@ -116,7 +117,9 @@ export class Monitor {
 
   /** Keeps what was counted since the last minute; a database that doesn't answer holds nobody up. */
   async close(): Promise<void> {
+    this.#isClosed = true
     clearTimeout(this.#timer)
-    await within(closingTime, this.#traffic.save(this.#database.db, this.#now())).catch(() => undefined)
+    const last = Promise.all([this.#working, this.#traffic.save(this.#database.db, this.#now())])
+    await within(closingTime, last).catch(() => undefined)
   }
 }
