@@ -67,7 +67,7 @@ describe.each(testDatabases)('the monitor on %s', (kind) => {
     const silent = (time: number) => time > Date.parse('2026-03-29T10:00Z') && time < Date.parse('2026-03-29T13:30Z')
     expect(times).toEqual(expected.filter((time) => !silent(time)))
 
-    const reports = await readReports(db, undefined)
+    const reports = await readReports(db)
     expect(reports.map(({ day, trends, gaps }) => [day, trends?.length, gaps])).toEqual([
       ['2026-03-30', 48, []],
       ['2026-03-29', 40, ['Monitoring: Nothing was recorded from 12:00 to 15:30.']],
@@ -129,7 +129,7 @@ describe.each(testDatabases)('the monitor on %s', (kind) => {
     }
     now = end
     await record('2026-05-04T05:00:00Z')
-    const latest = async () => (await readReports(db, undefined))[0]
+    const latest = async () => (await readReports(db))[0]
     await monitor.work()
     expect(await latest()).toMatchObject({
       day: '2026-05-04',
@@ -164,7 +164,7 @@ describe.each(testDatabases)('the monitor on %s', (kind) => {
     const { timezone } = await readMonitorSettings(db)
     const anew = await refreshReport(db, { day: '2026-05-04', timezone }, now)
     expect(anew).not.toHaveProperty('refreshStopped')
-    expect(await readReports(db, undefined)).toEqual([anew])
+    expect(await readReports(db)).toEqual([anew])
     await expect(refreshReport(db, { day: '2026-05-05', timezone }, now)).rejects.toThrow('This day isn’t over yet.')
   })
 
