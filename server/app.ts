@@ -21,6 +21,7 @@ import { deleteForgottenRooms } from './rooms/store/delete-forgotten-rooms.ts'
 import { deleteGoneRecords } from './rooms/store/delete-gone-records.ts'
 import { deleteUnusedMapAsset } from './rooms/store/map-assets.ts'
 import { deleteUnusedImage } from './rooms/store/room-images.ts'
+import { roomCounter } from './staff/count-rooms.ts'
 import { answerServerFunctions } from './server-functions.ts'
 import type { Settings } from './settings.ts'
 
@@ -54,6 +55,7 @@ export async function startApp(settings: Settings): Promise<RunningApp> {
     () => deleteForgottenRooms(database.db),
     () => deleteUnusedImage(database.db),
     () => deleteUnusedMapAsset(database.db),
+    roomCounter(rooms),
   ])
 
   const app = new Hono()

@@ -2,6 +2,7 @@ import type { Kysely } from 'kysely'
 import type { AccountLibrary } from '#contract/accounts/account-operations.ts'
 import type { Schema } from '../database/schema.ts'
 import { readHosting, readMembers } from '../rooms/memberships.ts'
+import { readNotices } from '../staff/members.ts'
 import { readCharacters } from './characters.ts'
 import { readProfile } from './profile.ts'
 import type { Account } from './read-account.ts'
@@ -13,7 +14,7 @@ export async function readLibrary(db: Kysely<Schema>, account: Account): Promise
   const recoveryKey = await db.selectFrom('recoveryKey').select('userId').where('userId', '=', id).executeTakeFirst()
   return {
     user: { id, name, email, role },
-    notices: [],
+    notices: await readNotices(db, id),
     members: await readMembers(db, id),
     characters: await readCharacters(db, id),
     backups: [],
