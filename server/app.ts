@@ -1,10 +1,12 @@
 import { Hono } from 'hono'
 import { compress } from 'hono/compress'
 import { cors } from 'hono/cors'
+import { etag } from 'hono/etag'
 import { secureHeaders } from 'hono/secure-headers'
 import { serverFunctions } from '#contract/server-functions.ts'
 import { startAccounts } from './accounts/start-accounts.ts'
 import { startCleaning } from './cleaning.ts'
+import { readPortrait } from './community/portraits.ts'
 import { connectDatabase } from './database/connect.ts'
 import { migrateDatabase } from './database/migrate.ts'
 import { refusalOf, statusOf } from './http-refusal.ts'
@@ -59,6 +61,11 @@ export async function startApp(settings: Settings): Promise<RunningApp> {
   ])
 
   const app = new Hono()
+  // Pages of the phone's application have another origin. It stands first, or the headers below would win.
+  app.use('/api/portrait/*', async (context, next) => {
+    await next()
+    context.header('cross-origin-resource-policy', 'cross-origin')
+  })
   app.use(
     secureHeaders({
       xFrameOptions: false,
@@ -91,6 +98,14 @@ export async function startApp(settings: Settings): Promise<RunningApp> {
     const image = await readRoomImage(rooms, { ...context.req.param(), token })
     // A guest leaves nothing on the device, and others keep pictures themselves.
     return context.text(image, 200, { 'cache-control': 'no-store' })
+  })
+  app.get('/api/portrait/:name', etag(), async (context) => {
+    const portrait = await readPortrait(database.db, keyedHash(secret), context.req.param('name'))
+    return context.body(portrait.bytes, 200, {
+      'content-type': portrait.type,
+      // Browsers keep it, but ask each time whether it may still be seen.
+      'cache-control': 'private, no-cache',
+    })
   })
   app.route('/api/account', accounts.routes)
   app.all('/api/*', (context) => context.json({ error: 'There is nothing at this address.' }, 404))
