@@ -1,5 +1,6 @@
 import type { ExpressionBuilder } from 'kysely'
 import type { Schema } from '../database/schema.ts'
+import { currentStatus } from '../staff/standing.ts'
 
 /** Whether somebody other than its member sees a community profile; who is signed in sees more. */
 export function isVisible(signedIn: boolean) {
@@ -7,6 +8,6 @@ export function isVisible(signedIn: boolean) {
     eb.and([
       eb('communityProfile.visibility', 'in', signedIn ? ['members', 'public'] : ['public']),
       eb('communityProfile.hidden', '=', 0),
-      // A restricted account's line belongs here, once accounts have a status.
+      eb(currentStatus(), '=', 'active'),
     ])
 }

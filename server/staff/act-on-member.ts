@@ -45,21 +45,25 @@ export async function actOnMember(
       restore: { status: 'active', banUntil: null },
       role: { role },
     }
+    const details: Partial<Record<MemberAction, string>> = {
+      ban: until === null ? 'without an end' : `until ${inUtc(until)}`,
+      role: `to ${role}`,
+    }
     const standing = changes[action]
     if (standing) await change.updateTable('user').set(standing).where('id', '=', id).execute()
     if (endsSessions.has(action)) await change.deleteFrom('session').where('userId', '=', id).execute()
     if (action === 'clear-profile') await clearProfile(change, id)
-    await recordModeration(change, { userId: id, actorId: actor.id, action, reason })
+    await recordModeration(change, { userId: id, actorId: actor.id, action, detail: details[action] ?? '', reason })
   })
 }
 
 export async function recordModeration(
   change: Transaction<Schema>,
-  entry: Pick<Schema['moderation'], 'userId' | 'actorId' | 'action' | 'reason'>,
+  entry: Pick<Schema['moderation'], 'userId' | 'actorId' | 'action' | 'reason'> & { detail?: string },
 ): Promise<void> {
   await change
     .insertInto('moderation')
-    .values({ id: randomUUID(), createdAt: Date.now(), ...entry })
+    .values({ id: randomUUID(), createdAt: Date.now(), detail: '', ...entry })
     .execute()
 }
 

@@ -1,6 +1,6 @@
 import { setImmediate } from 'node:timers/promises'
 import type { Kysely } from 'kysely'
-import type { GameAnalyticsSnapshot } from '#contract/accounts/staff-operations.ts'
+import type { GameAnalyticsSnapshot } from '#contract/accounts/monitor-snapshot.ts'
 import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
 import type { LedgerLine } from '#model/records/ledger/ledger-line.ts'
 import { placeOfText } from '#model/rules/journal/deferred-report.ts'

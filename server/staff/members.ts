@@ -5,12 +5,26 @@ import { refuse } from '#model/base/refusal.ts'
 import type { Account } from '../accounts/read-account.ts'
 import { contains } from '../database/contains.ts'
 import type { Schema } from '../database/schema.ts'
+import type { ModerationAction } from './staff-tables.ts'
 import { currentStatus } from './standing.ts'
 
 const pageSize = 30
 const noticeTime = 365 * 86_400_000
 
-export const memberGone = 'This member is no longer there. Use Search / refresh members.'
+const deeds: Record<ModerationAction, string> = {
+  warn: 'Warning',
+  ban: 'Ban',
+  'clear-profile': 'Profile content cleared',
+  revoke: 'Account access revoked',
+  restore: 'Account access restored',
+  sessions: 'All sessions signed out',
+  role: 'Site role changed',
+  hide: 'Community profile hidden',
+  show: 'Community profile shown again',
+  dismiss: 'Community reports dismissed',
+}
+
+const memberGone = 'This member is no longer there. Use Search / refresh members.'
 
 /** A page of the accounts, the newest first. */
 export async function listMembers(
@@ -65,7 +79,13 @@ export async function readMember(db: Kysely<Schema>, viewer: Account, id: string
   const history = await db
     .selectFrom('moderation')
     .leftJoin('user as actor', 'actor.id', 'moderation.actorId')
-    .select(['moderation.action', 'moderation.createdAt', 'moderation.reason', 'actor.name as actor'])
+    .select([
+      'moderation.action',
+      'moderation.detail',
+      'moderation.createdAt',
+      'moderation.reason',
+      'actor.name as actor',
+    ])
     .where('moderation.userId', '=', id)
     .orderBy('moderation.createdAt', 'desc')
     .orderBy('moderation.id')
@@ -76,7 +96,12 @@ export async function readMember(db: Kysely<Schema>, viewer: Account, id: string
       introduction: found.introduction ?? '',
       contact_email: (seesContact && found.contactEmail) || '',
     },
-    history: history.map(({ createdAt, actor, ...entry }) => ({ ...entry, created_at: createdAt, actor: actor ?? '' })),
+    history: history.map(({ action, detail, createdAt, actor, reason }) => ({
+      action: [deeds[action], detail].filter(Boolean).join(' '),
+      created_at: createdAt,
+      actor: actor ?? '',
+      reason,
+    })),
   }
 }
 

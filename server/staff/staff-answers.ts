@@ -1,10 +1,10 @@
 import type { Context } from 'hono'
 import type { staffOperations } from '#contract/accounts/staff-operations.ts'
-import { refuse } from '#model/base/refusal.ts'
 import type { AccountService } from '../accounts/account-service.ts'
 import { assertOwner, assertStaff } from '../accounts/read-account.ts'
 import type { Answers } from '../answer-operations.ts'
 import { actOnMember } from './act-on-member.ts'
+import { actOnProfile, listReports } from './community-reports.ts'
 import { analyticsReader } from './count-rooms.ts'
 import { listMembers, readMember } from './members.ts'
 import { readOverview, readSiteSettings, saveAnnouncement, saveDonations } from './site-settings.ts'
@@ -27,11 +27,11 @@ export function staffAnswers({ db, signedIn }: AccountService): Answers<typeof s
     },
     'GET staff/community-reports': async (_, context) => {
       await staff(context)
-      return { reports: [] }
+      return { reports: await listReports(db) }
     },
-    'POST staff/community-action': async (_, context) => {
-      await staff(context)
-      refuse('Not yet.')
+    'POST staff/community-action': async (input, context) => {
+      await actOnProfile(db, await staff(context), input)
+      return {}
     },
 
     'GET owner': async (_, context) => {

@@ -1,5 +1,6 @@
 import type { Generated } from 'kysely'
-import type { AccountStatus } from '#contract/accounts/staff-operations.ts'
+import type { AccountStatus, CommunityAction } from '#contract/accounts/staff-operations.ts'
+import type { MemberAction } from '#contract/staff-rights.ts'
 import type { Flag } from '../database/schema.ts'
 
 /** What the staff decided about an account. */
@@ -12,6 +13,9 @@ export interface Standing {
   revision: Generated<number>
 }
 
+/** What the history tells of: what was done about an account, or about its community profile. */
+export type ModerationAction = MemberAction | CommunityAction
+
 /** Tables of the server’s database. */
 export interface StaffTables {
   /** The history of what staff did. It outlives the accounts that it names. */
@@ -19,7 +23,9 @@ export interface StaffTables {
     id: string
     userId: string | null
     actorId: string | null
-    action: string
+    action: ModerationAction
+    /** How long, or which role. */
+    detail: string
     reason: string
     createdAt: number
   }

@@ -167,6 +167,46 @@ describe.each(testDatabases)('the staff on %s', (database) => {
     expect(await save(1)).toMatchObject({ status: 409 })
   })
 
+  test('a reported profile is hidden and shown again with a reason, by somebody else than its member', async () => {
+    const { server } = running
+    const [mod, rude] = [await person('moderator', 'Mo'), await person('member', 'Rudy')]
+    for (const { token, handle } of [
+      { ...mod, handle: 'Momo' },
+      { ...rude, handle: 'Rudy' },
+    ]) {
+      const { answer } = await server.ask('community', { token })
+      await server.ask('community', { token, body: { ...answer, handle, visibility: 'public' } })
+      const body = { handle, reason: 'Insults people' }
+      await server.ask('community-report', { token: people.member.token, body })
+    }
+    const decide = (handle: string, action: string, reason = 'Seen.') =>
+      server.ask('staff/community-action', { token: mod.token, body: { handle, action, reason } })
+    const reports = async () => {
+      const { answer } = await server.ask('staff/community-reports', { token: mod.token })
+      return answer.reports.map(({ handle, community_hidden }) => [handle, community_hidden])
+    }
+    const visible = async () => (await server.ask('community/profile/rudy')).status
+    expect(await reports()).toEqual([
+      ['Rudy', false],
+      ['Momo', false],
+    ])
+    expect((await decide('Rudy', 'hide', ' ')).status).toBe(400)
+    expect((await decide('Momo', 'dismiss')).status).toBe(400)
+    expect(await visible()).toBe(200)
+
+    await decide('rudy', 'hide')
+    expect([await visible(), (await reports())[0]]).toEqual([404, ['Rudy', true]])
+    await decide('Rudy', 'show')
+    expect([await visible(), await reports()]).toEqual([200, [['Momo', false]]])
+    expect((await historyOf(rude)).map(({ action }) => action)).toEqual([
+      'Community profile shown again',
+      'Community profile hidden',
+    ])
+    // Nobody finds a member whose access is restricted.
+    await act(people.admin, rude, 'revoke')
+    expect(await visible()).toBe(404)
+  })
+
   test('an action that rests on something wrong changes nothing', async () => {
     const stale = await act(people.owner, victim, 'warn', { revision: 0 })
     expect(stale).toMatchObject({ status: 409, answer: { error: expect.stringContaining('member changed') } })

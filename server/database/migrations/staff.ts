@@ -18,6 +18,7 @@ export async function up(db: Kysely<unknown>): Promise<void> {
     .addColumn('userId', 'text', (column) => column.references('user.id').onDelete('set null'))
     .addColumn('actorId', 'text', (column) => column.references('user.id').onDelete('set null'))
     .addColumn('action', 'text', (column) => column.notNull())
+    .addColumn('detail', 'text', (column) => column.notNull())
     .addColumn('reason', 'text', (column) => column.notNull())
     .addColumn('createdAt', 'bigint', (column) => column.notNull())
     .execute()

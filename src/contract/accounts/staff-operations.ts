@@ -2,6 +2,7 @@ import { z } from '#model/base/schema.ts'
 import { answers, type Operations, takes } from '../operation.ts'
 import { assignableRoles, memberActions } from '../staff-rights.ts'
 import type { AccountRole } from './account-operations.ts'
+import type { GameAnalyticsSnapshot } from './monitor-snapshot.ts'
 
 export type AccountStatus = 'active' | 'banned' | 'revoked'
 
@@ -21,6 +22,7 @@ export interface StaffMember {
 }
 
 export interface ModerationEntry {
+  /** In words. */
   action: string
   created_at: number
   /** Who did it; empty when that account is gone. */
@@ -45,6 +47,8 @@ export interface CommunityReport {
   created_at: number
 }
 
+export type CommunityAction = z.output<typeof communityActionInput>['action']
+
 export interface OwnerSettings {
   title: string
   message: string
@@ -61,24 +65,17 @@ export interface OwnerOverview {
   stats: Record<'accounts' | 'sharedCampaigns' | 'savedMemberships' | 'cloudBackups' | 'characterProfiles', number>
 }
 
-/** Totals of all shared campaigns that are stored at that time. */
-export interface GameAnalyticsSnapshot {
-  version: 1
-  scope: 'current-shared-campaigns'
-  asOf: number
-  sharedCampaigns: number
-  metrics: Record<string, number>
-}
-
 type PublicAnalytics = Pick<GameAnalyticsSnapshot, 'asOf' | 'scope'> & { metrics: { spentCopper: number } }
 
 const id = z.string().max(150)
 const revision = z.int().min(0)
 
+const missingReason = 'Give a reason. It is recorded in the moderation history.'
+
 const reason = z
   .string()
   .max(1000, 'A reason has at most 1,000 characters.')
-  .refine((text) => text.trim() !== '', 'Give a reason. It is recorded in the moderation history.')
+  .refine((text) => text.trim() !== '', missingReason)
 
 const namesOf = <T extends object>(table: T) => Object.keys(table) as (keyof T & string)[]
 
@@ -98,11 +95,13 @@ export const memberActionInput = z.object({
   until: z.number().nullable(),
 })
 
-export const communityActionInput = z.object({
-  handle: z.string().max(100),
-  action: z.enum(['hide', 'show', 'dismiss']),
-  reason: z.string().max(500, 'A reason has at most 500 characters.'),
-})
+export const communityActionInput = z
+  .object({
+    handle: z.string().max(100),
+    action: z.enum(['hide', 'show', 'dismiss']),
+    reason: z.string().max(500, 'A reason has at most 500 characters.'),
+  })
+  .refine(({ action, reason }) => action === 'dismiss' || reason.trim() !== '', missingReason)
 
 export const announcementInput = z
   .object({
