@@ -151,6 +151,35 @@ export function OwnerControls() {
             <form
               className="sheet"
               data-tone="paper"
+              aria-labelledby="staff-donations-title"
+              onSubmit={(event) => void saveDonations(event)}
+            >
+              <h3 id="staff-donations-title" className="subheading">
+                Donations
+              </h3>
+              <p className="small">
+                Paste your hosted PayPal, Ko-fi, or other donation page. Visitors complete payments with that provider.
+                Leave this empty to keep donations closed.
+              </p>
+              <FormField label="Donation page URL">
+                <TextInput
+                  type="url"
+                  maxLength={2000}
+                  placeholder="https://"
+                  disabled={busy}
+                  value={draft.donationUrl}
+                  onChange={(event) => setDraft({ ...draft, donationUrl: event.target.value })}
+                />
+              </FormField>
+              <p className="staff-buttons">
+                <Button type="submit" disabled={busy}>
+                  Save donation link
+                </Button>
+              </p>
+            </form>
+            <form
+              className="sheet"
+              data-tone="paper"
               aria-labelledby="staff-announcement-title"
               onSubmit={(event) => {
                 event.preventDefault()
@@ -187,35 +216,6 @@ export function OwnerControls() {
                 </Button>
                 <Button variant="secondary" disabled={busy} onClick={() => void saveAnnouncement(false)}>
                   Save draft / hide announcement
-                </Button>
-              </p>
-            </form>
-            <form
-              className="sheet"
-              data-tone="paper"
-              aria-labelledby="staff-donations-title"
-              onSubmit={(event) => void saveDonations(event)}
-            >
-              <h3 id="staff-donations-title" className="subheading">
-                Donations
-              </h3>
-              <p className="small">
-                Paste your hosted PayPal, Ko-fi, or other donation page. Visitors complete payments with that provider.
-                Leave this empty to keep donations closed.
-              </p>
-              <FormField label="Donation page URL">
-                <TextInput
-                  type="url"
-                  maxLength={2000}
-                  placeholder="https://"
-                  disabled={busy}
-                  value={draft.donationUrl}
-                  onChange={(event) => setDraft({ ...draft, donationUrl: event.target.value })}
-                />
-              </FormField>
-              <p className="staff-buttons">
-                <Button type="submit" disabled={busy}>
-                  Save donation link
                 </Button>
               </p>
             </form>
