@@ -149,7 +149,9 @@ function DirectoryFilters({ onSearch }: { onSearch: (filter: CommunityDirectoryF
           <FormField label="Role">
             <Select
               value={draft.role ?? ''}
-              onChange={({ currentTarget }) => change({ role: currentTarget.value as CommunityDirectoryFilter['role'] })}
+              onChange={({ currentTarget }) =>
+                change({ role: currentTarget.value as CommunityDirectoryFilter['role'] })
+              }
             >
               <option value="">Anyone</option>
               <option value="dm">Dungeon Masters</option>
@@ -174,8 +176,8 @@ function DirectoryFilters({ onSearch }: { onSearch: (filter: CommunityDirectoryF
             value={draft.game ?? ''}
             onChange={({ currentTarget }) => change({ game: currentTarget.value })}
           />
-          <GameSuggestions id={gamesId} />
         </FormField>
+        <GameSuggestions id={gamesId} />
         <FormField label="Time zone">
           <Select value={draft.tz ?? ''} onChange={({ currentTarget }) => change({ tz: currentTarget.value })}>
             <option value="">Any</option>

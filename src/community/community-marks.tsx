@@ -79,7 +79,7 @@ export function GameSuggestions({ id }: { id: string }) {
   return (
     <datalist id={id}>
       {communityGames.map((game) => (
-        <option key={game} value={game} />
+        <option key={game}>{game}</option>
       ))}
     </datalist>
   )
