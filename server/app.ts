@@ -35,6 +35,7 @@ export interface RunningApp {
 const allowedHeaders = [
   'accept',
   'authorization',
+  'content-encoding',
   'content-type',
   'x-captcha-response',
   'x-coinreckon-seat',

@@ -8,18 +8,20 @@ import type { Account } from './read-account.ts'
 
 const backupsPerCampaign = 3
 
-export async function readLibrary(db: Kysely<Schema>, account: Account): Promise<AccountLibrary> {
+/** Brief: without pictures. */
+export async function readLibrary(db: Kysely<Schema>, account: Account, isBrief: boolean): Promise<AccountLibrary> {
   const { id, name, email, role } = account
   const recoveryKey = await db.selectFrom('recoveryKey').select('userId').where('userId', '=', id).executeTakeFirst()
+  const profile = await readProfile(db, account)
   return {
     user: { id, name, email, role },
     notices: [],
     members: await readMembers(db, id),
-    characters: await readCharacters(db, id),
+    characters: await readCharacters(db, id, !isBrief),
     backups: [],
     backupLimits: { perCampaign: backupsPerCampaign },
     hosting: await readHosting(db, account),
-    profile: await readProfile(db, account),
+    profile: isBrief ? { ...profile, portrait: '' } : profile,
     hasRecoveryKey: recoveryKey !== undefined,
   }
 }

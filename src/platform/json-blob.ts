@@ -20,6 +20,12 @@ export async function jsonBlob(value: unknown): Promise<Blob> {
   return new Blob([...blobs, ...texts], { type: 'application/json' })
 }
 
+/** The same packed with gzip, as large texts travel. */
+export async function packedJson(value: unknown): Promise<Blob> {
+  const packed = (await jsonBlob(value)).stream().pipeThrough(new CompressionStream('gzip'))
+  return new Response(packed).blob()
+}
+
 function* jsonPieces(value: unknown): Generator<string> {
   if (typeof value === 'string' && value.length > breath) yield* textPieces(value)
   else if (!isLong(value)) yield JSON.stringify(value) ?? 'null'
