@@ -15,16 +15,18 @@ import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { GameSuggestions } from './community-marks.tsx'
 import { fetchOwnCommunityProfile, saveOwnCommunityProfile } from './community-requests.ts'
 import { timeZoneChoices, timeZoneLabel } from './time-zones.ts'
-import './community-profile-editor.css'
 
-/** The member's own profile in the directory. It is read again whenever the member profile was saved. */
+/**
+ * The member's own profile in the directory, a part of the account page, which brings the styles of its parts. It is
+ * read again whenever the member profile was saved.
+ */
 export function CommunityProfileEditor({ profileRevision }: { profileRevision: number }) {
   const { form, error, notice, isSaving, edit, save } = useOwnProfile(profileRevision)
   return (
-    <section id="account-community" className="community-editor">
+    <section id="account-community" className="account-part">
       {form ? (
         <>
-          <div className="community-editor-words">
+          <div className="account-part-words">
             <p className="caps hint">FIND A GROUP</p>
             <h2 className="heading">Community profile</h2>
             <p className="small hint">
@@ -39,12 +41,15 @@ export function CommunityProfileEditor({ profileRevision }: { profileRevision: n
               </ErrorLine>
             )}
           </div>
-          <div>
+          <div className="grid gap-4">
             <ErrorLine>{error}</ErrorLine>
-            <p role="status">
-              {notice}{' '}
+            <p role="status" className="empty:hidden">
+              {notice}
               {notice && form.loaded.visibility !== 'off' && form.loaded.handle && (
-                <AppLink href={`/community/${form.loaded.handle}`}>View your profile</AppLink>
+                <>
+                  {' '}
+                  <AppLink href={`/community/${form.loaded.handle}`}>View your profile</AppLink>
+                </>
               )}
             </p>
             <ProfileForm form={form} isSaving={isSaving} edit={edit} save={save} />
@@ -184,8 +189,8 @@ function ProfileForm({ form: { draft, gamesText }, isSaving, edit, save }: Profi
   }
   return (
     <form onSubmit={submit}>
-      <fieldset className="community-editor-fields" disabled={isSaving}>
-        <fieldset className="community-editor-who">
+      <fieldset className="account-part-form" disabled={isSaving}>
+        <fieldset className="account-part-wide flex flex-wrap gap-x-8">
           <legend className="label">Who can see it</legend>
           {visibilities.map(([visibility, label]) => (
             <RadioRow
@@ -197,7 +202,7 @@ function ProfileForm({ form: { draft, gamesText }, isSaving, edit, save }: Profi
             />
           ))}
         </fieldset>
-        <div className="community-editor-wide">
+        <div className="account-part-wide">
           <FormField
             label={
               <>
@@ -239,7 +244,7 @@ function ProfileForm({ form: { draft, gamesText }, isSaving, edit, save }: Profi
             <option value="group">A group to join</option>
           </Select>
         </FormField>
-        <div className="community-editor-wide">
+        <div className="account-part-wide">
           <FormField label="Looking-for-group note">
             <TextArea
               rows={2}
@@ -286,7 +291,7 @@ function ProfileForm({ form: { draft, gamesText }, isSaving, edit, save }: Profi
             onChange={({ currentTarget }) => edit({ discord: currentTarget.value })}
           />
         </FormField>
-        <Button type="submit" className="btn--great">
+        <Button type="submit" className="account-great">
           Save community profile
         </Button>
       </fieldset>
