@@ -12,6 +12,7 @@ import { Select } from '#ui/controls/select.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { useKeptFocus } from '#ui/use-kept-focus.ts'
 import { GameSuggestions } from './community-marks.tsx'
 import { fetchOwnCommunityProfile, saveOwnCommunityProfile } from './community-requests.ts'
 import { timeZoneChoices, timeZoneLabel } from './time-zones.ts'
@@ -30,9 +31,12 @@ export function CommunityProfileEditor({ profileRevision }: { profileRevision: n
             <p className="caps hint">FIND A GROUP</p>
             <h2 className="heading">Community profile</h2>
             <p className="small hint">
-              Show a profile in the <AppLink href="/community">Looking for Group directory</AppLink> so Dungeon Masters
-              and players can find you. It shows your display name, picture and introduction from your member profile,
-              plus the details below. Your email addresses are never shown.
+              Show a profile in the{' '}
+              <AppLink href="/community" className="underline">
+                Looking for Group directory
+              </AppLink>{' '}
+              so Dungeon Masters and players can find you. It shows your display name, picture and introduction from
+              your member profile, plus the details below. Your email addresses are never shown.
             </p>
             {form.loaded.hidden_by_staff && (
               <ErrorLine>
@@ -48,7 +52,9 @@ export function CommunityProfileEditor({ profileRevision }: { profileRevision: n
               {notice && form.loaded.visibility !== 'off' && form.loaded.handle && (
                 <>
                   {' '}
-                  <AppLink href={`/community/${form.loaded.handle}`}>View your profile</AppLink>
+                  <AppLink href={`/community/${form.loaded.handle}`} className="underline">
+                    View your profile
+                  </AppLink>
                 </>
               )}
             </p>
@@ -115,6 +121,7 @@ function useOwnProfile(profileRevision: number) {
   const [error, setError] = useState('')
   const [notice, setNotice] = useState('')
   const [isSaving, setSaving] = useState(false)
+  const keepFocus = useKeptFocus(isSaving)
   useDraftGuard(form !== undefined && isUnsaved(form), 'community profile')
 
   useEffect(() => {
@@ -144,6 +151,7 @@ function useOwnProfile(profileRevision: number) {
     )
   const save = async () => {
     if (!form || isSaving) return
+    keepFocus()
     setSaving(true)
     setError('')
     setNotice('')

@@ -11,6 +11,7 @@ import { Button, buttonClass } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { useKeptFocus } from '#ui/use-kept-focus.ts'
 import { ownProfileHref } from './community-invite.tsx'
 import { CommunityBadges, communityLookingForLabels, MemberPortrait, ZoneClock } from './community-marks.tsx'
 import { fetchCommunityProfile, reportCommunityProfile } from './community-requests.ts'
@@ -179,6 +180,11 @@ function ProfileReport({ handle }: { handle: string }) {
   const [isSending, setSending] = useState(false)
   const [reason, setReason] = useState('')
   const [outcome, setOutcome] = useState('')
+  const keepFocus = useKeptFocus(isOpen)
+  const open = () => {
+    keepFocus()
+    setOpen(true)
+  }
   const send = async (event: FormEvent) => {
     event.preventDefault()
     setSending(true)
@@ -195,10 +201,11 @@ function ProfileReport({ handle }: { handle: string }) {
   return (
     <div className="community-report">
       <p role="status">{outcome}</p>
-      {isOpen ? (
+      {isOpen && (
         <form onSubmit={(event) => void send(event)}>
           <FormField label="What is wrong with this profile?">
             <TextArea
+              ref={takeFocus}
               required
               minLength={3}
               maxLength={500}
@@ -214,11 +221,14 @@ function ProfileReport({ handle }: { handle: string }) {
             Cancel
           </Button>
         </form>
-      ) : (
-        <button type="button" className="text-button" onClick={() => setOpen(true)}>
-          Report this profile
-        </button>
       )}
+      <button type="button" className="text-button" hidden={isOpen} onClick={open}>
+        Report this profile
+      </button>
     </div>
   )
+}
+
+function takeFocus(field: HTMLElement | null): void {
+  field?.focus()
 }
