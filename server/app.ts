@@ -108,6 +108,7 @@ export async function startApp(settings: Settings): Promise<RunningApp> {
       'cache-control': 'private, no-cache',
     })
   })
+  app.use('/api/account/records', compress())
   app.route('/api/account', accounts.routes)
   app.all('/api/*', (context) => context.json({ error: 'There is nothing at this address.' }, 404))
   app.onError((error, context) => {
