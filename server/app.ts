@@ -1,8 +1,10 @@
+import { resolve } from 'node:path'
 import { Hono } from 'hono'
 import { compress } from 'hono/compress'
 import { cors } from 'hono/cors'
 import { etag } from 'hono/etag'
 import { secureHeaders } from 'hono/secure-headers'
+import { createOpen5eReader } from '#contract/open-rules/open5e.ts'
 import { serverFunctions } from '#contract/server-functions.ts'
 import { startAccounts } from './accounts/start-accounts.ts'
 import { startCleaning } from './cleaning.ts'
@@ -11,6 +13,7 @@ import { connectDatabase } from './database/connect.ts'
 import { migrateDatabase } from './database/migrate.ts'
 import { refusalOf, statusOf } from './http-refusal.ts'
 import { keyedHash } from './keyed-hash.ts'
+import { Monitor } from './monitor/monitor.ts'
 import { rulesOperations } from './open-rules/rules-operations.ts'
 import { releaseIdentityPath } from './pages.ts'
 import { isSecure } from './reach.ts'
@@ -43,14 +46,18 @@ const allowedHeaders = [
   'x-coinreckon-tabletop',
 ]
 
+/** Where nothing was built, as in development, the website's pictures are still where they come from. */
+const unbuiltWebsite = resolve(import.meta.dirname, '../public')
+
 /** Everything that the server answers but the pages themselves: the same application in development and production. */
-export async function startApp(settings: Settings): Promise<RunningApp> {
+export async function startApp(settings: Settings, website = unbuiltWebsite): Promise<RunningApp> {
   const secret = settings.secret ?? (await readServerSecret(settings.dataFolder))
   const database = await connectDatabase(settings.databaseUrl)
   await migrateDatabase(database.db)
   await assertSharedSecret(database.db, secret)
   const rooms = startRooms(database.db, keyedHash(secret))
-  const accounts = startAccounts(database, rooms, secret, settings)
+  const monitor = new Monitor(database, { dataFolder: settings.dataFolder, website }).start()
+  const accounts = startAccounts(database, rooms, secret, settings, monitor)
   const { readAccount } = accounts
   const cleaning = startCleaning([
     accounts.clean,
@@ -59,6 +66,7 @@ export async function startApp(settings: Settings): Promise<RunningApp> {
     () => deleteUnusedImage(database.db),
     () => deleteUnusedMapAsset(database.db),
     roomCounter(rooms),
+    monitor.cleaned,
   ])
 
   const app = new Hono()
@@ -80,6 +88,8 @@ export async function startApp(settings: Settings): Promise<RunningApp> {
       originAgentCluster: isSecure(settings),
     }),
   )
+  app.use('/api/*', monitor.count)
+  app.use('/_serverFn/*', monitor.count)
   const fromOtherOrigins = cors({
     origin: settings.allowedOrigins,
     allowHeaders: allowedHeaders,
@@ -91,7 +101,11 @@ export async function startApp(settings: Settings): Promise<RunningApp> {
   app.use(releaseIdentityPath, fromOtherOrigins)
   app.use('/_serverFn/*', compress())
   const admit = admitRequests(readAccount, settings)
-  const answers = { ...roomOperations(rooms, readAccount, settings), ...rulesOperations(rooms, settings.openRules) }
+  const readRules = monitor.watchRules(createOpen5eReader(settings.openRules.origin))
+  const answers = {
+    ...roomOperations(rooms, readAccount, settings),
+    ...rulesOperations(rooms, settings.openRules, readRules),
+  }
   app.route('/', answerServerFunctions(serverFunctions, answers, admit))
   app.use('/api/room-image/*', compress(), admit)
   app.get('/api/room-image/:code/:fingerprint', async (context) => {
@@ -118,7 +132,7 @@ export async function startApp(settings: Settings): Promise<RunningApp> {
   return {
     app,
     async close() {
-      await cleaning.close()
+      await Promise.all([cleaning.close(), monitor.close()])
       await database.db.destroy()
     },
   }
