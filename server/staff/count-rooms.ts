@@ -14,7 +14,7 @@ import { add, type MoneyLine, moneyLines, noTotals, type Totals, totalsOf } from
 const betweenCounts = 30 * 60_000
 const cacheTime = 60_000
 
-/** The shared campaigns that are stored, without the owner's test rooms. */
+/** The shared campaigns that are stored, without test rooms. Of one that is closed and nobody keeps, only the code is left. */
 export function storedRooms(db: Kysely<Schema>) {
   return db.selectFrom('room').where('room.testSetup', '=', '').where('room.bytes', '>', 0)
 }
@@ -80,12 +80,12 @@ function ledgerIn(snapshot: string): LedgerLine[] {
   }
 }
 
-/** Reads the totals of all shared campaigns; whoever asks within a minute gets the same. */
+/** The same for pages: whoever asks within a minute gets the same answer. */
 export function analyticsReader(db: Kysely<Schema>): () => Promise<GameAnalyticsSnapshot> {
   let latest: { until: number; snapshot: Promise<GameAnalyticsSnapshot> } | undefined
   return () => {
     if (latest && Date.now() < latest.until) return latest.snapshot
-    const reading = { until: Date.now() + cacheTime, snapshot: sumUp(db) }
+    const reading = { until: Date.now() + cacheTime, snapshot: readAnalytics(db) }
     reading.snapshot.catch(() => {
       if (latest === reading) latest = undefined
     })
@@ -94,7 +94,8 @@ export function analyticsReader(db: Kysely<Schema>): () => Promise<GameAnalytics
   }
 }
 
-async function sumUp(db: Kysely<Schema>): Promise<GameAnalyticsSnapshot> {
+/** Reads what all shared campaigns came to when they were last counted. */
+export async function readAnalytics(db: Kysely<Schema>): Promise<GameAnalyticsSnapshot> {
   const rooms = await storedRooms(db)
     .innerJoin('roomTotals', 'roomTotals.code', 'room.code')
     .select('roomTotals.totals')

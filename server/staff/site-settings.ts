@@ -8,7 +8,7 @@ import type {
 import type { z } from '#model/base/schema.ts'
 import type { Schema } from '../database/schema.ts'
 import { HttpRefusal } from '../http-refusal.ts'
-import { storedRooms } from './count-rooms.ts'
+import { countTotals } from '../monitor/components.ts'
 
 type Settings = Schema['siteSettings']
 
@@ -27,25 +27,7 @@ export async function readOverview(db: Kysely<Schema>): Promise<OwnerOverview> {
     donation_revision: donationRevision,
     updated_at: updatedAt,
   }
-  return { settings, stats: await countStored(db) }
-}
-
-async function countStored(db: Kysely<Schema>): Promise<OwnerOverview['stats']> {
-  const memberships = db.selectFrom('membership').innerJoin('room', 'room.code', 'membership.code')
-  const all = db.fn.countAll<number>().as('all')
-  const [accounts, rooms, saved, profiles] = await Promise.all([
-    db.selectFrom('user').select(all).executeTakeFirstOrThrow(),
-    storedRooms(db).select(all).executeTakeFirstOrThrow(),
-    memberships.where('testSetup', '=', '').select(all).executeTakeFirstOrThrow(),
-    db.selectFrom('savedCharacter').select(all).executeTakeFirstOrThrow(),
-  ])
-  return {
-    accounts: accounts.all,
-    sharedCampaigns: rooms.all,
-    savedMemberships: saved.all,
-    cloudBackups: 0,
-    characterProfiles: profiles.all,
-  }
+  return { settings, stats: await countTotals(db, Date.now()) }
 }
 
 /** Saves what all visitors read on the first page, or hides it. */
