@@ -6,6 +6,7 @@ import { etag } from 'hono/etag'
 import { secureHeaders } from 'hono/secure-headers'
 import { createOpen5eReader } from '#contract/open-rules/open5e.ts'
 import { serverFunctions } from '#contract/server-functions.ts'
+import { deleteUnfinishedCopy } from './accounts/copies/kept-copies.ts'
 import { startAccounts } from './accounts/start-accounts.ts'
 import { startCleaning } from './cleaning.ts'
 import { readPortrait } from './community/portraits.ts'
@@ -66,6 +67,7 @@ export async function startApp(settings: Settings, website = unbuiltWebsite): Pr
     () => deleteUnusedImage(database.db),
     () => deleteUnusedMapAsset(database.db),
     roomCounter(rooms),
+    () => deleteUnfinishedCopy(database.db),
     monitor.cleaned,
   ])
 

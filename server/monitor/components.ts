@@ -154,7 +154,7 @@ export async function countTotals(db: Kysely<Schema>, now: number): Promise<Serv
     active24h: await count(active(24 * 60 * minute)),
     sharedCampaigns: await count(storedRooms(db).select(all)),
     savedMemberships: await count(memberships.where('testSetup', '=', '').select(all)),
-    cloudBackups: 0,
+    cloudBackups: await count(db.selectFrom('accountCopy').where('complete', '=', 1).select(all)),
     characterProfiles: await count(db.selectFrom('savedCharacter').select(all)),
     pushDevices: 0,
     moderation24h: await count(
@@ -222,7 +222,7 @@ async function checkRequests(db: Kysely<Schema>, now: number): Promise<Fault | u
 }
 
 async function checkStorage(db: Kysely<Schema>): Promise<Fault | undefined> {
-  const open = storedCampaigns(db).where('room.closed', '=', 0)
+  const open = storedRooms(db).where('room.closed', '=', 0)
   const large = await open
     .where('room.bytes', '>', 0.9 * mostCampaignBytes)
     .select('code')

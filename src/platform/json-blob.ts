@@ -1,7 +1,7 @@
 import { breathe } from '#contract/breathe.ts'
 
 /** How much text is put together before the page may draw and answer again. */
-const breath = 4_000_000
+const breath = 1_000_000
 
 /** What JSON.stringify gives, as a file. The page goes on meanwhile, though it may hold hundreds of megabytes of media. */
 export async function jsonBlob(value: unknown): Promise<Blob> {
@@ -12,12 +12,13 @@ export async function jsonBlob(value: unknown): Promise<Blob> {
     texts.push(piece)
     length += piece.length
     if (length < breath) continue
-    blobs.push(new Blob(texts))
+    // A blob of many small texts takes the browser several times as long as one of their sum.
+    blobs.push(new Blob([texts.join('')]))
     texts = []
     length = 0
     await breathe()
   }
-  return new Blob([...blobs, ...texts], { type: 'application/json' })
+  return new Blob([...blobs, texts.join('')], { type: 'application/json' })
 }
 
 /** The same packed with gzip, as large texts travel. */

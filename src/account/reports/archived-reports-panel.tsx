@@ -1,6 +1,7 @@
 import { Download } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
 import type { AccountReport } from '#contract/accounts/reports-operations.ts'
+import { breathe } from '#contract/breathe.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
 import { unreadableArchive } from '#model/view/history/archive-reading.ts'
@@ -59,6 +60,8 @@ export function ArchivedReportsPanel() {
     const { code, id } = entry
     const query = new URLSearchParams({ code, id })
     const [found] = (await accountRequest(`records?${query.toString()}`, undefined, signal)).reports
+    // What is done with it is work enough for another moment.
+    await breathe()
     if (!found?.snapshot) setUnreadable((before) => new Set([...before, keyOf(entry)]))
     return found?.snapshot
   }
