@@ -52,10 +52,14 @@ function SiteHeader() {
   const Icon = isOpen ? X : Menu
   return (
     <header className="site-head">
-      <BrandLink aria-label="Coinreckoner, The Party Ledger: home">
+      <BrandLink>
         <span>
-          <strong>Coinreckoner</strong>
-          <small>The Party Ledger</small>
+          <strong>
+            Coinreckoner<span className="read-aloud">, </span>
+          </strong>
+          <small>
+            The Party Ledger<span className="read-aloud">: home</span>
+          </small>
         </span>
       </BrandLink>
       <nav id={menuId} aria-label="Website" data-open={isOpen}>
