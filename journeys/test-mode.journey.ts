@@ -83,7 +83,7 @@ test('the site’s owner tries things out, and nobody else hears of it', async (
     viewport: phone,
     expectedFault: /403/,
   })
-  const asked = await elsewhere.waitForResponse('**/api/account/library')
+  const asked = await elsewhere.waitForResponse('**/api/account/library*')
   expect(await asked.finished()).toBeNull()
   await elsewhere.getByRole('button', { name: 'Danger zone' }).waitFor()
   expect(await elsewhere.getByText('Test mode').count()).toBe(0)

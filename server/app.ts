@@ -4,6 +4,7 @@ import { cors } from 'hono/cors'
 import { etag } from 'hono/etag'
 import { secureHeaders } from 'hono/secure-headers'
 import { serverFunctions } from '#contract/server-functions.ts'
+import { deleteUnfinishedCopy } from './accounts/copies/kept-copies.ts'
 import { startAccounts } from './accounts/start-accounts.ts'
 import { startCleaning } from './cleaning.ts'
 import { readPortrait } from './community/portraits.ts'
@@ -57,6 +58,7 @@ export async function startApp(settings: Settings): Promise<RunningApp> {
     () => deleteForgottenRooms(database.db),
     () => deleteUnusedImage(database.db),
     () => deleteUnusedMapAsset(database.db),
+    () => deleteUnfinishedCopy(database.db),
   ])
 
   const app = new Hono()

@@ -1,7 +1,11 @@
+import { lazy, Suspense } from 'react'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { NavigationEmblem } from '#ui/icons/navigation-emblem.tsx'
-import { BugReportsPanel } from './bug-reports/bug-reports-panel.tsx'
 import { SignInCard, type SignInCardProps } from './sign-in-card.tsx'
+
+const BugReportsPanel = lazy(async () => ({
+  default: (await import('./bug-reports/bug-reports-panel.tsx')).BugReportsPanel,
+}))
 
 /** What the page has for somebody who isn't signed in. */
 export function SignedOut(props: SignInCardProps) {
@@ -25,7 +29,9 @@ export function SignedOut(props: SignInCardProps) {
         </AppLink>
       </aside>
       <section id="account-support" className="account-help">
-        <BugReportsPanel />
+        <Suspense>
+          <BugReportsPanel />
+        </Suspense>
       </section>
     </div>
   )

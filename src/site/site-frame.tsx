@@ -52,8 +52,9 @@ function SiteHeader() {
   const Icon = isOpen ? X : Menu
   return (
     <header className="site-head">
-      <BrandLink aria-label="Coinreckoner, The Party Ledger: home">
-        <span>
+      <BrandLink>
+        <span className="read-aloud">Coinreckoner, The Party Ledger: home</span>
+        <span aria-hidden>
           <strong>Coinreckoner</strong>
           <small>The Party Ledger</small>
         </span>

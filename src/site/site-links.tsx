@@ -18,17 +18,12 @@ export function SiteLink({ page, onClick }: SiteLinkProps) {
   )
 }
 
-interface BrandLinkProps {
-  children: ReactNode
-  'aria-label'?: string
-}
-
 /** The mark with the name beside it. It leads home, and never counts as the current page. */
-export function BrandLink({ children, ...rest }: BrandLinkProps) {
+export function BrandLink({ children }: { children: ReactNode }) {
   const { hasScreen } = useShellSlots()
   const link = useLinkProps({ to: hasScreen('/welcome') ? '/welcome' : '/' })
   return (
-    <a {...link} {...rest} className="site-brand" aria-current={undefined}>
+    <a {...link} className="site-brand" aria-current={undefined}>
       <img src="/brand/kobold-icon-128.png" width={40} height={40} alt="" />
       {children}
     </a>

@@ -100,7 +100,7 @@ export function BugReportDetail({ id, admin, close, saved, onDirtyChange }: BugR
         />
       )}
       {report && report.history.length > 0 && (
-        <Disclosure summary="Recent update history">
+        <Disclosure variant="inline" summary="Recent update history">
           <ul className="grid gap-3">
             {report.history.map(({ created_at, status: state, priority, response }) => (
               <li key={created_at}>
@@ -145,7 +145,7 @@ function ReportContent({ report }: { report: BugReportDetails }) {
             </div>
           ),
       )}
-      <Disclosure summary="Submitted device details">
+      <Disclosure variant="inline" summary="Submitted device details">
         {Object.keys(diagnostics).length > 0 ? (
           <DeviceDetailList details={diagnostics} />
         ) : (

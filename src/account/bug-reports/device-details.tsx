@@ -19,8 +19,8 @@ export function DeviceDetailList({ details }: { details: DeviceDetails }) {
     <dl className="lines small">
       {Object.entries(details).map(([name, value]) => (
         <div key={name}>
-          <dt>{name}</dt>
-          <dd className="wrap-anywhere">{value}</dd>
+          <dt className="flex-none">{name}</dt>
+          <dd className="text-right wrap-anywhere">{value}</dd>
         </div>
       ))}
     </dl>

@@ -2,7 +2,7 @@ import { Plus } from 'lucide-react'
 import { useState } from 'react'
 import type { AccountLibrary } from '#contract/accounts/account-operations.ts'
 import { CampaignManager } from '#desk/campaigns/campaign-manager.tsx'
-import { useLedgerState } from '#ledger/use-ledger.ts'
+import { useLedgerState, useSeat } from '#ledger/use-ledger.ts'
 import { useRoomState } from '#ledger/use-room-state.ts'
 import { hostingLimitAdvice, hostingLimitText } from '#rooms/account-service/hosting-limit.ts'
 import { loadRoomTools } from '#rooms/resume-room.ts'
@@ -86,15 +86,26 @@ export function CampaignsPanel({ library: { user, members, hosting }, account }:
         <p className="small hint">
           These campaigns are stored on this device, separately from your shared memberships and cloud backups.
         </p>
-        <CampaignManager heading={false} />
+        <DeviceCampaigns />
       </section>
     </div>
   )
 }
 
+function DeviceCampaigns() {
+  const { joined } = useRoomState()
+  // Until a campaign is the account's own, the window has a guest's seat, which nobody gave to a player.
+  const isNew = useSeat().role === 'player' && !joined
+  return isNew ? (
+    <p>Continue on this device to open a campaign here, or to start one.</p>
+  ) : (
+    <CampaignManager heading={false} />
+  )
+}
+
 function Allowance({ hosting }: Pick<AccountLibrary, 'hosting'>) {
   return (
-    <p data-testid="hosting-allowance" className="small hint">
+    <p data-testid="hosting-allowance" className="small hint account-allowance">
       {hostingLimitText(hosting)}
       {hosting.atLimit &&
         `. You can host up to ${hosting.limit} online campaigns; Reopen as DM and Restore shared records are unavailable until you are under the limit. ${hostingLimitAdvice}`}

@@ -98,7 +98,7 @@ export function MemberProfileEditor({ profile, onSaved }: MemberProfileEditorPro
                 <Image className="ico" aria-hidden />
                 Profile picture
               </FileButton>
-              <Button variant="ghost" disabled={!draft.portrait} onClick={() => change({ portrait: '' })}>
+              <Button variant="ghost" onClick={() => change({ portrait: '' })}>
                 Remove picture
               </Button>
             </div>
@@ -108,14 +108,6 @@ export function MemberProfileEditor({ profile, onSaved }: MemberProfileEditorPro
                 required
                 maxLength={80}
                 onChange={({ currentTarget }) => change({ name: currentTarget.value })}
-              />
-            </FormField>
-            <FormField label="Messaging email">
-              <TextInput
-                type="email"
-                value={draft.contact_email}
-                maxLength={254}
-                onChange={({ currentTarget }) => change({ contact_email: currentTarget.value })}
               />
             </FormField>
             <div className="account-part-wide">
@@ -128,6 +120,14 @@ export function MemberProfileEditor({ profile, onSaved }: MemberProfileEditorPro
                 />
               </FormField>
             </div>
+            <FormField label="Messaging email">
+              <TextInput
+                type="email"
+                value={draft.contact_email}
+                maxLength={254}
+                onChange={({ currentTarget }) => change({ contact_email: currentTarget.value })}
+              />
+            </FormField>
             <div className="account-part-wide">
               <CheckboxRow
                 label="Show my messaging email to moderators as well as administrators"
