@@ -3,6 +3,7 @@ import type { AccountLibrary } from '#contract/accounts/account-operations.ts'
 import { tabPanel } from '#ui/menus/tabs.tsx'
 import { AccountRecovery } from './account-recovery.tsx'
 import { type AccountTab, accountTabsForRole } from './account-tabs.ts'
+import { BugReportsPanel } from './bug-reports/bug-reports-panel.tsx'
 import type { Account } from './use-account.ts'
 
 export interface PanelProps {
@@ -33,9 +34,6 @@ const CloudBackupsSection = lazy(async () => ({
 }))
 const ArchivedReportsPanel = lazy(async () => ({
   default: (await import('./reports/archived-reports-panel.tsx')).ArchivedReportsPanel,
-}))
-const BugReportsPanel = lazy(async () => ({
-  default: (await import('./bug-reports/bug-reports-panel.tsx')).BugReportsPanel,
 }))
 const FieldMonitor = lazy(async () => ({ default: (await import('#monitor/field-monitor.tsx')).FieldMonitor }))
 const OwnerWidgetPanel = lazy(async () => ({ default: (await import('#monitor/widget-panel.tsx')).OwnerWidgetPanel }))

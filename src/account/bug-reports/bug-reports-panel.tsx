@@ -1,20 +1,19 @@
-import { useState } from 'react'
+import { lazy, Suspense } from 'react'
 import type { AccountRole } from '#contract/accounts/account-operations.ts'
-import { BugReportForm } from './bug-report-form.tsx'
-import { BugReportInbox } from './bug-report-inbox.tsx'
+import { supportAddress } from '#site/site-settings.ts'
 import '../account-part.css'
-import './bug-reports.css'
+
+/** Guests have no use for it. */
+const MemberReports = lazy(async () => ({ default: (await import('./member-reports.tsx')).MemberReports }))
 
 interface BugReportsPanelProps {
   /** Both absent for a guest. */
   userId?: string
   role?: AccountRole
-  /** Where questions go that are no bug reports; the site may have none. */
-  supportAddress?: string
 }
 
 /** What doesn't work, told to those who can mend it, and what they answered. */
-export function BugReportsPanel({ userId, role, supportAddress }: BugReportsPanelProps) {
+export function BugReportsPanel({ userId, role }: BugReportsPanelProps) {
   return (
     <section id="bug-reports" className="account-part">
       <div className="account-part-words">
@@ -39,18 +38,10 @@ export function BugReportsPanel({ userId, role, supportAddress }: BugReportsPane
       {userId === undefined ? (
         <p>Sign in above to report a bug and track its progress.</p>
       ) : (
-        <MemberReports key={userId} isAdmin={role === 'owner' || role === 'admin'} />
+        <Suspense fallback={<p role="status">Loading reports…</p>}>
+          <MemberReports key={userId} isAdmin={role === 'owner' || role === 'admin'} />
+        </Suspense>
       )}
     </section>
-  )
-}
-
-function MemberReports({ isAdmin }: { isAdmin: boolean }) {
-  const [sent, setSent] = useState(0)
-  return (
-    <div className="grid gap-6">
-      <BugReportForm onSent={() => setSent((count) => count + 1)} />
-      <BugReportInbox admin={isAdmin} refresh={sent} />
-    </div>
   )
 }

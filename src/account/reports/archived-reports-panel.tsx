@@ -1,5 +1,6 @@
 import { Download } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
+import { toast } from 'sonner'
 import type { AccountReport } from '#contract/accounts/reports-operations.ts'
 import { breathe } from '#contract/breathe.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
@@ -93,7 +94,13 @@ export function ArchivedReportsPanel() {
       const table = known ?? (await fetchTable(entry))
       if (table) await downloadJson(`coinreckoner-session-${id}.json`, await withArchivedMapAssets(table, { code, id }))
     } catch (failure) {
-      setFault(failureText(failure, 'The complete report could not be downloaded. The original archive is retained.'))
+      const text = failureText(
+        failure,
+        'The complete report could not be downloaded. The original archive is retained.',
+      )
+      setFault(text)
+      // The reader covers the line that tells it.
+      if (opened) toast.error(text)
     }
     setExporting(false)
   }
@@ -103,11 +110,12 @@ export function ArchivedReportsPanel() {
     setFetching('')
     setFault('')
     setOpened(undefined)
+    setUnreadable(new Set())
     reload()
   }
 
   return (
-    <section id="account-reports" className="grid scroll-mt-24 gap-4">
+    <section id="account-reports" className="ended">
       <div>
         <h2 className="heading">Archived session reports</h2>
         <p className="small hint">
