@@ -9,6 +9,7 @@ import { commodityFiles } from './tools/commodity-files.ts'
 import { emblems } from './tools/emblem-files.ts'
 import { ocrFiles } from './tools/ocr-files.ts'
 import { propertyFiles } from './tools/property-files.ts'
+import { siteSettings } from './tools/site-settings.ts'
 
 export default defineConfig({
   plugins: [
@@ -25,6 +26,7 @@ export default defineConfig({
     commodityFiles(),
     propertyFiles(),
     ocrFiles(),
+    siteSettings(),
     apiInDev(),
   ],
   server: { host: '127.0.0.1', port: 5301 },

@@ -1,10 +1,20 @@
 import react from '@vitejs/plugin-react'
 import icons from 'unplugin-icons/vite'
 import { defineConfig } from 'vitest/config'
+import { siteSettings } from './tools/site-settings.ts'
 
 const plugins = () => [react(), icons({ compiler: 'jsx', jsx: 'react' })]
 
+/** A website whose owner has set everything. */
+const site = siteSettings({
+  VITE_SUPPORT_ADDRESS: 'help@coinreckoner.example',
+  VITE_SOURCE_REPOSITORY: 'https://github.com/coinreckoner/coinreckoner',
+  VITE_SOCIAL_PAGE: 'https://www.instagram.com/coinreckoner',
+  VITE_ANDROID_RELEASE: `1.19.0 27 2026-11-10 ${'5f'.repeat(32)}`,
+})
+
 export default defineConfig({
+  plugins: [site],
   test: {
     // One process for all files keeps thousands of small tests quick; a test cleans up what it changes.
     isolate: false,

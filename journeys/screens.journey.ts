@@ -4,8 +4,9 @@ import { hasScreen } from '#app/has-screen.ts'
 import { pageHeadAt, pageHeads } from '#contract/page-heads.ts'
 import { featureRegistry } from '#shell/links/feature-registry.ts'
 import { pageTitle } from '#shell/links/page-title.ts'
+import { expectUsable } from './expect-usable.ts'
 import { findBarriers } from './find-barriers.ts'
-import { phone, travel, wide } from './travel.ts'
+import { byKeyboard, phone, travel, wide } from './travel.ts'
 
 const sizes = [wide, phone, { width: phone.height, height: phone.width }]
 
@@ -87,9 +88,21 @@ async function faultsAtEverySize(page: Page): Promise<unknown[][]> {
   return faults
 }
 
-test('an unknown address says so, to people and to search engines', async () => {
-  const { page } = await travel('/nowhere/at/all', { expectedFault: /404/ })
-  await page.getByRole('heading', { name: 'Page not found' }).waitFor()
+test('an unknown address says so, to people and to search engines, and leads on', async () => {
+  const { page } = await travel('/nowhere/at/all', { viewport: phone, expectedFault: /404/ })
+  await page.getByRole('heading', { name: 'This page wandered off' }).waitFor()
   expect(await page.title()).toBe('Page not found · Coinreckoner')
   expect(await page.locator('meta[name=robots]').getAttribute('content')).toBe('noindex')
+  await expectUsable(page)
+
+  await page.getByRole('link', { name: 'Coinreckoner, The Party Ledger: home', exact: true }).waitFor()
+  const menu = page.getByRole('button', { name: 'Menu' })
+  await byKeyboard(menu)
+  await expectUsable(page)
+  await page.keyboard.press('Escape')
+  expect(await menu.getAttribute('aria-expanded')).toBe('false')
+  await menu.press('Enter')
+  await page.getByRole('navigation', { name: 'Website', exact: true }).getByRole('link', { name: 'My account' }).click()
+  await page.getByRole('heading', { name: 'Your Coinreckoner account' }).waitFor()
+  expect(await menu.getAttribute('aria-expanded')).toBe('false')
 })

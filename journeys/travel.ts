@@ -8,6 +8,7 @@ import {
 } from 'playwright-core'
 import { expect, inject, onTestFinished } from 'vitest'
 import { seatKey } from '#storage/device/seat.ts'
+import { releaseIdentityPath } from '../server/pages.ts'
 import { type DmAccount, moveIn, skipOpening } from './dm-account.ts'
 
 /** Widths that every screen is used at. */
@@ -62,7 +63,11 @@ export async function travel(
   const faults: string[] = []
   context.on('page', (page) => {
     page.on('pageerror', (error) => faults.push(error.stack ?? error.message))
-    page.on('console', (message) => message.type() === 'error' && faults.push(message.text()))
+    page.on('console', (message) => {
+      // A build of changed files is of no commit, and has none to name.
+      const isUnnamedBuild = message.location().url.endsWith(releaseIdentityPath)
+      if (message.type() === 'error' && !isUnnamedBuild) faults.push(message.text())
+    })
   })
   const openWindow = async (to = path) => {
     const page = await context.newPage()

@@ -2,11 +2,14 @@ import { resolve } from 'node:path'
 import { Hono } from 'hono'
 import { compress } from 'hono/compress'
 import { cors } from 'hono/cors'
+import { etag } from 'hono/etag'
 import { secureHeaders } from 'hono/secure-headers'
 import { createOpen5eReader } from '#contract/open-rules/open5e.ts'
 import { serverFunctions } from '#contract/server-functions.ts'
+import { deleteUnfinishedCopy } from './accounts/copies/kept-copies.ts'
 import { startAccounts } from './accounts/start-accounts.ts'
 import { startCleaning } from './cleaning.ts'
+import { readPortrait } from './community/portraits.ts'
 import { connectDatabase } from './database/connect.ts'
 import { migrateDatabase } from './database/migrate.ts'
 import { refusalOf, statusOf } from './http-refusal.ts'
@@ -24,6 +27,7 @@ import { deleteForgottenRooms } from './rooms/store/delete-forgotten-rooms.ts'
 import { deleteGoneRecords } from './rooms/store/delete-gone-records.ts'
 import { deleteUnusedMapAsset } from './rooms/store/map-assets.ts'
 import { deleteUnusedImage } from './rooms/store/room-images.ts'
+import { roomCounter } from './staff/count-rooms.ts'
 import { answerServerFunctions } from './server-functions.ts'
 import type { Settings } from './settings.ts'
 
@@ -36,6 +40,7 @@ export interface RunningApp {
 const allowedHeaders = [
   'accept',
   'authorization',
+  'content-encoding',
   'content-type',
   'x-captcha-response',
   'x-coinreckon-seat',
@@ -61,10 +66,17 @@ export async function startApp(settings: Settings, website = unbuiltWebsite): Pr
     () => deleteForgottenRooms(database.db),
     () => deleteUnusedImage(database.db),
     () => deleteUnusedMapAsset(database.db),
+    roomCounter(rooms),
+    () => deleteUnfinishedCopy(database.db),
     monitor.cleaned,
   ])
 
   const app = new Hono()
+  // Pages of the phone's application have another origin. It stands first, or the headers below would win.
+  app.use('/api/portrait/*', async (context, next) => {
+    await next()
+    context.header('cross-origin-resource-policy', 'cross-origin')
+  })
   app.use(
     secureHeaders({
       xFrameOptions: false,
@@ -105,6 +117,15 @@ export async function startApp(settings: Settings, website = unbuiltWebsite): Pr
     // A guest leaves nothing on the device, and others keep pictures themselves.
     return context.text(image, 200, { 'cache-control': 'no-store' })
   })
+  app.get('/api/portrait/:name', etag(), async (context) => {
+    const portrait = await readPortrait(database.db, keyedHash(secret), context.req.param('name'))
+    return context.body(portrait.bytes, 200, {
+      'content-type': portrait.type,
+      // Browsers keep it, but ask each time whether it may still be seen.
+      'cache-control': 'private, no-cache',
+    })
+  })
+  app.use('/api/account/records', compress())
   app.route('/api/account', accounts.routes)
   app.all('/api/*', (context) => context.json({ error: 'There is nothing at this address.' }, 404))
   app.onError((error, context) => {

@@ -6,7 +6,7 @@ import { pagePolicy } from './page-policy.ts'
 import { addressForOthers } from './reach.ts'
 import { SettingFault, type Settings } from './settings.ts'
 
-/** Tells which sources the application was built from. Whoever puts a build online writes this file beside it. */
+/** Tells which sources the application was built from (`scripts/lib/build.mjs`). */
 export const releaseIdentityPath = '/assets/release-identity.json'
 
 /** Serves the built client: its files, and for every page the shell with the page's own head written into it. */

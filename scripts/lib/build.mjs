@@ -1,11 +1,13 @@
 import { createHash } from 'node:crypto'
-import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import { brotliCompressSync, gzipSync } from 'node:zlib'
+import { ownCommit } from './own-commit.mjs'
 import { project, projectNode } from './paths.mjs'
 import { runStep } from './run.mjs'
 
-const sources = ['src', 'public', 'index.html', 'vite.config.ts', 'package-lock.json', 'package.json']
+const sources = ['src', 'public', 'tools', 'index.html', 'vite.config.ts', 'package-lock.json', 'package.json']
+const environmentFiles = ['.env', '.env.local', '.env.production', '.env.production.local']
 const stampFile = resolve(project, 'dist/built-from')
 
 function filesIn(path) {
@@ -21,9 +23,10 @@ function filesIn(path) {
 }
 
 /** A fingerprint of everything that the build reads. */
-function sourceStamp() {
-  const hash = createHash('sha256')
-  for (const file of sources.flatMap((path) => filesIn(path)).toSorted()) {
+export function sourceStamp(environment = process.env) {
+  const settings = Object.entries(environment).filter(([name]) => name.startsWith('VITE_'))
+  const hash = createHash('sha256').update(JSON.stringify(settings.toSorted()))
+  for (const file of [...sources, ...environmentFiles].flatMap((path) => filesIn(path)).toSorted()) {
     if (!/\.test\.tsx?$/.test(file))
       hash
         .update(file)
@@ -56,11 +59,24 @@ function packTexts() {
   }
 }
 
+/**
+ * The website tells which commit it was built from. Written at each start: a commit of what was built already changes
+ * nothing else.
+ */
+function writeReleaseIdentity() {
+  const file = resolve(project, 'dist/client/assets/release-identity.json')
+  const commit = ownCommit(project, [...sources, 'server'])
+  if (commit) writeFileSync(file, JSON.stringify({ commit, runId: process.env.GITHUB_RUN_ID ?? null }))
+  else rmSync(file, { force: true })
+}
+
 export async function buildWhatIsStale() {
   const stamp = sourceStamp()
-  if (stamp === builtStamp()) return
-  console.log('Building the application.')
-  await runStep('The build', projectNode(), ['node_modules/vite/bin/vite.js', 'build', '--logLevel', 'warn'])
-  packTexts()
-  writeFileSync(stampFile, stamp)
+  if (stamp !== builtStamp()) {
+    console.log('Building the application.')
+    await runStep('The build', projectNode(), ['node_modules/vite/bin/vite.js', 'build', '--logLevel', 'warn'])
+    packTexts()
+    writeFileSync(stampFile, stamp)
+  }
+  writeReleaseIdentity()
 }

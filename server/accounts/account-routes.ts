@@ -1,6 +1,5 @@
 import { type Context, Hono } from 'hono'
 import { accountOperations } from '#contract/accounts/account-operations.ts'
-import { refuse } from '#model/base/refusal.ts'
 import { type Answers, answerOperations, readJson } from '../answer-operations.ts'
 import { clientAddress, networkOf } from '../client-address.ts'
 import { linkSeat } from '../rooms/link-seat.ts'
@@ -8,7 +7,7 @@ import { resumeSeat } from '../rooms/resume-seat.ts'
 import { changeTestMode } from '../rooms/test-rooms.ts'
 import type { AccountService } from './account-service.ts'
 import { addressHeader } from './auth.ts'
-import { removeCharacter, saveCharacter } from './characters.ts'
+import { saveCharacter } from './characters.ts'
 import { awardLoot, awardXp } from './encounters/award-kept.ts'
 import {
   concludeKept,
@@ -22,7 +21,6 @@ import {
   startKept,
 } from './encounters/encounters.ts'
 import { assertHuman } from './human-check.ts'
-import { readLibrary } from './library.ts'
 import { countGuess, countRequest, forgetGuesses } from './limits.ts'
 import { noteActivity, saveProfile } from './profile.ts'
 import { recoverAccount, replaceRecoveryKey } from './recovery.ts'
@@ -124,8 +122,6 @@ export function accountRoutes(service: AccountService): Hono {
       return {}
     },
 
-    'GET library': async (_, context) => readLibrary(db, await signedIn(context)),
-
     'POST profile': async (profile, context) => saveProfile(db, await signedIn(context), profile),
 
     'POST character': async (character, context) => {
@@ -139,13 +135,6 @@ export function accountRoutes(service: AccountService): Hono {
     },
 
     'POST resume': async (input, context) => resumeSeat(rooms, await signedIn(context), input),
-
-    'POST remove': async ({ kind, id }, context) => {
-      const account = await signedIn(context)
-      if (kind !== 'character') refuse('This is no longer in your library. Refresh the page.')
-      await removeCharacter(db, account.id, id)
-      return {}
-    },
 
     'GET shortcuts': async ({ role }, context) => readShortcuts(db, (await signedIn(context)).id, role),
 
@@ -209,7 +198,8 @@ export function accountRoutes(service: AccountService): Hono {
       const [method = '', path = ''] = name.split(' ')
       return { method, path: `/${path}` }
     },
-    read: (context) => (context.req.method === 'GET' ? context.req.query() : readJson(context)),
+    read: (context) =>
+      context.req.method === 'GET' ? { ...context.req.query(), ...context.req.param() } : readJson(context),
   })
   return app
 }

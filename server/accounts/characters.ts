@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import type { Kysely } from 'kysely'
+import { type Kysely, sql } from 'kysely'
 import type { characterInput } from '#contract/accounts/account-inputs.ts'
 import type { AccountCharacter } from '#contract/accounts/account-operations.ts'
 import { must } from '#model/base/refusal.ts'
@@ -11,10 +11,15 @@ const mostCharacters = 50
 
 const gone = 'This character is no longer in your library. Refresh the page.'
 
-export function readCharacters(db: Kysely<Schema>, userId: string): Promise<AccountCharacter[]> {
+export function readCharacters(
+  db: Kysely<Schema>,
+  userId: string,
+  withPortraits: boolean,
+): Promise<AccountCharacter[]> {
   return db
     .selectFrom('savedCharacter')
-    .select(['id', 'name', 'description', 'portrait'])
+    .select(['id', 'name', 'description'])
+    .select(withPortraits ? 'portrait' : sql.lit('').as('portrait'))
     .where('userId', '=', userId)
     .orderBy('createdAt', 'desc')
     .orderBy('id')

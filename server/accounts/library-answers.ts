@@ -1,12 +1,47 @@
-import { refuse } from '#model/base/refusal.ts'
+import type { removeInput } from '#contract/accounts/account-inputs.ts'
 import type { libraryOperations } from '#contract/accounts/library-operations.ts'
-import type { AccountService } from './account-service.ts'
+import type { z } from '#model/base/schema.ts'
 import type { Answers } from '../answer-operations.ts'
+import { changeMembership, readUnsentTurns, removeMembership } from '../rooms/memberships.ts'
+import type { AccountService } from './account-service.ts'
+import { removeCharacter } from './characters.ts'
+import { removeCopy } from './copies/kept-copies.ts'
+import { deleteCampaign, exportCampaign } from './copies/own-campaigns.ts'
+import { readLibrary } from './library.ts'
 
-export function libraryAnswers(_service: AccountService): Answers<typeof libraryOperations> {
+export function libraryAnswers(service: AccountService): Answers<typeof libraryOperations> {
+  const { db, signedIn } = service
+  const removers: Record<z.output<typeof removeInput>['kind'], (userId: string, id: string) => Promise<void>> = {
+    membership: (userId, code) => removeMembership(db, { userId, code }),
+    character: (userId, id) => removeCharacter(db, userId, id),
+    backup: (userId, id) => removeCopy(db, userId, id),
+  }
   return {
-    'POST campaign': () => refuse('Not yet.'),
-    'POST archive': () => refuse('Not yet.'),
-    'POST recovery-records': () => refuse('Not yet.'),
+    'GET library': async ({ brief }, context) => readLibrary(db, await signedIn(context), brief !== undefined),
+
+    'POST campaign': async (input, context) => {
+      const { id: userId } = await signedIn(context)
+      if (input.action === 'export') return exportCampaign(service, userId, input.code)
+      if (input.action === 'delete') await deleteCampaign(service, userId, input)
+      else await changeMembership(db, { userId, code: input.code }, { name: input.name })
+      return {}
+    },
+
+    'POST archive': async ({ code, archived }, context) => {
+      const { id: userId } = await signedIn(context)
+      await changeMembership(db, { userId, code }, { archived: archived ? 1 : 0 })
+      return {}
+    },
+
+    'POST recovery-records': async ({ code }, context) => {
+      const { id: userId } = await signedIn(context)
+      return { code, records: await readUnsentTurns(db, { userId, code }) }
+    },
+
+    'POST remove': async ({ kind, id }, context) => {
+      const { id: userId } = await signedIn(context)
+      await removers[kind](userId, id)
+      return {}
+    },
   }
 }

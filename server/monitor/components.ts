@@ -5,6 +5,7 @@ import type { MonitorSeverity, ServiceTotals } from '#contract/accounts/monitor-
 import type { Database } from '../database/connect.ts'
 import type { Schema } from '../database/schema.ts'
 import { reportFault } from '../report-fault.ts'
+import { storedRooms } from '../staff/count-rooms.ts'
 import { mostCampaignBytes } from '../rooms/store/changed-campaign.ts'
 import { mostRoomBytes } from '../rooms/store/map-assets.ts'
 import { askInTime, patience, within } from './patience.ts'
@@ -151,19 +152,19 @@ export async function countTotals(db: Kysely<Schema>, now: number): Promise<Serv
     accounts: await count(db.selectFrom('user').select(all)),
     active5m: await count(active(5 * minute)),
     active24h: await count(active(24 * 60 * minute)),
-    sharedCampaigns: await count(storedCampaigns(db).select(all)),
+    sharedCampaigns: await count(storedRooms(db).select(all)),
     savedMemberships: await count(memberships.where('testSetup', '=', '').select(all)),
-    cloudBackups: 0,
+    cloudBackups: await count(db.selectFrom('accountCopy').where('complete', '=', 1).select(all)),
     characterProfiles: await count(db.selectFrom('savedCharacter').select(all)),
     pushDevices: 0,
-    moderation24h: 0,
+    moderation24h: await count(
+      db
+        .selectFrom('moderation')
+        .where('createdAt', '>', now - 24 * 60 * minute)
+        .select(all),
+    ),
     pushConfigured: false,
   }
-}
-
-/** Of a closed campaign that nobody keeps, only the code is left. */
-function storedCampaigns(db: Kysely<Schema>) {
-  return db.selectFrom('room').where('room.testSetup', '=', '').where('room.bytes', '>', 0)
 }
 
 const gigabyte = 1_000_000_000
@@ -221,7 +222,7 @@ async function checkRequests(db: Kysely<Schema>, now: number): Promise<Fault | u
 }
 
 async function checkStorage(db: Kysely<Schema>): Promise<Fault | undefined> {
-  const open = storedCampaigns(db).where('room.closed', '=', 0)
+  const open = storedRooms(db).where('room.closed', '=', 0)
   const large = await open
     .where('room.bytes', '>', 0.9 * mostCampaignBytes)
     .select('code')

@@ -5,6 +5,7 @@ import { isRecord } from '#model/base/is-record.ts'
 import type { Database } from '../database/connect.ts'
 import { releaseIdentityPath } from '../pages.ts'
 import { reportFault } from '../report-fault.ts'
+import { readAnalytics } from '../staff/count-rooms.ts'
 import type { Checked } from './components.ts'
 import { nextNumber, readCollection, readHistory } from './journal.ts'
 import { healthOf, overallOf } from './overall.ts'
@@ -76,6 +77,7 @@ function readKept(database: Database, { components }: Checked, now: number) {
       recentlyResolved: await readResolved(db, now),
       developmentStatus: await readDevelopment(db, settings, now),
       recentEntries: entries.slice(0, shownEntries),
+      analytics: { state: 'ready' as const, checkedAt: now, data: await readAnalytics(db) },
       ...(latest && {
         monitoring: {
           outcome: latest.outcome ?? '',

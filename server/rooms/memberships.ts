@@ -59,6 +59,66 @@ export async function saveMembership(
   return saved.name
 }
 
+const gone = 'This campaign is no longer in your library. Refresh the page.'
+
+type MembershipKey = Pick<Schema['membership'], 'userId' | 'code'>
+
+/** Changes how a room stands in an account's library, and nothing about the room. */
+export async function changeMembership(
+  db: Kysely<Schema>,
+  { userId, code }: MembershipKey,
+  change: Partial<Pick<Schema['membership'], 'name' | 'archived'>>,
+): Promise<void> {
+  const { numUpdatedRows } = await db
+    .updateTable('membership')
+    .set(change)
+    .where('userId', '=', userId)
+    .where('code', '=', code)
+    .executeTakeFirst()
+  must(numUpdatedRows === 1n, gone)
+}
+
+/** Takes a room out of an account's library. Its DM would never find it again, and it would count as hosted for ever. */
+export async function removeMembership(db: Kysely<Schema>, { userId, code }: MembershipKey): Promise<void> {
+  const runs = await db
+    .selectFrom('seat')
+    .innerJoin('room', 'room.code', 'seat.code')
+    .select('seat.id')
+    .where('seat.code', '=', code)
+    .where('seat.userId', '=', userId)
+    .where('seat.role', '=', 'dm')
+    .where('room.closed', '=', 0)
+    .executeTakeFirst()
+  must(!runs, 'You are the DM of this online campaign. Close it in Multiplayer or delete it first, then forget it.')
+  const { numDeletedRows } = await db
+    .deleteFrom('membership')
+    .where('userId', '=', userId)
+    .where('code', '=', code)
+    .executeTakeFirst()
+  must(numDeletedRows === 1n, gone)
+}
+
+interface UnsentTurn {
+  seatId: string
+  takenAt: number
+  commands: unknown
+}
+
+/** What was taken off an account's own seats in a room, never what others did there. */
+export async function readUnsentTurns(db: Kysely<Schema>, { userId, code }: MembershipKey): Promise<UnsentTurn[]> {
+  const turns = await db
+    .selectFrom('unsentTurn')
+    .innerJoin('seat', 'seat.id', 'unsentTurn.seatId')
+    .select(['unsentTurn.seatId', 'unsentTurn.takenAt', 'unsentTurn.commands'])
+    .where('seat.userId', '=', userId)
+    .where('seat.code', '=', code)
+    .orderBy('unsentTurn.takenAt')
+    .orderBy('unsentTurn.id')
+    .execute()
+  must(turns.length > 0, 'There are no recovery records for this campaign.')
+  return turns.map((turn) => ({ ...turn, commands: JSON.parse(turn.commands) }))
+}
+
 /** The rooms of an account's library, those used last first. */
 export async function readMembers(db: Kysely<Schema>, userId: string): Promise<LibraryMember[]> {
   const members = await db

@@ -3,6 +3,7 @@ import type { AccountLibrary } from '#contract/accounts/account-operations.ts'
 import { askConfirm } from '#platform/dialogs.ts'
 import { accountRequest } from '#rooms/account-service/account-request.ts'
 import { Button } from '#ui/controls/button.tsx'
+import './account-part.css'
 import type { Account } from './use-account.ts'
 
 interface AccountRecoveryProps {
@@ -27,29 +28,31 @@ export function AccountRecovery({ library, account, onKey }: AccountRecoveryProp
     if (!isSure) return
     const { key } = await accountRequest('recovery-key', {})
     onKey(key)
-    await account.reload()
+    await account.refresh()
     window.scrollTo({ top: 0, behavior: 'smooth' })
   }
 
   return (
-    <section id="account-recovery" className="grid justify-items-start gap-3 border-t border-ruled pt-4">
-      <h2 className="caps flex items-center gap-2">
+    <section id="account-recovery" className="account-part">
+      <h2 className="heading flex items-center gap-2">
         <ShieldCheck className="ico" aria-hidden />
         Account recovery
       </h2>
-      <p>
-        {hasRecoveryKey
-          ? 'A recovery key is set. Keep it outside the app.'
-          : 'Save a recovery key now so you can recover a forgotten password.'}{' '}
-        Generating another invalidates the old key. Email reset is not enabled.
-      </p>
-      <p className="small hint">
-        Signed in as {user.email}. Signing out keeps device copies, while removing account-resumed connections from this
-        device.
-      </p>
-      <Button variant="secondary" disabled={account.busy} onClick={() => void account.run(makeKey)}>
-        {hasRecoveryKey ? 'Replace recovery key' : 'Create recovery key'}
-      </Button>
+      <div className="grid justify-items-start gap-3">
+        <p>
+          {hasRecoveryKey
+            ? 'A recovery key is set. Keep it outside the app.'
+            : 'Save a recovery key now so you can recover a forgotten password.'}{' '}
+          Generating another invalidates the old key. Email reset is not enabled.
+        </p>
+        <p className="small hint">
+          Signed in as {user.email}. Signing out keeps device copies, while removing account-resumed connections from
+          this device.
+        </p>
+        <Button variant="secondary" disabled={account.busy} onClick={() => void account.run(makeKey)}>
+          {hasRecoveryKey ? 'Replace recovery key' : 'Create recovery key'}
+        </Button>
+      </div>
     </section>
   )
 }

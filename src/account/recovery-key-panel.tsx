@@ -1,4 +1,5 @@
-import { ShieldCheck } from 'lucide-react'
+import { Download, ShieldCheck } from 'lucide-react'
+import { Fragment } from 'react'
 import { downloadJson } from '#platform/save-file.ts'
 import { Button } from '#ui/controls/button.tsx'
 import type { Account } from './use-account.ts'
@@ -14,8 +15,8 @@ interface RecoveryKeyPanelProps {
 export function RecoveryKeyPanel({ recoveryKey, email, account, onSaved }: RecoveryKeyPanelProps) {
   const save = () => downloadJson('Coinreckoner-account-recovery.json', { email, recoveryKey })
   return (
-    <section aria-label="Recovery key" data-tone="paper" className="sheet grid gap-3">
-      <h2 className="heading flex items-center gap-2">
+    <section aria-label="Recovery key" data-tone="paper" className="sheet account-key">
+      <h2 className="heading">
         <ShieldCheck className="ico" aria-hidden />
         Keep this recovery key somewhere safe
       </h2>
@@ -23,15 +24,47 @@ export function RecoveryKeyPanel({ recoveryKey, email, account, onSaved }: Recov
         This key can reset your password. It replaces any previous key. Email reset is not enabled; save this key
         outside Coinreckoner.
       </p>
-      <code className="border-y border-line py-3 font-mono text-lg wrap-anywhere">{recoveryKey}</code>
-      <p className="flex flex-wrap gap-2">
-        <Button disabled={account.busy} onClick={() => void account.run(save)}>
+      <div className="account-key-shape">
+        <KeyBow />
+        <code>
+          {recoveryKey.split('-').map((tooth, index) => (
+            // oxlint-disable-next-line react/no-array-index-key -- the key never changes
+            <Fragment key={index}>
+              {index > 0 && <i>-</i>}
+              <span>{tooth}</span>
+            </Fragment>
+          ))}
+        </code>
+      </div>
+      <div className="account-key-acts">
+        <Button className="account-great" disabled={account.busy} onClick={() => void account.run(save)}>
+          <Download className="ico" aria-hidden />
           Save recovery key
         </Button>
-        <Button variant="secondary" onClick={onSaved}>
+        <Button variant="secondary" className="account-great" onClick={onSaved}>
           I have saved it
         </Button>
-      </p>
+      </div>
     </section>
+  )
+}
+
+/** What a hand holds of the key; the groups of the text are its teeth. */
+function KeyBow() {
+  return (
+    <svg viewBox="0 0 112 96" aria-hidden>
+      <g fill="currentColor">
+        <circle cx="26" cy="48" r="24" />
+        <circle cx="58" cy="24" r="24" />
+        <circle cx="58" cy="72" r="24" />
+        <path d="M40 30h44v36H40zM86 30h8v36h-8zM99 36h5v24h-5z" />
+      </g>
+      <g fill="var(--surface)">
+        <circle cx="24" cy="48" r="11" />
+        <circle cx="58" cy="22" r="11" />
+        <circle cx="58" cy="74" r="11" />
+        <circle cx="56" cy="48" r="5" />
+      </g>
+    </svg>
   )
 }

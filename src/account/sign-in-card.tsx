@@ -21,7 +21,7 @@ const texts: Record<Mode, { heading: string; submit: string }> = {
 
 const modes = (['signin', 'signup'] as const).map((value) => ({ value, label: texts[value].submit }))
 
-interface SignInCardProps {
+export interface SignInCardProps {
   account: Account
   email: string
   onEmail: (email: string) => void
@@ -73,10 +73,17 @@ export function SignInCard({ account, email, onEmail, onKey }: SignInCardProps) 
   }
 
   return (
-    <section id="account-sign-in" className="grid gap-4">
+    <section
+      id="account-sign-in"
+      data-tone="paper"
+      className="sheet account-register"
+      aria-labelledby="account-sign-in-title"
+    >
       <SegmentedControl label="Sign in or create an account" value={mode} onChange={choose} options={modes} />
-      <h2 className="heading">{texts[mode].heading}</h2>
-      <form className="grid gap-4" onSubmit={submit}>
+      <h2 id="account-sign-in-title" className="heading">
+        {texts[mode].heading}
+      </h2>
+      <form onSubmit={submit}>
         {mode === 'signup' && (
           <Field label="Display name" value={name} onText={setName} maxLength={60} autoComplete="nickname" />
         )}
@@ -106,17 +113,13 @@ export function SignInCard({ account, email, onEmail, onKey }: SignInCardProps) 
           </p>
         )}
         <HumanCheck key={mode} action={mode} ref={humanCheck} />
-        <Button type="submit" disabled={busy} className="justify-self-start">
+        <Button type="submit" disabled={busy} className="account-great">
           {busy ? 'Please wait…' : texts[mode].submit}
           {!busy && <ArrowRight className="ico" aria-hidden />}
         </Button>
       </form>
       <ErrorLine>{error}</ErrorLine>
-      <button
-        type="button"
-        className="text-button justify-self-start"
-        onClick={() => choose(mode === 'recover' ? 'signin' : 'recover')}
-      >
+      <button type="button" className="text-button" onClick={() => choose(mode === 'recover' ? 'signin' : 'recover')}>
         {mode === 'recover' ? 'Back to sign in' : 'Forgot your password? Use a recovery key'}
       </button>
     </section>

@@ -38,15 +38,12 @@ const built = new Set([
   '/catalog',
   '/books',
   '/favorites',
+  '/community',
   ...builtFeatures.map((id) => `/features/${id}`),
 ])
 
-/** Parts that the account's page doesn't have yet. */
-const unbuilt = /^#(?:account-backups|bug-reports|account-administration)$/
-
 /** Links and menus offer only what is there. */
 export function hasScreen(href: string): boolean {
-  const { pathname, hash } = readAppUrl(href)
-  if (unbuilt.test(hash)) return false
+  const { pathname } = readAppUrl(href)
   return built.has(pathname) || /^\/(?:shop|book|read)\//.test(pathname)
 }

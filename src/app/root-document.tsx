@@ -1,11 +1,15 @@
 import { HeadContent, lazyRouteComponent, Outlet, useLocation } from '@tanstack/react-router'
 import { lazy, Suspense, useEffect } from 'react'
+import { emptySlots, ShellSlotsContext } from '#shell/frame/shell-slots.ts'
 import { CampaignAccessGate } from './access/campaign-access-gate.tsx'
+import { hasScreen } from './has-screen.ts'
 import { PreviewBridgeMount } from './hosting/preview-bridge-mount.tsx'
 import { OpeningGate } from './opening/opening-gate.tsx'
 import { isOpenToAll, pageKindAt } from './page-kind.ts'
 import { RouteLoadingScreen } from './route-loading-screen.tsx'
 import { useActivityPing } from './use-activity-ping.ts'
+
+const publicSlots = { ...emptySlots, hasScreen }
 
 /** A visit to the website alone loads nothing that reads campaigns. */
 export const CampaignProviders = lazyRouteComponent(() => import('./campaign-providers.tsx'), 'CampaignProviders')
@@ -34,7 +38,7 @@ export function RootDocument() {
         <Outlet />
       ) : (
         <OpeningGate bypass={isOpenToAll(kind) || kind === 'account'} settle={kind === 'account'}>
-          <CampaignAccessGate publicPage={<Outlet />}>
+          <CampaignAccessGate publicPage={<PublicPage />}>
             <Suspense fallback={<RouteLoadingScreen />}>
               <CampaignProviders>
                 <Outlet />
@@ -44,6 +48,15 @@ export function RootDocument() {
         </OpeningGate>
       )}
     </>
+  )
+}
+
+/** A page of the website that a visit begins with: its menus know which pages there are, and nothing else is needed. */
+function PublicPage() {
+  return (
+    <ShellSlotsContext value={publicSlots}>
+      <Outlet />
+    </ShellSlotsContext>
   )
 }
 

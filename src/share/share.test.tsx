@@ -169,12 +169,20 @@ describe('a campaign goes online', () => {
   const fail = () => Promise.reject(new TypeError('Failed to fetch'))
 
   test.each<[string, Record<string, () => unknown>, string]>([
-    ['at once from an account without campaigns', { 'auth/get-session': signedIn, library: library({}) }, 'at once'],
-    ['as a copy beside others', { 'auth/get-session': signedIn, library: library({ members: saved }) }, 'when ticked'],
+    [
+      'at once from an account without campaigns',
+      { 'auth/get-session': signedIn, 'library?brief=1': library({}) },
+      'at once',
+    ],
+    [
+      'as a copy beside others',
+      { 'auth/get-session': signedIn, 'library?brief=1': library({ members: saved }) },
+      'when ticked',
+    ],
     ['from an account that couldn’t be checked', { 'auth/get-session': fail }, 'when ticked'],
     [
       'not beyond the limit',
-      { 'auth/get-session': signedIn, library: library({ hosting: { ...hosting, atLimit: true } }) },
+      { 'auth/get-session': signedIn, 'library?brief=1': library({ hosting: { ...hosting, atLimit: true } }) },
       'never',
     ],
     ['not without an account', { 'auth/get-session': () => ({}) }, 'never'],

@@ -29,7 +29,7 @@ interface AccountCheck {
 async function checkAccountLibrary(): Promise<AccountCheck> {
   try {
     const { user } = await accountRequest('auth/get-session')
-    return { isRunning: false, ...(user && { library: await accountRequest('library') }) }
+    return { isRunning: false, ...(user && { library: await accountRequest('library?brief=1') }) }
   } catch {
     return { isRunning: false, hasFailed: true }
   }

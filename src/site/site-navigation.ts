@@ -1,5 +1,14 @@
+export interface SitePage {
+  path: string
+  label: string
+}
+
+export const firstPage: SitePage = { path: '/welcome', label: 'Home' }
+
+export const accountPage: SitePage = { path: '/account', label: 'My account' }
+
 /** The website's pages after its first one, as the footer lists them. */
-export const siteNavigation = [
+export const siteNavigation: readonly SitePage[] = [
   { path: '/features', label: 'Features' },
   { path: '/downloads', label: 'Downloads' },
   { path: '/updates', label: 'Changelog' },
@@ -8,7 +17,7 @@ export const siteNavigation = [
   { path: '/donate', label: 'Donate' },
   { path: '/community', label: 'Find a group' },
   { path: '/privacy', label: 'Privacy' },
-] as const
+]
 
 const footerOnly = ['/updates', '/resources', '/privacy']
 

@@ -45,7 +45,7 @@ export function RecoveryPanel({ userId, deviceKeys, onDiscard }: RecoveryPanelPr
     setChecking(true)
     setChecked(undefined)
     await run(async () => {
-      const { user, members } = await accountRequest('library')
+      const { user, members } = await accountRequest('library?brief=1')
       must(user.id === userId, 'Sign in to the account that owns these campaigns.')
       setChecked((await loadRoomTools()).verifyLegacyRecoveries(userId, members))
     }, 'Ownership could not be checked.')

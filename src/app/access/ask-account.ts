@@ -56,7 +56,7 @@ async function ask(): Promise<AccountAnswer> {
   try {
     const { user } = await accountRequest('auth/get-session')
     if (!user) return { check: { result: 'signed-out' } }
-    const library = await accountRequest('library')
+    const library = await accountRequest('library?brief=1')
     return { check: { result: 'signed-in', userId: library.user.id }, library }
   } catch (error) {
     return { check: accountCheckFromError(error) }

@@ -2,6 +2,7 @@ import type { ReactNode } from 'react'
 import { clsx } from 'clsx'
 import town from '#shell/scenery/drawings/village-square.svg?no-inline'
 import gate from './drawings/gate.svg?no-inline'
+import '#shell/scenery/scene-tones.css'
 import './gate.css'
 
 interface GatePageProps {
@@ -16,7 +17,7 @@ interface GatePageProps {
 /** The road of the opening ends at a town's gate. */
 export function GatePage({ title, text, isShut = false, children }: GatePageProps) {
   return (
-    <main className="gate">
+    <main className="gate scene-tones">
       <div className="gate-words">
         {title && <h1 className="gate-title">{title}</h1>}
         <p role={isShut ? 'status' : undefined}>{text}</p>
@@ -35,7 +36,7 @@ export function TownHead({ title, text }: { title: string; text: string }) {
     <header className="gate-words">
       <h1 className="gate-title">{title}</h1>
       <p>{text}</p>
-      <svg className="gate-town" viewBox="0 0 1200 200" preserveAspectRatio="xMaxYMax slice" aria-hidden>
+      <svg className="gate-town scene-tones" viewBox="0 0 1200 200" preserveAspectRatio="xMaxYMax slice" aria-hidden>
         <use href={`${town}#scene`} />
       </svg>
     </header>

@@ -1,8 +1,7 @@
-import { createRootRoute, Outlet, rootRouteId } from '@tanstack/react-router'
+import { createRootRoute, lazyRouteComponent, Outlet, rootRouteId } from '@tanstack/react-router'
 import { notFoundHead, pageHeadAt } from '#contract/page-heads.ts'
 import { keepBesideParam } from '#shell/panes/beside-param.ts'
 import { usePaneSide } from '#shell/panes/pane-side.ts'
-import { NotFoundPage } from '../not-found-page.tsx'
 import { RootDocument } from '../root-document.tsx'
 
 export const Route = createRootRoute({
@@ -17,7 +16,7 @@ export const Route = createRootRoute({
       ],
     }
   },
-  notFoundComponent: NotFoundPage,
+  notFoundComponent: lazyRouteComponent(() => import('../../site/not-found-page.tsx'), 'NotFoundPage'),
   search: { middlewares: [keepBesideParam] },
   component: RootPage,
 })

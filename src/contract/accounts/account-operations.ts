@@ -10,7 +10,6 @@ import {
   linkInput,
   profileInput,
   recoverInput,
-  removeInput,
   resumeInput,
   shortcutsInput,
   signInInput,
@@ -124,11 +123,9 @@ export const accountOperations = {
   'POST recovery-key': answers<{ key: string }>(),
   'POST recover': takes(recoverInput).answers<{ key: string }>(),
   'GET activity': answers<Done>(),
-  'GET library': answers<AccountLibrary>(),
   'POST character': takes(characterInput).answers<Done>(),
   'POST link': takes(linkInput).answers<Done>(),
   'POST resume': takes(resumeInput).answers<ResumedSeat>(),
-  'POST remove': takes(removeInput).answers<Done>(),
   'POST profile': takes(profileInput).answers<MemberProfile>(),
   'GET shortcuts': takes(z.object({ role: deskRole })).answers<DeskShortcuts>(),
   'POST shortcuts': takes(shortcutsInput).answers<DeskShortcuts>(),
@@ -165,11 +162,15 @@ export const accountOperations = {
 type Table = typeof accountOperations
 type PathOf<Method extends string, Name = keyof Table> = Name extends `${Method} ${infer Path}` ? Path : never
 
-/** The paths that a page reads; a query may follow. */
-export type ReadPath = PathOf<'GET'> | `${PathOf<'GET'>}?${string}`
-export type AnswerAt<Path extends ReadPath> = AnswerOf<
-  Table[`GET ${Path extends `${infer Name}?${string}` ? Name & PathOf<'GET'> : Path & PathOf<'GET'>}`]
->
+/** What an operation’s path names with a colon, its address carries. */
+type AddressOf<Path extends string> = Path extends `${infer Start}:${string}` ? `${Start}${string}` : Path
+type ReadAddress<Path extends string> = AddressOf<Path> | `${AddressOf<Path>}?${string}`
+
+/** The addresses that a page reads; a query may follow. */
+export type ReadPath = ReadAddress<PathOf<'GET'>>
+export type AnswerAt<Address extends ReadPath> = {
+  [Path in PathOf<'GET'>]: Address extends ReadAddress<Path> ? AnswerOf<Table[`GET ${Path}`]> : never
+}[PathOf<'GET'>]
 
 /** The paths to which a page sends something. */
 export type SentPath = PathOf<'POST'>

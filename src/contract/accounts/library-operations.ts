@@ -1,5 +1,7 @@
 import { z } from '#model/base/schema.ts'
 import { type Operations, takes } from '../operation.ts'
+import { removeInput } from './account-inputs.ts'
+import type { AccountLibrary } from './account-operations.ts'
 
 type Done = Record<string, never>
 
@@ -19,10 +21,13 @@ const campaignInput = z.discriminatedUnion('action', [
   }),
 ])
 
-/** What is done with the shared campaigns of an account’s library. */
+/** An account’s library, and what is done with the shared campaigns in it. */
 export const libraryOperations = {
+  /** The brief one comes without pictures, which may be many megabytes. */
+  'GET library': takes(z.object({ brief: z.string().optional() })).answers<AccountLibrary>(),
   /** Only an export answers with something: the whole campaign, as a device's backup. */
   'POST campaign': takes(campaignInput).answers<{ payload?: Readonly<Record<string, unknown>> }>(),
   'POST archive': takes(z.object({ code, archived: z.boolean() })).answers<Done>(),
+  'POST remove': takes(removeInput).answers<Done>(),
   'POST recovery-records': takes(z.object({ code })).answers<Readonly<Record<string, unknown>>>(),
 } satisfies Operations

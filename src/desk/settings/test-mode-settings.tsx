@@ -85,7 +85,7 @@ function useIsOwner(): boolean {
   const [isOwner, setOwner] = useState(false)
   useEffect(() => {
     const request = new AbortController()
-    verifiedAccountRequest('library', undefined, request.signal).then(
+    verifiedAccountRequest('library?brief=1', undefined, request.signal).then(
       ({ user }) => setOwner(user.role === 'owner'),
       () => undefined,
     )

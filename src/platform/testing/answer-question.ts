@@ -3,7 +3,7 @@ import { expect } from 'vitest'
 import { getDialog, settleDialog } from '../dialogs.ts'
 
 /** Answers the question that is open next, which no host has to show. */
-export async function answerQuestion(title: string, isYes: boolean): Promise<void> {
+export async function answerQuestion(title: string, answer: boolean | string): Promise<void> {
   await waitFor(() => expect(getDialog()?.options.title).toBe(title))
-  act(() => settleDialog(getDialog()?.id ?? 0, isYes))
+  act(() => settleDialog(getDialog()?.id ?? 0, answer))
 }

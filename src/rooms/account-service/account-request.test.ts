@@ -96,15 +96,19 @@ test('a lost session takes the owner’s widget and the activity marker with it'
   answers(
     Response.json({ error: 'Sign in.' }, { status: 401 }),
     Response.json({ user: { role: 'owner' } }),
+    Response.json({ user: { role: 'member' } }),
     Response.json({}),
   )
   await expect(accountRequest('activity')).rejects.toThrow('Sign in.')
   expect(disconnectOwnerWidget.mock.calls).toEqual([['a token']])
   expect(localStorage.getItem(activeAccountKey)).toBeNull()
-  await accountRequest('library')
+  await accountRequest('library?brief=1')
   expect(disconnectOwnerWidget).toHaveBeenCalledTimes(1)
-  await accountRequest('auth/get-session')
+  expect(localStorage.getItem(activeAccountKey)).toBe('yes')
+  await accountRequest('library?brief=1')
   expect(disconnectOwnerWidget).toHaveBeenCalledTimes(2)
+  await accountRequest('auth/get-session')
+  expect(disconnectOwnerWidget).toHaveBeenCalledTimes(3)
 })
 
 test('nothing is asked for an account that this window hasn’t verified', async () => {

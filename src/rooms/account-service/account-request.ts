@@ -74,6 +74,20 @@ export async function verifiedAccountRequest(operation: string, body?: unknown, 
   return ask(operation, body, signal)
 }
 
+/** The same for what may be as large as years of play: it travels packed, and the page goes on meanwhile. */
+export async function packedAccountRequest<Path extends SentPath>(
+  operation: Path,
+  body: SentTo<Path>,
+): Promise<AnswerTo<Path>> {
+  const { packedJson } = await import('#platform/json-blob.ts')
+  return send(operation, await packedJson(body))
+}
+
+/** Gives an answer of that size as the JSON that came, to be read beside the page. */
+export function accountFileRequest<Path extends SentPath>(operation: Path, body: SentTo<Path>): Promise<Blob> {
+  return send(operation, body, { isFile: true })
+}
+
 function ask(operation: string, body: unknown, signal?: AbortSignal): Promise<unknown> {
   if (operation === 'auth/get-session' && body === undefined && !signal) return sharedSession()
   if (operation.startsWith('auth/') && body !== undefined) clearAccountSessionCache()
@@ -90,12 +104,21 @@ function sharedSession(): Promise<AnswerAt<'auth/get-session'>> {
   return entry.result
 }
 
+interface SendOptions {
+  signal?: AbortSignal | undefined
+  humanCheckToken?: string | undefined
+  /** The answer is wanted as it came; a refusal is read all the same. */
+  isFile?: boolean
+}
+
 async function send<Answer>(
   operation: string,
   body?: unknown,
-  { signal, humanCheckToken }: { signal?: AbortSignal; humanCheckToken?: string } = {},
+  { signal, humanCheckToken, isFile = false }: SendOptions = {},
 ): Promise<Answer> {
   const posts = body !== undefined
+  const [name = ''] = operation.split('?')
+  const isPacked = body instanceof Blob
   const changes = posts && changesAccount.has(operation)
   if (changes) await accountServicePorts.disconnectOwnerWidget(readValue(accountTokenKey) ?? '')
 
@@ -107,25 +130,26 @@ async function send<Answer>(
       accept: 'application/json',
       'x-coinreckon-tabletop': tabletopProtocol,
       ...(posts && { 'content-type': 'application/json' }),
+      ...(isPacked && { 'content-encoding': 'gzip' }),
       ...(humanCheckToken && { 'x-captcha-response': humanCheckToken }),
       ...(token && { authorization: `Bearer ${token}` }),
     },
-    body: posts ? JSON.stringify(body) : undefined,
+    body: isPacked ? body : posts ? JSON.stringify(body) : undefined,
     credentials: 'omit',
     cache: 'no-store',
     signal,
   })
   const { ok, status } = response
   if (token && (status === 401 || (status === 403 && operation.startsWith('owner/monitor')))) await releaseWidget(token)
-  const answer = await readAnswer(response)
-  if (token && ok && showsNoOwner(operation, answer)) await releaseWidget(token)
+  const answer = isFile && ok && !isPage(response) ? await response.blob() : await readAnswer(response)
+  if (token && ok && showsNoOwner(name, answer)) await releaseWidget(token)
 
   if (operation === 'activity' && status === 401) keepValue(activeAccountKey, null)
   if (!ok) throw new AccountError(sentenceIn(answer), status)
 
   const newToken = response.headers.get('set-auth-token')
   if (newToken) keepValue(accountTokenKey, newToken)
-  if (operation === 'library') keepValue(activeAccountKey, 'yes')
+  if (name === 'library') keepValue(activeAccountKey, 'yes')
   if (operation === 'auth/sign-out') {
     keepValue(activeAccountKey, null)
     keepValue(accountTokenKey, null)
@@ -149,11 +173,13 @@ function releaseWidget(token: string): Promise<void> {
   return accountServicePorts.disconnectOwnerWidget(token).catch(() => {})
 }
 
+/** A proxy's own page is no answer, whatever it looks like. */
+const isPage = ({ headers }: Response) => headers.get('content-type')?.includes('text/html') ?? false
+
 async function readAnswer(response: Response): Promise<unknown> {
   const text = await response.text()
   try {
-    // A proxy's own page is no answer, whatever it looks like.
-    if (!response.headers.get('content-type')?.includes('text/html')) return JSON.parse(text)
+    if (!isPage(response)) return JSON.parse(text)
   } catch {
     // Told below.
   }

@@ -18,6 +18,11 @@ export async function ensureFullHistory(reason: string): Promise<void> {
   if (readRoomSeat()) await keepMaps()
 }
 
+/** The same before somebody signs out, or deletes the room: then nothing can be fetched any more either. */
+export function ensureHistoryForChange(): Promise<void> {
+  return withRoomWriteLock(() => ensureFullHistory('nothing was changed'))
+}
+
 /** For an export of what happened, which needs no maps. */
 export async function ensureHistoryForExport(): Promise<void> {
   await withRoomWriteLock(() => ensureFullRecords('the export would be incomplete. Nothing was downloaded'))

@@ -1,5 +1,5 @@
 /** What people do with a room beside playing in it: the hub's part of the client, loaded when it is needed. */
-export { buildCampaignBackup } from './full-history.ts'
+export { buildCampaignBackup, ensureHistoryForChange } from './full-history.ts'
 export { joinRoom } from './join-room.ts'
 export { disconnectRoom, disconnectWithRecovery, leaveRoom, leaveRoomOnline } from './leave-room.ts'
 export { endSession, seatAction, skipTurn, syncRoomName } from './manage-room.ts'

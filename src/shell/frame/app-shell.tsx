@@ -19,6 +19,7 @@ import { HeaderBar } from './header-bar.tsx'
 import { NavLinks } from './nav-links.tsx'
 import { Rail } from './rail.tsx'
 import { useShellSlots } from './shell-slots.ts'
+import { SkipLink } from './skip-link.tsx'
 import { useRecentCampaign } from './use-recent-campaign.ts'
 import { useWindowTitle } from './use-window-title.ts'
 
@@ -66,9 +67,7 @@ function MainShell({ children }: { children: ReactNode }) {
   useEffect(() => recordExitPath(pathname, address), [pathname, address])
   return (
     <div className={clsx('shell', `role-${role}`, open ? 'split-on' : pathname === '/maps' && 'maps-shell')}>
-      <a className="skip" href="#main" onClick={skipToContent}>
-        Skip to content
-      </a>
+      <SkipLink />
       {open ? <Still.CompactRail /> : <Still.Rail />}
       <div className="column">
         <Still.HeaderBar />
@@ -90,14 +89,6 @@ function MainShell({ children }: { children: ReactNode }) {
       <ActivityReportReview />
     </div>
   )
-}
-
-/** Moves there without the address learning of it. */
-function skipToContent(event: React.MouseEvent): void {
-  event.preventDefault()
-  const main = document.getElementById('main')
-  main?.focus({ preventScroll: true })
-  main?.scrollIntoView({ block: 'start' })
 }
 
 /** A page that has just loaded begins at its top. */

@@ -28,7 +28,7 @@ export interface ShellSlots {
   notices: readonly ComponentType[]
 }
 
-const emptySlots: ShellSlots = { hasScreen: () => true, headerStates: [], headerTools: [], notices: [] }
+export const emptySlots: ShellSlots = { hasScreen: () => true, headerStates: [], headerTools: [], notices: [] }
 
 export const ShellSlotsContext = createContext(emptySlots)
 

@@ -1,10 +1,10 @@
 import type { MapAssetBundle } from '#contract/maps/map-asset.ts'
 import { randomId } from '#contract/cryptography.ts'
-import { storeNames } from '../db/campaign-db.ts'
+import { storeNames, withDatabase } from '../db/campaign-db.ts'
 import { encounterRecords } from '../db/encounter-records.ts'
 import { idbRequest } from '../db/idb.ts'
 import { writeDifference } from '../db/write-table.ts'
-import { writeTransaction } from '../db/write-transaction.ts'
+import { writeInto, writeTransaction } from '../db/write-transaction.ts'
 import { normalizeSeatLock } from '../lock/seat-lock.ts'
 import { catalogRevision } from '../rules/starter-catalog.ts'
 import { assertMayImport } from '../state/room-link.ts'
@@ -15,9 +15,21 @@ import { readBackup, type ReadBackup } from './parse-backup.ts'
 /** Puts a backup in the place of the open campaign: all of it, or nothing. */
 export async function restoreCampaignBackup(value: unknown): Promise<void> {
   assertMayImport()
+  const write = await backupWriter(value)
+  await writeTransaction(storeNames, write)
+}
+
+/** Fills a database that no campaign has yet. */
+export async function restoreIntoDatabase(name: string, value: unknown): Promise<void> {
+  const write = await backupWriter(value)
+  await withDatabase(name, (db) => writeInto(db, storeNames, write))
+}
+
+/** Looks a backup through, and gives what writes it. */
+async function backupWriter(value: unknown): Promise<(transaction: IDBTransaction) => Promise<void>> {
   const backup = readBackup(value)
   const bundles = await readMapAssets(backup)
-  await writeTransaction(storeNames, async (transaction) => {
+  return async (transaction) => {
     for (const name of storeNames) transaction.objectStore(name).clear()
     await writeDifference(transaction, {}, backup.table)
     const { file } = backup
@@ -27,7 +39,7 @@ export async function restoreCampaignBackup(value: unknown): Promise<void> {
     const meta = transaction.objectStore('meta')
     // One after the other, so that the window can draw between the parts of large maps.
     for (const record of metaRecords(backup, bundles)) await idbRequest(meta.put(record))
-  })
+  }
 }
 
 function metaRecords({ file, gifts, sales, warnings }: ReadBackup, bundles: readonly MapAssetBundle[]) {

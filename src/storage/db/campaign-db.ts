@@ -59,6 +59,11 @@ export async function withCampaignDb<T>(name: string, action: (db: IDBDatabase) 
     storedCampaigns()?.some(({ db }) => db === name),
     'The campaign in which this was begun was removed.',
   )
+  return withDatabase(name, action)
+}
+
+/** The same for one that no campaign has yet. */
+export async function withDatabase<T>(name: string, action: (db: IDBDatabase) => Promise<T>): Promise<T> {
   const db = await open(await databaseFactory(), name)
   try {
     refuseWritesInPreview(db)

@@ -135,9 +135,29 @@ function newCampaign(name: string): CampaignEntry {
 }
 
 export function createCampaign(name: string): void {
-  guard()
-  const account = verifiedAccountId() ?? refuse('Sign in before creating a campaign.')
+  openNewCampaign(newCampaign(name))
+}
+
+/** Opens a new campaign once its database is filled. Whatever fails before, the one that was open stays, and no other is there. */
+export async function createFilledCampaign(name: string, fill: (database: string) => Promise<void>): Promise<void> {
+  assertMayCreate()
   const entry = newCampaign(name)
+  try {
+    await fill(entry.db)
+    openNewCampaign(entry)
+  } catch (error) {
+    await deleteCampaignDb(entry.db).catch(() => undefined)
+    throw error
+  }
+}
+
+function assertMayCreate(): string {
+  guard()
+  return verifiedAccountId() ?? refuse('Sign in before creating a campaign.')
+}
+
+function openNewCampaign(entry: CampaignEntry): void {
+  const account = assertMayCreate()
   const campaigns = [...registry.campaigns, entry]
   // Without its owner nobody could open it.
   if (!keepValue(ownerKey(entry.id), account) || !keepList(campaigns)) {

@@ -16,15 +16,17 @@ const deepest = 10
 export async function collectMapMedia(
   maps: readonly MapRecord[] = [],
   reports: Journal['reports'] = [],
+  tooDeep = 'Too many nested map archives. Keep the original recovery export.',
   depth = 0,
 ): Promise<NamedMedia[]> {
-  must(depth <= deepest, 'Too many nested map archives. Keep the original recovery export.')
+  must(depth <= deepest, tooDeep)
   const found = maps.flatMap((map) => mediaOfMap(map).map((media) => ({ mapId: map.id, media })))
   for (const { snapshot } of reports) {
-    if (!snapshot.includes('"media')) continue
-    const { journal } = readSnapshot(snapshot)
-    found.push(...(await collectMapMedia(journal?.world?.maps, journal?.reports, depth + 1)))
     await breathe()
+    // In a file that nobody has looked through, it may be missing.
+    if (!String(snapshot).includes('"media')) continue
+    const { journal } = readSnapshot(snapshot)
+    found.push(...(await collectMapMedia(journal?.world?.maps, journal?.reports, tooDeep, depth + 1)))
   }
   return found
 }

@@ -63,6 +63,7 @@ export const navigationIcons = {
   Berth: 'anchor',
   Voyage: 'ship-wheel',
   Damage: 'damaged-house',
+  Locked: 'locked-door',
 } as const
 
 export type NavigationIcon = keyof typeof navigationIcons

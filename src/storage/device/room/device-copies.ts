@@ -38,7 +38,10 @@ export function forgetAccountSeats(): void {
     const seat = readRoomSeatOf(campaignId)
     // First, so that there is room for what is left of it.
     keepValue(key, null)
-    if (seat?.userId && seat.pending.length > 0) keepValue(...archivedTurn(seat, { campaignId, userId: seat.userId }))
+    if (!seat || seat.pending.length === 0) continue
+    // Older seats don't tell whose they are, but their campaign does.
+    const userId = seat.userId ?? campaignId.slice('account-'.length, -`-${seat.code}`.length)
+    keepValue(...archivedTurn(seat, { campaignId, userId }))
   }
 }
 

@@ -1,0 +1,237 @@
+import { createMemoryHistory, createRootRoute, createRoute, createRouter, RouterProvider } from '@tanstack/react-router'
+import { act, cleanup, render, screen, waitFor, within } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import type { AccountLibrary, LibraryBackup, LibraryMember } from '#contract/accounts/account-operations.ts'
+import { getDialog, settleDialog } from '#platform/dialogs.ts'
+import { answerQuestion } from '#platform/testing/answer-question.ts'
+import { clearAccountSessionCache } from '#rooms/account-service/account-request.ts'
+import { publishNoRoom } from '#rooms/room-state-store.ts'
+import { emptyDevice } from '#storage/testing/empty-device.ts'
+import { AccountPage } from './account-page.tsx'
+
+const saved = vi.hoisted(() => vi.fn<(name: string, value: unknown) => Promise<boolean>>(async () => true))
+vi.mock('#platform/save-file.ts', async (original) => ({ ...(await original<object>()), downloadJson: saved }))
+
+const portrait = 'data:image/png;base64,AAAA'
+const member: LibraryMember = {
+  code: 'K7MQ2P',
+  name: 'Dragon’s Hoard: Part 2',
+  campaignName: '',
+  role: 'dm',
+  seat_id: 's',
+  archived: false,
+  closed: false,
+  viewOnly: false,
+  live: true,
+  updated_at: 2,
+  has_recovery: false,
+  room_revision: 7,
+}
+const backup = (id: string, created_at: number): LibraryBackup => ({
+  id,
+  name: `Copy ${id}`,
+  created_at,
+  campaign_key: 'room:K7MQ2P',
+  shared_recovery: false,
+})
+
+let library: AccountLibrary | undefined
+let asked: [operation: string, body?: unknown][]
+const answers: Record<string, () => unknown> = {
+  'auth/get-session': () => (library ? { user: { id: 'ann' } } : {}),
+  'human-check': () => ({ required: false, siteKey: '' }),
+  library: () => library,
+  'library?brief=1': () =>
+    library && { ...library, characters: library.characters.map((c) => ({ ...c, portrait: '' })) },
+  campaign: () => ({ payload: { version: 1 } }),
+}
+
+beforeEach(async () => {
+  localStorage.clear()
+  await emptyDevice()
+  asked = []
+  library = {
+    user: { id: 'ann', name: 'Ann', email: 'ann@example.org', role: 'member' },
+    notices: [],
+    members: [member],
+    characters: [{ id: 'mira', name: 'Mira', description: 'A bard.', portrait }],
+    backups: [],
+    backupLimits: { perCampaign: 3 },
+    hosting: { hosted: 1, limit: 2, exempt: false, atLimit: false },
+    profile: {
+      name: 'Ann',
+      introduction: '',
+      portrait: '',
+      contact_email: '',
+      share_contact: false,
+      email_opt_in: false,
+      member_since: 0,
+      last_online: null,
+      revision: 0,
+    },
+    hasRecoveryKey: true,
+  }
+  vi.stubGlobal('fetch', async (path: string, init?: RequestInit) => {
+    const operation = path.replace(/^.*\/api\/account\//, '')
+    const isQuestion = init?.body === undefined
+    asked.push(isQuestion ? [operation] : [operation, JSON.parse(init.body as string)])
+    return Response.json((await answers[operation]?.()) ?? {})
+  })
+})
+afterEach(() => {
+  cleanup()
+  act(publishNoRoom)
+  clearAccountSessionCache()
+  saved.mockClear()
+})
+
+async function openPage(hash = '') {
+  const rootRoute = createRootRoute()
+  const account = createRoute({ getParentRoute: () => rootRoute, path: '/account', component: AccountPage })
+  const history = createMemoryHistory({ initialEntries: [`/account${hash}`] })
+  const router = createRouter({ routeTree: rootRoute.addChildren([account]), history })
+  await router.load()
+  render(<RouterProvider router={router as never} />)
+  await screen.findByRole('heading', { level: 1 })
+  return history
+}
+
+const chosenTab = () => screen.getByRole('tab', { selected: true }).textContent
+const press = async (name: string | RegExp) => userEvent.click(await screen.findByRole('button', { name }))
+const sent = () => asked.filter(([, body]) => body !== undefined)
+
+describe('tabs', () => {
+  test('an address opens its tab, and a press on another rewrites it without a step to go back', async () => {
+    const history = await openPage('#account-reusable-profiles')
+    await screen.findByRole('heading', { name: 'My characters' })
+    expect(chosenTab()).toBe('Characters')
+    await userEvent.click(screen.getByRole('tab', { name: 'Backups' }))
+    await waitFor(() => expect(history.location.hash).toBe('#account-backups'))
+    expect([chosenTab(), history.length]).toEqual(['Backups', 1])
+
+    await userEvent.keyboard('{End}')
+    expect([chosenTab(), document.activeElement?.textContent]).toEqual(['Support', 'Support'])
+    await userEvent.keyboard('{ArrowRight}')
+    expect(chosenTab()).toBe('Campaigns')
+    act(() => history.push('/account#account-recovery'))
+    await waitFor(() => expect(chosenTab()).toBe('Profile'))
+  })
+
+  test('the tabs that weren’t looked at are there as well, a moment later', async () => {
+    await openPage()
+    await screen.findByRole('heading', { name: 'My campaigns' })
+    await waitFor(() => expect(document.getElementById('account-recovery')).not.toBeNull(), { timeout: 5000 })
+    expect(document.getElementById('account-panel-profile')?.hidden).toBe(true)
+  })
+})
+
+test('a change to a campaign reads the library without pictures, and those that are there stay', async () => {
+  await openPage()
+  await press('Dragon’s Hoard: Part 2')
+  await press('Archive Dragon’s Hoard: Part 2')
+  await waitFor(() => expect(asked.at(-1)).toEqual(['library?brief=1']))
+  expect(sent()).toEqual([['archive', { code: 'K7MQ2P', archived: true }]])
+  await userEvent.click(screen.getByRole('tab', { name: 'Characters' }))
+  const mira = (await screen.findByRole('heading', { name: 'Mira' })).closest('li')
+  expect(mira?.querySelector('img')?.src).toBe(portrait)
+})
+
+describe('deleting an online campaign', () => {
+  const [download, confirm] = [
+    `Download ${member.name} before deleting it?`,
+    `Delete shared campaign ${member.name} for everyone?`,
+  ]
+
+  test('keeps copies first, names what goes, and wants the code', async () => {
+    if (library) library.backups = [backup('c', 3), backup('a', 1), backup('b', 2)]
+    await openPage()
+    await press(member.name)
+    await press('Delete shared campaign')
+    await answerQuestion(download, true)
+    await answerQuestion('Download the backup it replaces too?', false)
+    await waitFor(() => expect(getDialog()?.options.title).toBe(confirm))
+    const { options, id } = getDialog() ?? {}
+    expect(options?.body).toContain('(“Copy a”); online backups are limited to 3 per campaign.')
+    const check = options && 'validate' in options ? options.validate : undefined
+    expect([check?.('k7mq2p'), check?.('K7MQ2P')]).toEqual(['Type K7MQ2P exactly to delete.', undefined])
+    act(() => settleDialog(id ?? 0, 'K7MQ2P'))
+
+    await screen.findByText('Shared campaign deleted. Its saved state is in Cloud backups.')
+    expect(chosenTab()).toBe('Backups')
+    expect(saved.mock.calls[0]?.[0]).toMatch(/^Coinreckoner-Dragon-s-Hoard-Part-2-\d{4}-\d\d-\d\d\.json$/)
+    expect(sent().at(-1)).toEqual([
+      'campaign',
+      { action: 'delete', code: 'K7MQ2P', confirm: 'K7MQ2P', revision: 7, replace: 'a' },
+    ])
+  })
+
+  test.each<[string, () => Promise<void>]>([
+    ['the copy wasn’t saved', () => answerQuestion(download, true)],
+    [
+      'the code wasn’t given',
+      async () => {
+        await answerQuestion(download, false)
+        await answerQuestion(confirm, false)
+      },
+    ],
+  ])('ends where %s', async (_why, answer) => {
+    saved.mockResolvedValue(false)
+    await openPage()
+    await press(member.name)
+    await press('Delete shared campaign')
+    await answer()
+    await waitFor(() =>
+      expect(screen.getByRole<HTMLButtonElement>('button', { name: 'Delete shared campaign' }).disabled).toBe(false),
+    )
+    expect(getDialog()).toBeNull()
+    expect(sent().filter(([, body]) => (body as { action: string }).action === 'delete')).toEqual([])
+    saved.mockResolvedValue(true)
+  })
+})
+
+describe('signing out', () => {
+  const key = 'velto.cloud.v2.account-ann-K7MQ2P'
+
+  test('waits for what the room doesn’t have yet', async () => {
+    localStorage.setItem(key, '{}')
+    const seat = { code: 'K7MQ2P', token: 'secret', role: 'dm', pending: [{ id: 'c', kind: 'restock' }] }
+    localStorage.setItem('velto.cloud.v2.main', JSON.stringify(seat))
+    await openPage()
+    await press('Sign out')
+    const alert = await screen.findByRole('alert')
+    expect(alert.textContent).toBe('Submit or resolve your pending campaign actions before signing out.')
+    expect([sent(), localStorage.getItem(key)]).toEqual([[], '{}'])
+  })
+
+  test('takes the account’s seats off the device', async () => {
+    localStorage.setItem(key, '{}')
+    await openPage()
+    await press('Sign out')
+    await screen.findByText('Signed out. Your device campaign copies remain on this device.')
+    expect(localStorage.getItem(key)).toBeNull()
+    const card = await screen.findByRole('region', { name: 'Good to see you again' })
+    expect(within(card).getByLabelText('Password')).toBeTruthy()
+  })
+})
+
+test('a portrait may have 350,000 bytes, and what was written isn’t lost by editing another', async () => {
+  await openPage('#account-characters')
+  const form = await screen.findByRole('form', { name: 'Save a character profile' })
+  const choose = (bytes: number) =>
+    userEvent.upload(
+      within(form).getByLabelText('Portrait'),
+      new File([new Uint8Array(bytes)], 'face.png', { type: 'image/png' }),
+    )
+  await choose(350_001)
+  await screen.findByText('Choose a portrait below 350 KB.')
+  await choose(350_000)
+  await screen.findByAltText('Selected portrait')
+  await press('Edit')
+  await answerQuestion('Discard unsaved profile changes?', false)
+  expect(screen.getByAltText('Selected portrait')).toBeTruthy()
+  await press('Edit')
+  await answerQuestion('Discard unsaved profile changes?', true)
+  const editing = await screen.findByRole('form', { name: 'Edit character profile' })
+  expect(within(editing).getByLabelText<HTMLInputElement>('Character name').value).toBe('Mira')
+})

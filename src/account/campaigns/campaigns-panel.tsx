@@ -1,0 +1,236 @@
+import { Plus } from 'lucide-react'
+import { useState } from 'react'
+import type { AccountLibrary } from '#contract/accounts/account-operations.ts'
+import { CampaignManager } from '#desk/campaigns/campaign-manager.tsx'
+import { useLedgerState, useSeat } from '#ledger/use-ledger.ts'
+import { useRoomState } from '#ledger/use-room-state.ts'
+import { hostingLimitAdvice, hostingLimitText } from '#rooms/account-service/hosting-limit.ts'
+import { loadRoomTools } from '#rooms/resume-room.ts'
+import { hasPendingCommands } from '#rooms/room-state-store.ts'
+import { AppLink } from '#shell/links/app-link.tsx'
+import { homePath } from '#shell/links/app-paths.ts'
+import { Button, buttonClass } from '#ui/controls/button.tsx'
+import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { SearchField } from '#ui/controls/search-field.tsx'
+import { Select } from '#ui/controls/select.tsx'
+import { FilterLine } from '#ui/lists/filter-line.tsx'
+import type { PanelProps } from '../account-panels.tsx'
+import { DeviceRecoveryCopies } from '../recovery/device-recovery-copies.tsx'
+import type { Account } from '../use-account.ts'
+import {
+  type CampaignFilters,
+  filterLibraryCampaigns,
+  namesakesOf,
+  noFilters,
+  showsDmEncounters,
+} from './campaign-filters.ts'
+import './campaigns.css'
+import { LibraryCampaign } from './library-campaign.tsx'
+
+/** The campaigns in which the account has a seat, and those of this device. */
+export function CampaignsPanel({ library: { user, members, hosting }, account }: PanelProps) {
+  const isDm = showsDmEncounters(members, user.role)
+  return (
+    <div className="account-shelf">
+      <section id="account-campaigns" className="account-shelf-head" aria-labelledby="account-campaigns-title">
+        <p className="caps hint">HOSTED AND JOINED</p>
+        <div className="section-head">
+          <h2 id="account-campaigns-title" className="heading">
+            My campaigns
+          </h2>
+          {(isDm || hosting.hosted > 0 || hosting.atLimit) && <Allowance hosting={hosting} />}
+        </div>
+      </section>
+      <OpenCampaign account={account} />
+      <div className="account-shelf-list">
+        <DeviceRecoveryCopies userId={user.id} />
+        <LibraryCampaigns members={members} account={account} isFull={hosting.atLimit} />
+      </div>
+      <div className="account-shelf-notes small">
+        <ul>
+          <li>
+            <AppLink href="#account-device-campaigns" className="link" hashScrollIntoView={false}>
+              Campaigns on this device <span className="arrow">→</span>
+            </AppLink>
+          </li>
+          <li>
+            <AppLink href="#account-backups" className="link" hashScrollIntoView={false}>
+              Cloud backup versions <span className="arrow">→</span>
+            </AppLink>
+          </li>
+        </ul>
+        <p className="hint">
+          Signed-in room creation and joining save memberships automatically. Save current membership refreshes or
+          retries that link. DMs can resume or reopen saved rooms on another signed-in device; players need their
+          current assigned seat. This does not upload a local-only campaign.
+        </p>
+      </div>
+      <section id="account-encounters" className="account-also">
+        {isDm ? (
+          <div>
+            <h2 className="subheading">DM encounters</h2>
+            <p className="small hint">
+              Build private encounters in your account and export them to the app. You can also build directly in your
+              account-owned campaign, including offline.
+            </p>
+          </div>
+        ) : (
+          <p className="small">Running a game of your own? Build private encounters in your account:</p>
+        )}
+        <AppLink href="/encounters?storage=personal" className={buttonClass('secondary')}>
+          Open DM encounters
+        </AppLink>
+      </section>
+      <section id="account-device-campaigns" className="account-device">
+        <h2 className="heading">Campaigns on this device</h2>
+        <p className="small hint">
+          These campaigns are stored on this device, separately from your shared memberships and cloud backups.
+        </p>
+        <DeviceCampaigns />
+      </section>
+    </div>
+  )
+}
+
+function DeviceCampaigns() {
+  const { joined } = useRoomState()
+  // Until a campaign is the account's own, the window has a guest's seat, which nobody gave to a player.
+  const isNew = useSeat().role === 'player' && !joined
+  return isNew ? (
+    <p>Continue on this device to open a campaign here, or to start one.</p>
+  ) : (
+    <CampaignManager heading={false} />
+  )
+}
+
+function Allowance({ hosting }: Pick<AccountLibrary, 'hosting'>) {
+  return (
+    <p data-testid="hosting-allowance" className="small hint account-allowance">
+      {hostingLimitText(hosting)}
+      {hosting.atLimit &&
+        `. You can host up to ${hosting.limit} online campaigns; Reopen as DM and Restore shared records are unavailable until you are under the limit. ${hostingLimitAdvice}`}
+    </p>
+  )
+}
+
+/** What this device does next. */
+function OpenCampaign({ account }: { account: Account }) {
+  const { ready } = useLedgerState()
+  const { joined, code } = useRoomState()
+
+  async function saveMembership() {
+    await (await loadRoomTools()).saveMembershipLink()
+    await account.refresh()
+    account.showStatus(
+      hasPendingCommands()
+        ? 'This membership is saved. Your turn still has pending changes; submit it in Multiplayer to share those changes.'
+        : 'This membership is saved. You can resume it on another signed-in device.',
+    )
+  }
+
+  return (
+    <div data-tone="paper" className="sheet account-slip">
+      {ready && <p className="subheading">{joined ? `Current room · ${code}` : 'Current device campaign'}</p>}
+      <AppLink href={homePath} className={buttonClass('primary', 'account-great')}>
+        Continue on this device
+      </AppLink>
+      <Button variant="secondary" disabled={account.busy || !joined} onClick={() => void account.run(saveMembership)}>
+        <Plus className="ico" aria-hidden />
+        Save current membership
+      </Button>
+    </div>
+  )
+}
+
+const roles: Record<CampaignFilters['role'], string> = {
+  all: 'All roles',
+  dm: 'DM',
+  player: 'Player',
+  unavailable: 'Seat unavailable',
+}
+const states: Record<CampaignFilters['state'], string> = {
+  all: 'All room states',
+  active: 'Playing',
+  viewing: 'View-only',
+  closed: 'Closed',
+}
+
+interface LibraryCampaignsProps extends Pick<AccountLibrary, 'members'> {
+  account: Account
+  isFull: boolean
+}
+
+function LibraryCampaigns({ members, account, isFull }: LibraryCampaignsProps) {
+  const [filters, setFilters] = useState(noFilters)
+  const change = (part: Partial<CampaignFilters>) => setFilters({ ...filters, ...part })
+  const shown = filterLibraryCampaigns(members, filters)
+  if (members.length === 0)
+    return (
+      <p className="account-nothing">
+        No saved memberships yet.{' '}
+        <AppLink href="/share" className="link">
+          Open campaign sharing <span className="arrow">→</span>
+        </AppLink>
+      </p>
+    )
+  return (
+    <>
+      <FilterLine
+        search={
+          <SearchField
+            label="Search campaigns"
+            placeholder="Name or campaign ID"
+            value={filters.search}
+            onChange={({ target }) => change({ search: target.value })}
+          />
+        }
+      >
+        <Choice label="Campaign role" options={roles} value={filters.role} onChange={(role) => change({ role })} />
+        <Choice label="Room state" options={states} value={filters.state} onChange={(state) => change({ state })} />
+        <Button variant="ghost" onClick={() => setFilters(noFilters)}>
+          Clear campaign filters
+        </Button>
+      </FilterLine>
+      <ul className="account-campaigns">
+        {shown.map((member) => (
+          <LibraryCampaign
+            key={member.code}
+            member={member}
+            account={account}
+            isFull={isFull}
+            hasNamesake={namesakesOf(member, members).length > 0}
+          />
+        ))}
+      </ul>
+      <div className="account-campaigns-foot">
+        <p role="status" className="small hint">
+          {shown.length} of {members.length} memberships shown. Filters do not remove campaigns or recovery copies.
+        </p>
+        <CheckboxRow
+          label="Show archived campaigns"
+          checked={filters.showsArchived}
+          onChange={(showsArchived) => change({ showsArchived })}
+        />
+      </div>
+    </>
+  )
+}
+
+interface ChoiceProps<Value extends string> {
+  label: string
+  options: Record<Value, string>
+  value: Value
+  onChange: (value: Value) => void
+}
+
+function Choice<Value extends string>({ label, options, value, onChange }: ChoiceProps<Value>) {
+  return (
+    <Select aria-label={label} value={value} onChange={({ target }) => onChange(target.value as Value)}>
+      {Object.entries<string>(options).map(([id, text]) => (
+        <option key={id} value={id}>
+          {text}
+        </option>
+      ))}
+    </Select>
+  )
+}

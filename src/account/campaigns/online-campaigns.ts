@@ -1,0 +1,118 @@
+import type { LibraryMember } from '#contract/accounts/account-operations.ts'
+import { must } from '#model/base/refusal.ts'
+import { askConfirm, askPrompt } from '#platform/dialogs.ts'
+import { downloadJson } from '#platform/save-file.ts'
+import { accountRequest } from '#rooms/account-service/account-request.ts'
+import { resumeMember } from '#rooms/resume-member.ts'
+import { loadRoomTools } from '#rooms/resume-room.ts'
+import { getRoomState, hasPendingCommands } from '#rooms/room-state-store.ts'
+import { confirmContextChange } from '#shell/drafts/context-guard.ts'
+import { backupToReplace, markCampaignDownloaded, roomSeatId } from '#storage/device/backup-keys.ts'
+import { localDay } from '../copies/local-time.ts'
+import type { Account } from '../use-account.ts'
+import { namesakesOf } from './campaign-filters.ts'
+
+/*
+ * What is done with a shared campaign of the library, each as one action of the account page.
+ */
+
+/** Goes on with a campaign on this device, as it is in the library by now. */
+export async function resumeLibraryCampaign(code: string, account: Account): Promise<void> {
+  if (!(await confirmContextChange())) return
+  const { members } = await account.refresh()
+  const member = members.find((one) => one.code === code)
+  must(member, 'This saved campaign is no longer available. Refresh My campaigns.')
+  const newer = namesakesOf(member, members).find(({ role, updated_at }) => role && updated_at > member.updated_at)
+  const { name } = member
+  const isMeant =
+    !newer ||
+    (await askConfirm({
+      title: `Open the older “${name}” (${code})?`,
+      body: `Another campaign named “${name}” was opened or saved more recently (${newer.code}). These are separate rooms; portraits, loot and progress do not sync between them.`,
+      confirmLabel: 'Open older entry',
+    }))
+  if (isMeant) await resumeMember(member)
+}
+
+export async function exportOnlineCampaign({ code, name }: Pick<LibraryMember, 'code' | 'name'>): Promise<void> {
+  const { payload } = await accountRequest('campaign', { action: 'export', code })
+  const slug = name.replace(/[^\w-]+/g, '-').slice(0, 40) || code
+  const day = new Date().toISOString().slice(0, 10)
+  const isSaved = await downloadJson(`Coinreckoner-${slug}-${day}.json`, payload)
+  must(isSaved, 'Share was dismissed. The campaign file was not saved.')
+  markCampaignDownloaded(roomSeatId(code))
+}
+
+export async function renameCampaign({ code, name }: LibraryMember, account: Account): Promise<void> {
+  const wanted = await askPrompt({
+    title: 'Rename campaign',
+    label: 'Campaign name in your library',
+    defaultValue: name,
+    confirmLabel: 'Rename',
+  })
+  if (!wanted) return
+  await accountRequest('campaign', { action: 'rename', code, name: wanted })
+  await account.refresh()
+}
+
+/** Deletes a shared campaign for everybody, after its DM had every chance to keep a copy. */
+export async function confirmCampaignDelete(member: LibraryMember, account: Account): Promise<void> {
+  const { code, name, room_revision: revision } = member
+  const { joined, role, code: openCode } = getRoomState()
+  const isOpenHere = joined && openCode === code
+  must(!isOpenHere || !hasPendingCommands(), 'Submit or export pending changes before deleting this campaign.')
+
+  const { backups = [], backupLimits } = account.library ?? {}
+  const limit = backupLimits?.perCampaign ?? 3
+  const replaced = backupToReplace(backups, roomSeatId(code), limit)
+  const from = replaced && localDay(replaced.created_at)
+  const note = replaced
+    ? ` Its recovery copy replaces your oldest online backup of ${name} from ${from} (“${replaced.name}”); online backups are limited to ${limit} per campaign.`
+    : ''
+  const wantsCopy = await askConfirm({
+    title: `Download ${name} before deleting it?`,
+    body: `A downloaded file is the safest long-term copy.${note}`,
+    confirmLabel: 'Download a copy',
+    cancelLabel: 'Continue without downloading',
+  })
+  if (wantsCopy) {
+    await exportOnlineCampaign(member)
+    const wantsReplaced =
+      replaced &&
+      (await askConfirm({
+        title: 'Download the backup it replaces too?',
+        body: `“${replaced.name}” from ${from} is removed when this campaign is deleted.`,
+        confirmLabel: 'Download it first',
+        cancelLabel: 'Continue',
+      }))
+    if (wantsReplaced) await (await import('../copies/transfers.ts')).downloadCloudBackup(replaced)
+  }
+
+  const confirm = await askPrompt({
+    title: `Delete shared campaign ${name} for everyone?`,
+    body: `A private cloud backup of its saved state will be kept. Device copies remain.${note}`,
+    label: `Type ${code} to confirm`,
+    tone: 'danger',
+    confirmLabel: 'Delete campaign',
+    validate: (text) => (text === code ? undefined : `Type ${code} exactly to delete.`),
+  })
+  if (confirm !== code) return
+
+  const room = isOpenHere ? await loadRoomTools() : undefined
+  if (role === 'dm') await room?.ensureHistoryForChange()
+  await accountRequest('campaign', {
+    action: 'delete',
+    code,
+    confirm,
+    revision,
+    ...(replaced && { replace: replaced.id }),
+  })
+  // The room is gone, whatever fails from here on.
+  try {
+    await room?.disconnectRoom(true)
+  } finally {
+    await account.refresh()
+  }
+  account.showStatus('Shared campaign deleted. Its saved state is in Cloud backups.')
+  account.selectTab('backups')
+}

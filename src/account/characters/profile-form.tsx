@@ -1,0 +1,125 @@
+import { Image } from 'lucide-react'
+import { type SubmitEvent, useState } from 'react'
+import { toBase64 } from '#contract/base64.ts'
+import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { must, refuse } from '#model/base/refusal.ts'
+import { accountRequest } from '#rooms/account-service/account-request.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { FileButton } from '#ui/controls/file-button.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { Select } from '#ui/controls/select.tsx'
+import { TextArea } from '#ui/controls/text-area.tsx'
+import { TextInput } from '#ui/controls/text-input.tsx'
+import type { Account } from '../use-account.ts'
+import type { ProfileForm as Form } from './use-profile-form.ts'
+
+const pictureTypes = ['image/png', 'image/jpeg', 'image/webp']
+const largestPortrait = 350_000
+
+export function ProfileForm({ form, account }: { form: Form; account: Account }) {
+  const { id, fields, change, begin } = form
+  const { busy, run } = account
+
+  async function save() {
+    await accountRequest('character', { ...(id !== undefined && { id }), ...fields })
+    begin()
+    await account.reload()
+  }
+  function submit(event: SubmitEvent<HTMLFormElement>) {
+    event.preventDefault()
+    void run(save)
+  }
+  async function cancel() {
+    if (await form.mayDiscard('Discard unsaved character profile changes?')) begin()
+  }
+
+  return (
+    <form data-tone="paper" className="sheet account-slip" aria-labelledby="account-profile-form" onSubmit={submit}>
+      <h2 id="account-profile-form" className="subheading">
+        {id === undefined ? 'Save a character profile' : 'Edit character profile'}
+      </h2>
+      {id === undefined && <StartingCharacter form={form} />}
+      <FormField label="Character name">
+        <TextInput
+          required
+          maxLength={80}
+          value={fields.name}
+          onChange={({ target }) => change({ name: target.value })}
+        />
+      </FormField>
+      <FormField label="Notes">
+        <TextArea
+          rows={4}
+          maxLength={2000}
+          value={fields.description}
+          onChange={({ target }) => change({ description: target.value })}
+        />
+      </FormField>
+      <div className="account-profile-face">
+        {fields.portrait && <img src={fields.portrait} alt="Selected portrait" className="who" />}
+        <FileButton
+          label="Portrait"
+          accept={pictureTypes.join()}
+          disabled={busy}
+          onChoose={(file) => void run(async () => change({ portrait: await readPortrait(file) }))}
+        >
+          <Image className="ico" aria-hidden />
+          Portrait (optional, PNG/JPEG/WebP, up to 350 KB)
+        </FileButton>
+        {fields.portrait && (
+          <Button variant="ghost" onClick={() => change({ portrait: '' })}>
+            Remove portrait
+          </Button>
+        )}
+      </div>
+      <Button type="submit" className="account-great" disabled={busy}>
+        Save profile
+      </Button>
+      {id !== undefined && (
+        <Button variant="ghost" onClick={() => void cancel()}>
+          Cancel edit
+        </Button>
+      )}
+    </form>
+  )
+}
+
+/** A character of the open campaign can lend its name and face. */
+function StartingCharacter({ form }: { form: Form }) {
+  const seat = useSeat()
+  const [chosen, setChosen] = useState('')
+  const characters =
+    useLedgerValue(({ purses }) =>
+      purses.filter(({ id, kind }) => kind === 'character' && (seat.role === 'dm' || seat.purseIds.includes(id))),
+    ) ?? []
+
+  async function choose(purseId: string) {
+    const isSure = await form.mayDiscard(
+      'Discard unsaved profile changes?',
+      'You are about to start from another character.',
+    )
+    if (!isSure) return
+    setChosen(purseId)
+    const purse = characters.find(({ id }) => id === purseId)
+    if (purse) form.change({ name: purse.name, portrait: purse.portrait ?? '', description: '' })
+  }
+
+  return (
+    <FormField label="Start from a current character (optional)">
+      <Select value={chosen} onChange={({ target }) => void choose(target.value)}>
+        <option value="">Choose a character or enter one below</option>
+        {characters.map(({ id, name }) => (
+          <option key={id} value={id}>
+            {name}
+          </option>
+        ))}
+      </Select>
+    </FormField>
+  )
+}
+
+async function readPortrait(file: File): Promise<string> {
+  must(file.size <= largestPortrait, 'Choose a portrait below 350 KB.')
+  const bytes = await file.arrayBuffer().catch(() => refuse('Could not read the portrait.'))
+  return `data:${file.type};base64,${await toBase64(new Uint8Array(bytes))}`
+}

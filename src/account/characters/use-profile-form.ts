@@ -1,0 +1,37 @@
+import { useState } from 'react'
+import type { AccountCharacter } from '#contract/accounts/account-operations.ts'
+import { askConfirm } from '#platform/dialogs.ts'
+import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
+
+export type ProfileFields = Omit<AccountCharacter, 'id'>
+
+const blank: ProfileFields = { name: '', description: '', portrait: '' }
+
+/** A character profile being written: a new one, or one of the library. */
+export function useProfileForm() {
+  const [id, setId] = useState<string>()
+  const [fields, setFields] = useState(blank)
+  const [begun, setBegun] = useState(blank)
+  const isDirty =
+    fields.name !== begun.name || fields.description !== begun.description || fields.portrait !== begun.portrait
+  useDraftGuard(isDirty, 'character profile')
+
+  return {
+    /** None for a new one. */
+    id,
+    fields,
+    change: (part: Partial<ProfileFields>) => setFields((before) => ({ ...before, ...part })),
+    /** Begins again: with a profile of the library, or with an empty form. */
+    begin: (character?: AccountCharacter) => {
+      const { name, description, portrait } = character ?? blank
+      setId(character?.id)
+      setFields({ name, description, portrait })
+      setBegun({ name, description, portrait })
+    },
+    /** Whether what was written may go. */
+    mayDiscard: async (title: string, body?: string) =>
+      !isDirty || askConfirm({ title, ...(body && { body }), tone: 'discard' }),
+  }
+}
+
+export type ProfileForm = ReturnType<typeof useProfileForm>

@@ -1,0 +1,73 @@
+import type { MapAssetBundle } from '#contract/maps/map-asset.ts'
+import { refuse } from '#model/base/refusal.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { type MapMediaRef, mediaOfMap } from '#model/records/world/map-media.ts'
+import type { MapRecord } from '#model/records/world/map-record.ts'
+import { jsonBlob } from '#platform/json-blob.ts'
+import { backupSummary, type BackupSummary } from '#storage/backup/backup-summary.ts'
+import { restoreIntoDatabase } from '#storage/backup/restore-backup.ts'
+import { missingMedia } from './missing-media.ts'
+
+/** A copy as the account answered it, with the files of maps that were fetched for it. */
+export interface FetchedCopy {
+  answer: Blob
+  /** Each a bundle as JSON. */
+  assets: readonly Blob[]
+  /** The files that nobody has any more. */
+  lost: readonly string[]
+}
+
+/**
+ * What is done with the text of a copy. It has up to hundreds of megabytes, so a worker does it: reading them would hold
+ * up the page for seconds.
+ */
+export const copyTasks = {
+  summarize: async (answer: Blob): Promise<BackupSummary> => backupSummary(await payloadIn(answer)),
+  findMissingMedia: async (answer: Blob): Promise<MapMediaRef[]> => missingMedia(await payloadIn(answer)),
+  /** The copy as a file that Settings can load. */
+  writeFile: async (copy: FetchedCopy): Promise<Blob> => jsonBlob(await wholeCopy(copy)),
+  restore: async ({ copy, database }: { copy: FetchedCopy; database: string }): Promise<void> =>
+    restoreIntoDatabase(database, await wholeCopy(copy)),
+}
+
+export type CopyTasks = typeof copyTasks
+
+type Payload = Pick<CampaignTable, 'journal'> & { mapAssets?: readonly MapAssetBundle[] }
+
+async function payloadIn(answer: Blob): Promise<Payload> {
+  try {
+    return (JSON.parse(await answer.text()) as { payload: Payload }).payload
+  } catch {
+    refuse('This copy could not be read. Nothing was changed; try again.')
+  }
+}
+
+async function wholeCopy({ answer, assets, lost }: FetchedCopy): Promise<Payload> {
+  const payload = await payloadIn(answer)
+  const mapAssets = [...(payload.mapAssets ?? [])]
+  for (const asset of assets) mapAssets.push(JSON.parse(await asset.text()) as MapAssetBundle)
+  const whole = lost.length > 0 ? withoutMedia(payload, new Set(lost)) : payload
+  return { ...whole, ...(mapAssets.length > 0 && { mapAssets }) }
+}
+
+/** A copy that names files which nobody has could never be loaded. The maps keep their small pictures. */
+function withoutMedia<Table extends Pick<CampaignTable, 'journal'>>(table: Table, lost: ReadonlySet<string>): Table {
+  const { world, reports } = table.journal
+  const isLost = ({ id }: MapMediaRef) => lost.has(id)
+  const mend = (map: MapRecord): MapRecord => {
+    if (!map.tabletop || !mediaOfMap(map).some(isLost)) return map
+    const { media, frames, ...rest } = map.tabletop
+    const kept = media && !isLost(media) ? { media } : {}
+    return { ...map, tabletop: { ...rest, ...kept, frames: frames.filter((frame) => !isLost(frame.media)) } }
+  }
+  const mendedReports = reports?.map((report) => {
+    if (![...lost].some((id) => report.snapshot.includes(id))) return report
+    return { ...report, snapshot: JSON.stringify(withoutMedia(JSON.parse(report.snapshot) as Table, lost)) }
+  })
+  const journal = {
+    ...table.journal,
+    ...(world && { world: { ...world, maps: world.maps.map(mend) } }),
+    ...(mendedReports && { reports: mendedReports }),
+  }
+  return { ...table, journal }
+}

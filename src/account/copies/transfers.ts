@@ -1,0 +1,154 @@
+import type { AccountCharacter, LibraryBackup } from '#contract/accounts/account-operations.ts'
+import { randomId } from '#contract/cryptography.ts'
+import { must, refuse } from '#model/base/refusal.ts'
+import { exportOpenCampaign } from '#ledger/backups/download-campaign.ts'
+import { runEdit } from '#ledger/run.ts'
+import { askConfirm } from '#platform/dialogs.ts'
+import { keepValue, readValue } from '#platform/device-values.ts'
+import { jsonBlob } from '#platform/json-blob.ts'
+import { reloadHomeWithResume } from '#platform/navigation-resume.ts'
+import { saveTextFile } from '#platform/save-file.ts'
+import {
+  AccountError,
+  accountFileRequest,
+  accountRequest,
+  packedAccountRequest,
+} from '#rooms/account-service/account-request.ts'
+import { loadRoomTools } from '#rooms/resume-room.ts'
+import { hasPendingCommands } from '#rooms/room-state-store.ts'
+import { backupRestoreReview } from '#storage/backup/backup-summary.ts'
+import { backupCampaignKey } from '#storage/device/backup-keys.ts'
+import { createFilledCampaign, getCampaignRegistry } from '#storage/device/campaign-registry.ts'
+import { assertSeatContext, captureSeatContext } from '#storage/device/room/seat-context.ts'
+import { getSeat } from '#storage/device/seat.ts'
+import { readSeatLock } from '#storage/lock/seat-lock.ts'
+import { roomLink } from '#storage/state/room-link.ts'
+import { verifiedAccountId } from '#storage/state/verified-account.ts'
+import { downloadArchivedMapAsset, uploadBackupMapAsset } from './archived-media.ts'
+import { askCopy } from './ask-copy.ts'
+import type { FetchedCopy } from './copy-tasks.ts'
+
+/*
+ * Campaigns on their way between this device and the account that is signed in.
+ */
+
+/** Saves the open campaign to the account. `replace` is the copy that goes for it. */
+export async function saveCloudBackup(replace?: string): Promise<void> {
+  must(
+    getSeat().role === 'dm',
+    'Only the DM can save a complete campaign backup. Players can save their campaign membership.',
+  )
+  must(
+    !(await readSeatLock())?.protectSaves,
+    'This campaign requires encrypted backups. Use its existing password-protected device backup tools.',
+  )
+  const begun = captureSeatContext()
+  const campaignKey = backupCampaignKey() ?? refuse('This browser has no room left. Free some storage, then try again.')
+  const { campaigns, activeId } = getCampaignRegistry()
+  const name = campaigns.find(({ id }) => id === activeId)?.name ?? 'Campaign'
+  const { mapAssets = [], ...backup } = await exportOpenCampaign()
+  assertSeatContext(begun)
+  for (const bundle of mapAssets) await uploadBackupMapAsset(bundle)
+  // Private PDFs, and what was read out of them, never leave the device.
+  const catalog = backup.catalog?.filter(({ origin }) => origin !== 'pdf')
+  const payload = { ...backup, books: [], articles: [], lexicon: [], catalog }
+  await packedAccountRequest('backup', { name, payload, campaignKey, ...(replace !== undefined && { replace }) })
+}
+
+const fetchCopy = (id: string) => accountFileRequest('read-backup', { id })
+
+/** What a copy holds. */
+export const summarizeCloudBackup = async (id: string) => askCopy('summarize', await fetchCopy(id))
+
+/** Looks a copy through and asks whether it shall be restored: on this device, or as a room. */
+export async function confirmRestore(id: string, isShared: boolean): Promise<boolean> {
+  const summary = await summarizeCloudBackup(id)
+  return askConfirm({
+    title: isShared ? 'Restore shared records?' : 'Restore as a new device campaign?',
+    body: backupRestoreReview(summary, isShared),
+    confirmLabel: isShared ? 'Restore shared records' : 'Restore as new',
+  })
+}
+
+function assertMayRestore(what: string): void {
+  must(
+    !roomLink().joined && !hasPendingCommands() && getSeat().role === 'dm',
+    `Open a local DM campaign before restoring ${what}. Your current campaign will be kept.`,
+  )
+}
+
+/** Makes a new campaign on this device out of a copy, and opens it. */
+export async function restoreBackupAsNew(id: string, name: string): Promise<void> {
+  assertMayRestore('a backup')
+  const copy = await fetchWholeCopy(id)
+  await createFilledCampaign(`${name} (restored)`, (database) => askCopy('restore', { copy, database }))
+  reloadHomeWithResume()
+}
+
+/** A copy with the files of its maps. Unless some may be `lost`, one that the account doesn't have is refused. */
+async function fetchWholeCopy(id: string, mayLose = false): Promise<FetchedCopy> {
+  const answer = await fetchCopy(id)
+  const assets: Blob[] = []
+  const lost: string[] = []
+  for (const media of await askCopy('findMissingMedia', answer)) {
+    try {
+      assets.push(await jsonBlob(await downloadArchivedMapAsset(media)))
+    } catch (error) {
+      if (!mayLose || !(error instanceof AccountError && [400, 404].includes(error.status))) throw error
+      lost.push(media.id)
+    }
+  }
+  return { answer, assets, lost }
+}
+
+/** Hands a copy out as a file that loads on every device, and tells what it lacks, if anything. */
+export async function downloadCloudBackup({ id }: Pick<LibraryBackup, 'id'>): Promise<string> {
+  const copy = await fetchWholeCopy(id, true)
+  const isSaved = await saveTextFile(`Coinreckoner-cloud-${id}.json`, await askCopy('writeFile', copy))
+  must(isSaved, 'Share was dismissed. The backup file was not saved.')
+  const { length } = copy.lost
+  if (length === 0) return ''
+  const files = length === 1 ? 'The original of one map is' : `The originals of ${length} maps are`
+  return `The copy is downloaded. ${files} lost; the file has all the rest.`
+}
+
+const requestKeyOf = (userId: string, backupId: string) => `coinreckon.account.restore-request.v1.${userId}.${backupId}`
+
+/** What tells a repeated restore from a new one, until it has worked. */
+export function restoreRequestKey(userId: string, backupId: string): string {
+  must(userId, 'Sign in before restoring shared records.')
+  const place = requestKeyOf(userId, backupId)
+  const kept = readValue(place)
+  if (kept !== null && /^[A-Za-z0-9-]{16,80}$/.test(kept)) return kept
+  const key = randomId()
+  keepValue(place, key)
+  return key
+}
+
+/** Another window may have begun a restore of its own meanwhile. */
+export function clearRestoreRequestKey(userId: string, backupId: string, key: string): void {
+  const place = requestKeyOf(userId, backupId)
+  if (readValue(place) === key) keepValue(place, null)
+}
+
+/** Has the account make a new room out of a copy, and goes there. */
+export async function restoreSharedRecords(id: string): Promise<void> {
+  assertMayRestore('shared records')
+  const userId = verifiedAccountId() ?? ''
+  const requestKey = restoreRequestKey(userId, id)
+  const membership = await accountRequest('restore-backup', { id, requestKey })
+  const { resumeAccountCampaign } = await loadRoomTools()
+  await resumeAccountCampaign(membership)
+  clearRestoreRequestKey(userId, id, requestKey)
+}
+
+/** Adds a character of the account to the open campaign: who it is, without money, goods or a sheet. */
+export async function addAccountCharacter({
+  name,
+  portrait,
+}: Pick<AccountCharacter, 'name'> & Partial<AccountCharacter>): Promise<void> {
+  must(!roomLink().joined && getSeat().role === 'dm', 'Open a local DM campaign to add this character.')
+  await runEdit(({ newPurseTemplate, storeNewPurse }) =>
+    storeNewPurse({ ...newPurseTemplate('character'), name, ...(portrait && { portrait }) }),
+  )
+}

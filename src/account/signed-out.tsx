@@ -1,0 +1,38 @@
+import { lazy, Suspense } from 'react'
+import { AppLink } from '#shell/links/app-link.tsx'
+import { NavigationEmblem } from '#ui/icons/navigation-emblem.tsx'
+import { SignInCard, type SignInCardProps } from './sign-in-card.tsx'
+
+const BugReportsPanel = lazy(async () => ({
+  default: (await import('./bug-reports/bug-reports-panel.tsx')).BugReportsPanel,
+}))
+
+/** What the page has for somebody who isn't signed in. */
+export function SignedOut(props: SignInCardProps) {
+  return (
+    <div className="account-enter">
+      <SignInCard {...props} />
+      <aside className="account-aside">
+        <NavigationEmblem icon="users" size={64} />
+        <h2 className="heading">
+          Same party.
+          <br />
+          Less getting set up.
+        </h2>
+        <p>
+          Save your place in shared campaigns. Keep private cloud backups. Reuse character profiles without carrying
+          money between worlds.
+        </p>
+        <p className="hint">Signing in does not upload any campaign automatically. Your PDFs stay on your device.</p>
+        <AppLink href="/share" className="link">
+          Join a session as guest <span className="arrow">→</span>
+        </AppLink>
+      </aside>
+      <section id="account-support" className="account-help">
+        <Suspense>
+          <BugReportsPanel />
+        </Suspense>
+      </section>
+    </div>
+  )
+}

@@ -1,0 +1,31 @@
+import { clsx } from 'clsx'
+import { type ProductShotName, productShotAlts, productShotPhoneVariant, productShotSize } from './product-shots.ts'
+
+interface ProductShotProps {
+  name: ProductShotName
+  /** Pasted in with a paper edge, or ruled. */
+  tone?: 'paper' | 'ink'
+  /** An inset has a narrower edge. */
+  size?: 'full' | 'inset'
+  className?: string
+}
+
+/** A picture of the application, framed. */
+export function ProductShot({ name, tone = 'paper', size = 'full', className }: ProductShotProps) {
+  const phone = productShotPhoneVariant(name)
+  const look = clsx('site-shot', tone === 'ink' && 'site-shot--ink', size === 'inset' && 'site-shot--inset')
+  return (
+    <figure className={clsx(look, name === 'phone-home' && 'site-shot--phone', className)}>
+      <picture>
+        {phone && <source media="(max-width: 699px)" srcSet={`/product/${phone}.webp`} {...productShotSize(phone)} />}
+        <img
+          src={`/product/${name}.webp`}
+          alt={productShotAlts[name]}
+          {...productShotSize(name)}
+          loading="lazy"
+          decoding="async"
+        />
+      </picture>
+    </figure>
+  )
+}

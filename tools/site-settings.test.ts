@@ -1,0 +1,41 @@
+import { expect, test } from 'vitest'
+import { readSiteSettings } from './site-settings.ts'
+
+const repository = 'https://github.com/coinreckoner/coinreckoner'
+const sha256 = '5f'.repeat(32)
+
+test('the Android release is told by its version, its day and its file', () => {
+  const { androidRelease } = readSiteSettings({
+    VITE_SOURCE_REPOSITORY: repository,
+    VITE_ANDROID_RELEASE: `1.19.0 27 2026-11-10 ${sha256}`,
+  })
+  expect(androidRelease).toEqual({
+    version: '1.19.0',
+    versionCode: 27,
+    date: 'November 10, 2026',
+    filename: 'Coinreckon-1.19.0.apk',
+    sha256,
+    apkUrl: `${repository}/releases/download/android-v1.19.0/Coinreckon-1.19.0.apk`,
+    releaseUrl: `${repository}/releases/tag/android-v1.19.0`,
+    historyUrl: `${repository}/releases`,
+    checksumUrl: `${repository}/releases/download/android-v1.19.0/SHA256SUMS.txt`,
+  })
+})
+
+test('what isn’t set is left out', () => {
+  expect(Object.values(readSiteSettings({ VITE_SUPPORT_ADDRESS: ' ' })).filter(Boolean)).toEqual([])
+})
+
+test.each([
+  [{ VITE_SUPPORT_ADDRESS: 'mailto:help@coinreckoner.example' }, /VITE_SUPPORT_ADDRESS must be an e-mail address/],
+  [{ VITE_SOURCE_REPOSITORY: 'javascript:alert(1)' }, /VITE_SOURCE_REPOSITORY must be/],
+  [{ VITE_SOCIAL_PAGE: 'http://instagram.com/coinreckoner' }, /VITE_SOCIAL_PAGE must be/],
+  [{ VITE_ANDROID_RELEASE: `1.19 27 2026-11-10 ${sha256}` }, /VITE_ANDROID_RELEASE must be/],
+  [{ VITE_ANDROID_RELEASE: `1.19.0 27 2026-11-10 ${sha256}` }, /needs VITE_SOURCE_REPOSITORY/],
+  [
+    { VITE_SOURCE_REPOSITORY: repository, VITE_ANDROID_RELEASE: `1.19.0 27 2026-02-30 ${sha256}` },
+    /2026-02-30, which is no day/,
+  ],
+])('a wrong setting stops the build: %o', (environment, fault) => {
+  expect(() => readSiteSettings(environment)).toThrow(fault)
+})

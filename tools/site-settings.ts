@@ -1,0 +1,69 @@
+import { loadEnv, type Plugin } from 'vite'
+import type { AndroidRelease, SiteSettings } from '../src/site/site-settings.ts'
+
+type Environment = Readonly<Record<string, string | undefined>>
+
+/** Reads what the website says of its owner. A wrong setting stops the build: nobody would notice the dead link. */
+export function readSiteSettings(environment: Environment): SiteSettings {
+  const read = (name: string, pattern: RegExp, expected: string) => {
+    const value = environment[name]?.trim()
+    if (value && !pattern.test(value)) throw new Error(`The setting ${name} must be ${expected}.`)
+    return value || undefined
+  }
+  const sourceRepository = read(
+    'VITE_SOURCE_REPOSITORY',
+    /^https:\/\/github\.com\/[\w.-]+\/[\w.-]+$/,
+    'a repository such as https://github.com/owner/name',
+  )
+  return {
+    supportAddress: read('VITE_SUPPORT_ADDRESS', /^[\w.+-]+@[\w-]+(?:\.[\w-]+)+$/, 'an e-mail address'),
+    sourceRepository,
+    socialPage: read(
+      'VITE_SOCIAL_PAGE',
+      /^https:\/\/(?:www\.)?instagram\.com\/[\w.]+\/?$/,
+      'a page such as https://www.instagram.com/name',
+    ),
+    androidRelease: readAndroidRelease(
+      read(
+        'VITE_ANDROID_RELEASE',
+        /^(?:(?:0|[1-9]\d*)\.){2}(?:0|[1-9]\d*) [1-9]\d* \d{4}-\d{2}-\d{2} [0-9a-f]{64}$/,
+        'the version, its code, its day and the file’s SHA-256, such as "1.19.0 27 2026-11-10 5f70…"',
+      ),
+      sourceRepository,
+    ),
+  }
+}
+
+function readAndroidRelease(text: string | undefined, repository: string | undefined): AndroidRelease | undefined {
+  if (!text) return undefined
+  if (!repository)
+    throw new Error('The setting VITE_ANDROID_RELEASE needs VITE_SOURCE_REPOSITORY, where the file is published.')
+  const [version = '', versionCode, day = '', sha256 = ''] = text.split(' ')
+  const published = new Date(`${day}T00:00:00Z`)
+  if (Number.isNaN(published.getTime()) || !published.toISOString().startsWith(day))
+    throw new Error(`The setting VITE_ANDROID_RELEASE names ${day}, which is no day.`)
+  const releases = `${repository}/releases`
+  const tag = `android-v${version}`
+  const filename = `Coinreckon-${version}.apk`
+  return {
+    version,
+    versionCode: Number(versionCode),
+    date: published.toLocaleDateString('en-US', { dateStyle: 'long', timeZone: 'UTC' }),
+    filename,
+    sha256,
+    apkUrl: `${releases}/download/${tag}/${filename}`,
+    releaseUrl: `${releases}/tag/${tag}`,
+    historyUrl: releases,
+    checksumUrl: `${releases}/download/${tag}/SHA256SUMS.txt`,
+  }
+}
+
+/** Writes the settings into the application. */
+export function siteSettings(environment?: Environment): Plugin {
+  return {
+    name: 'site-settings',
+    config: ({ root = process.cwd() }, { mode }) => ({
+      define: { __SITE_SETTINGS__: JSON.stringify(readSiteSettings(environment ?? loadEnv(mode, root))) },
+    }),
+  }
+}
