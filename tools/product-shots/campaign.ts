@@ -1,4 +1,4 @@
-import { copperToCoins } from '#model/base/money/coins.ts'
+import { createHash } from 'node:crypto'
 import { applyCommand } from '#model/engine/apply-command.ts'
 import { awardEncounter } from '#model/engine/award-encounter.ts'
 import type { Actor } from '#model/records/actor.ts'
@@ -54,7 +54,17 @@ export const heroes: readonly Hero[] = [
     maxHp: 40,
     ac: 15,
   },
-  { id: 'hemi', name: 'Hemi', copper: 13_900, species: 'Halfling', classes: 'Cleric', level: 5, hp: 27, maxHp: 35, ac: 16 },
+  {
+    id: 'hemi',
+    name: 'Hemi',
+    copper: 13_900,
+    species: 'Halfling',
+    classes: 'Cleric',
+    level: 5,
+    hp: 27,
+    maxHp: 35,
+    ac: 16,
+  },
   {
     id: 'hrogvir',
     name: 'Hrogvir',
@@ -114,11 +124,11 @@ const wares: readonly [name: string, copper: number, quantity: number | null][] 
 /** Who owns what: name, copper, owner, and how many. */
 const goods: readonly [name: string, copper: number, owner: string, quantity?: number, notes?: string][] = [
   ['Chain mail', 7500, 'drugis'],
-  ['Steel longblade', 1500, 'drugis'],
+  ['Hand axe', 500, 'drugis', 2],
   ['Longbow', 5000, 'sigurdr'],
   ['Arrows', 5, 'sigurdr', 40],
   ["Healer's kit", 500, 'hemi', 2],
-  ['Silver ring', 1000, 'hemi', 2],
+  ['Gold ring', 1500, 'hemi'],
   ['Herbalism pouch', 500, 'hrogvir'],
   ['Jade comb', 2500, 'kaito'],
   ['Brass spyglass', 4000, 'kaito'],
@@ -399,23 +409,20 @@ function prepared(mapImage: string): CampaignTable {
             visible: true,
             type: 'battle',
             anchors: [],
-            markers: [
-              { id: 'door', x: 0.605, y: 0.4, label: 'Gatehouse door', description: '', visibility: 'party' },
-              { id: 'fire', x: 0.29, y: 0.47, label: 'Campfire', description: '', visibility: 'party' },
-            ],
+            markers: [],
             grid: { columns: 30, rows: 20 },
             encounterId: fightId,
             tokens: [
-              token('drugis', 'Drugis Falkson', 10, 11),
+              token('drugis', 'Drugis', 10, 11),
               token('hemi', 'Hemi', 9, 13),
               token('kaito', 'Kaito', 15, 10),
               token('hrogvir', 'Hrogvir', 7, 12),
-              token('sigurdr', 'Sigurdr Falkson', 6, 10),
+              token('sigurdr', 'Sigurdr', 6, 10),
               ...fight.body.combatants
                 .filter(({ side }) => side === 'enemy')
                 .map(({ id, name }, index) => ({
                   id: `${id}-token`,
-                  label: name,
+                  label: name.split(' ')[0] ?? name,
                   kind: 'creature',
                   encounterId: fightId,
                   combatantId: id,
@@ -436,10 +443,10 @@ const chapter = {
   text: 'We went down into the chapel at low water. Hemi held the lantern, Kaito held his breath, and the sexton held a grudge.\n\nThe bell is still there. Somebody cut its rope with a good knife, and not long ago.',
 }
 
-/** Rolls of the trade seasons: the same ones each time. */
+/** Rolls of the trade seasons: each key has its own, the same one each time. */
 const dice = {
   source: 'local' as const,
-  random: (key: string) => 1 + ([...key].reduce((sum, letter) => (sum * 31 + letter.charCodeAt(0)) % 9973, 7) % 100),
+  random: (key: string) => 1 + (Number.parseInt(createHash('sha256').update(key).digest('hex').slice(0, 8), 16) % 100),
 }
 
 /** The campaign after some evenings of play, done by commands at fixed times. */
@@ -485,7 +492,12 @@ export function playedCampaign(mapImage: string): CampaignTable {
         quantity: 6,
         before: tradeQuoteFingerprint(economy, exchange, salt),
       })
-    play({ kind: 'payment-request', purseId: 'hrogvir', copper: 1500, note: 'Physician at the tollgate: two nights’ care' })
+    play({
+      kind: 'payment-request',
+      purseId: 'hrogvir',
+      copper: 1500,
+      note: 'Physician at the tollgate: two nights’ care',
+    })
     say('Last call: what are you buying before the ferry leaves at dawn? Nedda does no favours twice.')
     say('Rope. We always need rope.', 'hrogvir')
     say('I bought rope. Somebody still owes me for the last one.', 'kaito')

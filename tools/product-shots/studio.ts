@@ -35,7 +35,7 @@ export async function openStudio(): Promise<Studio> {
       timezoneId: 'UTC',
       ...options,
     })
-    context.setDefaultTimeout(8_000)
+    context.setDefaultTimeout(60_000)
     // Before all else: what the next scripts write is as old as this clock says.
     await context.clock.setFixedTime(evening)
     if (account) {
@@ -51,7 +51,8 @@ export async function openStudio(): Promise<Studio> {
     const { page } = await travel(options, account)
     await page.goto('/settings')
     const map = await drawn(page, await readFile(new URL('tollgate.svg', import.meta.url), 'utf8'))
-    await openCampaign(page, { ...playedCampaign(map), ...{ localEncounters: [fight, spoils] } })
+    const backup = { ...playedCampaign(map), localEncounters: [fight, spoils] }
+    await openCampaign(page, backup)
     return page
   }
 
@@ -100,7 +101,7 @@ export async function photograph(page: Page, clip: Clip, width: number, file: UR
   const devtools = await page.context().newCDPSession(page)
   const { data } = await devtools.send('Page.captureScreenshot', {
     format: 'webp',
-    quality: 72,
+    quality: 66,
     clip: { ...clip, scale: width / clip.width },
   })
   await devtools.detach()
