@@ -28,7 +28,11 @@ export function FeatureTour() {
         </p>
         <p className="small hint">
           {featureTotals.major} major features and {featureTotals.minor} smaller ones in {featureTourAreas.length}{' '}
-          areas. <DmTag /> marks tools for the Dungeon Master.
+          areas.{' '}
+          <span className="tour-legend">
+            <DmTag /> marks
+          </span>{' '}
+          tools for the Dungeon Master.
         </p>
       </PageHero>
       <FeatureExplorer />
@@ -113,6 +117,9 @@ function AreaTabs({ current, onSelect }: AreaTabsProps) {
     // On a phone the tabs slide: the chosen one must be in sight.
     const tab = document.getElementById(`${current}-tab`)
     if (bar.current && tab) bar.current.scrollLeft = tab.offsetLeft - bar.current.clientWidth / 2 + tab.offsetWidth / 2
+    // Whoever had read far down begins the next area at its top.
+    const panel = document.getElementById(`${current}-panel`)
+    if (panel && panel.getBoundingClientRect().top < 0) panel.scrollIntoView({ block: 'start' })
   }, [current])
   const walk = (event: KeyboardEvent, index: number) => {
     const next = {
