@@ -39,6 +39,11 @@ const built = new Set([
   '/books',
   '/favorites',
   '/community',
+  '/resources',
+  '/privacy',
+  '/donate',
+  '/updates',
+  '/downloads',
   ...builtFeatures.map((id) => `/features/${id}`),
 ])
 

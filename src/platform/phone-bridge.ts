@@ -7,6 +7,7 @@ export interface AppPlugin {
   addListener(event: 'resume', listener: () => void): Promise<PluginListener>
   addListener(event: 'backButton', listener: (press: { canGoBack: boolean }) => void): Promise<PluginListener>
   exitApp(): Promise<void>
+  getInfo(): Promise<{ version: string }>
 }
 
 export interface OwnerWidgetStatus {
