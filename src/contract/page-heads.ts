@@ -47,7 +47,7 @@ export const publicPageHeads = {
   '/donate': {
     title: 'Support Coinreckoner',
     description:
-      'Coinreckoner is 100% free, supported by donations. Chip in on Ko-fi to help cover hosting and keep it free for every table.',
+      'Coinreckoner is 100% free, supported by donations. Chip in to help cover hosting and keep it free for every table.',
   },
   '/community': {
     title: 'Find a D&D group or players · Coinreckoner',

@@ -1,6 +1,8 @@
 import { ArrowUpRight, Heart } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { accountRequest } from '#rooms/account-service/account-request.ts'
+import market from '#shell/scenery/drawings/market-street.svg?no-inline'
+import tavern from '#shell/scenery/drawings/tavern.svg?no-inline'
 import { Button, buttonClass } from '#ui/controls/button.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { PageHero } from '../page-hero.tsx'
@@ -11,7 +13,7 @@ import './donate.css'
 export function DonatePage() {
   return (
     <SiteFrame footer="ink">
-      <PageHero kicker="A little support goes a long way" title="Support Coinreckoner">
+      <PageHero kicker="A little support goes a long way" title="Support Coinreckoner" scenes={[tavern, market]}>
         <p className="site-lead">
           For the price of one coffee, you can help support the development of Coinreckoner. Donations keep it free for
           every table and pay for hosting.

@@ -56,7 +56,12 @@ test('the phone app says which version is installed, and leads to the website', 
 })
 
 test('an app that isn’t out is neither offered nor described', async () => {
-  vi.doMock('../site-settings.ts', () => ({}))
+  vi.doMock('../site-settings.ts', () => ({
+    androidRelease: undefined,
+    sourceRepository: undefined,
+    socialPage: undefined,
+    supportAddress: undefined,
+  }))
   await open('/downloads')
   screen.getByText(/^The Android app isn’t out yet\./)
   expect(details()?.open).toBe(false)

@@ -86,11 +86,7 @@ function ReleaseDetailsFold() {
   }
   return (
     <section id="release-details" className="notice" aria-labelledby="release-details-title">
-      <details
-        className="downloads-details"
-        open={isOpen}
-        onToggle={({ currentTarget }) => setOpen(currentTarget.open)}
-      >
+      <details className="notice-fold" open={isOpen} onToggle={({ currentTarget }) => setOpen(currentTarget.open)}>
         <summary className="disclosure-summary">
           <span className="disclosure-title">
             Technical details: {androidRelease ? 'version, checksum and release history' : 'which release this is'}

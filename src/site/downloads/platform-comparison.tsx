@@ -21,7 +21,7 @@ const platformComparisonRows = [
 /** What each platform has that the other one lacks. */
 export function PlatformComparison() {
   return (
-    <section className="notice" aria-labelledby="platform-comparison">
+    <div className="notice">
       <div className="notice-head">
         <SmallCaps ornament>Weigh your options</SmallCaps>
         <h2 id="platform-comparison">Browser or Android?</h2>
@@ -58,6 +58,6 @@ export function PlatformComparison() {
         Web and Android releases have separate schedules. Features shown on this website may reach the browser before
         the next APK. Keep exported backups outside either application’s storage.
       </p>
-    </section>
+    </div>
   )
 }

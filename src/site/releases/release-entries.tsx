@@ -29,8 +29,8 @@ export function AndroidReleaseEntry({ note, ...place }: EntryPlace & { note: Rel
   ]
   return (
     <EntryFrame
-      {...place}
       {...note}
+      {...place}
       label="Android"
       tag={isLatest ? 'Latest Android release' : 'Android release'}
       title={`Version ${version}`}
@@ -68,7 +68,7 @@ export function WebReleaseEntry({ release, ...place }: EntryPlace & { release: R
   const { changes = [], improvements, commit, evidence } = release
   const more = changes.slice(shownAtOnce)
   return (
-    <EntryFrame {...place} {...release} label="Website and backend" tag="Published web & backend">
+    <EntryFrame {...release} {...place} label="Website and backend" tag="Published web & backend">
       {changes.length < 2 ? (
         <Items items={changes[0]?.items ?? improvements} />
       ) : (

@@ -45,7 +45,7 @@ export const resourceCredits: readonly CreditEntry[] = [
   {
     name: '3D dice',
     description:
-      'Dice roll across the table with dice-box-threejs, which grew out of Major’s 3D Dice and Teal’s dice roller. ' +
+      'Dice roll across the table with dice-box-threejs, which grew out of Major’s 3D Dice and Teall’s. ' +
       'Three.js draws them and cannon-es lets them fall. They land on the result that was recorded already. Only the ' +
       'code is used: the dice have our own colors.',
     license: 'All of it under the MIT license.',

@@ -1,4 +1,6 @@
 import { ChevronDown } from 'lucide-react'
+import library from '#shell/scenery/drawings/ancient-library.svg?no-inline'
+import study from '#shell/scenery/drawings/mage-tower-study.svg?no-inline'
 import { PageHero } from '../page-hero.tsx'
 import { SiteFrame } from '../site-frame.tsx'
 import { type CreditEntry, resourceCredits } from './resource-credits.ts'
@@ -12,7 +14,7 @@ const references = resourceCredits.filter(({ kind }) => kind === 'reference')
 export function ResourcesPage() {
   return (
     <SiteFrame>
-      <PageHero kicker="The sources behind the adventure" title="Resources & credits">
+      <PageHero kicker="The sources behind the adventure" title="Resources & credits" scenes={[library, study]}>
         <p className="site-lead">
           Thank you to the projects and creators that help make Coinreckoner possible. This list grows as new resources
           join the app.
@@ -29,7 +31,7 @@ export function ResourcesPage() {
         <CreditList entries={credits} />
       </section>
       <section className="notice" aria-labelledby="technical">
-        <details className="resources-references">
+        <details className="notice-fold">
           <summary className="disclosure-summary">
             <span>
               <h2 id="technical">Technical references</h2>
