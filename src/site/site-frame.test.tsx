@@ -61,7 +61,7 @@ test('menus offer only pages that are there', async () => {
     'GitHub releases ↗',
     'Instagram ↗',
   ])
-  const brand = screen.getByRole('link', { name: /The Party Ledger: home/ })
+  const brand = screen.getByRole('link', { name: 'Coinreckoner, The Party Ledger: home' })
   expect(brand.getAttribute('href')).toBe('/')
 })
 

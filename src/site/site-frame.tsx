@@ -53,13 +53,10 @@ function SiteHeader() {
   return (
     <header className="site-head">
       <BrandLink>
-        <span>
-          <strong>
-            Coinreckoner<span className="read-aloud">, </span>
-          </strong>
-          <small>
-            The Party Ledger<span className="read-aloud">: home</span>
-          </small>
+        <span className="read-aloud">Coinreckoner, The Party Ledger: home</span>
+        <span aria-hidden>
+          <strong>Coinreckoner</strong>
+          <small>The Party Ledger</small>
         </span>
       </BrandLink>
       <nav id={menuId} aria-label="Website" data-open={isOpen}>
