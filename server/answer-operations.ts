@@ -1,13 +1,27 @@
 import type { Context, Hono } from 'hono'
 import { bodyLimit } from 'hono/body-limit'
-import type { AnswerOf, Operations, ParsedInputOf } from '#contract/operation.ts'
+import type { AnswerOf, Operation, Operations, ParsedInputOf } from '#contract/operation.ts'
 import { must, parseOrRefuse, refuse } from '#model/base/refusal.ts'
 import { HttpRefusal, refusalOf } from './http-refusal.ts'
 
-/** The server's side of a table of operations: what it answers to each, given what that operation's schema read. */
-export type Answers<Table extends Operations> = {
-  [Name in keyof Table]: (input: ParsedInputOf<Table[Name]>, context: Context) => Promise<AnswerOf<Table[Name]>>
+/** JSON that is packed already: a whole campaign, which would hold up everybody else while it is written. */
+export class PackedJson {
+  readonly stream: ReadableStream<Uint8Array<ArrayBuffer>>
+  readonly bytes: number
+
+  constructor(stream: PackedJson['stream'], bytes: number) {
+    this.stream = stream
+    this.bytes = bytes
+  }
 }
+
+type Answer<Asked extends Operation> =
+  | ((input: ParsedInputOf<Asked>, context: Context) => Promise<AnswerOf<Asked> | PackedJson>)
+  /** Takes the request unread, where reading it would hold up everybody else. */
+  | { toUnread: (context: Context) => Promise<AnswerOf<Asked>> }
+
+/** The server's side of a table of operations: what it answers to each, given what that operation's schema read. */
+export type Answers<Table extends Operations> = { [Name in keyof Table]: Answer<Table[Name]> }
 
 interface Requests {
   /** Where an operation is asked, by its name. */
@@ -24,11 +38,16 @@ export function answerOperations<Table extends Operations>(
   requests: Requests,
 ): void {
   for (const [name, { input, bodyLimit: maxSize }] of Object.entries(operations)) {
-    const answer = answers[name] as (input: unknown, context: Context) => Promise<unknown>
+    const answer = answers[name] as Answer<Operation>
     const { method, path } = requests.route(name)
     app.on(method, path, bodyLimit({ maxSize, onError: tooLarge }), async (context) => {
       try {
-        const text = JSON.stringify(await answer(parseOrRefuse(input, await requests.read(context)), context))
+        const answered =
+          typeof answer === 'function'
+            ? await answer(parseOrRefuse(input, await requests.read(context)), context)
+            : await answer.toUnread(context)
+        if (answered instanceof PackedJson) return sendPacked(context, answered)
+        const text = JSON.stringify(answered)
         // Short answers needn't be compressed, and this tells them from the others.
         const length = String(Buffer.byteLength(text))
         return context.body(text, 200, { 'content-type': 'application/json', 'content-length': length })
@@ -37,6 +56,13 @@ export function answerOperations<Table extends Operations>(
       }
     })
   }
+}
+
+function sendPacked(context: Context, { stream, bytes }: PackedJson): Response {
+  const headers = { 'content-type': 'application/json' }
+  if (!/\bgzip\b/.test(context.req.header('accept-encoding') ?? ''))
+    return context.body(stream.pipeThrough(new DecompressionStream('gzip')), 200, headers)
+  return context.body(stream, 200, { ...headers, 'content-encoding': 'gzip', 'content-length': String(bytes) })
 }
 
 function tooLarge(): never {

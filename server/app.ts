@@ -3,6 +3,7 @@ import { compress } from 'hono/compress'
 import { cors } from 'hono/cors'
 import { secureHeaders } from 'hono/secure-headers'
 import { serverFunctions } from '#contract/server-functions.ts'
+import { deleteUnfinishedCopy } from './accounts/copies/kept-copies.ts'
 import { startAccounts } from './accounts/start-accounts.ts'
 import { startCleaning } from './cleaning.ts'
 import { connectDatabase } from './database/connect.ts'
@@ -55,6 +56,7 @@ export async function startApp(settings: Settings): Promise<RunningApp> {
     () => deleteForgottenRooms(database.db),
     () => deleteUnusedImage(database.db),
     () => deleteUnusedMapAsset(database.db),
+    () => deleteUnfinishedCopy(database.db),
   ])
 
   const app = new Hono()
@@ -91,6 +93,7 @@ export async function startApp(settings: Settings): Promise<RunningApp> {
     // A guest leaves nothing on the device, and others keep pictures themselves.
     return context.text(image, 200, { 'cache-control': 'no-store' })
   })
+  app.use('/api/account/records', compress())
   app.route('/api/account', accounts.routes)
   app.all('/api/*', (context) => context.json({ error: 'There is nothing at this address.' }, 404))
   app.onError((error, context) => {

@@ -2,6 +2,7 @@ import type { Kysely } from 'kysely'
 import { must } from '#model/base/refusal.ts'
 import type { Schema } from '../database/schema.ts'
 import { leaveRooms } from '../rooms/leave-rooms.ts'
+import { deleteCopiesOf } from './copies/kept-copies.ts'
 
 /** What only the person at the server's terminal may do. */
 
@@ -23,6 +24,7 @@ export async function deleteAccount(db: Kysely<Schema>, email: string): Promise<
   const account = await db.selectFrom('user').select('id').where('email', '=', email.toLowerCase()).executeTakeFirst()
   must(account, noAccount(email))
   await leaveRooms(db, account.id)
+  await deleteCopiesOf(db, account.id)
   await db.deleteFrom('user').where('id', '=', account.id).execute()
 }
 

@@ -1,26 +1,29 @@
 import type { removeInput } from '#contract/accounts/account-inputs.ts'
 import type { libraryOperations } from '#contract/accounts/library-operations.ts'
-import { must, refuse } from '#model/base/refusal.ts'
 import type { z } from '#model/base/schema.ts'
 import type { Answers } from '../answer-operations.ts'
 import { changeMembership, readUnsentTurns, removeMembership } from '../rooms/memberships.ts'
 import type { AccountService } from './account-service.ts'
 import { removeCharacter } from './characters.ts'
+import { removeCopy } from './copies/kept-copies.ts'
+import { deleteCampaign, exportCampaign } from './copies/own-campaigns.ts'
 import { readLibrary } from './library.ts'
 
-export function libraryAnswers({ db, signedIn }: AccountService): Answers<typeof libraryOperations> {
+export function libraryAnswers(service: AccountService): Answers<typeof libraryOperations> {
+  const { db, signedIn } = service
   const removers: Record<z.output<typeof removeInput>['kind'], (userId: string, id: string) => Promise<void>> = {
     membership: (userId, code) => removeMembership(db, { userId, code }),
     character: (userId, id) => removeCharacter(db, userId, id),
-    backup: () => refuse('This copy is no longer in your library. Refresh the page.'),
+    backup: (userId, id) => removeCopy(db, userId, id),
   }
   return {
     'GET library': async ({ brief }, context) => readLibrary(db, await signedIn(context), brief !== undefined),
 
     'POST campaign': async (input, context) => {
       const { id: userId } = await signedIn(context)
-      must(input.action === 'rename', 'Not yet.')
-      await changeMembership(db, { userId, code: input.code }, { name: input.name })
+      if (input.action === 'export') return exportCampaign(service, userId, input.code)
+      if (input.action === 'delete') await deleteCampaign(service, userId, input)
+      else await changeMembership(db, { userId, code: input.code }, { name: input.name })
       return {}
     },
 

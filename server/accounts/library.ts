@@ -3,10 +3,9 @@ import type { AccountLibrary } from '#contract/accounts/account-operations.ts'
 import type { Schema } from '../database/schema.ts'
 import { readHosting, readMembers } from '../rooms/memberships.ts'
 import { readCharacters } from './characters.ts'
+import { copiesPerCampaign, readCopies } from './copies/kept-copies.ts'
 import { readProfile } from './profile.ts'
 import type { Account } from './read-account.ts'
-
-const backupsPerCampaign = 3
 
 /** Brief: without pictures. */
 export async function readLibrary(db: Kysely<Schema>, account: Account, isBrief: boolean): Promise<AccountLibrary> {
@@ -18,8 +17,8 @@ export async function readLibrary(db: Kysely<Schema>, account: Account, isBrief:
     notices: [],
     members: await readMembers(db, id),
     characters: await readCharacters(db, id, !isBrief),
-    backups: [],
-    backupLimits: { perCampaign: backupsPerCampaign },
+    backups: await readCopies(db, id),
+    backupLimits: { perCampaign: copiesPerCampaign },
     hosting: await readHosting(db, account),
     profile: isBrief ? { ...profile, portrait: '' } : profile,
     hasRecoveryKey: recoveryKey !== undefined,

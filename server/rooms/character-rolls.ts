@@ -121,6 +121,15 @@ export async function moveRolls(transaction: Transaction<Schema>, dm: Seat, tabl
   const rolls = table.purses.flatMap((purse) =>
     firstOfEach(rollsOf(purse), 'id').map((roll) => ({ ...roll, characterId: purse.id })),
   )
+  await addRolls(transaction, dm, rolls)
+}
+
+/** Begins a new room's log with what was rolled elsewhere. */
+export async function addRolls(
+  transaction: Transaction<Schema>,
+  dm: Seat,
+  rolls: readonly CharacterRoll[],
+): Promise<void> {
   if (rolls.length === 0) return
   await lockCount(transaction, dm.code)
   const inOrder = rolls.toSorted((a, b) => a.at - b.at || a.seq - b.seq)

@@ -56,7 +56,7 @@ export async function createRoom(
     if (lost) return credential(lost, lost.sessionId)
 
     await assertMayHost(transaction, account)
-    const code = Array.from({ length: codeLength }, () => codeLetters[randomInt(codeLetters.length)]).join('')
+    const code = newCode()
     const dm = newSeat({ code, place: 0, role: 'dm', name, userId: account.id })
     const room = { ...newRoom(dm, table), campaignName, origin, ...beginning }
     await saveRoom(transaction, undefined, room)
@@ -66,8 +66,12 @@ export async function createRoom(
   })
 }
 
+export function newCode(): string {
+  return Array.from({ length: codeLength }, () => codeLetters[randomInt(codeLetters.length)]).join('')
+}
+
 /** Play begins by turns, with the DM's. */
-function newRoom(dm: Seat, table: CampaignTable): Omit<Room, 'campaignName' | 'origin'> {
+export function newRoom(dm: Seat, table: CampaignTable): Omit<Room, 'campaignName' | 'origin'> {
   const { journal, purses } = table
   const reports = journal.reports && broughtAlong(journal.reports, dm.id)
   return {

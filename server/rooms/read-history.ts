@@ -1,3 +1,4 @@
+import type { Kysely } from 'kysely'
 import type { HistoryPage } from '#contract/rooms/history-pages.ts'
 import type { AnsweredPage, HistoryAnswer } from '#contract/rooms/room-answers.ts'
 import type { roomInputs } from '#contract/rooms/room-inputs.ts'
@@ -5,6 +6,8 @@ import { hashText } from '#model/base/canonical-hash.ts'
 import { deepFreeze } from '#model/base/frozen.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import type { z } from '#model/base/schema.ts'
+import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
+import type { Schema } from '../database/schema.ts'
 import { admitSeat } from './admit-seat.ts'
 import { roomOf } from './read-room.ts'
 import { earlierPages } from './recent-view.ts'
@@ -61,9 +64,17 @@ async function readReport(
   const report = findById(room.table.journal.reports ?? [], id)
   if (!report || !findById(viewOf(room, seat).journal.reports ?? [], id)) return { missing: true }
   return readings.run(room.code, async () => {
-    const snapshot = await readSnapshot(db, room.code, report)
-    const { id: _, ...value } = archiveReader(room, seat)(deepFreeze({ ...report, snapshot }))
+    const value = await readSession(db, { room, seat, report })
     const whole = await withImagesInText(db, room.code, value.snapshot)
-    return { report: id, hash: hashText(value.snapshot), value: { id, ...value, snapshot: whole } }
+    return { report: id, hash: hashText(value.snapshot), value: { ...value, snapshot: whole } }
   })
+}
+
+/** An ended session with its text, as a seat may read it. */
+export async function readSession(
+  db: Kysely<Schema>,
+  { room, seat, report }: { room: StoredRoom; seat: Seat; report: CampaignReport },
+): Promise<CampaignReport> {
+  const snapshot = await readSnapshot(db, room.code, report)
+  return { ...archiveReader(room, seat)(deepFreeze({ ...report, snapshot })) }
 }

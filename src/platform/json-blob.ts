@@ -1,7 +1,10 @@
 import { breathe } from '#contract/breathe.ts'
 
 /** How much text is put together before the page may draw and answer again. */
-const breath = 4_000_000
+const breath = 1_000_000
+
+/** Packing takes longer than writing. */
+const packedAtOnce = 500_000
 
 /** What JSON.stringify gives, as a file. The page goes on meanwhile, though it may hold hundreds of megabytes of media. */
 export async function jsonBlob(value: unknown): Promise<Blob> {
@@ -12,18 +15,28 @@ export async function jsonBlob(value: unknown): Promise<Blob> {
     texts.push(piece)
     length += piece.length
     if (length < breath) continue
-    blobs.push(new Blob(texts))
+    // A blob of many small texts takes the browser several times as long as one of their sum.
+    blobs.push(new Blob([texts.join('')]))
     texts = []
     length = 0
     await breathe()
   }
-  return new Blob([...blobs, ...texts], { type: 'application/json' })
+  return new Blob([...blobs, texts.join('')], { type: 'application/json' })
 }
 
 /** The same packed with gzip, as large texts travel. */
 export async function packedJson(value: unknown): Promise<Blob> {
-  const packed = (await jsonBlob(value)).stream().pipeThrough(new CompressionStream('gzip'))
-  return new Response(packed).blob()
+  const text = await jsonBlob(value)
+  const { readable, writable } = new CompressionStream('gzip')
+  const packed = new Response(readable).blob()
+  const writer = writable.getWriter()
+  // In pieces of our own: those of a stream follow each other without a pause.
+  for (let start = 0; start < text.size; start += packedAtOnce) {
+    await writer.write(new Uint8Array(await text.slice(start, start + packedAtOnce).arrayBuffer()))
+    await breathe()
+  }
+  await writer.close()
+  return packed
 }
 
 function* jsonPieces(value: unknown): Generator<string> {
@@ -49,11 +62,11 @@ function* jsonPieces(value: unknown): Generator<string> {
   }
 }
 
-/** Long are lists, what has lists, and what has long texts. */
+/** Long are lists, what has lists anywhere in it, and what has long texts. */
 function isLong(value: unknown): value is object {
   if (typeof value !== 'object' || value === null) return false
   if (Array.isArray(value)) return value.length > 0
-  return Object.values(value).some((item) => Array.isArray(item) || (typeof item === 'string' && item.length > breath))
+  return Object.values(value).some((item) => (typeof item === 'string' ? item.length > breath : isLong(item)))
 }
 
 function* textPieces(text: string): Generator<string> {

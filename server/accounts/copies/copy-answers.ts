@@ -1,13 +1,66 @@
-import { refuse } from '#model/base/refusal.ts'
 import type { copyOperations } from '#contract/accounts/copies-operations.ts'
-import type { AccountService } from '../account-service.ts'
+import { must } from '#model/base/refusal.ts'
+import type { z } from '#model/base/schema.ts'
 import type { Answers } from '../../answer-operations.ts'
+import { FewAtATime } from '../../few-at-a-time.ts'
+import { newCode } from '../../rooms/create-room.ts'
+import { assertMayHost } from '../../rooms/memberships.ts'
+import { resumeSeat } from '../../rooms/resume-seat.ts'
+import type { AccountService } from '../account-service.ts'
+import type { Account } from '../read-account.ts'
+import { answerAccountMedia } from './account-media.ts'
+import { ownCopy, packedCopy } from './kept-copies.ts'
+import { roomMadeBefore } from './restore-room.ts'
+import { runJob } from './run-job.ts'
+import { answerSessionMedia } from './session-media.ts'
 
-export function copyAnswers(_service: AccountService): Answers<typeof copyOperations> {
+/** Each may be 64 MB that wait in memory. */
+const mostReceived = 8
+
+export function copyAnswers(service: AccountService): Answers<typeof copyOperations> {
+  const { db, rooms, signedIn, settings } = service
+  const received = new FewAtATime(mostReceived)
   return {
-    'POST backup': () => refuse('Not yet.'),
-    'POST read-backup': () => refuse('Not yet.'),
-    'POST restore-backup': () => refuse('Not yet.'),
-    'POST map-assets': () => refuse('Not yet.'),
+    'POST backup': {
+      async toUnread(context) {
+        const { id: userId } = await signedIn(context)
+        await received.run(userId, async () => {
+          const body = new Uint8Array(await context.req.arrayBuffer())
+          const isPacked = context.req.header('content-encoding') === 'gzip'
+          await runJob(settings.databaseUrl, 'saveCopy', { userId, body, isPacked })
+        })
+        return {}
+      },
+    },
+    'POST read-backup': async ({ id }, context) => {
+      const account = await signedIn(context)
+      return packedCopy(db, (await ownCopy(db, account.id, id)).id)
+    },
+    'POST restore-backup': async (input, context) => restoreCopy(service, await signedIn(context), input),
+    'POST map-assets': async ({ record, request }, context) => {
+      const { id: userId } = await signedIn(context)
+      return record ? answerSessionMedia(rooms, userId, record, request) : answerAccountMedia(db, userId, request)
+    },
   }
+}
+
+type Restoring = z.output<(typeof copyOperations)['POST restore-backup']['input']>
+
+/** Makes a room of what is left of a deleted one. The same request gets the same room again. */
+async function restoreCopy({ db, rooms, settings }: AccountService, account: Account, { id, requestKey }: Restoring) {
+  const made = await roomMadeBefore(db, account.id, requestKey)
+  if (made !== undefined) return resumeSeat(rooms, account, { code: made })
+  const copy = await ownCopy(db, account.id, id)
+  must(copy.shared_recovery, 'This backup holds no shared records. Restore it as a new campaign on your device.')
+  await assertMayHost(db, account)
+  const newcomer = newCode()
+  let code = ''
+  try {
+    const restoring = { account, copy, requestKey, code: newcomer }
+    code = await runJob(settings.databaseUrl, 'restoreRoom', restoring)
+  } finally {
+    // What was written for a room that didn't come to be.
+    if (code !== newcomer) await db.deleteFrom('endedSession').where('code', '=', newcomer).execute()
+  }
+  return resumeSeat(rooms, account, { code })
 }

@@ -44,6 +44,22 @@ export async function saveSnapshots(db: Kysely<Schema>, code: string, snapshots:
   }
 }
 
+/** The ended sessions of these rooms without their contents, also of rooms that nobody plays any more. */
+export async function readSessionNames(
+  db: Kysely<Schema>,
+  codes: readonly string[],
+): Promise<{ code: string; report: CampaignReport }[]> {
+  if (codes.length === 0) return []
+  const rows = await db
+    .selectFrom('campaignRecord')
+    .select(['code', 'body'])
+    .where('code', 'in', codes)
+    .where('store', '=', 'journal.reports.')
+    .where('body', '!=', '')
+    .execute()
+  return rows.map(({ code, body }) => ({ code, report: JSON.parse(body) as CampaignReport }))
+}
+
 /** The text of an ended session. */
 export async function readSnapshot(db: Kysely<Schema>, code: string, report: CampaignReport): Promise<string> {
   const [hash] = whereabouts(report)

@@ -1,5 +1,47 @@
+import { lazy, Suspense } from 'react'
 import type { AccountRole } from '#contract/accounts/account-operations.ts'
+import { supportAddress } from '#site/site-settings.ts'
+import '../account-part.css'
 
-export function BugReportsPanel(_props: { userId?: string; role?: AccountRole }): null {
-  return null
+/** Guests have no use for it. */
+const MemberReports = lazy(async () => ({ default: (await import('./member-reports.tsx')).MemberReports }))
+
+interface BugReportsPanelProps {
+  /** Both absent for a guest. */
+  userId?: string
+  role?: AccountRole
+}
+
+/** What doesn't work, told to those who can mend it, and what they answered. */
+export function BugReportsPanel({ userId, role }: BugReportsPanelProps) {
+  return (
+    <section id="bug-reports" className="account-part">
+      <div className="account-part-words">
+        <div>
+          <p className="caps hint">HELP IMPROVE COINRECKONER</p>
+          <h2 className="heading">Bug reports</h2>
+        </div>
+        <p className="small hint">
+          Tell us what went wrong. Reports are private to you, the owner and administrators. Check here for responses;
+          email notifications are not sent.
+        </p>
+        {supportAddress && (
+          <p className="small hint">
+            Can’t sign in, or want to ask a question instead? Email{' '}
+            <a href={`mailto:${supportAddress}`} className="underline wrap-anywhere">
+              {supportAddress}
+            </a>
+            .
+          </p>
+        )}
+      </div>
+      {userId === undefined ? (
+        <p>Sign in above to report a bug and track its progress.</p>
+      ) : (
+        <Suspense fallback={<p role="status">Loading reports…</p>}>
+          <MemberReports key={userId} isAdmin={role === 'owner' || role === 'admin'} />
+        </Suspense>
+      )}
+    </section>
+  )
 }

@@ -5,7 +5,6 @@ import { useCampaignName } from '#ledger/use-campaign-name.ts'
 import { useLedgerActions, useLedgerState, useSeat } from '#ledger/use-ledger.ts'
 import { useRoomState } from '#ledger/use-room-state.ts'
 import { askConfirm } from '#platform/dialogs.ts'
-import { accountRequest } from '#rooms/account-service/account-request.ts'
 import { hostingLimitAdvice } from '#rooms/account-service/hosting-limit.ts'
 import { confirmContextChange } from '#shell/drafts/context-guard.ts'
 import { backupCampaignKey, backupToReplace, lastDownloadedAt } from '#storage/device/backup-keys.ts'
@@ -27,7 +26,7 @@ const loadTransfers = () => import('./transfers.ts')
 
 /** The private copies of campaigns that the account keeps. */
 export function CloudBackupsSection({ account, library }: CloudBackupsSectionProps) {
-  const { busy, run, reload, showStatus } = account
+  const { busy, run, refresh, showStatus } = account
   const { backups, hosting } = library
   const limit = library.backupLimits?.perCampaign ?? 3
   const { download } = useLedgerActions()
@@ -57,7 +56,7 @@ export function CloudBackupsSection({ account, library }: CloudBackupsSectionPro
       }))
     if (!mayReplace) return
     await (await loadTransfers()).saveCloudBackup(replaced?.id)
-    await reload()
+    await refresh()
     const rest = replaced
       ? `It replaced “${replaced.name}” from ${localDay(replaced.created_at)}.`
       : 'Earlier backups were kept.'
@@ -65,13 +64,13 @@ export function CloudBackupsSection({ account, library }: CloudBackupsSectionPro
   }
 
   return (
-    <section id="account-backups" className="copies">
-      <header className="copies-head">
+    <section id="account-backups" className="account-shelf">
+      <header className="account-shelf-head">
         <p className="caps hint">PRIVATE TO YOUR ACCOUNT</p>
         <h2 className="heading">Cloud backups</h2>
       </header>
-      <div data-tone="paper" className="sheet copies-slip">
-        <Button variant="primary" className="copies-save" disabled={busy || !isReady} onClick={() => void run(save)}>
+      <div data-tone="paper" className="sheet account-slip">
+        <Button variant="primary" className="account-great" disabled={busy || !isReady} onClick={() => void run(save)}>
           <Plus className="ico" aria-hidden />
           Save current campaign
         </Button>
@@ -88,7 +87,7 @@ export function CloudBackupsSection({ account, library }: CloudBackupsSectionPro
           </div>
         )}
       </div>
-      <div className="copies-list">
+      <div className="account-shelf-list copies">
         {backups.length === 0 && <p>No cloud backups yet. Local saves are still available in the app’s settings.</p>}
         <ul>
           {backups.map((backup) => (
@@ -103,7 +102,7 @@ export function CloudBackupsSection({ account, library }: CloudBackupsSectionPro
           ))}
         </ul>
       </div>
-      <div className="small copies-notes">
+      <div className="small account-shelf-notes copies-notes">
         <div data-testid="backup-limit-note">
           <p className="hint">
             Online backups are limited to {limit} per campaign. A downloaded file is the safest long-term copy: keep one
@@ -158,7 +157,7 @@ interface CopyProps extends Pick<AccountLibrary, 'hosting'> {
   onDownload: () => void
 }
 
-function Copy({ backup, isNext, account: { busy, run, reload }, hosting, onDownload }: CopyProps) {
+function Copy({ backup, isNext, account: { busy, run, removeFromLibrary }, hosting, onDownload }: CopyProps) {
   const { id, name, created_at, shared_recovery } = backup
 
   async function restore(isShared: boolean) {
@@ -166,18 +165,6 @@ function Copy({ backup, isNext, account: { busy, run, reload }, hosting, onDownl
     const { confirmRestore, restoreBackupAsNew, restoreSharedRecords } = await loadTransfers()
     if (!(await confirmRestore(id, isShared))) return
     await (isShared ? restoreSharedRecords(id) : restoreBackupAsNew(id, name))
-  }
-
-  async function remove() {
-    const isMeant = await askConfirm({
-      title: 'Remove this backup from your account library?',
-      body: 'Device copies and shared rooms will remain.',
-      tone: 'danger',
-      confirmLabel: 'Remove backup',
-    })
-    if (!isMeant) return
-    await accountRequest('remove', { kind: 'backup', id })
-    await reload()
   }
 
   return (
@@ -211,7 +198,11 @@ function Copy({ backup, isNext, account: { busy, run, reload }, hosting, onDownl
           <Download className="ico" aria-hidden />
           Download
         </Button>
-        <IconButton label={`Delete backup ${name}`} disabled={busy} onClick={() => void run(remove)}>
+        <IconButton
+          label={`Delete backup ${name}`}
+          disabled={busy}
+          onClick={() => void run(() => removeFromLibrary('backup', id))}
+        >
           <Trash2 className="ico" aria-hidden />
         </IconButton>
       </div>

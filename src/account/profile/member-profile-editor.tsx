@@ -1,5 +1,156 @@
+import { Image } from 'lucide-react'
+import { type SubmitEvent, useState } from 'react'
 import type { MemberProfile } from '#contract/accounts/account-operations.ts'
+import { toBase64 } from '#contract/base64.ts'
+import { failureText } from '#ledger/run.ts'
+import { accountRequest } from '#rooms/account-service/account-request.ts'
+import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
+import { formatMoment } from '#shell/history/format-moment.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { FileButton } from '#ui/controls/file-button.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { TextArea } from '#ui/controls/text-area.tsx'
+import { TextInput } from '#ui/controls/text-input.tsx'
+import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { useKeptFocus } from '#ui/use-kept-focus.ts'
+import '../account-part.css'
+import './member-profile-editor.css'
 
-export function MemberProfileEditor(_props: { profile: MemberProfile; onSaved: () => Promise<unknown> }): null {
-  return null
+const pictureTypes = ['image/png', 'image/jpeg', 'image/webp']
+const largestPicture = 350_000
+
+const profileFields = ['name', 'introduction', 'portrait', 'contact_email', 'share_contact', 'email_opt_in'] as const
+
+interface MemberProfileEditorProps {
+  profile: MemberProfile
+  /** The page reads the account again. */
+  onSaved: () => Promise<unknown>
+}
+
+/** Who the signed-in member is to others. */
+export function MemberProfileEditor({ profile, onSaved }: MemberProfileEditorProps) {
+  const [draft, setDraft] = useState(profile)
+  const [saved, setSaved] = useState(profile)
+  const [isSaving, setSaving] = useState(false)
+  const [error, setError] = useState('')
+  const [status, setStatus] = useState('')
+  const keepFocus = useKeptFocus(isSaving)
+  const isDirty = profileFields.some((field) => draft[field] !== saved[field])
+  useDraftGuard(isDirty, 'profile')
+  const change = (fields: Partial<MemberProfile>) => setDraft((before) => ({ ...before, ...fields }))
+
+  async function save(event: SubmitEvent<HTMLFormElement>) {
+    event.preventDefault()
+    keepFocus()
+    setSaving(true)
+    setError('')
+    setStatus('')
+    try {
+      const answer = await accountRequest('profile', draft)
+      setDraft(answer)
+      setSaved(answer)
+      await onSaved()
+      setStatus('Profile saved.')
+    } catch (fault) {
+      setError(failureText(fault, 'Could not save profile.'))
+    }
+    setSaving(false)
+  }
+
+  async function choosePicture(file: File) {
+    if (file.size > largestPicture || !pictureTypes.includes(file.type))
+      setError('Choose a PNG, JPEG or WebP below 350 KB.')
+    else change({ portrait: await dataAddress(file) })
+  }
+
+  return (
+    <section id="account-profile" className="account-part">
+      <div className="account-part-words">
+        <div>
+          <p className="caps hint">YOUR MEMBER PROFILE</p>
+          <h2 className="heading">Profile &amp; preferences</h2>
+        </div>
+        <p className="small">
+          Member since: {new Date(profile.member_since).toLocaleDateString()} · Last Online:{' '}
+          {profile.last_online ? formatMoment(profile.last_online) : 'Not recorded yet'}
+        </p>
+        <p className="small hint">
+          Profile details are visible to site staff. Your sign-in email stays private to account administration. A
+          messaging email opens your email app; Coinreckoner does not send messages from it.
+        </p>
+      </div>
+      <div className="grid gap-4">
+        <ErrorLine>{error}</ErrorLine>
+        <p role="status" className="empty:hidden">
+          {status}
+        </p>
+        <form onSubmit={(event) => void save(event)}>
+          <fieldset disabled={isSaving} className="account-part-form">
+            <div className="member-face account-part-wide">
+              {draft.portrait && <img src={draft.portrait} alt="Your profile" />}
+              <FileButton
+                label="Profile picture"
+                accept={pictureTypes.join()}
+                disabled={isSaving}
+                onChoose={(file) => void choosePicture(file)}
+              >
+                <Image className="ico" aria-hidden />
+                Profile picture
+              </FileButton>
+              <Button variant="ghost" onClick={() => change({ portrait: '' })}>
+                Remove picture
+              </Button>
+            </div>
+            <FormField label="Display name">
+              <TextInput
+                value={draft.name}
+                required
+                maxLength={80}
+                onChange={({ currentTarget }) => change({ name: currentTarget.value })}
+              />
+            </FormField>
+            <div className="account-part-wide">
+              <FormField label="Introduction">
+                <TextArea
+                  rows={4}
+                  value={draft.introduction}
+                  maxLength={2000}
+                  onChange={({ currentTarget }) => change({ introduction: currentTarget.value })}
+                />
+              </FormField>
+            </div>
+            <FormField label="Messaging email">
+              <TextInput
+                type="email"
+                value={draft.contact_email}
+                maxLength={254}
+                onChange={({ currentTarget }) => change({ contact_email: currentTarget.value })}
+              />
+            </FormField>
+            <div className="account-part-wide">
+              <CheckboxRow
+                label="Show my messaging email to moderators as well as administrators"
+                checked={draft.share_contact}
+                onChange={(isShared) => change({ share_contact: isShared })}
+              />
+              <CheckboxRow
+                label="I’d like email announcements and release updates"
+                hint="Email delivery is not enabled yet. This saves your preference only; you can opt out here at any time."
+                checked={draft.email_opt_in}
+                onChange={(isWanted) => change({ email_opt_in: isWanted })}
+              />
+            </div>
+            <Button type="submit" variant={isDirty ? 'primary' : 'secondary'}>
+              Save member profile
+            </Button>
+          </fieldset>
+        </form>
+      </div>
+    </section>
+  )
+}
+
+async function dataAddress(file: File): Promise<string> {
+  return `data:${file.type};base64,${await toBase64(new Uint8Array(await file.arrayBuffer()))}`
 }

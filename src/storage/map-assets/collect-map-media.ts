@@ -22,11 +22,11 @@ export async function collectMapMedia(
   must(depth <= deepest, tooDeep)
   const found = maps.flatMap((map) => mediaOfMap(map).map((media) => ({ mapId: map.id, media })))
   for (const { snapshot } of reports) {
+    await breathe()
     // In a file that nobody has looked through, it may be missing.
     if (!String(snapshot).includes('"media')) continue
     const { journal } = readSnapshot(snapshot)
     found.push(...(await collectMapMedia(journal?.world?.maps, journal?.reports, tooDeep, depth + 1)))
-    await breathe()
   }
   return found
 }

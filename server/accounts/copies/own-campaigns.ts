@@ -1,0 +1,94 @@
+import type { Transaction } from 'kysely'
+import { must, refuse } from '#model/base/refusal.ts'
+import { PackedJson } from '../../answer-operations.ts'
+import type { Schema } from '../../database/schema.ts'
+import { HttpRefusal } from '../../http-refusal.ts'
+import type { Room } from '../../rooms/room.ts'
+import type { AccountService } from '../account-service.ts'
+import { completeCopy, discardCopy, readCopies } from './kept-copies.ts'
+import { runJob } from './run-job.ts'
+
+type Service = Pick<AccountService, 'db' | 'rooms' | 'settings'>
+
+/** The seat from which an account runs a campaign, open or closed. */
+async function dmSeat({ db }: Pick<Service, 'db'>, userId: string, code: string) {
+  return db
+    .selectFrom('seat')
+    .innerJoin('room', 'room.code', 'seat.code')
+    .select(['seat.id', 'room.revision'])
+    .where('seat.code', '=', code)
+    .where('seat.userId', '=', userId)
+    .where('seat.role', '=', 'dm')
+    .where('seat.status', '=', 'seated')
+    .executeTakeFirst()
+}
+
+/** Campaigns that aren't there, and those that others run, get the same answer. */
+const notRun = 'This campaign is no longer in your library. Refresh the page.'
+
+/** A campaign that the account runs, as a complete backup for a device. */
+export async function exportCampaign(service: Service, userId: string, code: string): Promise<PackedJson> {
+  const seat = (await dmSeat(service, userId, code)) ?? refuse(notRun)
+  const packed = await runJob(service.settings.databaseUrl, 'exportRoom', { code, seatId: seat.id })
+  return new PackedJson(new Blob([packed]).stream(), packed.length)
+}
+
+interface Deletion {
+  code: string
+  confirm: string
+  revision: number
+  replace?: string | undefined
+}
+
+/** Deletes a campaign for everybody. Its account keeps a copy, of which it can make a room again. */
+export async function deleteCampaign(
+  service: Service,
+  userId: string,
+  { code, confirm, revision, replace }: Deletion,
+): Promise<void> {
+  const { db, rooms, settings } = service
+  const campaignKey = `room:${code}`
+  const seat = await dmSeat(service, userId, code)
+  if (!seat) {
+    const left = (await readCopies(db, userId)).find(
+      (copy) => copy.shared_recovery && copy.campaign_key === campaignKey,
+    )
+    refuse(left ? `This campaign is deleted already. Its copy “${left.name}” is in Cloud backups.` : notRun)
+  }
+  must(confirm === code, `Type ${code} exactly to delete.`)
+  assertRevision(seat, revision)
+  const copy = { userId, campaignKey, replace }
+  const { id, media } = await runJob(settings.databaseUrl, 'copyRoom', { ...copy, code, seatId: seat.id })
+  try {
+    await rooms.rooms.change(code, async (room, transaction) => {
+      // The copy is of this very state.
+      assertRevision(room, revision)
+      await completeCopy(transaction, id, { ...copy, media })
+      return deletedRoom(transaction, room)
+    })
+  } catch (error) {
+    await discardCopy(db, id)
+    throw error
+  }
+}
+
+function assertRevision(room: { revision: number }, revision: number): void {
+  if (room.revision !== revision)
+    throw new HttpRefusal(
+      409,
+      'This campaign was changed elsewhere. Refresh your account library, then delete it again; nothing was changed.',
+    )
+}
+
+/** The room closed for good: in nobody's library and with nobody's seat, cleaning up takes it away. */
+async function deletedRoom(transaction: Transaction<Schema>, room: Room): Promise<Room> {
+  await transaction.deleteFrom('membership').where('code', '=', room.code).execute()
+  return {
+    ...room,
+    closed: 1,
+    viewOnly: 1,
+    playSession: '',
+    drafts: new Map(Array.from(room.drafts.keys(), (seatId) => [seatId, []])),
+    seats: room.seats.map((seat) => ({ ...seat, status: 'ended', invited: 0, userId: null })),
+  }
+}

@@ -1,0 +1,97 @@
+import type { Kysely } from 'kysely'
+import { must, refuse } from '#model/base/refusal.ts'
+import { validateTable } from '#model/checks/validate-table.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { Schema } from '../../database/schema.ts'
+import { newRoom } from '../../rooms/create-room.ts'
+import { assertMayHost, lockAccount, saveMembership } from '../../rooms/memberships.ts'
+import { newSeat } from '../../rooms/seats.ts'
+import { saveSnapshots, withoutSnapshots } from '../../rooms/store/ended-sessions.ts'
+import { saveRoom } from '../../rooms/store/save-room.ts'
+import { copyMedia, mediaOwner } from './account-media.ts'
+import { namedMedia } from './named-media.ts'
+import { renewed, restoreRecovery, type RoomRecovery } from './room-recovery.ts'
+import { unpacked } from './save-copy.ts'
+
+interface Restoring {
+  account: { id: string; name: string; role: string }
+  copy: { id: string; name: string }
+  requestKey: string
+  /** The new room's, unless an earlier request made one. */
+  code: string
+}
+
+type Payload = CampaignTable & { settings: CampaignTable['realm']; campaignRecovery: RoomRecovery }
+
+/** The open room that an earlier request with this key made, if the account still runs it. */
+export async function roomMadeBefore(
+  db: Kysely<Schema>,
+  userId: string,
+  requestKey: string,
+): Promise<string | undefined> {
+  const made = await db
+    .selectFrom('restoredRoom')
+    .innerJoin('room', 'room.code', 'restoredRoom.code')
+    .innerJoin('seat', 'seat.code', 'room.code')
+    .select('room.code')
+    .where('restoredRoom.userId', '=', userId)
+    .where('requestKey', '=', requestKey)
+    .where('room.closed', '=', 0)
+    .where('seat.userId', '=', userId)
+    .where('seat.role', '=', 'dm')
+    .executeTakeFirst()
+  return made?.code
+}
+
+/** Makes a room of what the server kept of a deleted one; gives its code. */
+export async function restoreRoom(db: Kysely<Schema>, { account, copy, requestKey, code }: Restoring): Promise<string> {
+  const { id: userId } = account
+  const { campaignRecovery: recovery, settings: realm, ...payload } = await readPayload(db, copy.id)
+  const sound = validateTable({ ...payload, realm }) ?? refuse('This backup is damaged. Nothing was changed.')
+  const { table, encounterIds } = renewed(sound, recovery)
+  const dm = newSeat({ code, place: 0, role: 'dm', name: account.name, userId })
+  const room = newRoom(dm, table)
+
+  // Years of ended sessions and maps: they are written before, so that nobody waits for the transaction.
+  const { table: present, snapshots } = withoutSnapshots(room.table)
+  await saveSnapshots(db, code, snapshots)
+  const archived = namedMedia({ journal: { reports: payload.journal.reports } })
+  const ids = new Set(archived.map(({ id }) => id))
+  await copyMedia(db, { from: mediaOwner(userId), to: code }, namedMedia(payload), ids)
+
+  return db.transaction().execute(async (transaction) => {
+    await lockAccount(transaction, userId)
+    const made = await roomMadeBefore(transaction, userId, requestKey)
+    if (made !== undefined) return made
+    await assertMayHost(transaction, account)
+    await saveRoom(transaction, undefined, {
+      ...room,
+      campaignName: copy.name,
+      origin: '',
+      viewOnly: 1,
+      playSession: '',
+      manualRolls: recovery.manualRolls,
+      table: present,
+    })
+    await restoreRecovery(transaction, dm, { recovery, encounterIds })
+    await saveMembership(transaction, { userId, code })
+    await transaction
+      .insertInto('restoredRoom')
+      .values({ userId, requestKey, code })
+      .onConflict((conflict) => conflict.columns(['userId', 'requestKey']).doUpdateSet({ code }))
+      .execute()
+    return code
+  })
+}
+
+async function readPayload(db: Kysely<Schema>, copyId: string): Promise<Payload> {
+  const parts = await db
+    .selectFrom('accountCopyPart')
+    .select('bytes')
+    .where('copyId', '=', copyId)
+    .orderBy('place')
+    .execute()
+  must(parts.length > 0, 'This backup is no longer in your library. Refresh the page.')
+  const text = unpacked(Buffer.concat(parts.map(({ bytes }) => bytes))).toString()
+  return (JSON.parse(text) as { payload: Payload }).payload
+}

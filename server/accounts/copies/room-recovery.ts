@@ -1,0 +1,144 @@
+import { randomUUID } from 'node:crypto'
+import type { Kysely, Selectable, Transaction } from 'kysely'
+import type { ImportStatus } from '#contract/accounts/sheets.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { CharacterRoll } from '#model/records/characters/character-roll.ts'
+import type { Schema } from '../../database/schema.ts'
+import { addRolls } from '../../rooms/character-rolls.ts'
+import { draftOf } from '../../rooms/drafts.ts'
+import type { Seat } from '../../rooms/room.ts'
+import { readRoll } from '../../rooms/roll-log.ts'
+import type { StoredRoom } from '../../rooms/store/stored-room.ts'
+
+type KeptEncounter = Pick<Selectable<Schema['encounter']>, 'id' | 'revision' | 'status' | 'updatedAt' | 'name'> & {
+  award: unknown
+  body: unknown
+  rolls: { seq: number; requestKey: string; roll: unknown }[]
+}
+
+/** What a room keeps beside its campaign, for the copy that is left of it when it is deleted. */
+export interface RoomRecovery {
+  manualRolls: Schema['room']['manualRolls']
+  encounters: KeptEncounter[]
+  /** The oldest first. */
+  rolls: CharacterRoll[]
+  importProposals: { status: ImportStatus; purseId: string; createdAt: number; name: string; sheet?: unknown }[]
+  accountLinks: { purseId: string; name: string; profileId: string }[]
+  /** What the DM did in a turn that never reached the campaign. */
+  staged: { takenAt: number; commands: readonly unknown[] }[]
+}
+
+export async function readRecovery(
+  db: Kysely<Schema>,
+  { room, seat }: { room: StoredRoom; seat: Seat },
+): Promise<RoomRecovery> {
+  const { code, manualRolls, table } = room
+  const rolls = await db
+    .selectFrom('characterRoll')
+    .select(['seq', 'roll'])
+    .where('code', '=', code)
+    .orderBy('seq')
+    .execute()
+  const imports = await db
+    .selectFrom('characterImport')
+    .innerJoin('accountCharacter', 'accountCharacter.id', 'characterImport.characterId')
+    .select(['status', 'characterImport.purseId', 'characterImport.createdAt', 'name', 'sheet'])
+    .where('characterImport.code', '=', code)
+    .orderBy('characterImport.createdAt')
+    .execute()
+  const unsent = await db
+    .selectFrom('unsentTurn')
+    .select(['takenAt', 'commands'])
+    .where('seatId', '=', seat.id)
+    .orderBy('takenAt')
+    .execute()
+  const draft = draftOf(room, seat)
+  return {
+    manualRolls,
+    encounters: await readEncounters(db, code),
+    rolls: rolls.map(readRoll),
+    // As long as it waits, the DM sees the whole character.
+    importProposals: imports.map(({ sheet, ...proposal }) => ({
+      ...proposal,
+      ...(proposal.status === 'pending' && { sheet: JSON.parse(sheet) as unknown }),
+    })),
+    accountLinks: table.purses.flatMap(({ id, name, profileId }) =>
+      profileId === undefined ? [] : { purseId: id, name, profileId },
+    ),
+    staged: [
+      ...unsent.map(({ takenAt, commands }) => ({ takenAt, commands: JSON.parse(commands) as unknown[] })),
+      ...(draft.length > 0 ? [{ takenAt: Date.now(), commands: draft }] : []),
+    ],
+  }
+}
+
+async function readEncounters(db: Kysely<Schema>, code: string): Promise<KeptEncounter[]> {
+  const encounters = await db.selectFrom('encounter').selectAll().where('code', '=', code).orderBy('id').execute()
+  const kept: KeptEncounter[] = []
+  for (const { userId: _, code: __, award, body, ...encounter } of encounters) {
+    const rolls = await db
+      .selectFrom('encounterRoll')
+      .select(['seq', 'requestKey', 'roll'])
+      .where('encounterId', '=', encounter.id)
+      .orderBy('seq')
+      .execute()
+    kept.push({
+      ...encounter,
+      award: award === '' ? null : (JSON.parse(award) as unknown),
+      body: JSON.parse(body) as unknown,
+      rolls: rolls.map(({ roll, ...rest }) => ({ ...rest, roll: JSON.parse(roll) as unknown })),
+    })
+  }
+  return kept
+}
+
+/**
+ * The campaign for a new room: its encounters have new ids there, since the same copy may become several rooms, and no
+ * character plays somebody's account character any more.
+ */
+export function renewed(
+  table: CampaignTable,
+  { encounters }: RoomRecovery,
+): { table: CampaignTable; encounterIds: ReadonlyMap<string, string> } {
+  const encounterIds = new Map(encounters.map(({ id }) => [id, randomUUID() as string]))
+  const { reports, ...sections } = table.journal
+  const journal = JSON.parse(JSON.stringify(sections), (name, value: unknown) =>
+    name === 'encounterId' && typeof value === 'string' ? (encounterIds.get(value) ?? value) : value,
+  ) as CampaignTable['journal']
+  const purses = table.purses.map(({ profileId: _, ...purse }) => purse)
+  return { table: { ...table, purses, journal: { ...journal, ...(reports && { reports }) } }, encounterIds }
+}
+
+/** Gives a new room what the earlier one kept beside its campaign. */
+export async function restoreRecovery(
+  transaction: Transaction<Schema>,
+  dm: Seat,
+  { recovery, encounterIds }: { recovery: RoomRecovery; encounterIds: ReadonlyMap<string, string> },
+): Promise<void> {
+  const { encounters, rolls, importProposals, accountLinks, staged } = recovery
+  await addRolls(transaction, dm, rolls)
+  for (const { id: earlierId, award, body, rolls: rolled, ...encounter } of encounters) {
+    const id = encounterIds.get(earlierId) ?? randomUUID()
+    const texts = { award: award === null ? '' : JSON.stringify(award), body: JSON.stringify(body) }
+    await transaction
+      .insertInto('encounter')
+      .values({ ...encounter, id, userId: null, code: dm.code, ...texts })
+      .execute()
+    for (const { roll, ...rest } of rolled)
+      await transaction
+        .insertInto('encounterRoll')
+        .values({ ...rest, encounterId: id, roll: JSON.stringify(roll) })
+        .execute()
+  }
+  // Nobody plays here yet whom these could concern: the DM can read them.
+  const records = [
+    ...importProposals.map((proposal) => ({ kind: 'import-proposal', ...proposal })),
+    ...accountLinks.map((link) => ({ kind: 'account-link', ...link })),
+  ]
+  const unsent = [...staged, ...(records.length > 0 ? [{ takenAt: Date.now(), commands: records }] : [])]
+  for (const { takenAt, commands } of unsent)
+    await transaction
+      .insertInto('unsentTurn')
+      .values({ id: randomUUID(), seatId: dm.id, takenAt, commands: JSON.stringify(commands) })
+      .execute()
+}

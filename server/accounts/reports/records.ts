@@ -1,0 +1,98 @@
+import type { Kysely, Selectable } from 'kysely'
+import type { AccountReport } from '#contract/accounts/reports-operations.ts'
+import { findById } from '#model/base/index-of-id.ts'
+import { refuse } from '#model/base/refusal.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
+import type { Schema } from '../../database/schema.ts'
+import { readSession } from '../../rooms/read-history.ts'
+import type { Seat } from '../../rooms/room.ts'
+import type { RoomService } from '../../rooms/room-service.ts'
+import { readSessionNames } from '../../rooms/store/ended-sessions.ts'
+import { OneAtATime } from '../../rooms/store/one-at-a-time.ts'
+import { withImages } from '../../rooms/store/room-images.ts'
+import type { StoredRoom } from '../../rooms/store/stored-room.ts'
+
+/*
+ * The ended sessions that somebody was there for. They stay readable from a seat that was left, taken away or ended with
+ * its room; a ban from the campaign takes them all.
+ */
+
+type OwnSeat = Pick<Selectable<Schema['seat']>, 'id' | 'code' | 'since'> & { campaignName: string; revision: number }
+
+/** Every seat that an account has or had, the latest first; in one room, or in all. */
+async function ownSeats(db: Kysely<Schema>, userId: string, code?: string): Promise<OwnSeat[]> {
+  const seats = await db
+    .selectFrom('seat')
+    .innerJoin('room', 'room.code', 'seat.code')
+    .select(['seat.id', 'seat.code', 'seat.since', 'seat.status', 'room.campaignName', 'room.revision'])
+    .where('seat.userId', '=', userId)
+    .$if(code !== undefined, (own) => own.where('seat.code', '=', code ?? ''))
+    .orderBy('seat.since', 'desc')
+    .execute()
+  const banned = new Set(seats.filter(({ status }) => status === 'banned').map((seat) => seat.code))
+  return seats.filter((seat) => !banned.has(seat.code))
+}
+
+const isFor = ({ seatIds = [] }: Pick<CampaignReport, 'seatIds'>, seat: Pick<Seat, 'id'>) => seatIds.includes(seat.id)
+
+const named = ({ id, name, at }: CampaignReport, { code, campaignName }: OwnSeat): AccountReport => ({
+  id,
+  name,
+  at,
+  code,
+  campaign: campaignName || 'Shared campaign',
+})
+
+/** All of them, newest first, without their contents. */
+export async function listRecords(db: Kysely<Schema>, userId: string): Promise<AccountReport[]> {
+  const seats = await ownSeats(db, userId)
+  const sessions = await readSessionNames(db, [...new Set(seats.map(({ code }) => code))])
+  return sessions
+    .flatMap(({ code, report }): AccountReport[] => {
+      const seat = seats.find((own) => own.code === code && isFor(report, own))
+      return seat ? [{ ...named(report, seat), deferred: true }] : []
+    })
+    .toSorted((a, b) => b.at - a.at || (a.id < b.id ? -1 : 1))
+}
+
+/** Each is a whole campaign that is read, checked and written: one at a time for each account. */
+const readings = new OneAtATime()
+
+/** One of them as the account's seat may read it. */
+export function readRecord(
+  service: RoomService,
+  userId: string,
+  record: { code: string; id: string },
+): Promise<AccountReport> {
+  return readings.run(userId, async () => {
+    const { room, seat, own, report } = await findRecord(service, userId, record)
+    const { snapshot, error } = await readSession(service.db, { room, seat, report })
+    if (error !== undefined) return { ...named(report, own), error }
+    const table = await withImages(service.db, room.code, JSON.parse(snapshot) as CampaignTable)
+    return { ...named(report, own), snapshot: table }
+  })
+}
+
+export interface FoundRecord {
+  room: StoredRoom
+  /** Through which the account reads it. */
+  seat: Seat
+  own: OwnSeat
+  report: CampaignReport
+}
+
+/** Finds an ended session that an account may read. Any other is as good as one that never was. */
+export async function findRecord(
+  { db, rooms }: RoomService,
+  userId: string,
+  { code, id }: { code: string; id: string },
+): Promise<FoundRecord> {
+  const seats = await ownSeats(db, userId, code)
+  const [last] = seats
+  const room = last && (await rooms.read(code, last.revision))
+  const report = room && findById(room.table.journal.reports ?? [], id)
+  const own = report && seats.find((each) => isFor(report, each))
+  const seat = own && findById(room.seats, own.id)
+  return seat ? { room, seat, own, report } : refuse('This session is not in your records. Refresh the list.')
+}

@@ -1,0 +1,161 @@
+import { type SubmitEvent, useCallback, useRef, useState } from 'react'
+import type { BugReportDetails } from '#contract/accounts/reports-operations.ts'
+import { failureText } from '#ledger/run.ts'
+import { askConfirm } from '#platform/dialogs.ts'
+import { accountRequest } from '#rooms/account-service/account-request.ts'
+import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
+import { formatMoment } from '#shell/history/format-moment.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { Disclosure } from '#ui/controls/disclosure.tsx'
+import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { requestFault, useAnswer } from '../use-answer.ts'
+import { BugReportTriage, type Triage } from './bug-report-triage.tsx'
+import { DeviceDetailList } from './device-details.tsx'
+
+const triageFields = ['status', 'priority', 'response'] as const
+
+interface BugReportDetailProps {
+  id: string
+  admin: boolean
+  close: () => void
+  /** The inbox shows what has changed. */
+  saved: () => void
+  onDirtyChange: (isDirty: boolean) => void
+}
+
+export function BugReportDetail({ id, admin, close, saved, onDirtyChange }: BugReportDetailProps) {
+  const read = useCallback((signal: AbortSignal) => accountRequest('reports/detail', { id }, signal), [id])
+  const { answer, isLoading, error, reload } = useAnswer(read)
+  const report = isLoading || error ? undefined : answer
+  /** What an administrator has changed; undefined while it is as it was loaded. */
+  const [draft, setDraft] = useState<Triage>()
+  const [isSaving, setSaving] = useState(false)
+  const [fault, setFault] = useState('')
+  const [status, setStatus] = useState('')
+  const region = useRef<HTMLElement>(null)
+  useDraftGuard(draft !== undefined, 'administrator response')
+
+  function change(next?: Triage) {
+    const isSame = triageFields.every((field) => next?.[field] === answer?.[field])
+    const changed = isSame ? undefined : next
+    setDraft(changed)
+    onDirtyChange(changed !== undefined)
+  }
+
+  function loadAgain() {
+    change()
+    setFault('')
+    reload()
+  }
+
+  async function reloadReport() {
+    const title = 'Discard unsaved response changes and reload this report?'
+    if (draft && !(await askConfirm({ title, tone: 'discard' }))) return
+    setStatus('')
+    loadAgain()
+  }
+
+  async function save(event: SubmitEvent) {
+    event.preventDefault()
+    if (!report || isSaving) return
+    setSaving(true)
+    setFault('')
+    setStatus('')
+    try {
+      const { status: state, priority, response } = draft ?? report
+      await accountRequest('reports/update', { id, status: state, priority, response, revision: report.revision })
+      setStatus('Report updated.')
+      // The form is made anew with the report, and would take the focus away with it.
+      region.current?.focus({ preventScroll: true })
+      loadAgain()
+      saved()
+    } catch (failure) {
+      setFault(failureText(failure, requestFault))
+    }
+    setSaving(false)
+  }
+
+  return (
+    <section ref={region} tabIndex={-1} aria-label="Report details" data-tone="paper" className="sheet grid gap-4">
+      <div className="flex flex-wrap gap-2">
+        <Button variant="secondary" onClick={close}>
+          Close report
+        </Button>
+        <Button variant="ghost" disabled={isSaving} onClick={() => void reloadReport()}>
+          Reload report
+        </Button>
+      </div>
+      <ErrorLine>{error || fault}</ErrorLine>
+      <p role="status" className="empty:hidden">
+        {status}
+      </p>
+      {isLoading && <p role="status">Loading report…</p>}
+      {report && <ReportContent report={report} />}
+      {report && admin && (
+        <BugReportTriage
+          value={draft ?? report}
+          isSaving={isSaving}
+          onChange={change}
+          onSubmit={(event) => void save(event)}
+        />
+      )}
+      {report && report.history.length > 0 && (
+        <Disclosure variant="inline" summary="Recent update history">
+          <ul className="grid gap-3">
+            {report.history.map(({ created_at, status: state, priority, response }) => (
+              <li key={created_at}>
+                <p className="small hint">
+                  {formatMoment(created_at)} · {state} · {priority}
+                </p>
+                <p className="bugs-text">{response || 'No response provided.'}</p>
+              </li>
+            ))}
+          </ul>
+        </Disclosure>
+      )}
+    </section>
+  )
+}
+
+function ReportContent({ report }: { report: BugReportDetails }) {
+  const { id, title, area, status, priority, created_at, updated_at, diagnostics } = report
+  const texts = [
+    ['What went wrong', report.description],
+    ['Steps to reproduce', report.steps],
+    ['Expected result', report.expected],
+  ] as const
+  return (
+    <>
+      <div>
+        <h4 className="subheading wrap-anywhere">{title}</h4>
+        <p className="small hint wrap-anywhere">Reference: {id}</p>
+        <p className="small">
+          {area} · {status} · {priority}
+        </p>
+        <p className="small hint">
+          Submitted {formatMoment(created_at)} · Updated {formatMoment(updated_at)}
+        </p>
+      </div>
+      {texts.map(
+        ([heading, text]) =>
+          text && (
+            <div key={heading}>
+              <h5 className="font-semibold">{heading}</h5>
+              <p className="bugs-text">{text}</p>
+            </div>
+          ),
+      )}
+      <Disclosure variant="inline" summary="Submitted device details">
+        {Object.keys(diagnostics).length > 0 ? (
+          <DeviceDetailList details={diagnostics} />
+        ) : (
+          <p>No device details included.</p>
+        )}
+      </Disclosure>
+      <div>
+        <h5 className="font-semibold">Response</h5>
+        <p className="bugs-text">{report.response || 'No response yet.'}</p>
+      </div>
+    </>
+  )
+}

@@ -1,0 +1,131 @@
+import { type SubmitEvent, useRef, useState } from 'react'
+import type { DeviceDetails } from '#contract/accounts/reports-operations.ts'
+import { type BugArea, bugAreas } from '#contract/bug-reports.ts'
+import { randomId } from '#contract/cryptography.ts'
+import { failureText } from '#ledger/run.ts'
+import { accountRequest } from '#rooms/account-service/account-request.ts'
+import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { Disclosure } from '#ui/controls/disclosure.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { Select } from '#ui/controls/select.tsx'
+import { TextArea } from '#ui/controls/text-area.tsx'
+import { TextInput } from '#ui/controls/text-input.tsx'
+import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { useKeptFocus } from '#ui/use-kept-focus.ts'
+import { requestFault } from '../use-answer.ts'
+import { DeviceDetailList, readDeviceDetails } from './device-details.tsx'
+
+const noTexts = { title: '', description: '', steps: '', expected: '' }
+const firstChoices: { area: BugArea; tellsDevice: boolean } = { area: 'general', tellsDevice: false }
+
+export function BugReportForm({ onSent }: { onSent: () => void }) {
+  const [details] = useState(readDeviceDetails)
+  const [texts, setTexts] = useState(noTexts)
+  const [choices, setChoices] = useState(firstChoices)
+  /** The next report begins with what was chosen for the last one. */
+  const [usual, setUsual] = useState(firstChoices)
+  const [isSending, setSending] = useState(false)
+  const [error, setError] = useState('')
+  const [reference, setReference] = useState('')
+  const lastTry = useRef({ content: '', requestKey: '' })
+  const keepFocus = useKeptFocus(isSending)
+  const isDirty =
+    Object.values(texts).some((text) => text !== '') ||
+    choices.area !== usual.area ||
+    choices.tellsDevice !== usual.tellsDevice
+  useDraftGuard(isDirty, 'bug report')
+
+  /** The service knows a repeated report by its key, so one that is tried again keeps it. */
+  function keyFor(report: object): string {
+    const content = JSON.stringify(report)
+    if (lastTry.current.content !== content) lastTry.current = { content, requestKey: randomId() }
+    return lastTry.current.requestKey
+  }
+
+  async function send(event: SubmitEvent) {
+    event.preventDefault()
+    if (isSending) return
+    keepFocus()
+    setSending(true)
+    setError('')
+    setReference('')
+    const { title, description, steps, expected } = texts
+    const diagnostics: DeviceDetails = choices.tellsDevice ? details : {}
+    const report = { title, area: choices.area, description, steps, expected, diagnostics }
+    try {
+      const { id } = await accountRequest('reports', { ...report, requestKey: keyFor(report) })
+      setReference(id)
+      setUsual(choices)
+      setTexts(noTexts)
+      lastTry.current = { content: '', requestKey: '' }
+      onSent()
+    } catch (fault) {
+      setError(failureText(fault, requestFault))
+    }
+    setSending(false)
+  }
+
+  const text = (name: keyof typeof noTexts) => ({
+    value: texts[name],
+    onChange: ({ currentTarget }: { currentTarget: { value: string } }) => {
+      const { value } = currentTarget
+      setTexts((before) => ({ ...before, [name]: value }))
+    },
+  })
+  return (
+    <div className="grid gap-3">
+      <Disclosure summary="Report a bug" className="bugs-form">
+        <form className="account-part-form" onSubmit={(event) => void send(event)}>
+          <p className="small hint account-part-wide">
+            Do not include passwords, recovery keys or campaign invite links. Up to five reports per 24 hours.
+          </p>
+          <FormField label="Title">
+            <TextInput aria-label="Bug title" required maxLength={120} {...text('title')} />
+          </FormField>
+          <FormField label="Area">
+            <Select
+              aria-label="Bug area"
+              value={choices.area}
+              onChange={({ currentTarget }) => setChoices({ ...choices, area: currentTarget.value as BugArea })}
+            >
+              {bugAreas.map((area) => (
+                <option key={area}>{area}</option>
+              ))}
+            </Select>
+          </FormField>
+          <div className="account-part-wide grid gap-4">
+            <FormField label="What went wrong?">
+              <TextArea rows={4} required maxLength={4000} {...text('description')} />
+            </FormField>
+            <FormField label="Steps to reproduce (optional)">
+              <TextArea aria-label="Steps to reproduce" rows={3} maxLength={4000} {...text('steps')} />
+            </FormField>
+            <FormField label="Expected result (optional)">
+              <TextArea aria-label="Expected result" rows={2} maxLength={2000} {...text('expected')} />
+            </FormField>
+            <div>
+              <CheckboxRow
+                label="Include device details shown below"
+                checked={choices.tellsDevice}
+                onChange={(tellsDevice) => setChoices({ ...choices, tellsDevice })}
+              />
+              <Disclosure variant="inline" summary="Preview optional device details">
+                <DeviceDetailList details={details} />
+                <p className="small hint">No campaign content, files, credentials or browsing history are collected.</p>
+              </Disclosure>
+            </div>
+          </div>
+          <Button type="submit" disabled={isSending}>
+            {isSending ? 'Submitting…' : 'Submit bug report'}
+          </Button>
+        </form>
+      </Disclosure>
+      <ErrorLine>{error}</ErrorLine>
+      <p role="status" className="wrap-anywhere empty:hidden">
+        {reference && `Report received. Reference: ${reference}`}
+      </p>
+    </div>
+  )
+}

@@ -1,0 +1,71 @@
+import type { AccountReport } from '#contract/accounts/reports-operations.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { SearchField } from '#ui/controls/search-field.tsx'
+import { Select } from '#ui/controls/select.tsx'
+import { TextInput } from '#ui/controls/text-input.tsx'
+import { noReportFilter, type ReportFilter } from './filter-archived-reports.ts'
+
+interface ReportFiltersProps {
+  reports: readonly AccountReport[]
+  filter: ReportFilter
+  onFilter: (filter: ReportFilter) => void
+  isLoading: boolean
+  onRefresh: () => void
+}
+
+export function ReportFilters({ reports, filter, onFilter, isLoading, onRefresh }: ReportFiltersProps) {
+  const change = (fields: Partial<ReportFilter>) => onFilter({ ...filter, ...fields })
+  /** A campaign that was renamed goes by the name that comes last. */
+  const campaigns = new Map(reports.map(({ code, campaign }) => [code, campaign]))
+  return (
+    <div className="ended-filters">
+      <FormField label="Find a report">
+        <SearchField
+          label="Find archived reports"
+          placeholder="Campaign, session or room code"
+          value={filter.search}
+          onChange={({ currentTarget }) => change({ search: currentTarget.value })}
+        />
+      </FormField>
+      <FormField label="Campaign">
+        <Select
+          aria-label="Archived report campaign"
+          value={filter.campaign}
+          onChange={({ currentTarget }) => change({ campaign: currentTarget.value })}
+        >
+          <option value="all">All campaigns</option>
+          {[...campaigns].map(([code, campaign]) => (
+            <option key={code} value={code}>
+              {campaign} · {code}
+            </option>
+          ))}
+        </Select>
+      </FormField>
+      <FormField label="From date">
+        <TextInput
+          type="date"
+          aria-label="Reports from date"
+          value={filter.after}
+          onChange={({ currentTarget }) => change({ after: currentTarget.value })}
+        />
+      </FormField>
+      <FormField label="Through date">
+        <TextInput
+          type="date"
+          aria-label="Reports through date"
+          value={filter.before}
+          onChange={({ currentTarget }) => change({ before: currentTarget.value })}
+        />
+      </FormField>
+      <div className="ended-filter-acts">
+        <Button variant="ghost" onClick={() => onFilter(noReportFilter)}>
+          Clear report filters
+        </Button>
+        <Button variant="ghost" disabled={isLoading} onClick={onRefresh}>
+          Refresh archived reports
+        </Button>
+      </div>
+    </div>
+  )
+}

@@ -1,0 +1,46 @@
+import { useCallback, useEffect, useState } from 'react'
+import { failureText } from '#ledger/run.ts'
+
+/** What is told of a failure without words. */
+export const requestFault = 'Unable to complete this request. Please try again.'
+
+interface Heard<Answer> {
+  /** The latest answer, also while a newer one is awaited or after one failed. */
+  answer: Answer | undefined
+  error: string
+  isLoading: boolean
+  reload: () => void
+}
+
+/**
+ * Asks the account service now, and again when `ask` is another function or on `reload`. A newer question ends the one
+ * under way, and so does leaving the screen. It is also asked again when `refresh` has risen.
+ */
+export function useAnswer<Answer>(
+  ask: (signal: AbortSignal) => Promise<Answer>,
+  { fallback = requestFault, refresh = 0 }: { fallback?: string; refresh?: number } = {},
+): Heard<Answer> {
+  const [reloads, setReloads] = useState(0)
+  const round = reloads + refresh
+  const [answer, setAnswer] = useState<Answer>()
+  const [settled, setSettled] = useState<{ ask: typeof ask; round: number; error: string }>()
+  useEffect(() => {
+    const ending = new AbortController()
+    const { signal } = ending
+    async function read() {
+      let error = ''
+      try {
+        const heard = await ask(signal)
+        if (!signal.aborted) setAnswer(() => heard)
+      } catch (fault) {
+        error = failureText(fault, fallback)
+      }
+      if (!signal.aborted) setSettled({ ask, round, error })
+    }
+    void read()
+    return () => ending.abort()
+  }, [ask, round, fallback])
+  const isLoading = settled?.ask !== ask || settled.round !== round
+  const reload = useCallback(() => setReloads((last) => last + 1), [])
+  return { answer, isLoading, error: isLoading ? '' : settled.error, reload }
+}
