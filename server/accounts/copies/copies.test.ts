@@ -325,10 +325,11 @@ describe.each(testDatabases)('copies of campaigns on %s', (database) => {
     const question = { action: 'manifest', mapId: 'archive', assetId: shown.manifest.id } as const
     expect((await askMedia(player, question, record)).answer).toEqual({ manifest: shown.manifest })
     expect((await askMedia(player, { ...question, assetId: 'other' }, record)).answer).toEqual({})
-    expect((await askMedia(later, question, record)).answer).toEqual({})
+    const hidden = { status: 400, answer: { error: expect.stringContaining('not in your records') } }
+    expect(await askMedia(later, question, record)).toMatchObject(hidden)
     const { seatId } = await join(server, again, 'ana', {}, player)
     await server.call('actOnCloudSeat', { ...dm, action: 'ban', seatId })
-    expect((await askMedia(player, question, record)).answer).toEqual({})
+    expect(await askMedia(player, question, record)).toMatchObject(hidden)
   })
 
   test('go with their account', async () => {

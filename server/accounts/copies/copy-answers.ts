@@ -12,7 +12,7 @@ import { answerAccountMedia } from './account-media.ts'
 import { ownCopy, packedCopy } from './kept-copies.ts'
 import { roomMadeBefore } from './restore-room.ts'
 import { runJob } from './run-job.ts'
-import { SessionMedia } from './session-media.ts'
+import { answerSessionMedia } from './session-media.ts'
 
 /** Each may be 64 MB that wait in memory. */
 const mostReceived = 8
@@ -20,7 +20,6 @@ const mostReceived = 8
 export function copyAnswers(service: AccountService): Answers<typeof copyOperations> {
   const { db, rooms, signedIn, settings } = service
   const received = new FewAtATime(mostReceived)
-  const sessionMedia = new SessionMedia(rooms)
   return {
     'POST backup': {
       async toUnread(context) {
@@ -40,7 +39,7 @@ export function copyAnswers(service: AccountService): Answers<typeof copyOperati
     'POST restore-backup': async (input, context) => restoreCopy(service, await signedIn(context), input),
     'POST map-assets': async ({ record, request }, context) => {
       const { id: userId } = await signedIn(context)
-      return record ? sessionMedia.answer(userId, record, request) : answerAccountMedia(db, userId, request)
+      return record ? answerSessionMedia(rooms, userId, record, request) : answerAccountMedia(db, userId, request)
     },
   }
 }

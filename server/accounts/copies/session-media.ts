@@ -1,62 +1,39 @@
 import type { MapAssetAnswer } from '#contract/rooms/room-answers.ts'
 import type { MapAssetRequest } from '#contract/rooms/room-inputs.ts'
+import { remembered } from '#model/base/remembered.ts'
 import { refuse } from '#model/base/refusal.ts'
+import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
 import { readSession } from '../../rooms/read-history.ts'
 import type { RoomService } from '../../rooms/room-service.ts'
 import { OneAtATime } from '../../rooms/store/one-at-a-time.ts'
+import { findRecord, type FoundRecord } from '../reports/records.ts'
 import { readMedia } from './account-media.ts'
 import { namedMedia } from './named-media.ts'
 
-interface EndedSession {
-  code: string
-  id: string
+/** Gives the file of a map in an ended session, as far as the account may read it. */
+export async function answerSessionMedia(
+  rooms: RoomService,
+  userId: string,
+  session: { code: string; id: string },
+  request: MapAssetRequest,
+): Promise<MapAssetAnswer> {
+  if (!('mapId' in request)) refuse('The maps of an ended session can only be read.')
+  const named = await mediaIn(rooms, await findRecord(rooms, userId, session))
+  return named.has(request.assetId) ? readMedia(rooms.db, session.code, request) : {}
 }
 
-/** A file is fetched in many requests, and each session is a whole campaign that has to be read for them. */
-const readingTime = 2 * 60_000
-const mostRead = 100
+/** By seat, the files that it finds in an ended session: one is fetched in many requests, each session a whole campaign. */
+const foundIn = remembered((_report: CampaignReport) => new Map<string, ReadonlySet<string>>())
 
-/** What ended sessions name, as one account may read them. */
-export class SessionMedia {
-  readonly #rooms: RoomService
-  readonly #read = new Map<string, { ids: ReadonlySet<string>; until: number }>()
-  readonly #readings = new OneAtATime()
+const readings = new OneAtATime()
 
-  constructor(rooms: RoomService) {
-    this.#rooms = rooms
-  }
-
-  /** Gives the file of a map in an ended session; of any other, nothing tells whether it exists. */
-  async answer(userId: string, session: EndedSession, request: MapAssetRequest): Promise<MapAssetAnswer> {
-    if (!('mapId' in request)) refuse('The maps of an ended session can only be read.')
-    const ids = await this.#idsIn(userId, session)
-    return ids.has(request.assetId) ? readMedia(this.#rooms.db, session.code, request) : {}
-  }
-
-  #idsIn(userId: string, { code, id }: EndedSession): Promise<ReadonlySet<string>> {
-    return this.#readings.run(userId, async () => {
-      const { db, rooms } = this.#rooms
-      const seats = await db
-        .selectFrom('seat')
-        .select(['id', 'status'])
-        .where('code', '=', code)
-        .where('userId', '=', userId)
-        .execute()
-      if (seats.length === 0 || seats.some(({ status }) => status === 'banned')) return new Set()
-      const key = JSON.stringify([userId, code, id])
-      const known = this.#read.get(key)
-      if (known && known.until > Date.now()) return known.ids
-
-      const room = await rooms.read(code, 0)
-      const report = room.table.journal.reports?.find((each) => each.id === id)
-      const own = new Set(seats.map((seat) => seat.id))
-      const seat = room.seats.findLast((each) => own.has(each.id) && report?.seatIds?.includes(each.id))
-      if (!report || !seat) return new Set()
-      const reports = [await readSession(db, { room, seat, report })]
-      const ids = new Set(namedMedia({ journal: { reports } }).map((file) => file.id))
-      if (this.#read.size >= mostRead) this.#read.clear()
-      this.#read.set(key, { ids, until: Date.now() + readingTime })
-      return ids
-    })
-  }
+function mediaIn({ db }: RoomService, { room, seat, report }: FoundRecord): Promise<ReadonlySet<string>> {
+  return readings.run(seat.id, async () => {
+    const known = foundIn(report).get(seat.id)
+    if (known) return known
+    const reports = [await readSession(db, { room, seat, report })]
+    const found = new Set(namedMedia({ journal: { reports } }).map(({ id }) => id))
+    foundIn(report).set(seat.id, found)
+    return found
+  })
 }

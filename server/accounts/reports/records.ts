@@ -74,7 +74,7 @@ export function readRecord(
   })
 }
 
-interface FoundRecord {
+export interface FoundRecord {
   room: StoredRoom
   /** Through which the account reads it. */
   seat: Seat
@@ -83,7 +83,7 @@ interface FoundRecord {
 }
 
 /** Finds an ended session that an account may read. Any other is as good as one that never was. */
-async function findRecord(
+export async function findRecord(
   { db, rooms }: RoomService,
   userId: string,
   { code, id }: { code: string; id: string },
