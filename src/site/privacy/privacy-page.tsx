@@ -50,8 +50,9 @@ export function PrivacyPage() {
         <PolicySection id="cookies" title="Cookies">
           <p>
             There is one: <code>coinreckon-app</code> remembers that this browser has opened the app, so the plain
-            address goes straight to it. Signing in needs no cookie: your browser keeps a token for it in its own
-            storage until you sign out. There are no advertising or tracking cookies.
+            address goes straight to it. It lasts for 400 days after your last visit. Signing in needs no cookie: your
+            browser keeps a token for it in its own storage until you sign out. There are no advertising or tracking
+            cookies.
           </p>
         </PolicySection>
         <PolicySection id="others" title="Who else handles data">
@@ -61,10 +62,10 @@ export function PrivacyPage() {
               and receives technical signals from your browser for it.
             </Fact>
             <Fact name="Open5e">
-              When you search the open rules, our server asks Open5e. It sends only the section, the edition of the
-              rules, your search text and the page, and keeps the public results for up to a week. Encounters of a
-              campaign on your device load the public list of creatures from Open5e directly. No account, campaign or
-              character data is sent.
+              When you search the open rules, our server does the searching. From Open5e it only gets whole sections of
+              the rules, which it keeps for up to a week: what you type never leaves the server. Encounters of a
+              campaign on your device load the public list of creatures from Open5e directly, which then sees your
+              browser’s address. No account, campaign or character data is sent.
             </Fact>
             <Fact name="Donations">
               If they are open, they are handled by the provider that the donation link names, on its own site.
@@ -89,7 +90,8 @@ export function PrivacyPage() {
           <p>
             To delete your account and everything linked to it, write to {contact} from the account’s own address. It is
             done within 30 days. Campaigns that you host are closed, and their players keep the sessions they played.
-            Bug reports, reports about profiles and staff notes stay, without your name.
+            What you wrote or rolled in campaigns of others stays a part of them, with the name that you had there. Bug
+            reports, reports about profiles and staff notes stay, without your name.
           </p>
         </PolicySection>
         <PolicySection id="children" title="Children">

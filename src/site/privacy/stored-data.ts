@@ -13,7 +13,7 @@ export const storedData: readonly StoredData[] = [
   },
   {
     name: 'Your profile',
-    text: 'If you fill it in: an introduction, a portrait, a contact e-mail to share with the staff, and whether you would like announcements. Also when you were last online, which you and the staff can see, and your shortcuts on the Desk.',
+    text: 'If you fill it in: an introduction, a portrait, a contact e-mail for the staff, and whether you would like announcements. Also when you were last online, which you and the staff can see, and your shortcuts on the Desk.',
     tables: ['memberProfile', 'deskShortcuts'],
   },
   {
@@ -79,7 +79,7 @@ export const storedData: readonly StoredData[] = [
   },
   {
     name: 'How the service is doing',
-    text: 'How many requests arrive and how many fail, never whose. The log of faults has no names, addresses or messages in it. Notes about running the service say who of the staff wrote them.',
+    text: 'How many requests arrive and how many fail, never whose. The log of faults leaves out names and addresses. Notes about running the service say who of the staff wrote them.',
     tables: [
       'monitorCounter',
       'monitorMinute',
