@@ -1,7 +1,7 @@
+import { useLocation } from '@tanstack/react-router'
 import { useState } from 'react'
 import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
 import { useAddressed } from '#ui/use-addressed.ts'
-import { useLocation } from '@tanstack/react-router'
 import { PageHero } from '../page-hero.tsx'
 import { SiteFrame } from '../site-frame.tsx'
 import { androidRelease } from '../site-settings.ts'
@@ -53,11 +53,13 @@ function NothingYet() {
 }
 
 function Releases({ items }: { items: readonly ChangelogItem[] }) {
-  const { filter, setFilter, opened, setOpened } = useAddressedRelease()
+  const hasApps = items.some(({ kind }) => kind === 'android')
+  const { filter: chosen, setFilter, opened, setOpened } = useAddressedRelease()
+  // An old address may ask for apps that aren't there, and without them nothing is chosen.
+  const filter = hasApps ? chosen : 'all'
   const shown = items.filter(({ kind }) => filter === 'all' || kind === filter)
   const unfolded = new Set(shown.slice(0, 2).map(changelogItemId))
   if (androidRelease && filter !== 'web') unfolded.add(`android-${androidRelease.version}`)
-  const hasApps = items.some(({ kind }) => kind === 'android')
   return (
     <>
       {hasApps && (
