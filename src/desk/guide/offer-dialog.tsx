@@ -9,7 +9,9 @@ export function OfferDialog({ onAnswer }: { onAnswer: (isWanted: boolean) => voi
         <Button variant="secondary" onClick={() => onAnswer(false)}>
           Not now
         </Button>
-        <Button onClick={() => onAnswer(true)}>View guide</Button>
+        <Button data-autofocus onClick={() => onAnswer(true)}>
+          View guide
+        </Button>
       </DialogFoot>
     </ThemedDialog>
   )

@@ -37,7 +37,7 @@ export function HelpGuide({ guide, onGuide, prefix = '', addressed, onNavigate }
     const target = addressed && document.getElementById(prefix + addressed)
     if (!target) return
     // It may have been closed since the address last named it.
-    if (target instanceof HTMLDetailsElement) target.open = true
+    target.closest('details')?.setAttribute('open', '')
     target.scrollIntoView({ block: 'start' })
   }, [addressed, prefix, guide])
   const goTo = (group: string) => {

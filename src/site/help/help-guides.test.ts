@@ -1,12 +1,20 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { expect, test } from 'vitest'
 import { largeCampaignNoticeLabel, roomSaveLimitLabel } from '#rooms/room-size.ts'
-import { guideFromHash, guideFromSearch, type GuideKey, helpGuides, helpTopicMatches, mergeHelpGroups } from './help-guides.ts'
+import {
+  guideFromHash,
+  guideFromSearch,
+  type GuideKey,
+  helpGuides,
+  helpTopicMatches,
+  mergeHelpGroups,
+} from './help-guides.ts'
 import type { HelpGroup, HelpTopic } from './help-topic.ts'
 
 const guides: readonly GuideKey[] = ['dm', 'player']
 const topicsOf = (guide: GuideKey) => helpGuides[guide].flatMap(({ topics }) => topics)
-const anchorsOf = (guide: GuideKey) => helpGuides[guide].flatMap(({ id, topics }) => [id, ...topics.map((one) => one.id)])
+const anchorsOf = (guide: GuideKey) =>
+  helpGuides[guide].flatMap(({ id, topics }) => [id, ...topics.map((one) => one.id)])
 
 test('every anchor leads to one place in its guide, and no topic offers a way twice', () => {
   for (const guide of guides) {

@@ -9,7 +9,7 @@ export const money: HelpGroup = {
       title: 'Temples, workshops and inns',
       audience: 'DM',
       paragraphs: [
-        'Open a shop and look for “Services at this shop”. “Add a service provider” turns it into an inn, a temple, a workshop, a teacher’s home, a courier’s office and more. Choose who works there and a price list to start from.',
+        'Open a shop and look for “Services”. “Add a service provider” turns the shop into an inn, a temple, a workshop, a teacher’s home, a courier’s office and more. Choose who works there and a price list to start from.',
         'Players see an offer once you switch it on. They order in conversation with that NPC, so their character has to be at the same place.',
         'Some offers wait for you in the “Review Inbox”. Nothing is paid before you approve.',
         'A service records what was paid and agreed. It doesn’t heal, rest or change a sheet: that is up to you.',

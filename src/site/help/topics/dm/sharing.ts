@@ -26,7 +26,7 @@ export const sharing: HelpGroup = {
       paragraphs: [
         'What players may do stands under “Settings & Management → Players & permissions”: which parts of a sheet they may change, and which references they may search.',
         'Who is in the room, and whether they may spend the party fund, stands in the room under “Room settings”. “Dismiss player” only frees the character. After “Kick” or “Ban” there is a new join link, and the old one stops working.',
-        'On a device of your own you can act as a player with “Change device role”. Set a campaign password in the settings first, or you can’t come back. In a shared room, roles don’t change.',
+        '“Change device role” hands this device to a player. It asks for a campaign password, which you set in the settings before, and which brings you back. While the campaign is in a shared room, roles don’t change.',
         'Your e-mail address is for signing in. Other members don’t see it.',
       ],
       links: [
@@ -56,7 +56,7 @@ export const sharing: HelpGroup = {
       paragraphs: [
         'The directory lists members who look for players or for a table. Anybody can search it by game, role and time zone.',
         'To be found, fill in your community profile under “My account → Profile”. Nobody sees it until you choose who may: signed-in members or everybody.',
-        'Your e-mail address is never shown. Say in the note how people can reach you.',
+        'Your e-mail address is never shown. Add your Discord name if people may write to you there.',
       ],
       links: [
         ['Find a group', '/community'],

@@ -24,8 +24,8 @@ export const start: HelpGroup = {
       title: 'Where everything is',
       paragraphs: [
         'The menu has six places: Desk, Encounters, Party, Market, Library and Maps. On a phone it stands at the bottom.',
-        'All else, from quests to loans, is on the Desk under “Campaign tools”. Press “Pin to Desk” on such a screen to have it at the top of the Desk.',
-        '“Settings & Management” in the header has permissions, backups, looks and this guide, from every screen.',
+        'All else, from quests to loans, is below them in a wide window, and always on the Desk under “Campaign tools”. Press “Pin to Desk” on such a screen to have it at the top of the Desk.',
+        '“Settings & Management”, the gear at the top right, has permissions, backups, looks and this guide, from every screen.',
         'Quickest of all is the search: press Ctrl+K (⌘K on a Mac) or the magnifying glass in the header, and type the name of a screen, a character or a thing to do. The key ? lists the other shortcuts.',
       ],
       links: [

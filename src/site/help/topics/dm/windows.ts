@@ -11,7 +11,7 @@ export const windows: HelpGroup = {
       paragraphs: [
         'Every screen has an address of its own, so you can keep several open at once: a shop in one tab, the party in another. What you change in one shows in the others.',
         'On a computer, hold Ctrl (⌘ on a Mac) while you press a menu link, and the screen opens in a new tab. Drag that tab out of the browser and move the new window to another monitor.',
-        'The Android app has one window. Use a browser on a computer when you want more.',
+        'This holds for your own campaigns. A player’s seat in a shared room belongs to one tab: the player guide tells how to have two.',
       ],
       links: [
         ['Home', '/?view=home'],

@@ -63,7 +63,7 @@ export const sharing: HelpGroup = {
       id: 'permissions',
       title: 'Your character and access',
       paragraphs: [
-        'You play the character that you chose when you joined. For another one, leave with “Leave room” and join again, or ask your DM.',
+        'You play the character that you chose when you joined. For another one, choose “Leave room” and join again with the current invitation.',
         'Your DM decides whether you may change your sheet, spend the party’s money or look up rules.',
         'If you can’t get in any more, the link may be an old one. Ask for the current invitation.',
       ],

@@ -8,8 +8,8 @@ export const start: HelpGroup = {
       id: 'new-name',
       title: 'Name and web address',
       paragraphs: [
-        'The application is called Coinreckoner. Open it at the address in your DM’s invitation: that one is right.',
-        'If you have an old bookmark, use a new invitation from your DM instead. A seat that you took at another address isn’t there at this one.',
+        'The application is called Coinreckoner. The address in your DM’s invitation is the right one.',
+        'An old bookmark may lead to an older address, where your seat isn’t. Ask your DM for a new invitation and open that.',
       ],
       links: [['Campaign', '/share']],
     },
@@ -19,7 +19,8 @@ export const start: HelpGroup = {
       paragraphs: [
         'Your DM sends you a link or a code. Open the link, or choose “Join a room” and type the code. Then choose your character, write your name and press “Join room”. You don’t need an account.',
         'No character to choose? Ask your DM to add one for you or to free one, then try again.',
-        'Without an account, your seat is in this browser only. Sign in and save the campaign under My account if you want to go on from another device.',
+        'Without an account, your seat is in this one tab. You can reload it, but once it is closed, your DM has to free your character before you can sit down again.',
+        'If you sign in before you join, the same link brings you back to your character at any time.',
       ],
       links: [
         ['Campaign', '/share'],
@@ -30,8 +31,8 @@ export const start: HelpGroup = {
       id: 'multiple-windows',
       title: 'Tabs and windows',
       paragraphs: [
-        'You can have your sheet in one tab and the map in another. Hold Ctrl (⌘ on a Mac) while you press a menu link to open it in a new tab.',
-        'Open the second tab in the same browser: another browser doesn’t know your seat.',
+        'Your seat belongs to the tab in which you joined. A new tab begins without it. To see two screens at once, use “Open beside” in the header.',
+        'With an account you can have more: open My account in another tab or on another device, and press “Resume” beside the campaign. Both then play the same character.',
       ],
       links: [
         ['Home', '/?view=home'],
@@ -56,7 +57,7 @@ export const start: HelpGroup = {
       paragraphs: [
         '“Home” has your character, what happened while you were away, and under “Your services” the ways to bank, quests and the rest.',
         'The menu leads to “Party & inventory”, “Campaign” with the chat, the Market, the Library and the Maps. On a phone it stands at the bottom.',
-        'Looks, dice and notifications are under “Settings & Management” in the header. This guide is there as well, and behind “Help” on your home page.',
+        'Looks, dice and notifications are under “Settings & Management”, the gear at the top right. This guide is there as well, and behind “Help” on your home page.',
       ],
       links: [
         ['Home', '/?view=home'],

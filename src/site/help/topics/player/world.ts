@@ -10,7 +10,7 @@ export const world: HelpGroup = {
       paragraphs: [
         'Maps shows what your DM has shared. Drag to move, pinch or scroll to come closer, and tap a pin to see what it is.',
         '“Here” lists the shops, people and services that your character can use right now. Everything else on the map is to look at.',
-        '“Draw & notes” is yours alone: nobody else sees it, and it stays on this device.',
+        'What you write with “Draw & notes” is yours alone: nobody else sees it.',
       ],
       links: [
         ['Maps', '/maps'],
