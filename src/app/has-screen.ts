@@ -39,6 +39,7 @@ const built = new Set([
   '/books',
   '/favorites',
   '/help',
+  '/community',
   ...builtFeatures.map((id) => `/features/${id}`),
 ])
 
