@@ -3,6 +3,7 @@ import { expect, inject, test } from 'vitest'
 import { hasScreen } from '#app/has-screen.ts'
 import { pageTitle } from '#shell/links/page-title.ts'
 import { type GuideKey, helpGuides } from '#site/help/help-guides.ts'
+import { createDmAccount } from './dm-account.ts'
 import { hostCampaign, joinRoom, readLink } from './host-campaign.ts'
 
 const targetsOf = (guide: GuideKey) =>
@@ -10,7 +11,8 @@ const targetsOf = (guide: GuideKey) =>
 
 test('every link of the guides opens its screen, at the very place that it names', async () => {
   const dm = await hostCampaign(inject('site'), 'host-of-help@example.org')
-  const player = await joinRoom(await readLink(dm), 'Kaito')
+  const account = await createDmAccount(inject('site'), 'reader-of-help@example.org')
+  const player = await joinRoom(await readLink(dm), 'Kaito', { account })
   const faults = await Promise.all([faultsOf(dm, 'dm', ['player', 'dm']), faultsOf(player, 'player', ['player'])])
   expect(faults.flat()).toEqual([])
 })
