@@ -81,21 +81,26 @@ test('a search finds whatever a topic shows, and where it leads', () => {
 /** Everything between marks of the language: texts, and much else that reads like no button's name. */
 function textsOfScreens(): Set<string> {
   const files = readdirSync('src', { recursive: true, encoding: 'utf8' }).filter(
-    (path) => /\.tsx?$/.test(path) && !/\.test\.|^site\/help\/|\/testing\//.test(path),
+    (path) => /\.tsx?$/.test(path) && !/\.test\.|^site\/help\/|\/testing\/|\/specimen\//.test(path),
   )
   const texts = files.flatMap((path) => readFileSync(`src/${path}`, 'utf8').split(/['"`<>{}\n]/))
   return new Set(texts.map((text) => text.replaceAll('&amp;', '&').trim()))
 }
 
-test('whatever the guides quote is on the screens', () => {
+test('whatever the guides and their files quote is on the screens', () => {
   const texts = textsOfScreens()
-  const wrong = guides.flatMap((guide) =>
-    topicsOf(guide).flatMap(({ id, paragraphs }) =>
-      paragraphs
-        .flatMap((text) => Array.from(text.matchAll(/“([^”]+)”/g), ([, quote = '']) => quote.split(' → ')))
-        .flat()
-        .flatMap((quote) => (texts.has(quote) ? [] : `${guide} ${id}: ${quote}`)),
-    ),
+  const quoted = guides.flatMap((guide) =>
+    topicsOf(guide).map(({ id, paragraphs }) => ({
+      where: `${guide} ${id}`,
+      quotes: paragraphs.flatMap((text) => Array.from(text.matchAll(/“([^”]+)”/g), ([, quote = '']) => quote)),
+    })),
+  )
+  for (const where of ['world-features.md', 'map-tiles.md']) {
+    const text = readFileSync(`public/download/${where}`, 'utf8')
+    quoted.push({ where, quotes: Array.from(text.matchAll(/"([^"]+)"/g), ([, quote = '']) => quote) })
+  }
+  const wrong = quoted.flatMap(({ where, quotes }) =>
+    quotes.flatMap((quote) => quote.split(' → ')).flatMap((name) => (texts.has(name) ? [] : `${where}: ${name}`)),
   )
   expect(wrong).toEqual([])
 })

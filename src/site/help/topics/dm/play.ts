@@ -26,7 +26,7 @@ export const play: HelpGroup = {
       paragraphs: [
         'Press a die beside an attack, a skill or a save to roll it. “Dice tray” on the sheet takes any formula, such as 2d6+3.',
         '“Roll mode” in the settings says whether the application rolls or you type what your own dice show. Type the final total: bonuses aren’t added again. Each device has its own choice.',
-        'In a shared campaign the server rolls for everybody, and all results are under “Campaign → Rolls”. Typed results are marked as manual there. You can forbid them with “Allow manual rolls in this campaign”.',
+        'In a shared campaign the server rolls for everybody, and all results are under “Rolls”, beside the chat. Typed results are marked as manual there. You can forbid them with “Allow manual rolls in this campaign”.',
       ],
       links: [
         ['Dice tray', '/characters#dice'],
@@ -57,7 +57,7 @@ export const play: HelpGroup = {
         'The Library searches your own campaign: people, places, shops, items. The “Catalog” has the goods that shops stock, and “Open5e” looks up spells, creatures and items in the open rules. That needs a connection.',
         'Under “Books” you can add PDFs that you own, with “Import PDF”. They stay in this browser on this device and don’t travel with online campaigns.',
         'Players can’t open your books. To share one entry, open it and switch on “Handout”: they find it under “Handouts”.',
-        '“Player reference lookup” at the end of the Library decides which open rules players may search, and whether they may during a fight.',
+        '“Player reference lookup”, further down in the Library, decides which open rules players may search, and whether they may during a fight.',
       ],
       links: [
         ['Library', '/library'],

@@ -10,7 +10,7 @@ export const start: HelpGroup = {
       paragraphs: [
         'The Desk has a short list, “Set up your campaign”: add characters, a first place, a shop and a map, then invite your players. Take the steps in any order, or hide the list.',
         'Write down what everybody owns under “Party → Funds & inventory”. A party fund holds what belongs to all.',
-        'You can play at one device without a connection. To bring players in from their own phones, choose “Campaign → Start a room” and then “Share join link”. They need no account.',
+        'You can play at one device without a connection. To bring players in from their own phones, choose “Multiplayer settings” on the Desk, then “Start a room” and “Share join link”. They need no account.',
         'Joining somebody else’s party? Open the link that their DM sent, or choose “Join a room” and type the code.',
       ],
       links: [

@@ -10,7 +10,7 @@ export const world: HelpGroup = {
       title: 'Maps and places',
       audience: 'DM / Players',
       paragraphs: [
-        'To add a map, open Maps, then “Map settings”, and choose “Import map”. It takes pictures and short videos up to 20 MB. A Universal VTT file also brings its grid, walls and lights.',
+        'To add a map, open Maps, then “Map settings”, and choose “Import map”. For the very first one, “Open map library” leads there. It takes pictures and short videos up to 20 MB. A Universal VTT file also brings its grid, walls and lights.',
         'A new map is yours alone. Players can open it once you tick “Share this map image with players” in its editor (“Edit map & anchors”).',
         'The setup tools beside the map put things on it: “Marker” for a note, “Entrance” for the way to another map, “Place record” for a shop, a person or any other record you already have. Choose the tool, then tap the map.',
         'A pin only says where something is drawn. Whether the party can use a shop depends on the shop’s location and on where the party is, not on the pin.',
@@ -87,7 +87,7 @@ export const world: HelpGroup = {
       title: 'Black markets',
       audience: 'DM',
       paragraphs: [
-        'A black-market vendor is an ordinary shop with a secret: open the shop’s “Edit” side and tick “Normally hidden black-market vendor”. Its stock, hours and place work as in every other shop.',
+        'A black-market vendor is an ordinary shop with a secret: open the shop’s “Edit” side, then “Black-market vendor rules”, and tick “Normally hidden black-market vendor”. Its stock, hours and place work as in every other shop.',
         'Players find none of them until you press “Reveal black market” on the Market screen. “Hide black market” closes all of them again. The party still has to be where the vendor is.',
         'Their prices are higher, half as much again unless you change the “Price premium multiplier”. Players read a word for it, such as “Pricey”, or the percentage, as you choose.',
       ],
@@ -140,7 +140,7 @@ export const world: HelpGroup = {
       title: 'Quests',
       audience: 'DM',
       paragraphs: [
-        '“New quest” in the quest log begins a draft that only you can read. “Reveal…” chooses who knows of it: the whole party, or some of the characters.',
+        '“New quest” begins a draft that only you can read. “Reveal…” chooses who knows of it: the whole party, or some of the characters.',
         'Objectives can stay hidden and be shown one at a time. Your DM notes are never sent to players. “View as player” shows how it reads for them.',
         'Give a quest an NPC, a place or a map pin, and players find it there, too. The “Quests” tool on a map adds an area to search.',
         'A promised reward is only words. Pay it with an encounter’s loot or with “Add loot”, then use “Link a receipt” so that players see what they got.',
@@ -170,8 +170,8 @@ export const world: HelpGroup = {
       title: 'Factions, renown and Favor',
       audience: 'DM',
       paragraphs: [
-        '“Add a faction” and name the places and shops it controls. Each character has renown with it. The middle score of the party’s characters decides what everybody pays in its shops.',
-        'A faction that you hide from players still changes prices. They then read “Local standing” under “Why this price?”, without a name.',
+        '“Add a faction” and tick the places and shops it controls. Players don’t know of it until you choose “Reveal to players”. Each character has renown with it. The middle score of the party’s characters decides what everybody pays in its shops.',
+        'A hidden faction changes prices, too. Players then read “Local standing” under “Why this price?”, without a name.',
         'Rising renown earns Favor, which characters can spend. Falling renown never takes Favor away.',
         'When you change renown by hand, you give a reason. It goes into the campaign’s history.',
       ],
