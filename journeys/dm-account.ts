@@ -26,17 +26,12 @@ export function moveIn({ id, token }: DmAccount) {
   if (window.origin === 'null' || window.localStorage.length > 0) return
   window.localStorage.setItem('coinreckon.account.token.v1', token)
   window.localStorage.setItem('velto.owner.main', id)
-  // The guide offers itself to new devices, over whatever is there.
   window.localStorage.setItem('velto.guide.offer.v3', 'no')
 }
 
-/**
- * Runs in every page before the application: it takes the page for one that it loaded itself, without an opening, on a
- * device that knows of the guide.
- */
+/** Runs in every page before the application: it takes the page for one that it loaded itself, without an opening. */
 export function skipOpening() {
   if (window.origin === 'null') return
-  window.localStorage.setItem('velto.guide.offer.v3', 'no')
   const key = 'coinreckon.navigation.resume.v1'
   const resume = () =>
     window.sessionStorage.setItem(key, JSON.stringify({ path: window.location.pathname, at: Date.now() }))
