@@ -58,6 +58,7 @@ export async function travel(
   if (account) await context.addInitScript(moveIn, account)
   if (asDm) await context.addInitScript(skipOpening)
   if (before) await context.addInitScript(before)
+  await context.addInitScript(declineGuide)
   // Only what hangs fails for its time: a busy machine is no fault.
   context.setDefaultTimeout(120_000)
   const faults: string[] = []
@@ -131,6 +132,11 @@ function keepMessages() {
   // The timer of a message is the one that tells of `onAutoClose`. Others, such as the next look at a room, keep their time.
   window.setTimeout = ((run: () => void, delay = 0, ...values: []) =>
     setTimer(run, String(run).includes('onAutoClose') ? 600_000 : delay, ...values)) as typeof setTimeout
+}
+
+/** Runs in every page before the application: the guide offers itself once to each device, over whatever is there. */
+function declineGuide() {
+  if (window.origin !== 'null') window.localStorage.setItem('velto.guide.offer.v3', 'no')
 }
 
 async function takePictures(context: BrowserContext, journey: string) {

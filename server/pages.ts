@@ -33,6 +33,11 @@ export async function servePages(app: Hono, folder: string, settings: Settings):
     const lifetime = context.req.path === releaseIdentityPath ? 'no-cache' : 'public, max-age=31536000, immutable'
     if (context.res.ok) context.header('cache-control', lifetime)
   })
+  // Browsers show a text only where they are told that it is one.
+  app.get('/download/*', async (context, next) => {
+    await next()
+    if (context.res.ok && context.req.path.endsWith('.md')) context.header('content-type', 'text/plain; charset=utf-8')
+  })
   app.get('/', page)
   app.get('/index.html', (context) => context.redirect('/'))
   app.get('*', serveStatic({ root: folder, precompressed: true }))

@@ -38,6 +38,7 @@ const built = new Set([
   '/catalog',
   '/books',
   '/favorites',
+  '/help',
   '/community',
   '/resources',
   '/privacy',
