@@ -7,11 +7,11 @@ export interface DmAccount {
 const someAddress = () => Array.from({ length: 3 }, () => Math.floor(Math.random() * 256)).join('.')
 
 /** Makes an account on a running server, for journeys that are about something else than accounts. */
-export async function createDmAccount(site: string, email = 'dm@example.org'): Promise<DmAccount> {
+export async function createDmAccount(site: string, email = 'dm@example.org', name = 'Dana'): Promise<DmAccount> {
   const signedUp = await fetch(`${site}/api/account/auth/sign-up/email`, {
     method: 'POST',
     headers: { 'content-type': 'application/json', 'x-forwarded-for': `10.${someAddress()}` },
-    body: JSON.stringify({ email, password: 'correct horse battery', name: 'Dana' }),
+    body: JSON.stringify({ email, password: 'correct horse battery', name }),
   })
   const token = signedUp.headers.get('set-auth-token')
   if (!token) throw new Error(`The server made no account: ${await signedUp.text()}`)

@@ -1,29 +1,8 @@
-import { execFileSync } from 'node:child_process'
-import { mkdtemp, rm } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
 import type { Page } from 'playwright-core'
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { createDmAccount, skipOpening } from './dm-account.ts'
-import { startServer } from './start-server.ts'
+import { openOwnedSite } from './owned-site.ts'
 import { phone, travel } from './travel.ts'
-
-/** A site with an owner, and somebody else who has an account there. */
-async function openSite() {
-  const data = await mkdtemp(join(tmpdir(), 'coinreckoner-owned-'))
-  const { site, stop } = await startServer(data)
-  onTestFinished(async () => {
-    await stop()
-    await rm(data, { recursive: true })
-  })
-  const [owner, other] = [
-    await createDmAccount(site, 'olga@example.org'),
-    await createDmAccount(site, 'ann@example.org'),
-  ]
-  const env = { ...process.env, DATA_DIR: data, DATABASE_URL: '' }
-  execFileSync(process.execPath, ['server/commands/name-owner.ts', 'olga@example.org'], { env })
-  return { site, owner, other }
-}
 
 /** Every record that the device keeps of its own campaign. */
 const recordsOf = (page: Page) =>
@@ -45,7 +24,8 @@ const recordsOf = (page: Page) =>
   })
 
 test('the site’s owner tries things out, and nobody else hears of it', async () => {
-  const { site, owner, other } = await openSite()
+  const { site, owner } = await openOwnedSite()
+  const other = await createDmAccount(site, 'ann@example.org')
   const { page } = await travel('/settings#test-mode', { baseURL: site, account: owner, before: skipOpening })
   const testMode = page.getByLabel('Enable Test mode')
   await testMode.waitFor()

@@ -1,15 +1,20 @@
+import { resolve } from 'node:path'
 import { Hono } from 'hono'
 import { compress } from 'hono/compress'
 import { cors } from 'hono/cors'
+import { etag } from 'hono/etag'
 import { secureHeaders } from 'hono/secure-headers'
+import { createOpen5eReader } from '#contract/open-rules/open5e.ts'
 import { serverFunctions } from '#contract/server-functions.ts'
 import { deleteUnfinishedCopy } from './accounts/copies/kept-copies.ts'
 import { startAccounts } from './accounts/start-accounts.ts'
 import { startCleaning } from './cleaning.ts'
+import { readPortrait } from './community/portraits.ts'
 import { connectDatabase } from './database/connect.ts'
 import { migrateDatabase } from './database/migrate.ts'
 import { refusalOf, statusOf } from './http-refusal.ts'
 import { keyedHash } from './keyed-hash.ts'
+import { Monitor } from './monitor/monitor.ts'
 import { rulesOperations } from './open-rules/rules-operations.ts'
 import { releaseIdentityPath } from './pages.ts'
 import { isSecure } from './reach.ts'
@@ -22,6 +27,7 @@ import { deleteForgottenRooms } from './rooms/store/delete-forgotten-rooms.ts'
 import { deleteGoneRecords } from './rooms/store/delete-gone-records.ts'
 import { deleteUnusedMapAsset } from './rooms/store/map-assets.ts'
 import { deleteUnusedImage } from './rooms/store/room-images.ts'
+import { roomCounter } from './staff/count-rooms.ts'
 import { answerServerFunctions } from './server-functions.ts'
 import type { Settings } from './settings.ts'
 
@@ -41,14 +47,18 @@ const allowedHeaders = [
   'x-coinreckon-tabletop',
 ]
 
+/** Where nothing was built, as in development, the website's pictures are still where they come from. */
+const unbuiltWebsite = resolve(import.meta.dirname, '../public')
+
 /** Everything that the server answers but the pages themselves: the same application in development and production. */
-export async function startApp(settings: Settings): Promise<RunningApp> {
+export async function startApp(settings: Settings, website = unbuiltWebsite): Promise<RunningApp> {
   const secret = settings.secret ?? (await readServerSecret(settings.dataFolder))
   const database = await connectDatabase(settings.databaseUrl)
   await migrateDatabase(database.db)
   await assertSharedSecret(database.db, secret)
   const rooms = startRooms(database.db, keyedHash(secret))
-  const accounts = startAccounts(database, rooms, secret, settings)
+  const monitor = new Monitor(database, { dataFolder: settings.dataFolder, website }).start()
+  const accounts = startAccounts(database, rooms, secret, settings, monitor)
   const { readAccount } = accounts
   const cleaning = startCleaning([
     accounts.clean,
@@ -56,10 +66,17 @@ export async function startApp(settings: Settings): Promise<RunningApp> {
     () => deleteForgottenRooms(database.db),
     () => deleteUnusedImage(database.db),
     () => deleteUnusedMapAsset(database.db),
+    roomCounter(rooms),
     () => deleteUnfinishedCopy(database.db),
+    monitor.cleaned,
   ])
 
   const app = new Hono()
+  // Pages of the phone's application have another origin. It stands first, or the headers below would win.
+  app.use('/api/portrait/*', async (context, next) => {
+    await next()
+    context.header('cross-origin-resource-policy', 'cross-origin')
+  })
   app.use(
     secureHeaders({
       xFrameOptions: false,
@@ -73,6 +90,8 @@ export async function startApp(settings: Settings): Promise<RunningApp> {
       originAgentCluster: isSecure(settings),
     }),
   )
+  app.use('/api/*', monitor.count)
+  app.use('/_serverFn/*', monitor.count)
   const fromOtherOrigins = cors({
     origin: settings.allowedOrigins,
     allowHeaders: allowedHeaders,
@@ -84,7 +103,11 @@ export async function startApp(settings: Settings): Promise<RunningApp> {
   app.use(releaseIdentityPath, fromOtherOrigins)
   app.use('/_serverFn/*', compress())
   const admit = admitRequests(readAccount, settings)
-  const answers = { ...roomOperations(rooms, readAccount, settings), ...rulesOperations(rooms, settings.openRules) }
+  const readRules = monitor.watchRules(createOpen5eReader(settings.openRules.origin))
+  const answers = {
+    ...roomOperations(rooms, readAccount, settings),
+    ...rulesOperations(rooms, settings.openRules, readRules),
+  }
   app.route('/', answerServerFunctions(serverFunctions, answers, admit))
   app.use('/api/room-image/*', compress(), admit)
   app.get('/api/room-image/:code/:fingerprint', async (context) => {
@@ -92,6 +115,14 @@ export async function startApp(settings: Settings): Promise<RunningApp> {
     const image = await readRoomImage(rooms, { ...context.req.param(), token })
     // A guest leaves nothing on the device, and others keep pictures themselves.
     return context.text(image, 200, { 'cache-control': 'no-store' })
+  })
+  app.get('/api/portrait/:name', etag(), async (context) => {
+    const portrait = await readPortrait(database.db, keyedHash(secret), context.req.param('name'))
+    return context.body(portrait.bytes, 200, {
+      'content-type': portrait.type,
+      // Browsers keep it, but ask each time whether it may still be seen.
+      'cache-control': 'private, no-cache',
+    })
   })
   app.use('/api/account/records', compress())
   app.route('/api/account', accounts.routes)
@@ -103,7 +134,7 @@ export async function startApp(settings: Settings): Promise<RunningApp> {
   return {
     app,
     async close() {
-      await cleaning.close()
+      await Promise.all([cleaning.close(), monitor.close()])
       await database.db.destroy()
     },
   }

@@ -12,8 +12,9 @@ const closingTime = 5000
 /** Starts the server and says where it is; a fault that the person at the terminal can mend gets one sentence. */
 try {
   const settings = readSettings(process.env)
-  const running = await startApp(settings)
-  await servePages(running.app, resolve(import.meta.dirname, '../dist/client'), settings)
+  const website = resolve(import.meta.dirname, '../dist/client')
+  const running = await startApp(settings, website)
+  await servePages(running.app, website, settings)
   const server = serve(
     {
       fetch: running.app.fetch,

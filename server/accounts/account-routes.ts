@@ -198,7 +198,8 @@ export function accountRoutes(service: AccountService): Hono {
       const [method = '', path = ''] = name.split(' ')
       return { method, path: `/${path}` }
     },
-    read: (context) => (context.req.method === 'GET' ? context.req.query() : readJson(context)),
+    read: (context) =>
+      context.req.method === 'GET' ? { ...context.req.query(), ...context.req.param() } : readJson(context),
   })
   return app
 }

@@ -2,6 +2,7 @@ import type { Context } from 'hono'
 import type { Kysely } from 'kysely'
 import type { Schema } from '../database/schema.ts'
 import type { KeyedHash } from '../keyed-hash.ts'
+import type { Monitor } from '../monitor/monitor.ts'
 import type { RoomService } from '../rooms/room-service.ts'
 import type { Settings } from '../settings.ts'
 import type { Auth } from './auth.ts'
@@ -17,4 +18,5 @@ export interface AccountService {
   /** Who asks; refuses whoever isn't signed in. */
   signedIn: (context: Context) => Promise<Account>
   settings: Settings
+  monitor: Monitor
 }

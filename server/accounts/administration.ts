@@ -10,6 +10,7 @@ import { deleteCopiesOf } from './copies/kept-copies.ts'
 export async function nameOwner(db: Kysely<Schema>, email: string): Promise<void> {
   await db.transaction().execute(async (change) => {
     await change.updateTable('user').set({ role: 'member' }).where('role', '=', 'owner').execute()
+    await change.deleteFrom('widgetSession').execute()
     const { numUpdatedRows } = await change
       .updateTable('user')
       .set({ role: 'owner' })

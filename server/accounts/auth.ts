@@ -1,8 +1,11 @@
 import { betterAuth } from 'better-auth'
 import { bearer } from 'better-auth/plugins/bearer'
 import type { AccountRole } from '#contract/accounts/account-operations.ts'
+import type { AccountStatus } from '#contract/accounts/staff-operations.ts'
+import { refuse } from '#model/base/refusal.ts'
 import type { Database } from '../database/connect.ts'
 import { reportFault } from '../report-fault.ts'
+import { restrictionOf } from '../staff/standing.ts'
 
 /** The header in which we tell better-auth the caller's address; whatever a caller puts there is overwritten. */
 export const addressHeader = 'x-client-address'
@@ -21,7 +24,23 @@ export function createAuth({ db, type }: Database, secret: string) {
     database: { db, type, transaction: true },
     emailAndPassword: { enabled: true, minPasswordLength: 12, maxPasswordLength: 128 },
     user: {
-      additionalFields: { role: { type: 'string', defaultValue: 'member' satisfies AccountRole, input: false } },
+      additionalFields: {
+        role: { type: 'string', defaultValue: 'member' satisfies AccountRole, input: false },
+        status: { type: 'string', defaultValue: 'active' satisfies AccountStatus, input: false },
+        banUntil: { type: 'number', bigint: true, required: false, input: false },
+      },
+    },
+    databaseHooks: {
+      session: {
+        create: {
+          // Every way to a new session leads through here, and each has found the password right by now.
+          async before({ userId }, context) {
+            const user = await context?.context.internalAdapter.findUserById(userId)
+            const restriction = restrictionOf({ ...user })
+            if (restriction) refuse(restriction)
+          },
+        },
+      },
     },
     // A session ends after thirty days, however often it is used: the privacy page promises it.
     session: { expiresIn: sessionLife, disableSessionRefresh: true },

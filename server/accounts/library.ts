@@ -2,6 +2,7 @@ import type { Kysely } from 'kysely'
 import type { AccountLibrary } from '#contract/accounts/account-operations.ts'
 import type { Schema } from '../database/schema.ts'
 import { readHosting, readMembers } from '../rooms/memberships.ts'
+import { readNotices } from '../staff/members.ts'
 import { readCharacters } from './characters.ts'
 import { copiesPerCampaign, readCopies } from './copies/kept-copies.ts'
 import { readProfile } from './profile.ts'
@@ -14,7 +15,7 @@ export async function readLibrary(db: Kysely<Schema>, account: Account, isBrief:
   const profile = await readProfile(db, account)
   return {
     user: { id, name, email, role },
-    notices: [],
+    notices: await readNotices(db, id),
     members: await readMembers(db, id),
     characters: await readCharacters(db, id, !isBrief),
     backups: await readCopies(db, id),

@@ -3,6 +3,7 @@ import type { Kysely } from 'kysely'
 import type { AccountRole } from '#contract/accounts/account-operations.ts'
 import type { Schema } from '../database/schema.ts'
 import { HttpRefusal } from '../http-refusal.ts'
+import { currentStatus } from '../staff/standing.ts'
 
 /** Who is signed in. */
 export interface Account {
@@ -28,7 +29,7 @@ export function assertStaff({ role }: Account, roles: readonly AccountRole[] = [
   if (!roles.includes(role)) throw new HttpRefusal(403, 'Only the staff of this site can do that.')
 }
 
-/** Finds the account that a request's authorization speaks for, if its session still lives. */
+/** Finds the account that a request's authorization speaks for, if its session still lives and the staff let it in. */
 export type AccountReader = (authorization: string | undefined) => Promise<Account | undefined>
 
 /**
@@ -44,6 +45,7 @@ export function accountReader(db: Kysely<Schema>, secret: string): AccountReader
       .innerJoin('user', 'user.id', 'session.userId')
       .select(['user.id', 'user.name', 'user.email', 'user.role', 'user.createdAt', 'session.expiresAt'])
       .where('session.token', '=', token)
+      .where(currentStatus(), '=', 'active')
       .executeTakeFirst()
     if (!found || new Date(found.expiresAt).getTime() <= Date.now()) return undefined
     const { id, name, email, role, createdAt } = found

@@ -2,6 +2,7 @@ import type { Context, Hono } from 'hono'
 import type { Database } from '../database/connect.ts'
 import { keyedHash } from '../keyed-hash.ts'
 import type { CleaningStep } from '../cleaning.ts'
+import type { Monitor } from '../monitor/monitor.ts'
 import type { RoomService } from '../rooms/room-service.ts'
 import type { Settings } from '../settings.ts'
 import { accountRoutes } from './account-routes.ts'
@@ -22,6 +23,7 @@ export function startAccounts(
   rooms: RoomService,
   secret: string,
   settings: Settings,
+  monitor: Monitor,
 ): RunningAccounts {
   const auth = createAuth(database, secret)
   const readAccount = accountReader(database.db, secret)
@@ -32,7 +34,7 @@ export function startAccounts(
   }
   const { db } = database
   return {
-    routes: accountRoutes({ db, rooms, auth, hash: keyedHash(secret), readAccount, signedIn, settings }),
+    routes: accountRoutes({ db, rooms, auth, hash: keyedHash(secret), readAccount, signedIn, settings, monitor }),
     readAccount,
     async clean() {
       await forgetOldCounts(database.db)

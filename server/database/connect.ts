@@ -29,6 +29,8 @@ export async function connectDatabase(url: string): Promise<Database> {
   sqlite.pragma('journal_mode = WAL')
   sqlite.pragma('synchronous = FULL')
   sqlite.pragma('foreign_keys = ON')
+  // Its own one leaves every letter beyond A to Z as it is.
+  sqlite.function('lower', { deterministic: true }, (text) => (typeof text === 'string' ? text.toLowerCase() : text))
   return { db: new Kysely({ dialect: new SqliteDialect({ database: sqlite }) }), type: 'sqlite' }
 }
 

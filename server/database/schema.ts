@@ -4,7 +4,7 @@ import type { ImportStatus } from '#contract/accounts/sheets.ts'
 import type { EncounterStatus } from '#model/records/encounters/kept-encounter.ts'
 import type { CopyTables } from '../accounts/copies/copy-tables.ts'
 import type { ReportTables } from '../accounts/reports/report-tables.ts'
-import type { StaffTables } from '../staff/staff-tables.ts'
+import type { StaffTables, Standing } from '../staff/staff-tables.ts'
 import type { CommunityTables } from '../community/community-tables.ts'
 import type { MonitorTables } from '../monitor/monitor-tables.ts'
 
@@ -16,9 +16,9 @@ export type Flag = 0 | 1
 
 /** The tables of the server's database. Those of signing in are better-auth's; only what we touch of them is here. */
 export interface Schema extends CopyTables, ReportTables, StaffTables, CommunityTables, MonitorTables {
-  user: { id: string; name: string; email: string; role: AccountRole; createdAt: Moment }
+  user: { id: string; name: string; email: string; role: AccountRole; createdAt: Moment } & Standing
   account: { userId: string; providerId: string; password: string | null }
-  session: { userId: string; token: string; expiresAt: Moment }
+  session: { userId: string; token: string; createdAt: Moment; expiresAt: Moment }
 
   recoveryKey: { userId: string; hash: string }
   /** What isn't given begins empty. */

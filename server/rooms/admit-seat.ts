@@ -1,6 +1,7 @@
 import type { SqlBool } from 'kysely'
 import type { SeatCredential } from '#contract/rooms/room-answers.ts'
 import { HttpRefusal } from '../http-refusal.ts'
+import { currentStatus } from '../staff/standing.ts'
 import { claimedSeatId, sameSecret, seatToken } from './credentials.ts'
 import type { Room, Seat } from './room.ts'
 import type { RoomService } from './room-service.ts'
@@ -31,8 +32,10 @@ export async function findSeat({ db, hash, seatMeter }: RoomService, { code, tok
     .selectFrom('seat')
     .innerJoin('room', 'room.code', 'seat.code')
     .leftJoin('rollCount', 'rollCount.code', 'seat.code')
+    .leftJoin('user', 'user.id', 'seat.userId')
     .select(['seat.id', 'seat.code', 'seat.version', 'seat.status', 'seat.called', 'seat.userId'])
     .select(['room.revision', 'room.sessionId', 'room.encounterActive', 'room.closed', 'rollCount.rolls'])
+    .select(currentStatus().as('accountStatus'))
     .select((of) =>
       of
         .exists(
@@ -47,7 +50,10 @@ export async function findSeat({ db, hash, seatMeter }: RoomService, { code, tok
     .where('seat.id', '=', claimedSeatId(token))
     .where('seat.code', '=', code)
     .executeTakeFirst()
-  return caller && sameSecret(token, seatToken(hash, caller)) ? caller : refuseStranger()
+  if (!caller || !sameSecret(token, seatToken(hash, caller))) refuseStranger()
+  if (caller.userId && caller.accountStatus !== 'active')
+    throw new HttpRefusal(403, 'This campaign seat belongs to a restricted account.')
+  return caller
 }
 
 /** The same for whoever wants to go on: not in a room that is closed, or from a seat that is gone. */

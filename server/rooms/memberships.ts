@@ -3,7 +3,7 @@ import type { HostingCount, LibraryMember } from '#contract/accounts/account-ope
 import { must } from '#model/base/refusal.ts'
 import type { Schema } from '../database/schema.ts'
 
-const hostedCampaigns = 2
+export const hostedCampaigns = 2
 
 /** How many rooms an account runs that aren't closed, and how many it may. */
 export async function readHosting(

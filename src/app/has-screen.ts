@@ -38,6 +38,7 @@ const built = new Set([
   '/catalog',
   '/books',
   '/favorites',
+  '/community',
   ...builtFeatures.map((id) => `/features/${id}`),
 ])
 

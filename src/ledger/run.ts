@@ -1,5 +1,6 @@
 import { toast } from 'sonner'
 import { randomId } from '#contract/cryptography.ts'
+import { failureText } from '#model/base/refusal.ts'
 import { playSound } from '#platform/sound.ts'
 import { toastWithActions } from '#platform/toasts.ts'
 import type { CommandOutcome } from '#rooms/command-outcome.ts'
@@ -21,10 +22,7 @@ import { publishTable } from './snapshot.ts'
 
 export const pendingText = 'Action saved as pending. Check sync status.'
 
-/** What went wrong, as the user reads it. */
-export function failureText(error: unknown, fallback: string): string {
-  return error instanceof Error && error.message ? error.message : fallback
-}
+export { failureText }
 
 /** Does something and says whether it worked; what went wrong is told. */
 export async function reportFailure(

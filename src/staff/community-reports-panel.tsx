@@ -1,3 +1,130 @@
-export function CommunityReportsPanel(): null {
-  return null
+import { useCallback, useEffect, useState } from 'react'
+import type { CommunityAction, CommunityReport } from '#contract/accounts/staff-operations.ts'
+import { failureText } from '#ledger/run.ts'
+import { accountRequest } from '#rooms/account-service/account-request.ts'
+import { AppLink } from '#shell/links/app-link.tsx'
+import { Button } from '#ui/controls/button.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { TextInput } from '#ui/controls/text-input.tsx'
+import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { useKeptFocus } from '#ui/use-kept-focus.ts'
+import { localTime } from './local-time.ts'
+import './staff.css'
+
+/** The community profiles that members reported, for the staff to decide about. */
+export function CommunityReportsPanel() {
+  const [reports, setReports] = useState<CommunityReport[]>()
+  const [error, setError] = useState('')
+  const [acting, setActing] = useState(false)
+  /** By handle. */
+  const [reasons, setReasons] = useState<Partial<Record<string, string>>>({})
+  const keepFocus = useKeptFocus(acting)
+
+  const load = useCallback(
+    () =>
+      accountRequest('staff/community-reports').then(
+        (answer) => setReports(answer.reports),
+        (fault: unknown) => setError(failureText(fault, 'Could not load community reports.')),
+      ),
+    [],
+  )
+  useEffect(() => void load(), [load])
+
+  async function act(handle: string, action: CommunityAction) {
+    keepFocus()
+    setActing(true)
+    setError('')
+    try {
+      await accountRequest('staff/community-action', { handle, action, reason: reasons[handle] ?? '' })
+      await load()
+    } catch (fault) {
+      setError(failureText(fault, 'Could not update that profile.'))
+    } finally {
+      setActing(false)
+    }
+  }
+
+  return (
+    <section className="staff-part" aria-labelledby="staff-reports-title">
+      <header>
+        <p className="caps hint">STAFF</p>
+        <h2 id="staff-reports-title" className="heading">
+          Community profile reports
+        </h2>
+      </header>
+      <ErrorLine>{error}</ErrorLine>
+      {!reports && <p className="hint">Loading…</p>}
+      {reports?.length === 0 && <p className="hint">No open reports.</p>}
+      {reports && reports.length > 0 && (
+        <ul className="staff-list">
+          {[...Map.groupBy(reports, ({ handle }) => handle)].map(([handle, about]) => (
+            <ReportedProfile
+              key={handle}
+              handle={handle}
+              reports={about}
+              reason={reasons[handle] ?? ''}
+              acting={acting}
+              onReason={(reason) => setReasons({ ...reasons, [handle]: reason })}
+              onAct={(action) => void act(handle, action)}
+            />
+          ))}
+        </ul>
+      )}
+    </section>
+  )
+}
+
+interface ReportedProfileProps {
+  handle: string
+  reports: readonly CommunityReport[]
+  reason: string
+  /** Any profile is being decided about. */
+  acting: boolean
+  onReason: (reason: string) => void
+  onAct: (action: CommunityAction) => void
+}
+
+function ReportedProfile({ handle, reports, reason, acting, onReason, onAct }: ReportedProfileProps) {
+  const { name = '', community_hidden: isHidden = false } = reports[0] ?? {}
+  return (
+    <li className="staff-reported">
+      <div>
+        <p>
+          <AppLink href={`/community/${handle}`} className="staff-name">
+            {name} (@{handle})
+          </AppLink>
+          <span className="hint">
+            {' '}
+            · {reports.length} {reports.length === 1 ? 'report' : 'reports'}
+            {isHidden && ' · hidden'}
+          </span>
+        </p>
+        <ul className="staff-complaints">
+          {reports.map(({ id, reason: complaint, reporter, created_at }) => (
+            <li key={id}>
+              “{complaint}”{' '}
+              <span className="hint small">
+                — {reporter}, {localTime(created_at)}
+              </span>
+            </li>
+          ))}
+        </ul>
+      </div>
+      <div className="staff-decision">
+        <FormField label="Reason (recorded in the moderation log)">
+          <TextInput maxLength={500} value={reason} onChange={(event) => onReason(event.target.value)} />
+        </FormField>
+        <Button
+          variant="secondary"
+          disabled={acting || reason.trim() === ''}
+          onClick={() => onAct(isHidden ? 'show' : 'hide')}
+        >
+          {isHidden ? 'Show profile again' : 'Hide profile'}
+        </Button>
+        <Button variant="ghost" disabled={acting} onClick={() => onAct('dismiss')}>
+          Dismiss reports
+        </Button>
+      </div>
+    </li>
+  )
 }

@@ -1,5 +1,224 @@
+import { Search } from 'lucide-react'
+import { type SubmitEvent, useCallback, useEffect, useState } from 'react'
 import type { AccountRole } from '#contract/accounts/account-operations.ts'
+import type { StaffMember, StaffMemberDetail } from '#contract/accounts/staff-operations.ts'
+import { canActOnMember } from '#contract/staff-rights.ts'
+import { failureText } from '#ledger/run.ts'
+import { askConfirm } from '#platform/dialogs.ts'
+import { accountRequest } from '#rooms/account-service/account-request.ts'
+import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { Select } from '#ui/controls/select.tsx'
+import { TextInput } from '#ui/controls/text-input.tsx'
+import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { useKeptFocus } from '#ui/use-kept-focus.ts'
+import { localTime } from './local-time.ts'
+import {
+  banEnd,
+  draftFor,
+  memberActionText,
+  type MemberActionDraft,
+  memberConflictHint,
+  memberDraftChanged,
+} from './member-action.ts'
+import { MemberDetail } from './member-detail.tsx'
+import { MemberList } from './member-list.tsx'
+import './staff.css'
 
-export function MemberManagement(_props: { userId: string; role: AccountRole }): null {
-  return null
+const pageSize = 30
+const sorry = 'Please try again.'
+
+interface MemberManagementProps {
+  /** Who looks after the others. */
+  userId: string
+  role: AccountRole
+}
+
+/** Finds members, and does what the staff may do about them. */
+export function MemberManagement({ userId, role }: MemberManagementProps) {
+  const [found, setFound] = useState<{ members: StaffMember[]; total: number }>()
+  const [offset, setOffset] = useState(0)
+  const [search, setSearch] = useState('')
+  const [status, setStatus] = useState('all')
+  const [selected, setSelected] = useState<StaffMember>()
+  const [detail, setDetail] = useState<StaffMemberDetail>()
+  const [draft, setDraft] = useState<MemberActionDraft>(() => draftFor('member', '7'))
+  const [baseline, setBaseline] = useState(draft)
+  const [error, setError] = useState('')
+  const [notice, setNotice] = useState('')
+  const [busy, setBusy] = useState(false)
+  const keepFocus = useKeptFocus(busy)
+  const returnFocus = useKeptFocus(busy || selected !== undefined)
+
+  const mayAct = canActOnMember(userId, role, selected)
+  const unsaved = mayAct && memberDraftChanged(draft, baseline)
+  useDraftGuard(unsaved, 'moderation action and reason')
+
+  const showPage = useCallback((page: { members: StaffMember[]; total: number }, from: number) => {
+    setFound(page)
+    setOffset(from)
+    // A refresh brings the member's new revision into the draft that waits.
+    setSelected((member) => page.members.find(({ id }) => id === member?.id) ?? member)
+  }, [])
+  useEffect(() => {
+    let isOpen = true
+    readMembers('', 'all', 0).then(
+      (page) => isOpen && showPage(page, 0),
+      (fault: unknown) => isOpen && setError(failureText(fault, sorry)),
+    )
+    return () => {
+      isOpen = false
+    }
+  }, [showPage])
+
+  const load = async (from: number) => showPage(await readMembers(search, status, from), from)
+  const turnPage = (from: number) => load(from).catch((fault: unknown) => setError(failureText(fault, sorry)))
+
+  /** One thing at a time; what went wrong is told. */
+  async function run(action: () => Promise<void>) {
+    setBusy(true)
+    setError('')
+    try {
+      await action()
+    } catch (fault) {
+      setError(failureText(fault, sorry))
+    } finally {
+      setBusy(false)
+    }
+  }
+
+  const confirmDiscard = async (body: string) =>
+    !unsaved || askConfirm({ title: 'Discard the unsaved moderation action and reason?', body, tone: 'discard' })
+
+  async function openMemberDetail(member: StaffMember) {
+    if (busy) return
+    const isOther = member.id !== selected?.id
+    returnFocus()
+    if (isOther && !(await confirmDiscard('You are about to manage another member.'))) return
+    setNotice('')
+    setSelected(member)
+    setDetail(undefined)
+    if (isOther) {
+      const fresh = draftFor(member.role, draft.days)
+      setDraft(fresh)
+      setBaseline(fresh)
+    }
+    await run(async () => setDetail(await accountRequest('staff/member', { id: member.id })))
+  }
+
+  function close() {
+    setSelected(undefined)
+    setDetail(undefined)
+    setDraft((last) => ({ ...last, reason: '' }))
+  }
+
+  async function applyMemberAction(event: SubmitEvent) {
+    event.preventDefault()
+    if (!selected || busy || !detail || !mayAct || draft.reason.trim() === '') return
+    const { action, reason, days, newRole } = draft
+    const { id, name, revision } = selected
+    const until = banEnd(days)
+    const { summary, effects } = memberActionText(action, name, days, newRole)
+    const expiry = action === 'ban' && until !== null ? [`Scheduled expiry: ${localTime(until)}.`] : []
+    const isConfirmed = await askConfirm({
+      title: 'Apply this member action?',
+      body: [summary, '', ...effects, ...expiry, '', 'This action and reason are recorded in the moderation log.'].join(
+        '\n',
+      ),
+      tone: action === 'ban' || action === 'revoke' || action === 'clear-profile' ? 'danger' : 'default',
+      confirmLabel: 'Apply member action',
+    })
+    if (!isConfirmed) return
+    keepFocus()
+    setNotice('')
+    await run(async () => {
+      await accountRequest('staff/action', { id, revision, action, reason, role: newRole, until })
+      close()
+      setNotice('Member action saved.')
+      await load(offset).catch((fault: unknown) => {
+        const why = failureText(fault, 'Use Search / refresh members to try again.')
+        setError(`The action was saved, but the member list could not refresh. ${why}`)
+      })
+    })
+  }
+
+  return (
+    <section className="staff-part" aria-labelledby="staff-members-title">
+      <header>
+        <p className="caps hint">{role.toUpperCase()} WORKSPACE</p>
+        <h2 id="staff-members-title" className="heading">
+          Member management
+        </h2>
+        <p className="staff-intro hint">
+          Search current members, review profiles and history, and manage account access. Revocation disables access
+          while retaining data. Temporary bans expire automatically. Account restrictions also apply to linked campaign
+          seats; anonymous guest play remains available.
+        </p>
+      </header>
+      <ErrorLine>{error}</ErrorLine>
+      {memberConflictHint(error) && <p className="small">{memberConflictHint(error)}</p>}
+      <p role="status" className="staff-notice">
+        {notice}
+      </p>
+      <form
+        className="staff-search"
+        onSubmit={(event) => {
+          event.preventDefault()
+          if (busy) return
+          keepFocus()
+          void run(() => load(0))
+        }}
+      >
+        <FormField label="Search members">
+          <TextInput type="search" maxLength={100} value={search} onChange={(event) => setSearch(event.target.value)} />
+        </FormField>
+        <FormField label="Account status">
+          <Select value={status} onChange={(event) => setStatus(event.target.value)}>
+            <option value="all">All accounts</option>
+            <option value="active">Active</option>
+            <option value="banned">Banned</option>
+            <option value="revoked">Revoked</option>
+          </Select>
+        </FormField>
+        <Button type="submit" disabled={busy}>
+          <Search className="ico" aria-hidden />
+          Search / refresh members
+        </Button>
+      </form>
+      <div className={selected ? 'staff-beside' : undefined}>
+        {found && (
+          <MemberList
+            members={found.members}
+            total={found.total}
+            offset={offset}
+            pageSize={pageSize}
+            chosenId={selected?.id}
+            busy={busy}
+            onOpen={(member) => void openMemberDetail(member)}
+            onPage={(from) => void turnPage(from)}
+          />
+        )}
+        {selected && (
+          <MemberDetail
+            key={selected.id}
+            member={selected}
+            detail={detail}
+            role={role}
+            mayAct={mayAct}
+            draft={draft}
+            unsaved={unsaved}
+            busy={busy}
+            onDraft={setDraft}
+            onApply={(event) => void applyMemberAction(event)}
+            onClose={() => void confirmDiscard('Member details will close.').then((agreed) => agreed && close())}
+          />
+        )}
+      </div>
+    </section>
+  )
+}
+
+function readMembers(search: string, status: string, offset: number) {
+  return accountRequest(`staff/members?q=${encodeURIComponent(search)}&status=${status}&offset=${offset}`)
 }

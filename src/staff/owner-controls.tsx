@@ -1,3 +1,227 @@
-export function OwnerControls(): null {
-  return null
+import { type SubmitEvent, useCallback, useEffect, useState } from 'react'
+import type { OwnerOverview } from '#contract/accounts/staff-operations.ts'
+import { failureText } from '#ledger/run.ts'
+import { askConfirm } from '#platform/dialogs.ts'
+import { accountRequest } from '#rooms/account-service/account-request.ts'
+import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { TextArea } from '#ui/controls/text-area.tsx'
+import { TextInput } from '#ui/controls/text-input.tsx'
+import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { useKeptFocus } from '#ui/use-kept-focus.ts'
+import { GameAnalyticsPanel } from './game-analytics-panel.tsx'
+import './staff.css'
+
+const totals = [
+  ['accounts', 'Accounts'],
+  ['sharedCampaigns', 'Shared campaigns'],
+  ['savedMemberships', 'Saved memberships'],
+  ['cloudBackups', 'Cloud backups'],
+  ['characterProfiles', 'Character profiles'],
+] as const
+
+const nothingTyped = { title: '', message: '', donationUrl: '' }
+
+/** What the site's owner sees of it, and tells its visitors. */
+export function OwnerControls() {
+  const [overview, setOverview] = useState<OwnerOverview>()
+  const [draft, setDraft] = useState(nothingTyped)
+  const [error, setError] = useState('')
+  const [notice, setNotice] = useState('')
+  const [busy, setBusy] = useState(false)
+  const keepFocus = useKeptFocus(busy)
+
+  const settings = overview?.settings
+  const unsaved =
+    settings !== undefined &&
+    (draft.title !== settings.title ||
+      draft.message !== settings.message ||
+      draft.donationUrl !== settings.donation_url)
+  useDraftGuard(unsaved, 'owner announcement or donation link')
+
+  const load = useCallback(
+    () =>
+      accountRequest('owner').then(
+        (loaded) => {
+          const { title, message, donation_url: donationUrl } = loaded.settings
+          setOverview(loaded)
+          setDraft({ title, message, donationUrl })
+        },
+        (fault: unknown) => setError(failureText(fault, 'Please try again.')),
+      ),
+    [],
+  )
+  useEffect(() => void load(), [load])
+
+  async function reload() {
+    const question = {
+      title: 'Discard unsaved owner announcement or donation link changes?',
+      body: 'The owner panel reloads.',
+      tone: 'discard',
+    } as const
+    if (unsaved && !(await askConfirm(question))) return
+    keepFocus()
+    setError('')
+    setBusy(true)
+    await load()
+    setBusy(false)
+  }
+
+  /** Saves one of the two settings: what is given back is part of them from then on. */
+  async function save(
+    send: (loaded: OwnerOverview['settings']) => Promise<Partial<OwnerOverview['settings']>>,
+    sorry: string,
+  ) {
+    if (!settings || busy) return
+    keepFocus()
+    setBusy(true)
+    setError('')
+    setNotice('')
+    try {
+      const saved = await send(settings)
+      setOverview((last) => last && { ...last, settings: { ...last.settings, ...saved } })
+    } catch (fault) {
+      setError(failureText(fault, sorry))
+    } finally {
+      setBusy(false)
+    }
+  }
+
+  const saveAnnouncement = (published: boolean) =>
+    save(async ({ revision: seen }) => {
+      const { title, message } = draft
+      const { revision } = await accountRequest('owner/announcement', { title, message, published, revision: seen })
+      const trimmed = { title: title.trim(), message: message.trim() }
+      setDraft((last) => ({ ...last, ...trimmed }))
+      setNotice(published ? 'Announcement published on the homepage.' : 'Announcement is hidden. Your draft is saved.')
+      return { ...trimmed, published: published ? 1 : 0, revision, updated_at: Date.now() }
+    }, 'Could not save the announcement.')
+
+  const saveDonations = (event: SubmitEvent) => {
+    event.preventDefault()
+    return save(async ({ donation_revision: seen }) => {
+      const saved = await accountRequest('owner/donations', { donationUrl: draft.donationUrl, revision: seen })
+      const { donationUrl, revision } = saved
+      setDraft((last) => ({ ...last, donationUrl }))
+      setNotice(
+        donationUrl ? 'Donation link is live on the Donate page.' : 'Donations are hidden until you add a link.',
+      )
+      return { donation_url: donationUrl, donation_revision: revision }
+    }, 'Could not save the donation link.')
+  }
+
+  const isBlank = draft.title.trim() === '' || draft.message.trim() === ''
+  return (
+    <section className="staff-part" aria-labelledby="staff-owner-title">
+      <header className="staff-fold-head">
+        <div>
+          <p className="caps hint">SITE OWNER</p>
+          <h2 id="staff-owner-title" className="heading">
+            Owner controls
+          </h2>
+          <p className="staff-intro hint">
+            Manage public announcements and see site totals. Campaign permissions and private account libraries keep
+            their existing protections.
+          </p>
+        </div>
+        <Button variant="secondary" disabled={busy} onClick={() => void reload()}>
+          Reload owner panel
+        </Button>
+      </header>
+      <ErrorLine>{error}</ErrorLine>
+      <p role="status" className="staff-notice">
+        {notice}
+      </p>
+      {!overview && (
+        <p className="hint">Owner overview is loading. If it fails, use Reload owner panel to try again.</p>
+      )}
+      {overview && (
+        <>
+          <dl className="staff-counts">
+            {totals.map(([key, label]) => (
+              <div key={key}>
+                <dt className="small hint">{label}</dt>
+                <dd>{overview.stats[key].toLocaleString()}</dd>
+              </div>
+            ))}
+          </dl>
+          <GameAnalyticsPanel />
+          <div className="staff-forms">
+            <form
+              className="sheet"
+              data-tone="paper"
+              aria-labelledby="staff-donations-title"
+              onSubmit={(event) => void saveDonations(event)}
+            >
+              <h3 id="staff-donations-title" className="subheading">
+                Donations
+              </h3>
+              <p className="small">
+                Paste your hosted PayPal, Ko-fi, or other donation page. Visitors complete payments with that provider.
+                Leave this empty to keep donations closed.
+              </p>
+              <FormField label="Donation page URL">
+                <TextInput
+                  type="url"
+                  maxLength={2000}
+                  placeholder="https://"
+                  disabled={busy}
+                  value={draft.donationUrl}
+                  onChange={(event) => setDraft({ ...draft, donationUrl: event.target.value })}
+                />
+              </FormField>
+              <p className="staff-buttons">
+                <Button type="submit" disabled={busy}>
+                  Save donation link
+                </Button>
+              </p>
+            </form>
+            <form
+              className="sheet"
+              data-tone="paper"
+              aria-labelledby="staff-announcement-title"
+              onSubmit={(event) => {
+                event.preventDefault()
+                void saveAnnouncement(true)
+              }}
+            >
+              <h3 id="staff-announcement-title" className="subheading">
+                Homepage announcement
+              </h3>
+              <p className="small">
+                Current status: <strong>{overview.settings.published ? 'Published' : 'Hidden'}</strong>. Text is
+                displayed as written, without HTML formatting.
+              </p>
+              <FormField label="Announcement title">
+                <TextInput
+                  maxLength={100}
+                  disabled={busy}
+                  value={draft.title}
+                  onChange={(event) => setDraft({ ...draft, title: event.target.value })}
+                />
+              </FormField>
+              <FormField label="Announcement message">
+                <TextArea
+                  rows={5}
+                  maxLength={2000}
+                  disabled={busy}
+                  value={draft.message}
+                  onChange={(event) => setDraft({ ...draft, message: event.target.value })}
+                />
+              </FormField>
+              <p className="staff-buttons">
+                <Button type="submit" disabled={busy || isBlank}>
+                  Publish announcement
+                </Button>
+                <Button variant="secondary" disabled={busy} onClick={() => void saveAnnouncement(false)}>
+                  Save draft / hide announcement
+                </Button>
+              </p>
+            </form>
+          </div>
+        </>
+      )}
+    </section>
+  )
 }

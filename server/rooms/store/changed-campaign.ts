@@ -5,7 +5,7 @@ import { type LongTexts, writeBody } from './record-body.ts'
 import { changesBetween } from './record-changes.ts'
 
 /** What a campaign may hold, without pictures and archived sessions. */
-const mostBytes = 4_000_000
+export const mostCampaignBytes = 4_000_000
 
 /** A campaign, and how it is kept. */
 export interface StoredCampaign {
@@ -45,7 +45,7 @@ export function changedCampaign(before: StoredCampaign | undefined, table: Campa
   })
   const bytes = (before?.bytes ?? 0) + growth
   must(
-    bytes <= mostBytes || growth <= 0,
+    bytes <= mostCampaignBytes || growth <= 0,
     'A shared campaign has room for 4 MB besides pictures and archived sessions. Remove something first; nothing was changed.',
   )
   return { campaign: { table, stores, texts: new Map([...(before?.texts ?? []), ...newTexts]), bytes }, rows, newTexts }

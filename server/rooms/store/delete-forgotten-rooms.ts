@@ -7,6 +7,8 @@ import type { Schema } from '../../database/schema.ts'
  */
 const leftovers = [
   { table: 'endedSession', key: 'hash', owner: 'code', most: 1 },
+  { table: 'sessionMoney', key: 'hash', owner: 'code', most: 10 },
+  { table: 'roomTotals', key: 'code', owner: 'code', most: 1 },
   { table: 'longText', key: 'hash', owner: 'code', most: 1 },
   { table: 'mapAssetPart', key: 'assetId', owner: 'code', most: 1 },
   { table: 'mapAsset', key: 'id', owner: 'code', most: 1000 },

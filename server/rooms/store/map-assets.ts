@@ -22,7 +22,7 @@ const sentTime = 24 * 60 * 60_000
 const fetchTime = 10 * 60_000
 
 /** What the files of one campaign may take: a hundred maps of the largest size, and as much again for what players see. */
-const mostRoomBytes = 4_000_000_000
+export const mostRoomBytes = 4_000_000_000
 
 const unannounced = 'This map’s file was not announced. Choose it again.'
 

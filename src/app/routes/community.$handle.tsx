@@ -1,4 +1,8 @@
 import { createFileRoute } from '@tanstack/react-router'
-import { UnbuiltPage } from '../unbuilt-page.tsx'
+import { CommunityProfilePage } from '../../community/community-profile-page.tsx'
 
-export const Route = createFileRoute('/community/$handle')({ component: UnbuiltPage })
+export const Route = createFileRoute('/community/$handle')({ component: CommunityHandlePage })
+
+function CommunityHandlePage() {
+  return <CommunityProfilePage handle={Route.useParams().handle} />
+}

@@ -1,4 +1,4 @@
 import { createFileRoute } from '@tanstack/react-router'
-import { UnbuiltPage } from '../unbuilt-page.tsx'
+import { CommunityDirectory } from '../../community/community-directory.tsx'
 
-export const Route = createFileRoute('/community/')({ component: UnbuiltPage })
+export const Route = createFileRoute('/community/')({ component: CommunityDirectory })

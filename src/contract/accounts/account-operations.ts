@@ -162,11 +162,15 @@ export const accountOperations = {
 type Table = typeof accountOperations
 type PathOf<Method extends string, Name = keyof Table> = Name extends `${Method} ${infer Path}` ? Path : never
 
-/** The paths that a page reads; a query may follow. */
-export type ReadPath = PathOf<'GET'> | `${PathOf<'GET'>}?${string}`
-export type AnswerAt<Path extends ReadPath> = AnswerOf<
-  Table[`GET ${Path extends `${infer Name}?${string}` ? Name & PathOf<'GET'> : Path & PathOf<'GET'>}`]
->
+/** What an operation’s path names with a colon, its address carries. */
+type AddressOf<Path extends string> = Path extends `${infer Start}:${string}` ? `${Start}${string}` : Path
+type ReadAddress<Path extends string> = AddressOf<Path> | `${AddressOf<Path>}?${string}`
+
+/** The addresses that a page reads; a query may follow. */
+export type ReadPath = ReadAddress<PathOf<'GET'>>
+export type AnswerAt<Address extends ReadPath> = {
+  [Path in PathOf<'GET'>]: Address extends ReadAddress<Path> ? AnswerOf<Table[`GET ${Path}`]> : never
+}[PathOf<'GET'>]
 
 /** The paths to which a page sends something. */
 export type SentPath = PathOf<'POST'>

@@ -33,3 +33,8 @@ export function parseOrRefuse<S extends z.ZodType>(schema: S, value: unknown): z
   if (result.success) return result.data
   throw new Refusal(result.error.issues[0]?.message ?? 'This record isn’t valid.', { cause: result.error })
 }
+
+/** What went wrong, as the user reads it. */
+export function failureText(error: unknown, fallback: string): string {
+  return error instanceof Error && error.message ? error.message : fallback
+}

@@ -1,0 +1,49 @@
+import { expect, inject, test } from 'vitest'
+import { createDmAccount } from './dm-account.ts'
+import { expectUsable } from './expect-usable.ts'
+import { phone, travel } from './travel.ts'
+
+const face = 'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mP8z8BQDwAEhQGAhKmMIQAAAABJRU5ErkJggg=='
+
+test('a player lists a profile, and a DM finds it by game and time zone', async () => {
+  const account = await createDmAccount(inject('site'), 'noor@example.org')
+  const { page: player } = await travel('/account#account-community', { account, viewport: phone, hasTouch: true })
+  await player.getByLabel('Display name').fill('Noor')
+  await player
+    .locator('#account-profile input[type=file]')
+    .setInputFiles({ name: 'noor.png', mimeType: 'image/png', buffer: Buffer.from(face, 'base64') })
+  await player.getByRole('button', { name: 'Save member profile' }).click()
+
+  const profile = player.locator('#account-community')
+  await profile.getByLabel('Everyone, including search engines').check()
+  await profile.getByLabel(/^Handle/).fill('noor')
+  await profile.getByLabel('I play as').selectOption('Player')
+  await profile.getByRole('combobox', { name: 'Looking for', exact: true }).selectOption('A group to join')
+  await profile.getByLabel('Looking-for-group note').fill('Evenings, once a fortnight.')
+  await profile.getByLabel(/^Games/).fill('Shadowdark, OSR')
+  await profile.getByLabel('Time zone').selectOption('Asia/Tokyo')
+  await profile.getByRole('button', { name: 'Save community profile' }).click()
+  await profile.getByText('Community profile saved.').waitFor()
+
+  const { page: dm } = await travel('/community', { asDm: true })
+  const filters = dm.getByRole('form', { name: 'Filter profiles' })
+  const found = dm.getByRole('link', { name: /Noor/ })
+  await filters.getByRole('combobox', { name: 'Game' }).fill('shadow')
+  await filters.getByLabel('Time zone').selectOption('Europe/Lisbon')
+  await filters.getByRole('button', { name: 'Search' }).click()
+  await dm.getByText('No profiles match yet.').waitFor()
+  await filters.getByLabel('Time zone').selectOption('Asia/Tokyo')
+  await filters.getByRole('button', { name: 'Search' }).click()
+  await found.waitFor()
+  const width = () => found.locator('img').evaluate((image: HTMLImageElement) => image.naturalWidth)
+  await expect.poll(width).toBeGreaterThan(0)
+  await expectUsable(dm)
+
+  await found.click()
+  await dm.getByRole('heading', { name: 'Noor', level: 1 }).waitFor()
+  await expectUsable(dm)
+  await dm.getByRole('button', { name: 'Report this profile' }).click()
+  await dm.keyboard.type('This is only a test.')
+  await dm.getByRole('button', { name: 'Send report' }).click()
+  await dm.getByText('Thanks. Site staff will review this profile.').waitFor()
+})

@@ -1,0 +1,75 @@
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { createDmAccount, type DmAccount, skipOpening } from './dm-account.ts'
+import { expectUsable } from './expect-usable.ts'
+import { hostCampaign, joinRoom, readLink } from './host-campaign.ts'
+import { openOwnedSite } from './owned-site.ts'
+import { phone, travel } from './travel.ts'
+
+async function actOn(staff: Page, name: string, action: string, choices: Record<string, string> = {}) {
+  await staff.getByRole('button', { name: `Manage ${name}` }).click()
+  const choose = (name: string, choice: string) => staff.getByRole('combobox', { name }).selectOption(choice)
+  await choose('Member action', action)
+  for (const [label, choice] of Object.entries(choices)) await choose(label, choice)
+  await staff.getByLabel('Moderation reason').fill('Insults people')
+  await expectUsable(staff)
+  await staff.getByRole('button', { name: 'Apply member action' }).click()
+  await staff.getByRole('alertdialog').getByRole('button', { name: 'Apply member action' }).click()
+  await staff.getByText('Member action saved.').waitFor()
+}
+
+test('a reported profile is hidden, and a banned player is shut out within seconds until access is restored', async () => {
+  const { site, owner } = await openOwnedSite()
+  const ask = async (path: string, { token }: DmAccount, body?: object) => {
+    const headers = { 'content-type': 'application/json', authorization: `Bearer ${token}` }
+    const post = body && { method: 'POST', body: JSON.stringify(body) }
+    const response = await fetch(`${site}/api/account/${path}`, { headers, ...post })
+    return { status: response.status, answer: (await response.json()) as object }
+  }
+  const moderator = await createDmAccount(site, 'mo@example.org', 'Mo')
+  const player = await createDmAccount(site, 'vic@example.org', 'Vic')
+  const { answer: profile } = await ask('community', player)
+  await ask('community', player, { ...profile, handle: 'vic', visibility: 'public' })
+  await ask('community-report', owner, { handle: 'vic', reason: 'Insults people' })
+
+  const administration = async (account: DmAccount, device: object = {}) => {
+    const staff = { baseURL: site, account, before: skipOpening, ...device }
+    return (await travel('/account#account-administration', staff)).page
+  }
+  const olga = await administration(owner)
+  await actOn(olga, 'Mo', 'Change staff role', { 'Staff role': 'Moderator' })
+
+  // Another role ends the sessions of before.
+  const signedIn = await fetch(`${site}/api/account/auth/sign-in/email`, {
+    method: 'POST',
+    headers: { 'content-type': 'application/json' },
+    body: JSON.stringify({ email: 'mo@example.org', password: 'correct horse battery' }),
+  })
+  const mo = await administration(
+    { ...moderator, token: signedIn.headers.get('set-auth-token') ?? '' },
+    { viewport: phone, hasTouch: true },
+  )
+  await mo.getByLabel('Reason (recorded in the moderation log)').fill('Seen')
+  await expectUsable(mo)
+  await mo.getByRole('button', { name: 'Hide profile' }).click()
+  await mo.getByRole('button', { name: 'Show profile again' }).waitFor()
+  expect((await ask('community/profile/vic', owner)).status).toBe(404)
+
+  const dm = await hostCampaign(site, 'dm@example.org')
+  const vic = await joinRoom(await readLink(dm), 'Mira', { baseURL: site, account: player })
+  await actOn(olga, 'Vic', 'Ban account', { 'Ban duration': '1 day' })
+  await vic.getByText("You're playing Mira").waitFor({ state: 'detached' })
+  await vic.goto('/account')
+  const signIn = async () => {
+    await vic.getByLabel('Email').fill('vic@example.org')
+    await vic.getByLabel('Password').fill('correct horse battery')
+    await vic.getByRole('button', { name: 'Sign in', exact: true }).click()
+  }
+  await signIn()
+  await vic.getByText(/^Account suspended until/).waitFor()
+
+  await actOn(olga, 'Vic', 'Restore account access')
+  await signIn()
+  await vic.getByRole('button', { name: /^Resume/ }).click()
+  await vic.getByText("You're playing Mira").waitFor()
+})

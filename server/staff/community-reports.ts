@@ -1,0 +1,64 @@
+import type { Kysely } from 'kysely'
+import type { communityActionInput, CommunityReport } from '#contract/accounts/staff-operations.ts'
+import { must, refuse } from '#model/base/refusal.ts'
+import type { z } from '#model/base/schema.ts'
+import type { Account } from '../accounts/read-account.ts'
+import type { Schema } from '../database/schema.ts'
+import { recordModeration } from './act-on-member.ts'
+
+/**
+ * What members reported of community profiles, the newest first: where nobody has decided yet, and of hidden profiles,
+ * since nobody could show them again otherwise.
+ */
+export async function listReports(db: Kysely<Schema>): Promise<CommunityReport[]> {
+  const reports = await db
+    .selectFrom('communityReport')
+    .innerJoin('communityProfile', 'communityProfile.userId', 'communityReport.userId')
+    .innerJoin('user', 'user.id', 'communityReport.userId')
+    .leftJoin('user as reporter', 'reporter.id', 'communityReport.reporterId')
+    .select(['communityReport.id', 'handle', 'user.name', 'hidden', 'reason', 'reporter.name as reporter'])
+    .select('communityReport.createdAt')
+    .where((is) => is.or([is('open', '=', 1), is('hidden', '=', 1)]))
+    .orderBy('communityReport.createdAt', 'desc')
+    .orderBy('communityReport.id')
+    .execute()
+  return reports.map(({ hidden, reporter, createdAt, ...report }) => ({
+    ...report,
+    community_hidden: hidden === 1,
+    reporter: reporter ?? 'Former member',
+    created_at: createdAt,
+  }))
+}
+
+/** Decides about a profile that was reported, with a line in its member's history. */
+export async function actOnProfile(
+  db: Kysely<Schema>,
+  actor: Account,
+  { handle, action, reason }: z.output<typeof communityActionInput>,
+): Promise<void> {
+  await db.transaction().execute(async (change) => {
+    const { userId, hidden } =
+      (await change
+        .selectFrom('communityProfile')
+        .select(['userId', 'hidden'])
+        .where('handleKey', '=', handle.toLowerCase())
+        .executeTakeFirst()) ?? refuse('This profile is no longer there. Refresh the page.')
+    must(
+      userId !== actor.id || actor.role === 'owner',
+      'This is your own profile: somebody else of the staff has to decide about it.',
+    )
+    must(
+      action !== 'dismiss' || hidden === 0,
+      'This profile is hidden, and its reports are closed. It stays in the list so that you can show it again.',
+    )
+    if (action !== 'dismiss')
+      await change
+        .updateTable('communityProfile')
+        .set({ hidden: action === 'hide' ? 1 : 0 })
+        .where('userId', '=', userId)
+        .execute()
+    if (action !== 'show')
+      await change.updateTable('communityReport').set({ open: 0 }).where('userId', '=', userId).execute()
+    await recordModeration(change, { userId, actorId: actor.id, action, reason })
+  })
+}

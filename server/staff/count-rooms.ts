@@ -1,0 +1,106 @@
+import { setImmediate } from 'node:timers/promises'
+import type { Kysely } from 'kysely'
+import type { GameAnalyticsSnapshot } from '#contract/accounts/monitor-snapshot.ts'
+import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
+import type { LedgerLine } from '#model/records/ledger/ledger-line.ts'
+import { placeOfText } from '#model/rules/journal/deferred-report.ts'
+import type { CleaningStep } from '../cleaning.ts'
+import type { Schema } from '../database/schema.ts'
+import { reportFault } from '../report-fault.ts'
+import type { RoomService } from '../rooms/room-service.ts'
+import { readSnapshot } from '../rooms/store/ended-sessions.ts'
+import { add, type MoneyLine, moneyLines, noTotals, type Totals, totalsOf } from './room-totals.ts'
+
+const betweenCounts = 30 * 60_000
+const cacheTime = 60_000
+
+/** The shared campaigns that are stored, without test rooms. Of one that is closed and nobody keeps, only the code is left. */
+export function storedRooms(db: Kysely<Schema>) {
+  return db.selectFrom('room').where('room.testSetup', '=', '').where('room.bytes', '>', 0)
+}
+
+/** Counts all shared campaigns every half hour, one at a time, and of these only what changed since. */
+export function roomCounter(service: RoomService): CleaningStep {
+  let nextCount = 0
+  // Rooms that are played change all the time: each has its turn once.
+  let last = ''
+  return async () => {
+    if (Date.now() < nextCount) return false
+    const room = await storedRooms(service.db)
+      .leftJoin('roomTotals', 'roomTotals.code', 'room.code')
+      .select(['room.code', 'room.revision'])
+      .where('room.code', '>', last)
+      .where((is) =>
+        is.or([is('roomTotals.revision', 'is', null), is('roomTotals.revision', '!=', is.ref('room.revision'))]),
+      )
+      .orderBy('room.code')
+      .limit(1)
+      .executeTakeFirst()
+    last = room?.code ?? ''
+    if (!room) nextCount = Date.now() + betweenCounts
+    else await countRoom(service, room).catch((error: unknown) => reportFault('Counting a campaign failed', error))
+    return room !== undefined
+  }
+}
+
+async function countRoom({ db, rooms }: RoomService, { code, revision }: { code: string; revision: number }) {
+  const room = await rooms.read(code, revision)
+  const known = await db.selectFrom('sessionMoney').select(['hash', 'lines']).where('code', '=', code).execute()
+  const linesOf = new Map(known.map(({ hash, lines }) => [hash, lines]))
+  const sessions: MoneyLine[][] = []
+  for (const report of room.table.journal.reports ?? []) {
+    const hash = placeOfText(report)
+    const lines = linesOf.get(hash ?? '')
+    sessions.push(lines === undefined ? await readMoney(db, code, report, hash) : (JSON.parse(lines) as MoneyLine[]))
+    // Each is a whole campaign as text: whoever waits for an answer has a turn in between.
+    await setImmediate()
+  }
+  const row = { revision: room.revision, totals: JSON.stringify(totalsOf(room.table, sessions)) }
+  const insert = db.insertInto('roomTotals').values({ code, ...row })
+  await insert.onConflict((conflict) => conflict.column('code').doUpdateSet(row)).execute()
+}
+
+/** Reads an ended session's money, once and for all. */
+async function readMoney(db: Kysely<Schema>, code: string, report: CampaignReport, hash: string | undefined) {
+  const lines = moneyLines(ledgerIn(await readSnapshot(db, code, report)))
+  if (hash !== undefined) {
+    const insert = db.insertInto('sessionMoney').values({ code, hash, lines: JSON.stringify(lines) })
+    await insert.onConflict((conflict) => conflict.doNothing()).execute()
+  }
+  return lines
+}
+
+/** None where a session can't be read. */
+function ledgerIn(snapshot: string): LedgerLine[] {
+  try {
+    const { ledger } = JSON.parse(snapshot) as { ledger?: unknown }
+    return Array.isArray(ledger) ? (ledger as LedgerLine[]) : []
+  } catch {
+    return []
+  }
+}
+
+/** The same for pages: whoever asks within a minute gets the same answer. */
+export function analyticsReader(db: Kysely<Schema>): () => Promise<GameAnalyticsSnapshot> {
+  let latest: { until: number; snapshot: Promise<GameAnalyticsSnapshot> } | undefined
+  return () => {
+    if (latest && Date.now() < latest.until) return latest.snapshot
+    const reading = { until: Date.now() + cacheTime, snapshot: readAnalytics(db) }
+    reading.snapshot.catch(() => {
+      if (latest === reading) latest = undefined
+    })
+    latest = reading
+    return reading.snapshot
+  }
+}
+
+/** Reads what all shared campaigns came to when they were last counted. */
+export async function readAnalytics(db: Kysely<Schema>): Promise<GameAnalyticsSnapshot> {
+  const rooms = await storedRooms(db)
+    .innerJoin('roomTotals', 'roomTotals.code', 'room.code')
+    .select('roomTotals.totals')
+    .execute()
+  const metrics = { ...noTotals }
+  for (const { totals } of rooms) add(metrics, JSON.parse(totals) as Totals)
+  return { version: 1, scope: 'current-shared-campaigns', asOf: Date.now(), sharedCampaigns: rooms.length, metrics }
+}

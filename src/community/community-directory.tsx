@@ -1,0 +1,232 @@
+import { Search } from 'lucide-react'
+import { type FormEvent, useEffect, useId, useState } from 'react'
+import type { CommunityDirectoryPage, ListedCommunityProfile } from '#contract/accounts/community-operations.ts'
+import { failureText } from '#model/base/refusal.ts'
+import { AppLink } from '#shell/links/app-link.tsx'
+import { PageHero } from '#site/page-hero.tsx'
+import { SiteFrame } from '#site/site-frame.tsx'
+import { SmallCaps } from '#site/site-marks.tsx'
+import { Button, buttonClass } from '#ui/controls/button.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { Select } from '#ui/controls/select.tsx'
+import { TextInput } from '#ui/controls/text-input.tsx'
+import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { CommunityInvite, ownProfileHref } from './community-invite.tsx'
+import { CommunityBadges, GameSuggestions, MemberPortrait, ZoneClock } from './community-marks.tsx'
+import {
+  type CommunityDirectoryFilter,
+  fetchCommunityDirectory,
+  isUnfilteredDirectoryQuery,
+} from './community-requests.ts'
+import { localTimeInZone, timeZoneChoices, timeZoneLabel } from './time-zones.ts'
+import './community.css'
+
+/** The public list of members who look for players, or for a table. */
+export function CommunityDirectory() {
+  const { filter, apply, answer, profiles, error, isLoading, listed } = useDirectory()
+  const isShort = answer !== undefined && profiles.length < answer.total
+  return (
+    <SiteFrame>
+      <PageHero kicker="Looking for group" title="Find your" accent="party.">
+        <p className="site-lead">
+          Dungeon Masters looking for players and players looking for a table. Make a profile from your account, choose
+          who can see it, and find each other here.
+        </p>
+      </PageHero>
+      <div className="community-board">
+        {answer && listed !== undefined && listed < 3 && (
+          <CommunityInvite none={listed === 0} signedIn={answer.signedIn} />
+        )}
+        {!!listed && <DirectoryFilters onSearch={apply} />}
+        {error && (
+          <div className="community-error">
+            <ErrorLine>
+              {error}{' '}
+              <Button variant="secondary" onClick={() => apply({ ...filter })}>
+                Try again
+              </Button>
+            </ErrorLine>
+          </div>
+        )}
+        {answer && listed !== 0 && (
+          <p role="status" className="community-count small hint">
+            {countText(answer)}
+          </p>
+        )}
+        {isLoading && !answer && <p role="status">Loading profiles…</p>}
+        {profiles.length > 0 && (
+          <ul className="community-ads">
+            {profiles.map((profile, place) => (
+              // Who is listed between two pages moves the others: the last one of a page may come again.
+              <li key={`${profile.handle} ${place}`}>
+                <ProfileCard profile={profile} />
+              </li>
+            ))}
+          </ul>
+        )}
+        {isShort && (
+          <Button
+            variant="secondary"
+            className="community-more"
+            disabled={isLoading}
+            onClick={() => apply({ ...filter, offset: profiles.length })}
+          >
+            {isLoading ? 'Loading…' : 'Show more'}
+          </Button>
+        )}
+        {listed !== 0 && (
+          <section className="community-own">
+            <div>
+              <SmallCaps>Your profile</SmallCaps>
+              <p>
+                Add your games, time zone and what you are looking for. Profiles are hidden until you choose who can see
+                them.
+              </p>
+            </div>
+            <AppLink href={ownProfileHref} className={buttonClass('secondary')}>
+              Set up my profile
+            </AppLink>
+          </section>
+        )}
+      </div>
+    </SiteFrame>
+  )
+}
+
+function useDirectory() {
+  const [filter, setFilter] = useState<CommunityDirectoryFilter>({})
+  const [answer, setAnswer] = useState<CommunityDirectoryPage>()
+  const [profiles, setProfiles] = useState<ListedCommunityProfile[]>([])
+  const [error, setError] = useState('')
+  const [isLoading, setLoading] = useState(true)
+  /** How many the reader could find without any filter. */
+  const [listed, setListed] = useState<number>()
+
+  useEffect(() => {
+    let isCurrent = true
+    const show = (found: CommunityDirectoryPage) => {
+      setAnswer(found)
+      if (isUnfilteredDirectoryQuery(filter)) setListed(found.total)
+      setProfiles((shown) => (filter.offset ? [...shown, ...found.profiles] : found.profiles))
+    }
+    fetchCommunityDirectory(filter)
+      .then(
+        (found) => isCurrent && show(found),
+        (fault: unknown) => isCurrent && setError(failureText(fault, 'Could not load the directory.')),
+      )
+      .finally(() => isCurrent && setLoading(false))
+    return () => {
+      isCurrent = false
+    }
+  }, [filter])
+
+  const apply = (next: CommunityDirectoryFilter) => {
+    setFilter(next)
+    setLoading(true)
+    setError('')
+  }
+  return { filter, apply, answer, profiles, error, isLoading, listed }
+}
+
+function countText({ total, signedIn }: CommunityDirectoryPage): string {
+  const count = total === 0 ? 'No profiles match yet.' : `${total} ${total === 1 ? 'profile' : 'profiles'}`
+  return signedIn ? count : `${count} · Sign in to also see members-only profiles.`
+}
+
+function DirectoryFilters({ onSearch }: { onSearch: (filter: CommunityDirectoryFilter) => void }) {
+  const [draft, setDraft] = useState<CommunityDirectoryFilter>({})
+  const [zones] = useState(timeZoneChoices)
+  const gamesId = useId()
+  const change = (changes: CommunityDirectoryFilter) => setDraft((last) => ({ ...last, ...changes }))
+  const search = (event: FormEvent) => {
+    event.preventDefault()
+    onSearch({ ...draft, offset: 0 })
+  }
+  return (
+    <form className="community-filters" aria-label="Filter profiles" onSubmit={search}>
+      <div className="community-filter-fields">
+        <div className="community-filter-pair">
+          <FormField label="Role">
+            <Select
+              value={draft.role ?? ''}
+              onChange={({ currentTarget }) =>
+                change({ role: currentTarget.value as CommunityDirectoryFilter['role'] })
+              }
+            >
+              <option value="">Anyone</option>
+              <option value="dm">Dungeon Masters</option>
+              <option value="player">Players</option>
+            </Select>
+          </FormField>
+          <FormField label="Looking for">
+            <Select
+              value={draft.lfg ?? ''}
+              onChange={({ currentTarget }) => change({ lfg: currentTarget.value as CommunityDirectoryFilter['lfg'] })}
+            >
+              <option value="">Any</option>
+              <option value="players">Looking for players</option>
+              <option value="group">Looking for a group</option>
+            </Select>
+          </FormField>
+        </div>
+        <FormField label="Game">
+          <TextInput
+            list={gamesId}
+            maxLength={30}
+            value={draft.game ?? ''}
+            onChange={({ currentTarget }) => change({ game: currentTarget.value })}
+          />
+        </FormField>
+        <GameSuggestions id={gamesId} />
+        <FormField label="Time zone">
+          <Select value={draft.tz ?? ''} onChange={({ currentTarget }) => change({ tz: currentTarget.value })}>
+            <option value="">Any</option>
+            {zones.map((zone) => (
+              <option key={zone} value={zone}>
+                {timeZoneLabel(zone)}
+              </option>
+            ))}
+          </Select>
+        </FormField>
+        <FormField label="Name">
+          <TextInput
+            maxLength={60}
+            value={draft.q ?? ''}
+            onChange={({ currentTarget }) => change({ q: currentTarget.value })}
+          />
+        </FormField>
+      </div>
+      <Button type="submit">
+        <Search className="ico" aria-hidden />
+        <span>Search</span>
+      </Button>
+    </form>
+  )
+}
+
+function ProfileCard({ profile }: { profile: ListedCommunityProfile }) {
+  const { handle, name, games, time_zone: zone, lfg_note: note } = profile
+  return (
+    <AppLink href={`/community/${handle}`} className="community-ad">
+      <MemberPortrait profile={profile} size={64} />
+      <div className="community-ad-who">
+        <h2>{name}</h2> <span className="meta">@{handle}</span>
+        <CommunityBadges profile={profile} />
+      </div>
+      <p className="community-ad-games">{games.join(' · ')}</p>
+      <p className="community-ad-time">
+        {zone && (
+          <>
+            <ZoneClock zone={zone} />
+            <span>
+              <span className="meta">{timeZoneLabel(zone)}</span>
+              <span className="community-ad-dot"> · </span>
+              <b>now {localTimeInZone(zone)}</b>
+            </span>
+          </>
+        )}
+      </p>
+      <p className="community-ad-note">{note}</p>
+    </AppLink>
+  )
+}

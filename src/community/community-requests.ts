@@ -1,0 +1,49 @@
+import type {
+  CommunityDirectoryPage,
+  CommunityProfile,
+  CommunityProfileAnswer,
+} from '#contract/accounts/community-operations.ts'
+import { accountRequest } from '#rooms/account-service/account-request.ts'
+
+export interface CommunityDirectoryFilter {
+  role?: '' | 'dm' | 'player'
+  lfg?: CommunityProfile['lfg']
+  game?: string
+  tz?: string
+  q?: string
+  /** How many profiles are shown already. */
+  offset?: number
+}
+
+export function communityDirectoryQuery(filter: CommunityDirectoryFilter): '' | `?${string}` {
+  const query = new URLSearchParams()
+  for (const [key, value] of Object.entries(filter)) if (value) query.append(key, String(value))
+  return query.size === 0 ? '' : `?${query.toString()}`
+}
+
+export function isUnfilteredDirectoryQuery({ role, lfg, tz, game, q, offset }: CommunityDirectoryFilter): boolean {
+  return !role && !lfg && !tz && !offset && !game?.trim() && !q?.trim()
+}
+
+export function fetchCommunityDirectory(
+  filter: CommunityDirectoryFilter,
+  signal?: AbortSignal,
+): Promise<CommunityDirectoryPage> {
+  return accountRequest(`community/directory${communityDirectoryQuery(filter)}`, undefined, signal)
+}
+
+export function fetchCommunityProfile(handle: string, signal?: AbortSignal): Promise<CommunityProfileAnswer> {
+  return accountRequest(`community/profile/${encodeURIComponent(handle)}`, undefined, signal)
+}
+
+export function fetchOwnCommunityProfile(): Promise<CommunityProfile> {
+  return accountRequest('community')
+}
+
+export function saveOwnCommunityProfile(profile: CommunityProfile): Promise<CommunityProfile> {
+  return accountRequest('community', profile)
+}
+
+export async function reportCommunityProfile(handle: string, reason: string): Promise<void> {
+  await accountRequest('community-report', { handle, reason })
+}

@@ -1,0 +1,123 @@
+import { useEffect, useState } from 'react'
+import type { GameAnalyticsSnapshot } from '#contract/accounts/monitor-snapshot.ts'
+import { failureText } from '#ledger/run.ts'
+import { analyticsSnapshotIsValid } from '#monitor/analytics-snapshot.ts'
+import { accountRequest } from '#rooms/account-service/account-request.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { Disclosure } from '#ui/controls/disclosure.tsx'
+import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { localTime } from './local-time.ts'
+
+/** What all shared campaigns come to, for the owner alone. */
+export function GameAnalyticsPanel() {
+  const [isOpen, setOpen] = useState(false)
+  return (
+    <section className="staff-analytics" aria-labelledby="staff-analytics-title">
+      <div className="staff-fold-head">
+        <div>
+          <h3 id="staff-analytics-title" className="subheading">
+            Private game analytics
+          </h3>
+          <p className="small hint">
+            Read-only totals across currently stored shared campaigns. These are fantasy game records, not real money,
+            unique people, attendance, or play time.
+          </p>
+        </div>
+        <Button variant="secondary" aria-expanded={isOpen} onClick={() => setOpen(!isOpen)}>
+          {isOpen ? 'Close game analytics' : 'Open game analytics'}
+        </Button>
+      </div>
+      {isOpen && <Analytics />}
+    </section>
+  )
+}
+
+type Reading =
+  | { groups: ReturnType<typeof analyticsSnapshotIsValid>; snapshot: GameAnalyticsSnapshot }
+  | { error: string }
+
+function Analytics() {
+  const [refreshes, setRefreshes] = useState(0)
+  const [reading, setReading] = useState<Reading>()
+
+  useEffect(() => {
+    const controller = new AbortController()
+    const { signal } = controller
+    accountRequest('owner/analytics', undefined, signal)
+      .then((snapshot): Reading => ({ snapshot, groups: analyticsSnapshotIsValid(snapshot) }))
+      .catch((fault: unknown): Reading => ({ error: failureText(fault, 'Game analytics is unavailable.') }))
+      .then(
+        (result) => !signal.aborted && setReading(result),
+        () => {},
+      )
+    return () => controller.abort()
+  }, [refreshes])
+
+  return (
+    <div className="staff-totals">
+      <Button
+        variant="secondary"
+        disabled={!reading}
+        onClick={() => {
+          setReading(undefined)
+          setRefreshes(refreshes + 1)
+        }}
+      >
+        Refresh game analytics
+      </Button>
+      <p role="status" className="hint staff-notice">
+        {!reading && 'Loading game analytics…'}
+      </p>
+      {reading && 'error' in reading && <ErrorLine>Game analytics is unavailable. {reading.error}</ErrorLine>}
+      {reading && 'groups' in reading && <Totals {...reading} />}
+      <Disclosure variant="inline" summary="What these totals include" bodyClassName="staff-explained small">
+        <p>
+          Only accepted records of shared campaigns count. Campaigns that are only on a device, private account backups,
+          reusable character profiles, pending actions and test rooms are left out. A campaign that is hosted in two
+          rooms counts twice.
+        </p>
+        <p>
+          Spending means what purchases and outgoing payments took, with approved repayments of external loans and
+          downtime expenses. Internal transfers, loans, loan proceeds, balance adjustments and revenue are left out.
+          Sales are shown apart, and ledger entries of no known kind stay unclassified.
+        </p>
+        <p>
+          Reversals, imports, restores and the deletion of rooms can lower the totals. Money is exact copper: 100 cp are
+          1 gp. The inventory includes properties, and numbers of characters identify no person. Rooms are read one
+          after another, so this is no picture of a single moment.
+        </p>
+        <p>
+          This panel is private to the owner of the site. It adds no collection and no public metric, and shows no
+          campaign names, room codes, chats or individual ledgers.
+        </p>
+      </Disclosure>
+    </div>
+  )
+}
+
+function Totals({ groups, snapshot: { sharedCampaigns, asOf } }: Extract<Reading, { groups: unknown }>) {
+  return (
+    <>
+      <p className="small">
+        {sharedCampaigns.toLocaleString()} stored shared campaigns · Snapshot{' '}
+        <time dateTime={new Date(asOf).toISOString()}>{localTime(asOf)}</time>. Cached snapshots can be up to one minute
+        old when fetched. This panel does not refresh automatically.
+      </p>
+      <div className="staff-groups">
+        {groups.map(({ title, metrics }) => (
+          <section key={title}>
+            <h4 className="caps hint">{title}</h4>
+            <dl className="lines small">
+              {metrics.map(({ key, label, value }) => (
+                <div key={key}>
+                  <dt>{label}</dt>
+                  <dd className="figure">{value}</dd>
+                </div>
+              ))}
+            </dl>
+          </section>
+        ))}
+      </div>
+    </>
+  )
+}

@@ -1,0 +1,165 @@
+import type { SubmitEvent } from 'react'
+import type { AccountRole } from '#contract/accounts/account-operations.ts'
+import type { StaffMember, StaffMemberDetail } from '#contract/accounts/staff-operations.ts'
+import { assignableRoles, banDurations, memberActions } from '#contract/staff-rights.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { Select } from '#ui/controls/select.tsx'
+import { TextArea } from '#ui/controls/text-area.tsx'
+import { localTime } from './local-time.ts'
+import { banEnd, memberActionText, type MemberActionDraft } from './member-action.ts'
+
+interface MemberDetailProps {
+  member: StaffMember
+  /** None until it has loaded. */
+  detail: StaffMemberDetail | undefined
+  /** The viewer's. */
+  role: AccountRole
+  mayAct: boolean
+  draft: MemberActionDraft
+  unsaved: boolean
+  busy: boolean
+  onDraft: (draft: MemberActionDraft) => void
+  onApply: (event: SubmitEvent) => void
+  onClose: () => void
+}
+
+/** Who a member is, what was done about them, and what can be done now. */
+export function MemberDetail(props: MemberDetailProps) {
+  const { member, detail, mayAct, busy, onClose } = props
+  const { portrait = '', introduction, contact_email: contact } = detail?.profile ?? {}
+  return (
+    <article className="sheet staff-detail" data-tone="paper" aria-labelledby="staff-member-title">
+      <h3 id="staff-member-title" ref={takeFocus} tabIndex={-1} className="subheading">
+        Manage {member.name}
+      </h3>
+      {detail && (
+        <div className="staff-profile">
+          {portrait && <img src={portrait} alt={`${member.name}'s profile`} />}
+          <p className="say">{introduction || 'No introduction yet.'}</p>
+          {contact && (
+            <a className="link" href={`mailto:${contact}`}>
+              Messaging email: {contact}
+            </a>
+          )}
+        </div>
+      )}
+      {mayAct ? <ActionForm {...props} /> : <p>This account is protected from actions by your role.</p>}
+      <div>
+        <h4 className="caps hint">Moderation history</h4>
+        {detail?.history.length ? (
+          <ol className="staff-history small">
+            {detail.history.map(({ action, created_at, actor, reason }, index) => (
+              <li key={index}>
+                <b>{action}</b> · {localTime(created_at)} · {actor || 'Former staff'}
+                <br />
+                {reason}
+              </li>
+            ))}
+          </ol>
+        ) : (
+          <p className="small">No recorded actions.</p>
+        )}
+      </div>
+      <Button variant="secondary" disabled={busy} onClick={onClose}>
+        Close member details
+      </Button>
+    </article>
+  )
+}
+
+/** The list may be long, and on a phone it stands above. */
+function takeFocus(title: HTMLElement | null) {
+  title?.focus()
+}
+
+function ActionForm({ member, detail, role, draft, unsaved, busy, onDraft, onApply }: MemberDetailProps) {
+  const { action, reason, days, newRole } = draft
+  const { summary, effects } = memberActionText(action, member.name, days, newRole)
+  const expiry = action === 'ban' ? banEnd(days) : null
+  return (
+    <form onSubmit={onApply}>
+      <fieldset disabled={busy} className="staff-form">
+        <FormField label="Member action">
+          <Choice
+            options={offeredTo(role, memberActions)}
+            value={action}
+            onChange={(value) => onDraft({ ...draft, action: value })}
+          />
+        </FormField>
+        {action === 'ban' && (
+          <FormField label="Ban duration">
+            <Choice
+              options={offeredTo(role, banDurations)}
+              value={days}
+              onChange={(value) => onDraft({ ...draft, days: value })}
+            />
+          </FormField>
+        )}
+        {action === 'role' && (
+          <FormField label="Staff role">
+            <Choice
+              options={assignableRoles}
+              value={newRole}
+              onChange={(value) => onDraft({ ...draft, newRole: value })}
+            />
+          </FormField>
+        )}
+        <div className="staff-preview small">
+          <h4 className="caps hint">Before you apply this action</h4>
+          <p>
+            <strong>{summary}</strong>
+          </p>
+          <ul>
+            {effects.map((effect) => (
+              <li key={effect}>{effect}</li>
+            ))}
+          </ul>
+          {expiry !== null && (
+            <p>Approximate expiry if applied now: {localTime(expiry)}. The confirmation shows the scheduled expiry.</p>
+          )}
+          <p>A reason is required. The action and reason are recorded in moderation history.</p>
+        </div>
+        <FormField label="Reason">
+          <TextArea
+            required
+            maxLength={1000}
+            rows={3}
+            aria-label="Moderation reason"
+            value={reason}
+            onChange={(event) => onDraft({ ...draft, reason: event.target.value })}
+          />
+        </FormField>
+        {unsaved && <p className="small">Unsaved moderation action and reason. Refreshing members keeps this draft.</p>}
+        <Button type="submit" disabled={!detail || reason.trim() === ''}>
+          Apply member action
+        </Button>
+      </fieldset>
+    </form>
+  )
+}
+
+interface ChoiceProps<Value extends string> {
+  options: Partial<Record<Value, string>>
+  value: Value
+  onChange: (value: Value) => void
+}
+
+function Choice<Value extends string>({ options, value, onChange }: ChoiceProps<Value>) {
+  return (
+    <Select value={value} onChange={(event) => onChange(event.target.value as Value)}>
+      {Object.entries<string | undefined>(options).map(([name, label]) => (
+        <option key={name} value={name}>
+          {label}
+        </option>
+      ))}
+    </Select>
+  )
+}
+
+type Offers<Name extends string> = Readonly<Record<Name, { label: string; roles: readonly AccountRole[] }>>
+
+function offeredTo<Name extends string>(role: AccountRole, offers: Offers<Name>): Partial<Record<Name, string>> {
+  const entries = Object.entries<Offers<Name>[Name]>(offers).filter(([, { roles }]) => roles.includes(role))
+  return Object.fromEntries(entries.map(([name, { label }]) => [name, label])) as Partial<Record<Name, string>>
+}
