@@ -34,6 +34,7 @@ const built = new Set([
   '/share',
   '/settings',
   '/account',
+  '/welcome',
   '/library',
   '/catalog',
   '/books',

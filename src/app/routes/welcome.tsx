@@ -1,10 +1,10 @@
 import { createFileRoute } from '@tanstack/react-router'
-import { UnbuiltPage } from '../unbuilt-page.tsx'
+import { WelcomePage } from '../../site/landing/welcome-page.tsx'
 
 export const Route = createFileRoute('/welcome')({
   head: async () => {
     const { siteStructuredData } = await import('../../site/structured-data.ts')
     return { scripts: [{ type: 'application/ld+json', children: JSON.stringify(siteStructuredData()) }] }
   },
-  component: UnbuiltPage,
+  component: WelcomePage,
 })
