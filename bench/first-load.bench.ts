@@ -60,7 +60,7 @@ async function visit(): Promise<Visit> {
   await context.addInitScript(moveIn, dm)
   const page = await context.newPage()
   const { scriptBytes, settled } = await onSlowPhone(page)
-  await page.goto('/', { waitUntil: 'commit' })
+  await page.goto('/?view=home', { waitUntil: 'commit' })
   await page.locator('.velto-dawn').waitFor()
   const opening = { time: await page.evaluate(() => performance.now()), bytes: scriptBytes() }
 

@@ -1,6 +1,7 @@
 import { readFile } from 'node:fs/promises'
 import { serveStatic } from '@hono/node-server/serve-static'
 import type { Context, Hono } from 'hono'
+import { getCookie } from 'hono/cookie'
 import { isPublicPage, notFoundHead, type PageHead, pageHeadAt } from '#contract/page-heads.ts'
 import { pagePolicy } from './page-policy.ts'
 import { addressForOthers } from './reach.ts'
@@ -33,11 +34,26 @@ export async function servePages(app: Hono, folder: string, settings: Settings):
     const lifetime = context.req.path === releaseIdentityPath ? 'no-cache' : 'public, max-age=31536000, immutable'
     if (context.res.ok) context.header('cache-control', lifetime)
   })
-  app.get('/', page)
+  app.get('/', (context) => {
+    if (!isFirstVisit(context)) return page(context)
+    context.header('cache-control', 'no-store')
+    return context.redirect('/welcome')
+  })
   app.get('/index.html', (context) => context.redirect('/'))
   app.get('*', serveStatic({ root: folder, precompressed: true }))
   app.get('/assets/*', (context) => context.text('This file is gone. Reload the page.', 404))
   app.get('*', page)
+}
+
+/** Whoever types the plain address and never used the application meets the website. What leads on from there opens it. */
+function isFirstVisit(context: Context): boolean {
+  const { req } = context
+  const { search, host } = new URL(req.url)
+  if (search || getCookie(context, 'coinreckon-app')) return false
+  // Over plain http in a home network, browsers leave the first of these out.
+  const comesFrom = req.header('sec-fetch-site')
+  if (comesFrom) return comesFrom !== 'same-origin'
+  return URL.parse(req.header('referer') ?? '')?.host !== host
 }
 
 /**

@@ -150,6 +150,27 @@ test('a browser keeps the files of a build for ever, but asks anew which build i
   expect(await lifetime(releaseIdentityPath)).toBe('no-cache')
 })
 
+test('the plain address leads first visitors to the website, and everybody else into the application', async () => {
+  const built = await mkdtemp(join(folder, 'built-'))
+  await writeFile(join(built, 'index.html'), '')
+  const app = new Hono()
+  await servePages(app, built, readSettings({}))
+  const open = async (headers: Record<string, string>, path = '/') => {
+    const answer = await app.request(`http://home.example${path}`, { headers })
+    return [answer.status, answer.headers.get('location'), answer.headers.get('cache-control')]
+  }
+  const website = [302, '/welcome', 'no-store']
+  expect(await open({})).toEqual(website)
+  expect(await open({ 'sec-fetch-site': 'none', cookie: 'other=1' })).toEqual(website)
+  expect(await open({ 'sec-fetch-site': 'cross-site', referer: 'http://home.example/help' })).toEqual(website)
+  expect(await open({ referer: 'http://other.example/' })).toEqual(website)
+  const application = [200, null, 'no-cache']
+  expect(await open({ cookie: 'coinreckon-app=1' })).toEqual(application)
+  expect(await open({ 'sec-fetch-site': 'same-origin' })).toEqual(application)
+  expect(await open({ referer: 'http://home.example/welcome' })).toEqual(application)
+  expect(await open({}, '/?view=home')).toEqual(application)
+})
+
 test('a page runs only the scripts it came with, and only those who may steer it frame it', () => {
   const shell = '<script>alert(\'ours\')</script><script type="module" src="/a.js"></script>'
   const policyAt = pagePolicy(shell, readSettings({ VITE_HOST_DOMAIN: 'host.example' }).hostingPlatform)

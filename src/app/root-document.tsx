@@ -1,5 +1,6 @@
 import { HeadContent, lazyRouteComponent, Outlet, useLocation } from '@tanstack/react-router'
-import { lazy, Suspense, useEffect } from 'react'
+import { lazy, Suspense, useEffect, useSyncExternalStore } from 'react'
+import { getDialog, subscribeDialog } from '#platform/dialogs.ts'
 import { emptySlots, ShellSlotsContext } from '#shell/frame/shell-slots.ts'
 import { CampaignAccessGate } from './access/campaign-access-gate.tsx'
 import { hasScreen } from './has-screen.ts'
@@ -14,7 +15,7 @@ const publicSlots = { ...emptySlots, hasScreen }
 /** A visit to the website alone loads nothing that reads campaigns. */
 export const CampaignProviders = lazyRouteComponent(() => import('./campaign-providers.tsx'), 'CampaignProviders')
 
-/** Questions come later than any first screen. */
+/** Questions come later than any first screen, and on the website hardly ever: it loads this with the first one. */
 const ThemedPromptHost = lazy(async () => ({
   default: (await import('#ui/dialogs/themed-prompt-host.tsx')).ThemedPromptHost,
 }))
@@ -23,6 +24,7 @@ const ThemedPromptHost = lazy(async () => ({
 export function RootDocument() {
   const kind = useLocation({ select: ({ pathname }) => pageKindAt(pathname) })
   const isApp = kind === 'campaign' || kind === 'account'
+  const isAsked = useSyncExternalStore(subscribeDialog, () => getDialog() !== null)
   useActivityPing(kind !== 'player-display')
   useEffect(() => {
     if (isApp) rememberApp()
@@ -31,9 +33,7 @@ export function RootDocument() {
     <>
       <HeadContent />
       <PreviewBridgeMount />
-      <Suspense>
-        <ThemedPromptHost />
-      </Suspense>
+      <Suspense>{(isAsked || !isOpenToAll(kind)) && <ThemedPromptHost />}</Suspense>
       {kind === 'player-display' ? (
         <Outlet />
       ) : (
