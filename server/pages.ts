@@ -3,6 +3,7 @@ import { serveStatic } from '@hono/node-server/serve-static'
 import type { Context, Hono } from 'hono'
 import { getCookie } from 'hono/cookie'
 import { isPublicPage, notFoundHead, type PageHead, pageHeadAt } from '#contract/page-heads.ts'
+import { readPageFiles } from './page-files.ts'
 import { pagePolicy } from './page-policy.ts'
 import { addressForOthers } from './reach.ts'
 import { SettingFault, type Settings } from './settings.ts'
@@ -16,11 +17,12 @@ export async function servePages(app: Hono, folder: string, settings: Settings):
     throw new SettingFault("The application isn't built yet. Start it with npm start, which builds it first.")
   })
   const policyAt = pagePolicy(shell, settings.hostingPlatform)
+  const filesOf = await readPageFiles(folder)
   const page = async (context: Context) => {
     const url = new URL(context.req.url)
     const head = pageHeadAt(url.pathname)
     const text = withHead(shell, head ?? notFoundHead, await addressForOthers(settings, url))
-    return context.html(text, head ? 200 : 404, {
+    return context.html(text.replace('</head>', `${filesOf(url.pathname)}</head>`), head ? 200 : 404, {
       'cache-control': 'no-cache',
       'content-security-policy': policyAt(url.hostname),
       // The website's mark is seen first, and would be asked for only by the last script.

@@ -76,12 +76,13 @@ export function AreasCarousel() {
       const { scrollLeft, clientWidth, scrollWidth } = element
       setEdges({ atStart: scrollLeft <= 2, atEnd: scrollLeft + clientWidth >= scrollWidth - 2 })
     }
-    measure()
     element.addEventListener('scroll', measure, { passive: true })
-    window.addEventListener('resize', measure)
+    // Begins when the track is drawn: measured before, it would hold up the top of the page.
+    const sizes = new ResizeObserver(measure)
+    sizes.observe(element)
     return () => {
       element.removeEventListener('scroll', measure)
-      window.removeEventListener('resize', measure)
+      sizes.disconnect()
     }
   }, [])
 
