@@ -104,6 +104,7 @@ export async function startApp(settings: Settings, website = unbuiltWebsite): Pr
   app.use('/_serverFn/*', fromOtherOrigins)
   app.use(releaseIdentityPath, fromOtherOrigins)
   app.use('/_serverFn/*', compress())
+  app.use('/api/account/owner/monitor/*', compress())
   const admit = admitRequests(readAccount, settings)
   const readRules = monitor.watchRules(createOpen5eReader(settings.openRules.origin))
   const answers = {

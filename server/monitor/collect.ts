@@ -5,7 +5,7 @@ import type { Database } from '../database/connect.ts'
 import type { Schema } from '../database/schema.ts'
 import { hostedCampaigns } from '../rooms/memberships.ts'
 import type { Checked, Component } from './components.ts'
-import { readEntry, writeEntry } from './journal.ts'
+import { readCollection, writeEntry } from './journal.ts'
 import { overallOf } from './overall.ts'
 import { askInTime } from './patience.ts'
 import { rememberComponents } from './problems.ts'
@@ -33,14 +33,9 @@ export async function collect(database: Database, check: () => Promise<Checked>,
   const overall = overallOf(checked)
   await askInTime(database, async (change) => {
     const collectedAt = now()
-    const previous = await change
-      .selectFrom('monitorEntry')
-      .selectAll()
-      .where('source', '=', 'monitoring')
-      .where('observedAt', '<', scheduledAt)
-      .orderBy('observedAt', 'desc')
-      .limit(1)
-      .executeTakeFirst()
+    // In this order as in every snapshot, or two servers might wait for each other.
+    await rememberComponents(change, checked.components, collectedAt)
+    const previous = await readCollection(change, scheduledAt)
     const traffic = await readTraffic(change, scheduledAt - halfHour, scheduledAt)
     const values: Values = {
       accounts: checked.totals?.accounts,
@@ -63,14 +58,13 @@ export async function collect(database: Database, check: () => Promise<Checked>,
             .replace(/ +/g, ' ')
             .trim(),
         sources: Object.fromEntries(checked.components.map((component) => [component.name, freshnessOf(component)])),
-        comparisons: compare(values, previous && readEntry(previous), scheduledAt),
+        comparisons: compare(values, previous, scheduledAt),
       },
       collectedAt,
     )
-    // Another server was faster, and has told the rest as well.
+    // Another server was faster, and told the rest as well.
     if (known) return
-    await rememberComponents(change, checked.components, collectedAt)
-    await tellOfCampaigns(change, scheduledAt, checked.totals)
+    await tellOfCampaigns(change, scheduledAt, checked.totals, collectedAt)
   })
 }
 
@@ -125,7 +119,7 @@ function compare(
 }
 
 /** Two logs that tell only what changed since they last told of it. */
-async function tellOfCampaigns(change: Kysely<Schema>, scheduledAt: number, totals: ServiceTotals | null) {
+async function tellOfCampaigns(change: Kysely<Schema>, scheduledAt: number, totals: ServiceTotals | null, now: number) {
   if (!totals) return
   const hosts = await change
     .selectFrom('seat')
@@ -153,6 +147,6 @@ async function tellOfCampaigns(change: Kysely<Schema>, scheduledAt: number, tota
       .executeTakeFirst()
     if (last?.summary === summary) continue
     const id = `${source}-${new Date(scheduledAt).toISOString()}`
-    await writeEntry(change, { id, source, observedAt: scheduledAt, outcome: 'changed', summary }, scheduledAt)
+    await writeEntry(change, { id, source, observedAt: scheduledAt, outcome: 'changed', summary }, now)
   }
 }

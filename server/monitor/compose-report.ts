@@ -72,17 +72,16 @@ export async function composeReport(
       const shown = { id, title, state, phase, progress, objective, progressAt, heartbeatAt, links, totalElapsedMs }
       return { task: shown, ...(warning && { warning }) }
     }),
+    // Only owners retire logs. Their names stay out of what is kept for ever.
     retiredLogs: retirements
       .filter(({ retiredAt, reinstatedAt }) => retiredAt < endsAt && (reinstatedAt ?? endsAt) > startsAt)
-      .map(({ logId, retiredAt, retiredBy, reason, reinstatedAt, reinstatedBy }) => ({
+      .map(({ logId, retiredAt, reason, reinstatedAt }) => ({
         id: logId,
         name: logs.find(({ id }) => id === logId)?.name ?? logId,
         retiredAt,
-        ...(retiredBy !== null && { retiredBy: { name: retiredBy } }),
         reason,
         // What happened later is told by the report of that day.
         ...(reinstatedAt !== null && reinstatedAt < endsAt && { reinstatedAt }),
-        ...(reinstatedBy !== null && { reinstatedBy: { name: reinstatedBy } }),
       })),
     coverage,
     evidence,
@@ -116,7 +115,13 @@ async function readEvidence(db: Kysely<Schema>, day: CalendarDay): Promise<Monit
     .orderBy('sequence')
     .limit(shownEntries)
     .execute()
-  return rows.map(readEntry).toSorted((a, b) => a.observedAt - b.observedAt || a.sequence - b.sequence)
+  return rows
+    .map((row) => {
+      // The report has them as its trends.
+      const { comparisons: _, ...entry } = readEntry(row)
+      return entry
+    })
+    .toSorted((a, b) => a.observedAt - b.observedAt || a.sequence - b.sequence)
 }
 
 async function readUnresolved(

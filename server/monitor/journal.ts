@@ -77,6 +77,14 @@ export async function readHistory(
   return { entries, ...(next !== undefined && { next }) }
 }
 
+/** The latest collection before a moment, or of all. */
+export async function readCollection(db: Kysely<Schema>, before = Infinity): Promise<MonitoringEntry | undefined> {
+  let query = db.selectFrom('monitorEntry').selectAll().where('source', '=', 'monitoring')
+  if (before < Infinity) query = query.where('observedAt', '<', before)
+  const row = await query.orderBy('observedAt', 'desc').limit(1).executeTakeFirst()
+  return row && readEntry(row)
+}
+
 export function readEntry(row: Selectable<Schema['monitorEntry']>): MonitoringEntry {
   const { id, sequence, source, observedAt, collectedAt, outcome, summary, details } = row
   const more = JSON.parse(details) as Pick<MonitoringEntry, 'sources' | 'comparisons'>

@@ -78,7 +78,7 @@ describe.each(testDatabases)('the owner’s monitor on %s', (kind) => {
     expect(answer.diagnostics?.filter(({ coverageLimit }) => coverageLimit)).toHaveLength(3)
   })
 
-  test('a widget’s session opens the snapshot alone, and ends with the owner’s role', async () => {
+  test('a widget’s session opens the snapshot alone, and ends with the owner’s role or a restriction', async () => {
     const { server, db } = running
     const owner = await signUpOwner(server)
     const change = (body: object) => server.ask('owner/monitor/widget-session', { token: owner, body })
@@ -99,6 +99,16 @@ describe.each(testDatabases)('the owner’s monitor on %s', (kind) => {
     const third = (await server.ask('owner/monitor/widget-session', { token: next, body: { action: 'create' } })).answer
     await nameOwner(db, answer.account.email)
     expect(await opens(third.token)).toBe(401)
+
+    const fourth = (await server.ask('owner/monitor/widget-session', { token: next, body: { action: 'create' } }))
+      .answer
+    const restrict = (status: 'revoked' | 'active') =>
+      db.updateTable('user').set({ status }).where('email', '=', answer.account.email).execute()
+    expect(await opens(fourth.token)).toBe(200)
+    await restrict('revoked')
+    expect(await opens(fourth.token)).toBe(401)
+    await restrict('active')
+    expect(await opens(fourth.token)).toBe(401)
   })
 
   test('a task’s time belongs to the state that began it, as far as somebody told of it', async () => {

@@ -62,9 +62,9 @@ export function monitorAnswers({ db, monitor, signedIn }: AccountService): Answe
       await recordEntry(db, entry, Date.now())
       return {}
     },
-    'GET owner/monitor/reports': async ({ before }, context) => {
+    'GET owner/monitor/reports': async (page, context) => {
       await asOwner(context)
-      return { reports: await readReports(db, before) }
+      return { reports: await readReports(db, page) }
     },
     'POST owner/monitor/report': async (asked, context) => {
       await asOwner(context)

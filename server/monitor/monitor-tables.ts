@@ -56,7 +56,7 @@ export interface MonitorTables {
     taskId: string
     revision: number
     eventId: string
-    /** What the event came with: sent again, it is no other event. */
+    /** The hash of what the event came with: sent again, it is no other event. */
     sent: string
     at: number
     expectedUntil: number | null

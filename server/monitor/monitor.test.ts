@@ -1,14 +1,17 @@
 import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { describe, expect, onTestFinished, test } from 'vitest'
+import { Hono } from 'hono'
+import { beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
+import { redactMonitorText } from '#contract/redact-monitor-text.ts'
 import { connectDatabase, type Database } from '../database/connect.ts'
 import { migrateDatabase } from '../database/migrate.ts'
 import { createPostgres } from '../testing/create-postgres.ts'
 import { testDatabases } from '../testing/test-server.ts'
 import { Monitor } from './monitor.ts'
-import { readReports } from './reports.ts'
-import { saveMonitorSettings } from './settings.ts'
+import { recordEntry, registerLog } from './logs.ts'
+import { readReports, refreshReport } from './reports.ts'
+import { readMonitorSettings, saveMonitorSettings } from './settings.ts'
 
 const minute = 60_000
 const halfHour = 30 * minute
@@ -30,6 +33,11 @@ async function openWorld(kind: string) {
 }
 
 describe.each(testDatabases)('the monitor on %s', (kind) => {
+  beforeEach(() => {
+    vi.spyOn(console, 'error').mockImplementation(() => undefined)
+    return () => vi.restoreAllMocks()
+  })
+
   test('collects each half hour once through days of 24 and 23 hours, and reports each day once', async () => {
     const { database, folder } = await openWorld(kind)
     const { db } = database
@@ -59,7 +67,7 @@ describe.each(testDatabases)('the monitor on %s', (kind) => {
     const silent = (time: number) => time > Date.parse('2026-03-29T10:00Z') && time < Date.parse('2026-03-29T13:30Z')
     expect(times).toEqual(expected.filter((time) => !silent(time)))
 
-    const reports = await readReports(db, undefined)
+    const reports = await readReports(db)
     expect(reports.map(({ day, trends, gaps }) => [day, trends?.length, gaps])).toEqual([
       ['2026-03-30', 48, []],
       ['2026-03-29', 40, ['Monitoring: Nothing was recorded from 12:00 to 15:30.']],
@@ -101,5 +109,111 @@ describe.each(testDatabases)('the monitor on %s', (kind) => {
     expect(well.health).toMatchObject({ status: 'healthy', stats: { accounts: 0, sharedCampaigns: 0 } })
     expect(well.diagnostics?.slice(0, 2).map(({ color }) => color)).toEqual(['green', 'green'])
     expect(well.snapshotId).toBeGreaterThan(failing.snapshotId)
+  })
+
+  test('a report names what is missing, and follows what is recorded later', async () => {
+    const { database, folder } = await openWorld(kind)
+    const { db } = database
+    let now = Date.parse('2026-05-04T00:01:00Z')
+    const monitor = new Monitor(database, { dataFolder: folder, website: folder }, () => now)
+    const log = { id: 'backups', name: 'Backups', description: 'The nightly copy.', mode: 'external' as const }
+    await registerLog(db, { ...log, expectedMs: 6 * 60 * minute }, now)
+    const record = (time: string) => {
+      const entry = { id: time, source: 'backups', summary: 'A copy was made.', coverage: true, outcome: 'observed' }
+      return recordEntry(db, { ...entry, observedAt: Date.parse(time) }, now)
+    }
+    const end = Date.parse('2026-05-05T07:00:00Z')
+    for (; now < end; now += halfHour) {
+      await monitor.cleaned()
+      await monitor.work()
+    }
+    now = end
+    await record('2026-05-04T05:00:00Z')
+    const latest = async () => (await readReports(db))[0]
+    await monitor.work()
+    expect(await latest()).toMatchObject({
+      day: '2026-05-04',
+      gaps: ['Backups: Nothing was recorded from 05:00 to 24:00.'],
+      recommendations: [expect.stringMatching(/^Backups: /)],
+    })
+
+    for (const time of ['11:00', '17:00', '23:00']) await record(`2026-05-04T${time}:00Z`)
+    now += minute
+    await monitor.work()
+    expect(await latest()).toMatchObject({ gaps: [], generatedAt: now })
+    now += minute
+    await monitor.work()
+    expect(await latest()).toMatchObject({ generatedAt: now - minute })
+
+    // Something unreadable keeps the report from being made anew.
+    const broken = {
+      sequence: 0,
+      taskId: 'x',
+      revision: 1,
+      eventId: 'x',
+      sent: '',
+      at: 0,
+      expectedUntil: null,
+      task: '',
+    }
+    await db.insertInto('monitorTaskEvent').values(broken).execute()
+    await record('2026-05-04T23:30:00Z')
+    for (let tries = 0; tries < 7; tries += 1, now += halfHour) await monitor.work()
+    expect(await latest()).toMatchObject({ refreshStopped: { attempts: 5 } })
+    await db.deleteFrom('monitorTaskEvent').execute()
+    const { timezone } = await readMonitorSettings(db)
+    const anew = await refreshReport(db, { day: '2026-05-04', timezone }, now)
+    expect(anew).not.toHaveProperty('refreshStopped')
+    expect(await readReports(db)).toEqual([anew])
+    await expect(refreshReport(db, { day: '2026-05-05', timezone }, now)).rejects.toThrow('This day isn’t over yet.')
+  })
+
+  test('sums up what all servers answered, and tells of the first fault', async () => {
+    const { database, folder } = await openWorld(kind)
+    let now = Date.parse('2026-05-04T10:00:00Z')
+    const servers = [1, 2].map(() => new Monitor(database, { dataFolder: folder, website: folder }, () => now))
+    const answer = async (status: 200 | 500 | 503, times: number) => {
+      for (const server of servers) {
+        const app = new Hono()
+        app.use(server.count)
+        app.get('/', (context) => context.text('', status))
+        for (let time = 0; time < times; time += 1) await app.request('/')
+      }
+      now += minute
+      for (const server of servers) await server.work()
+    }
+    const [server] = servers as [Monitor]
+    const requests = async () => {
+      const { diagnostics = [], series, recentlyResolved } = await server.snapshot(owner)
+      const diagnostic = diagnostics.find(({ component }) => component === 'Requests')
+      return { color: diagnostic?.color, series: series?.halfHour, resolved: recentlyResolved?.items }
+    }
+    await answer(200, 150)
+    await answer(503, 1)
+    expect(await requests()).toMatchObject({ color: 'green', series: { measured: 1, expected: 48 } })
+    await answer(500, 1)
+    const { color, series } = await requests()
+    expect([color, series?.requests.at(-1), series?.errors.at(-1), series?.requests[0]]).toEqual([
+      'yellow',
+      304,
+      2,
+      null,
+    ])
+    await answer(500, 2)
+    expect(await requests()).toMatchObject({ color: 'red' })
+    now += halfHour
+    await server.cleaned()
+    expect(await requests()).toMatchObject({
+      color: 'green',
+      resolved: [{ component: 'Requests', severity: 'critical' }],
+    })
+
+    // What the server itself writes loses nothing to the redaction.
+    const entries = await database.db.selectFrom('monitorEntry').select(['source', 'summary']).execute()
+    expect(new Set(entries.map(({ source }) => source))).toEqual(
+      new Set(['monitoring', 'performance', 'recovery', 'multiplayer', 'campaign-limit']),
+    )
+    for (const { summary } of entries) expect(redactMonitorText(summary)).toBe(summary)
+    expect(entries.map(({ summary }) => summary).join('\n')).not.toContain('removed')
   })
 })

@@ -157,9 +157,12 @@ async function findMissingDay(
 }
 
 /** The newest day first. */
-export async function readReports(db: Kysely<Schema>, before: string | undefined): Promise<DailyMonitorReport[]> {
+export async function readReports(
+  db: Kysely<Schema>,
+  { before, most = reportsPerPage }: { before?: string; most?: number } = {},
+): Promise<DailyMonitorReport[]> {
   let query = db.selectFrom('monitorReport').selectAll()
   if (before) query = query.where('day', '<', before)
-  const rows = await query.orderBy('day', 'desc').limit(reportsPerPage).execute()
+  const rows = await query.orderBy('day', 'desc').limit(most).execute()
   return rows.map(shownReport)
 }

@@ -7,7 +7,7 @@ import { releaseIdentityPath } from '../pages.ts'
 import { reportFault } from '../report-fault.ts'
 import { readAnalytics } from '../staff/count-rooms.ts'
 import type { Checked } from './components.ts'
-import { nextNumber, readHistory } from './journal.ts'
+import { nextNumber, readCollection, readHistory } from './journal.ts'
 import { healthOf, overallOf } from './overall.ts'
 import { askInTime, patience, within } from './patience.ts'
 import { diagnosticOf, readResolved, rememberComponents } from './problems.ts'
@@ -67,8 +67,8 @@ function readKept(database: Database, { components }: Checked, now: number) {
     const remembered = await rememberComponents(db, components, now)
     const settings = await readMonitorSettings(db)
     const { entries } = await readHistory(db, { q: '', source: '' })
-    const latest = (await readHistory(db, { q: '', source: 'monitoring' })).entries[0]
-    const [report] = await readReports(db, undefined)
+    const latest = await readCollection(db)
+    const [report] = await readReports(db, { most: 1 })
     return {
       snapshotId,
       remembered,

@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto'
 import type { Kysely } from 'kysely'
 import type {
   DevelopmentStatus,
@@ -22,7 +23,8 @@ const underWay = new Set<TaskState>(['active', 'testing', 'deploying'])
 /** Records what happened with a task; the same event sent again changes nothing. */
 export async function recordTaskEvent(db: Kysely<Schema>, sent: TaskEvent, settings: MonitorSettings, now: number) {
   const { id, revision, eventId, expectedUntil, state } = sent
-  const content = JSON.stringify(sent)
+  // Its texts are kept only as they are after the redaction.
+  const content = createHash('sha256').update(JSON.stringify(sent)).digest('base64url')
   await db.transaction().execute(async (change) => {
     const clean = Object.fromEntries(
       (['title', 'objective', 'phase', 'progress', 'blocker', 'nextAction'] as const).map((field) => [

@@ -4,6 +4,7 @@ import type { widgetSessionInput } from '#contract/accounts/monitor-journal.ts'
 import type { z } from '#model/base/schema.ts'
 import type { Account } from '../accounts/read-account.ts'
 import type { Schema } from '../database/schema.ts'
+import { currentStatus } from '../staff/standing.ts'
 import { writeEntry } from './journal.ts'
 
 const lifetime = 365 * 24 * 60 * 60_000
@@ -35,7 +36,7 @@ export async function changeWidgetSession(
   return token ? { token } : {}
 }
 
-/** The owner for whom a widget asks. Its session ends for good with the owner's role. */
+/** The owner for whom a widget asks. Its session ends for good with the owner’s role, or a restriction. */
 export async function readWidgetOwner(
   db: Kysely<Schema>,
   authorization: string | undefined,
@@ -47,11 +48,11 @@ export async function readWidgetOwner(
   const found = await db
     .selectFrom('widgetSession')
     .innerJoin('user', 'user.id', 'widgetSession.userId')
-    .select(['user.name', 'user.email', 'user.role'])
+    .select(['user.name', 'user.email', 'user.role', currentStatus(now).as('standing')])
     .where('hash', '=', hash)
     .where('expiresAt', '>', now)
     .executeTakeFirst()
-  if (found?.role === 'owner') return { name: found.name, email: found.email }
+  if (found?.role === 'owner' && found.standing === 'active') return { name: found.name, email: found.email }
   if (found) await db.deleteFrom('widgetSession').where('hash', '=', hash).execute()
   return undefined
 }

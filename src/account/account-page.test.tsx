@@ -45,6 +45,7 @@ const answers: Record<string, () => unknown> = {
   'library?brief=1': () =>
     library && { ...library, characters: library.characters.map((c) => ({ ...c, portrait: '' })) },
   campaign: () => ({ payload: { version: 1 } }),
+  community: () => ({ games: [] }),
 }
 
 beforeEach(async () => {

@@ -3,6 +3,7 @@ import type { AccountLibrary, SentTo } from '#contract/accounts/account-operatio
 import { failureText } from '#ledger/run.ts'
 import { askConfirm } from '#platform/dialogs.ts'
 import { AccountError, accountRequest } from '#rooms/account-service/account-request.ts'
+import { useKeptFocus } from '#ui/use-kept-focus.ts'
 import type { AccountTab } from './account-tabs.ts'
 import { useAccountTab } from './use-account-tab.ts'
 
@@ -35,6 +36,7 @@ export function useAccount() {
   const [error, showError] = useState('')
   const [status, showStatus] = useState('')
   const running = useRef(false)
+  const keepFocus = useKeptFocus(busy)
   const { tab, selectTab, showPlace } = useAccountTab(library?.user.role)
 
   useEffect(() => {
@@ -60,21 +62,25 @@ export function useAccount() {
     }
   }, [])
 
-  const runAccountAction = useCallback(async (action: () => Promise<unknown>) => {
-    if (running.current) return
-    running.current = true
-    setBusy(true)
-    showError('')
-    showStatus('')
-    try {
-      await action()
-    } catch (fault) {
-      showError(failureText(fault, 'Please try again.'))
-    } finally {
-      running.current = false
-      setBusy(false)
-    }
-  }, [])
+  const runAccountAction = useCallback(
+    async (action: () => Promise<unknown>) => {
+      if (running.current) return
+      running.current = true
+      keepFocus()
+      setBusy(true)
+      showError('')
+      showStatus('')
+      try {
+        await action()
+      } catch (fault) {
+        showError(failureText(fault, 'Please try again.'))
+      } finally {
+        running.current = false
+        setBusy(false)
+      }
+    },
+    [keepFocus],
+  )
 
   const reload = useCallback(async () => {
     const found = await accountRequest('library')

@@ -218,6 +218,7 @@ describe.each(testDatabases)('copies of campaigns on %s', (database) => {
     const token = await signUp(server)
     const { dm, ana } = await playedRoom(token)
     await server.ask('encounters/create', { token, body: { code: dm.code } })
+    await manage(token, { action: 'rename', code: dm.code, name: 'Tuesdays' })
     const whole = await readWhole(server, dm)
 
     expect((await deleteRoom(token, dm, { confirm: dm.code.toLowerCase() })).status).toBe(400)
@@ -232,7 +233,7 @@ describe.each(testDatabases)('copies of campaigns on %s', (database) => {
     while (await deleteForgottenRooms(db));
 
     const [copy] = await copiesOf(token)
-    expect(copy).toMatchObject({ campaign_key: `room:${dm.code}`, shared_recovery: true })
+    expect(copy).toMatchObject({ name: 'Tuesdays', campaign_key: `room:${dm.code}`, shared_recovery: true })
     const payload = await payloadOf(token, copy?.id ?? '')
     expect(parseCampaignBackup(payload).campaignRecovery).toMatchObject({ rolls: [{ characterId: 'ana' }] })
     expect(payload.mapAssets).toBeUndefined()
@@ -241,6 +242,7 @@ describe.each(testDatabases)('copies of campaigns on %s', (database) => {
     const requestKey = randomUUID()
     const { answer: seat } = await restore(requestKey)
     expect((await restore(requestKey)).answer).toEqual(seat)
+    expect(seat.name).toBe('Tuesdays')
     const room = await read(server, { ...dm, ...seat })
     expect([room.seats.map(({ role }) => role), room.viewOnly, seat.code === dm.code]).toEqual([['dm'], true, false])
     const restored = await readWhole(server, seat)

@@ -1,13 +1,14 @@
-import { parentPort, workerData } from 'node:worker_threads'
-import type { Kysely } from 'kysely'
+import { once } from 'node:events'
+import { buffer } from 'node:stream/consumers'
 import { Refusal } from '#model/base/refusal.ts'
 import { connectDatabase } from '../../database/connect.ts'
-import type { Schema } from '../../database/schema.ts'
 import { HttpRefusal } from '../../http-refusal.ts'
+import { reportFault } from '../../report-fault.ts'
 
 /**
- * What is done with whole campaigns. Each runs in a thread of its own, with its own connection to the database, and
- * loads only what it needs: for a saved copy, the rules of the game would take longer than the copy.
+ * What is done with whole campaigns. Each runs in a process of its own, with its own connection to the database, and
+ * loads only what it needs: for a saved copy, the rules of the game would take longer than the copy. Bytes come and go
+ * through the process's input and output.
  */
 const jobs = {
   saveCopy: async () => (await import('./save-copy.ts')).saveCopy,
@@ -21,16 +22,21 @@ export type Jobs = { [Name in keyof typeof jobs]: Awaited<ReturnType<(typeof job
 export interface Job {
   databaseUrl: string
   name: keyof Jobs
-  input: never
+  input: object
+  /** Whether the input goes on with a body. */
+  hasBody: boolean
 }
 
-export type JobResult = { done: unknown } | { refused: string; status?: HttpRefusal['status'] }
+export type JobResult = { done?: unknown } | { refused: string; status?: HttpRefusal['status'] }
 
-async function run({ databaseUrl, name, input }: Job): Promise<JobResult> {
+async function run({ databaseUrl, name, input, hasBody }: Job): Promise<JobResult> {
   const { db } = await connectDatabase(databaseUrl)
   try {
-    const job: (db: Kysely<Schema>, input: never) => Promise<unknown> = await jobs[name]()
-    return { done: await job(db, input) }
+    const job = (await jobs[name]()) as (connection: typeof db, input: object) => Promise<unknown>
+    const done = await job(db, hasBody ? { ...input, body: await buffer(process.stdin) } : input)
+    if (!(done instanceof Uint8Array)) return { done }
+    await new Promise((written) => process.stdout.end(done, () => written(undefined)))
+    return {}
   } catch (error) {
     if (!(error instanceof Refusal)) throw error
     return { refused: error.message, ...(error instanceof HttpRefusal && { status: error.status }) }
@@ -39,6 +45,13 @@ async function run({ databaseUrl, name, input }: Job): Promise<JobResult> {
   }
 }
 
-const result = await run(workerData as Job)
-const bytes = 'done' in result && result.done instanceof Uint8Array ? [result.done.buffer as ArrayBuffer] : []
-parentPort?.postMessage(result, bytes)
+// Without the server, nobody waits for the result.
+process.once('disconnect', () => process.exit())
+const [asked] = await once(process, 'message')
+try {
+  const result = await run(asked as Job)
+  process.send?.(result, () => process.exit())
+} catch (error) {
+  reportFault('The work on a campaign failed', error)
+  process.exit(1)
+}

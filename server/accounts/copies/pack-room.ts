@@ -59,7 +59,13 @@ export async function copyRoom(
   const { room, seat } = await openRoom(db, code, seatId)
   const { packed, media } = await packRoom(db, { room, seat }, { recovery: await readRecovery(db, { room, seat }) })
   await copyMedia(db, { from: code, to: mediaOwner(copy.userId) }, media)
-  const name = room.campaignName || 'Campaign'
+  const listed = await db
+    .selectFrom('membership')
+    .select('name')
+    .where('userId', '=', copy.userId)
+    .where('code', '=', code)
+    .executeTakeFirst()
+  const name = listed?.name || room.campaignName || 'Campaign'
   return { id: await writeCopy(db, { ...copy, name, sharedRecovery: true }, packed), media }
 }
 

@@ -66,7 +66,7 @@ export async function restoreRoom(db: Kysely<Schema>, { account, copy, requestKe
     await assertMayHost(transaction, account)
     await saveRoom(transaction, undefined, {
       ...room,
-      campaignName: copy.name,
+      campaignName: recovery.campaignName,
       origin: '',
       viewOnly: 1,
       playSession: '',
@@ -74,7 +74,7 @@ export async function restoreRoom(db: Kysely<Schema>, { account, copy, requestKe
       table: present,
     })
     await restoreRecovery(transaction, dm, { recovery, encounterIds })
-    await saveMembership(transaction, { userId, code })
+    await saveMembership(transaction, { userId, code, name: copy.name })
     await transaction
       .insertInto('restoredRoom')
       .values({ userId, requestKey, code })

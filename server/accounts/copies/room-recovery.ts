@@ -18,6 +18,7 @@ type KeptEncounter = Pick<Selectable<Schema['encounter']>, 'id' | 'revision' | '
 
 /** What a room keeps beside its campaign, for the copy that is left of it when it is deleted. */
 export interface RoomRecovery {
+  campaignName: string
   manualRolls: Schema['room']['manualRolls']
   encounters: KeptEncounter[]
   /** The oldest first. */
@@ -32,7 +33,7 @@ export async function readRecovery(
   db: Kysely<Schema>,
   { room, seat }: { room: StoredRoom; seat: Seat },
 ): Promise<RoomRecovery> {
-  const { code, manualRolls, table } = room
+  const { code, campaignName, manualRolls, table } = room
   const rolls = await db
     .selectFrom('characterRoll')
     .select(['seq', 'roll'])
@@ -54,6 +55,7 @@ export async function readRecovery(
     .execute()
   const draft = draftOf(room, seat)
   return {
+    campaignName,
     manualRolls,
     encounters: await readEncounters(db, code),
     rolls: rolls.map(readRoll),

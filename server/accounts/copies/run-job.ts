@@ -1,4 +1,6 @@
-import { Worker } from 'node:worker_threads'
+import { fork } from 'node:child_process'
+import { once } from 'node:events'
+import { buffer } from 'node:stream/consumers'
 import { Refusal } from '#model/base/refusal.ts'
 import { HttpRefusal } from '../../http-refusal.ts'
 import { OneAtATime } from '../../rooms/store/one-at-a-time.ts'
@@ -9,28 +11,36 @@ const running = new OneAtATime()
 
 type Done<Name extends keyof Jobs> = Awaited<ReturnType<Jobs[Name]>>
 
-/** Works on a whole campaign without holding up anybody who plays. Bytes that go in are gone here. */
+/**
+ * Works on a whole campaign without holding up anybody who plays. A process of its own can run out of memory, and the
+ * server goes on.
+ */
 export async function runJob<Name extends keyof Jobs>(
   databaseUrl: string,
   name: Name,
-  input: Parameters<Jobs[Name]>[1],
+  { body, ...input }: Parameters<Jobs[Name]>[1] & { body?: Uint8Array },
 ): Promise<Done<Name>> {
-  const result = await running.run(name, () => resultOf({ databaseUrl, name, input: input as never }))
-  if ('done' in result) return result.done as Done<Name>
+  const job = { databaseUrl, name, input, hasBody: body !== undefined }
+  const { result, bytes } = await running.run(name, () => resultOf(job, body))
+  if (!('refused' in result)) return (bytes.length > 0 ? bytes : result.done) as Done<Name>
   throw result.status ? new HttpRefusal(result.status, result.refused) : new Refusal(result.refused)
 }
 
-function resultOf(job: Job): Promise<JobResult> {
-  const { promise, resolve, reject } = Promise.withResolvers<JobResult>()
-  const { body } = job.input as { body?: Uint8Array<ArrayBuffer> }
-  const worker = new Worker(new URL('copy-jobs.ts', import.meta.url), {
-    workerData: job,
-    transferList: body ? [body.buffer] : [],
-    // The largest campaign must fit, whatever the server itself may take.
-    resourceLimits: { maxOldGenerationSizeMb: 4096 },
+async function resultOf(job: Job, body: Uint8Array | undefined): Promise<{ result: JobResult; bytes: Uint8Array }> {
+  const process = fork(new URL('copy-jobs.ts', import.meta.url), {
+    execArgv: ['--max-old-space-size=4096'],
+    stdio: ['pipe', 'pipe', 'inherit', 'ipc'],
   })
-  worker.once('message', resolve)
-  worker.once('error', reject)
-  worker.once('exit', () => reject(new Error('The work on a campaign ended without a result.')))
-  return promise
+  let result: JobResult | undefined
+  process.once('message', (message) => (result = message as JobResult))
+  // It may end before it has read everything; what it says of that is the answer.
+  process.stdin?.on('error', () => {})
+  process.stdin?.end(body)
+  process.send(job)
+  const [bytes] = await Promise.all([
+    process.stdout ? buffer(process.stdout) : new Uint8Array(),
+    once(process, 'close'),
+  ])
+  if (!result) throw new Error('The work on a campaign ended without a result.')
+  return { result, bytes }
 }

@@ -1,0 +1,71 @@
+import { text } from 'node:stream/consumers'
+import { expect, inject, test } from 'vitest'
+import { createDmAccount, skipOpening } from './dm-account.ts'
+import { startRoom } from './host-campaign.ts'
+import { goToShop, ropeIn, travel } from './travel.ts'
+
+test('a campaign that the account keeps goes on with another browser, and as a file', async () => {
+  const account = await createDmAccount(inject('site'), 'keeper@example.org')
+  const { page } = await travel('/', { account, before: skipOpening })
+  await goToShop(page)
+  await ropeIn(page).getByRole('button', { name: 'Buy' }).click()
+  await ropeIn(page).getByText('5 left').waitFor()
+  await page.goto('/account#account-backups')
+  const save = page.getByRole('button', { name: 'Save current campaign' })
+  const copies = page.getByRole('button', { name: /^Delete backup / })
+  for (const count of [1, 2, 3]) {
+    await save.click()
+    await expect.poll(() => copies.count()).toBe(count)
+  }
+  await save.click()
+  await page.getByRole('button', { name: 'Save and replace' }).click()
+  await page.getByText(/It replaced “/).waitFor()
+  expect(await copies.count()).toBe(3)
+  await page.context().close()
+
+  const { page: other } = await travel('/account#account-backups', { account, before: skipOpening })
+  const [download] = await Promise.all([
+    other.waitForEvent('download'),
+    other
+      .getByRole('button', { name: /^Download / })
+      .last()
+      .click(),
+  ])
+  const file = await text(await download.createReadStream())
+  await other.getByRole('button', { name: 'Restore as new' }).first().click()
+  await other.getByRole('alertdialog').getByRole('button', { name: 'Restore as new' }).click()
+  await other.waitForURL((url) => url.pathname !== '/account')
+  await goToShop(other)
+  await ropeIn(other).getByText('5 left').waitFor()
+
+  await other.goto('/settings')
+  await other.getByRole('button', { name: /^Start over/ }).waitFor()
+  await other
+    .getByLabel('Backup file')
+    .setInputFiles({ name: 'kept.json', mimeType: 'application/json', buffer: Buffer.from(file) })
+  await other.getByRole('button', { name: 'Import backup' }).click()
+  await other.getByText('Backup imported.').waitFor()
+})
+
+test('an online campaign is deleted for everyone, and comes back as a room with the DM alone', async () => {
+  const account = await createDmAccount(inject('site'), 'closer@example.org')
+  const { page } = await travel('/share', { account, before: skipOpening })
+  await startRoom(page)
+  await page.goto('/account')
+  await page.getByRole('button', { name: 'Delete shared campaign' }).click()
+  await page.getByRole('button', { name: 'Continue without downloading' }).click()
+  const question = page.getByRole('alertdialog')
+  const field = question.getByLabel(/^Type .* to confirm/)
+  const [, code = ''] = /Type (\S+) to confirm/.exec((await question.textContent()) ?? '') ?? []
+  await field.fill(code)
+  await question.getByRole('button', { name: 'Delete campaign' }).click()
+  await page.getByText('Shared campaign deleted. Its saved state is in Cloud backups.').waitFor()
+
+  await page.getByRole('button', { name: 'Restore shared records' }).click()
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Restore shared records' }).click()
+  await page.waitForURL((url) => url.pathname !== '/account')
+  await page.goto('/share')
+  await page.getByText('Joined participants (1)').waitFor()
+  await page.getByRole('button', { name: 'Resume play' }).waitFor()
+  expect(await page.getByText(code).count()).toBe(0)
+})
