@@ -15,7 +15,7 @@ const publicSlots = { ...emptySlots, hasScreen }
 /** A visit to the website alone loads nothing that reads campaigns. */
 export const CampaignProviders = lazyRouteComponent(() => import('./campaign-providers.tsx'), 'CampaignProviders')
 
-/** Questions come later than any first screen, and on the website hardly ever: it loads this with the first one. */
+/** Questions come later than any first screen. */
 const ThemedPromptHost = lazy(async () => ({
   default: (await import('#ui/dialogs/themed-prompt-host.tsx')).ThemedPromptHost,
 }))
@@ -24,7 +24,6 @@ const ThemedPromptHost = lazy(async () => ({
 export function RootDocument() {
   const kind = useLocation({ select: ({ pathname }) => pageKindAt(pathname) })
   const isApp = kind === 'campaign' || kind === 'account'
-  const isAsked = useSyncExternalStore(subscribeDialog, () => getDialog() !== null)
   useActivityPing(kind !== 'player-display')
   useEffect(() => {
     if (isApp) rememberApp()
@@ -33,7 +32,7 @@ export function RootDocument() {
     <>
       <HeadContent />
       <PreviewBridgeMount />
-      <Suspense>{(isAsked || !isOpenToAll(kind)) && <ThemedPromptHost />}</Suspense>
+      <Questions wait={isOpenToAll(kind)} />
       {kind === 'player-display' ? (
         <Outlet />
       ) : (
@@ -49,6 +48,12 @@ export function RootDocument() {
       )}
     </>
   )
+}
+
+/** On the website hardly anything is ever asked: there, the first question loads what draws it. */
+function Questions({ wait }: { wait: boolean }) {
+  const isAsked = useSyncExternalStore(subscribeDialog, () => getDialog() !== null)
+  return <Suspense>{(isAsked || !wait) && <ThemedPromptHost />}</Suspense>
 }
 
 /** A page of the website that a visit begins with: its menus know which pages there are, and nothing else is needed. */
