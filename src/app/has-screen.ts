@@ -40,6 +40,7 @@ const built = new Set([
   '/books',
   '/favorites',
   '/community',
+  '/features',
   ...builtFeatures.map((id) => `/features/${id}`),
 ])
 
