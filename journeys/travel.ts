@@ -41,19 +41,28 @@ interface Traveller {
  */
 export async function travel(
   path = '/',
-  { asDm = false, account = asDm ? inject('dm') : undefined, expectedFault, before, ...options }: TravelOptions = {},
+  {
+    asDm = false,
+    account = asDm ? inject('dm') : undefined,
+    expectedFault,
+    before,
+    baseURL = inject('site'),
+    ...options
+  }: TravelOptions = {},
 ): Promise<Traveller> {
   browser ??= chromium.connect(inject('browser'))
   const context = await (
     await browser
   ).newContext({
-    baseURL: inject('site'),
+    baseURL,
     viewport: wide,
     reducedMotion: 'reduce',
     // It would answer for the server: only journeys without a connection want it.
     serviceWorkers: 'block',
     ...options,
   })
+  // Without it, the plain address leads to the website.
+  if (path === '/') await context.addCookies([{ name: 'coinreckon-app', value: '1', url: baseURL }])
   await context.addInitScript(keepMessages)
   if (account) await context.addInitScript(moveIn, account)
   if (asDm) await context.addInitScript(skipOpening)

@@ -34,6 +34,7 @@ const built = new Set([
   '/share',
   '/settings',
   '/account',
+  '/welcome',
   '/library',
   '/catalog',
   '/books',
@@ -45,6 +46,7 @@ const built = new Set([
   '/donate',
   '/updates',
   '/downloads',
+  '/features',
   ...builtFeatures.map((id) => `/features/${id}`),
 ])
 

@@ -1,5 +1,6 @@
 import { HeadContent, lazyRouteComponent, Outlet, useLocation } from '@tanstack/react-router'
-import { lazy, Suspense, useEffect } from 'react'
+import { lazy, Suspense, useEffect, useSyncExternalStore } from 'react'
+import { getDialog, subscribeDialog } from '#platform/dialogs.ts'
 import { emptySlots, ShellSlotsContext } from '#shell/frame/shell-slots.ts'
 import { CampaignAccessGate } from './access/campaign-access-gate.tsx'
 import { hasScreen } from './has-screen.ts'
@@ -31,9 +32,7 @@ export function RootDocument() {
     <>
       <HeadContent />
       <PreviewBridgeMount />
-      <Suspense>
-        <ThemedPromptHost />
-      </Suspense>
+      <Questions wait={isOpenToAll(kind)} />
       {kind === 'player-display' ? (
         <Outlet />
       ) : (
@@ -49,6 +48,12 @@ export function RootDocument() {
       )}
     </>
   )
+}
+
+/** On the website hardly anything is ever asked: there, the first question loads what draws it. */
+function Questions({ wait }: { wait: boolean }) {
+  const isAsked = useSyncExternalStore(subscribeDialog, () => getDialog() !== null)
+  return <Suspense>{(isAsked || !wait) && <ThemedPromptHost />}</Suspense>
 }
 
 /** A page of the website that a visit begins with: its menus know which pages there are, and nothing else is needed. */

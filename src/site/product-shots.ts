@@ -1,24 +1,24 @@
 /** What each picture of the application shows, for those who don't see it. */
 export const productShotAlts = {
   ledger:
-    'The DM desk lists recent activity: encounter loot, a shop sale and trade purchases, each with the coins that moved.',
-  loot: 'Reviewed loot about to be transferred once: each recipient’s items, and the coins for the party purse.',
-  party: 'Party funds and inventory: the party’s combined wealth above an inventory that can be searched.',
+    'The desk’s recent activity: a trade purchase, a sale to a shop and shares of loot, each with its account and the coins that moved.',
+  loot: 'Reviewed loot before its transfer: each recipient’s items and equal share of the coins, and what goes to the party fund and the treasure pool.',
+  party: 'The party’s inventory, sorted by who holds each item, with quantities and values.',
   character:
-    'A character sheet in Play view with hit points, armor class, attacks, a dice tray and the log of past rolls.',
-  market: 'A shop counter that takes payment from the party purse, with stock totals and Buy buttons.',
-  trade: 'A trade exchange with prices for commodities, what is in stock and wanted, and a chart of seasonal prices.',
-  barter: 'Two characters trade and barter: the goods and coins offered and requested, with their values.',
-  maps: 'A battle map with labelled rooms, combatants’ tokens, markers and the map toolbar.',
-  encounter: 'The initiative tracker in a running round, with controls for damage and healing.',
+    'A character sheet in play: hit points, armor class and attacks, with an attack roll of 22 below its button.',
+  market: 'A shop’s inventory: each item with its price, how many are left and a button that buys it.',
+  trade: 'Salt at a trade exchange: what it costs and pays, a chart of its seasonal prices, supply and demand.',
+  barter: 'Two characters barter: one offers a hand axe, the other a gold ring, and both values are shown.',
+  maps: 'A battle map of a tollgate by a river, with tokens for five characters and four enemies.',
+  encounter: 'The initiative tracker in round 3, with controls for damage and healing of whoever’s turn it is.',
   downtime:
-    'A downtime preview awaits the DM’s approval: days of revenue, installments, interest, expenses and activities.',
-  properties: 'The operations of a warehouse: storage, construction, staff and its manager’s contract.',
-  ships: 'A ship with the place where it is docked, its cargo, a form to rename it and its stat block.',
-  journal: 'The session journal open at an entry by the party, with the session’s report attached.',
-  room: 'A shared room: the party’s chat beside panels for the connection, device backups and sharing by hand.',
+    'Seven days of downtime before the DM approves them: revenue, installments, interest, expenses and balances.',
+  properties: 'A warehouse gets a loading crane: the progress of the work, and a form that plans more of it.',
+  ships: 'A ship drawn with its cargo in the hold and the hit points of its sails, helm and hull.',
+  journal: 'The session journal, open at an entry that the party shares, with the session’s report attached.',
+  room: 'The party chat of a shared room, in which the DM and four characters’ players talk about rope.',
   'phone-home':
-    'Player Home on a phone: the character at a glance, links to sheet, campaign and downtime, and services.',
+    'Player Home on a phone: the character with hit points, armor class and coins, above links to the sheet, inventory and chat.',
 } as const
 
 export type ProductShotName = keyof typeof productShotAlts

@@ -19,7 +19,7 @@ export function SmallCaps({ children, ornament = false, as: Element = 'p', id }:
 /** Stands beside what only the Dungeon Master has. */
 export function DmTag() {
   return (
-    <span className="cr-dm" title="Dungeon Master tool">
+    <span className="badge cr-dm" title="Dungeon Master tool">
       DM
     </span>
   )
