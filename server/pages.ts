@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises'
 import { serveStatic } from '@hono/node-server/serve-static'
 import type { Context, Hono } from 'hono'
-import { notFoundHead, type PageHead, pageHeadAt } from '#contract/page-heads.ts'
+import { isPublicPage, notFoundHead, type PageHead, pageHeadAt } from '#contract/page-heads.ts'
 import { pagePolicy } from './page-policy.ts'
 import { addressForOthers } from './reach.ts'
 import { SettingFault, type Settings } from './settings.ts'
@@ -22,6 +22,8 @@ export async function servePages(app: Hono, folder: string, settings: Settings):
     return context.html(text, head ? 200 : 404, {
       'cache-control': 'no-cache',
       'content-security-policy': policyAt(url.hostname),
+      // The website's mark is seen first, and would be asked for only by the last script.
+      ...(isPublicPage(url.pathname) && { link: '</brand/kobold-icon-128.png>; rel=preload; as=image' }),
     })
   }
   // Any other file under /assets/ carries its content's hash in its name and never changes; nor does one under /ocr/,
