@@ -1,5 +1,6 @@
 import { HeadContent, lazyRouteComponent, Outlet, useLocation } from '@tanstack/react-router'
 import { lazy, Suspense, useEffect } from 'react'
+import { hasOwnerWidget } from '#platform/phone-bridge.ts'
 import { emptySlots, ShellSlotsContext } from '#shell/frame/shell-slots.ts'
 import { CampaignAccessGate } from './access/campaign-access-gate.tsx'
 import { hasScreen } from './has-screen.ts'
@@ -19,6 +20,11 @@ const ThemedPromptHost = lazy(async () => ({
   default: (await import('#ui/dialogs/themed-prompt-host.tsx')).ThemedPromptHost,
 }))
 
+/** The widget on the site owner's phone leads into the application. Nothing else has it. */
+const OwnerWidgetOpenListener = lazy(async () => ({
+  default: (await import('#monitor/owner-widget-open-listener.tsx')).OwnerWidgetOpenListener,
+}))
+
 /** The whole page: what every screen has around it. */
 export function RootDocument() {
   const kind = useLocation({ select: ({ pathname }) => pageKindAt(pathname) })
@@ -34,6 +40,7 @@ export function RootDocument() {
       <Suspense>
         <ThemedPromptHost />
       </Suspense>
+      <Suspense>{hasOwnerWidget() && <OwnerWidgetOpenListener />}</Suspense>
       {kind === 'player-display' ? (
         <Outlet />
       ) : (
