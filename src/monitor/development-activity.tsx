@@ -20,55 +20,57 @@ export function DevelopmentActivity({ development, now }: DevelopmentActivityPro
   }
   const { active, openPulls, latestDeployment, events } = data
   return (
-    <>
-      <p>
-        {active.length === 0 && 'No active workflows in recent activity'}
-        {active.length > 0 && `${active.length} active workflow${active.length === 1 ? '' : 's'} in recent activity`}
-      </p>
-      <ul>
-        {active.slice(0, 3).map(({ id, name, url, branch, commit, status }) => (
-          <li key={id}>
-            <OutsideLink className="monitor-line" href={url}>
-              <strong>{name}</strong>
-              <small className="hint">
-                {branch}
-                {commit && ` · ${commit.slice(0, 7)}`}
-              </small>
-              <span>{spaced(status)}</span>
-            </OutsideLink>
-          </li>
-        ))}
-      </ul>
-      {active.length > 3 && sourceRepository && (
-        <OutsideLink className="link" href={`${sourceRepository}/actions`}>
-          View all workflow activity
-        </OutsideLink>
-      )}
-      <p>
-        {openPulls.length === 100 ? '100+' : openPulls.length} open changes ·{' '}
-        <SourceAge reading={development} now={now} />
-      </p>
-      <ul>
-        {openPulls.slice(0, 2).map(({ number, title, url, draft }) => (
-          <li key={number}>
-            <OutsideLink className="monitor-line" href={url}>
-              #{number} {title}
-              {draft && ' · draft'}
-            </OutsideLink>
-          </li>
-        ))}
-      </ul>
-      {latestDeployment && (
-        <OutsideLink className="monitor-line" href={latestDeployment.url}>
-          <strong>Latest website deployment {latestDeployment.commit.slice(0, 7)}</strong>
-          <span>
-            {spaced(latestDeployment.conclusion || latestDeployment.status)}
-            {latestDeployment.unaudited && ' · live, unaudited'}
-          </span>
-        </OutsideLink>
-      )}
+    <div className="monitor-activity">
+      <div>
+        <p>
+          {active.length === 0 && 'No active workflows in recent activity'}
+          {active.length > 0 && `${active.length} active workflow${active.length === 1 ? '' : 's'} in recent activity`}
+        </p>
+        <ul>
+          {active.slice(0, 3).map(({ id, name, url, branch, commit, status }) => (
+            <li key={id}>
+              <OutsideLink className="monitor-line" href={url}>
+                <strong>{name}</strong>
+                <small className="hint">
+                  {branch}
+                  {commit && ` · ${commit.slice(0, 7)}`}
+                </small>
+                <span>{spaced(status)}</span>
+              </OutsideLink>
+            </li>
+          ))}
+        </ul>
+        {active.length > 3 && sourceRepository && (
+          <OutsideLink className="link" href={`${sourceRepository}/actions`}>
+            View all workflow activity
+          </OutsideLink>
+        )}
+        <p>
+          {openPulls.length === 100 ? '100+' : openPulls.length} open changes ·{' '}
+          <SourceAge reading={development} now={now} />
+        </p>
+        <ul>
+          {openPulls.slice(0, 2).map(({ number, title, url, draft }) => (
+            <li key={number}>
+              <OutsideLink className="monitor-line" href={url}>
+                #{number} {title}
+                {draft && ' · draft'}
+              </OutsideLink>
+            </li>
+          ))}
+        </ul>
+        {latestDeployment && (
+          <OutsideLink className="monitor-line" href={latestDeployment.url}>
+            <strong>Latest website deployment {latestDeployment.commit.slice(0, 7)}</strong>
+            <span>
+              {spaced(latestDeployment.conclusion || latestDeployment.status)}
+              {latestDeployment.unaudited && ' · live, unaudited'}
+            </span>
+          </OutsideLink>
+        )}
+      </div>
       {events && <RecentActivity events={events} now={now} />}
-    </>
+    </div>
   )
 }
 
@@ -81,7 +83,7 @@ const eventStates = {
 
 function RecentActivity({ events, now }: { events: readonly DevelopmentEvent[]; now: number }) {
   return (
-    <>
+    <div>
       <h4 id="field-activity" className="caps hint">
         Recent GitHub activity
       </h4>
@@ -106,6 +108,6 @@ function RecentActivity({ events, now }: { events: readonly DevelopmentEvent[]; 
           )
         })}
       </ol>
-    </>
+    </div>
   )
 }

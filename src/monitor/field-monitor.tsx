@@ -142,7 +142,12 @@ async function askSnapshot(signal: AbortSignal): Promise<OwnerMonitorSnapshot> {
 
 /** Most sentences bring their own full stop. */
 function faultSentence(fault: unknown): string {
-  const text = failureText(fault, 'Owner monitoring could not be reached. Check connectivity and retry.')
+  // Each browser has words of its own for a missing connection, and none of them help.
+  const isOffline = fault instanceof TypeError
+  const text = failureText(
+    isOffline ? undefined : fault,
+    'Owner monitoring could not be reached. Check connectivity and retry.',
+  )
   return /[.!?]$/.test(text) ? text : `${text}.`
 }
 

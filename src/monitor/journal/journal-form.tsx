@@ -5,7 +5,7 @@ import type { Journal } from './use-journal.ts'
 
 interface JournalFormProps {
   journal: Journal
-  /** What would be lost: "task update". */
+  /** What would be lost: "development task". */
   subject: string
   submitLabel: string
   /** Gets what stands in a field, by its name. */

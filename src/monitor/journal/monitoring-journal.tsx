@@ -74,10 +74,12 @@ export const MonitoringJournal = memo(function MonitoringJournal(props: Monitori
           </p>
         )}
       </div>
-      <ErrorLine>{journal.error}</ErrorLine>
-      <p role="status" className="monitor-status empty:hidden">
-        {journal.status}
-      </p>
+      <div className="monitor-messages">
+        <ErrorLine>{journal.error}</ErrorLine>
+        <p role="status" className="small empty:hidden">
+          {journal.status}
+        </p>
+      </div>
       {tab === 'history' && <HistoryTab journal={journal} />}
       {tab === 'reports' && <ReportsTab journal={journal} />}
       {tab === 'task' && <TaskTab journal={journal} status={developmentStatus} />}

@@ -97,7 +97,7 @@ function TaskForm({ journal, task }: { journal: Journal; task: DevelopmentTask |
   return (
     <JournalForm
       journal={journal}
-      subject="development task update"
+      subject="development task"
       submitLabel="Publish task update"
       onSend={publishTaskEvent}
     >

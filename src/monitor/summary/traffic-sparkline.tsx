@@ -17,7 +17,12 @@ export function sparklinePoints(values: readonly Reading[], width: number, heigh
 }
 
 const tenths = (value: number) => Number(value.toFixed(1))
-const sum = (values: readonly Reading[]) => values.reduce<number>((total, value) => total + (value ?? 0), 0)
+
+/** Gaps count for nothing; but where nobody measured, nobody knows. */
+function total(values: readonly Reading[]): string {
+  const measured = values.filter((value) => value !== null)
+  return measured.length === 0 ? '—' : measured.reduce((sum, value) => sum + value, 0).toLocaleString()
+}
 
 const width = 240
 
@@ -27,8 +32,8 @@ export function TrafficSparkline({ series }: { series: TrafficSeries | undefined
   if (series.state !== 'ready' || !halfHour)
     return <p className="monitor-calm">Traffic chart unavailable ({errorCode ?? 'unavailable'}); not shown as zero.</p>
   const { measured, expected } = halfHour
-  const requests = sum(halfHour.requests).toLocaleString()
-  const errors = sum(halfHour.errors).toLocaleString()
+  const requests = total(halfHour.requests)
+  const errors = total(halfHour.errors)
   const name = `Worker requests over the last 24 hours: ${requests} requests and ${errors} errors in ${measured} of ${expected} half-hour readings.`
   return (
     <figure className="monitor-pulse">

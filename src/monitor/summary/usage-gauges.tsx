@@ -37,7 +37,7 @@ export function UsageGauges({ usage }: { usage: Usage }) {
         {gauges.map((gauge) => (
           <li key={gauge.key} className="monitor-gauge" data-level={gauge.level}>
             <span>{gauge.label}</span>
-            <GaugeReading {...gauge} elapsed={gauge.key === 'd1StorageBytes' ? undefined : elapsed} />
+            <GaugeReading gauge={gauge} elapsed={gauge.key === 'd1StorageBytes' ? undefined : elapsed} />
           </li>
         ))}
       </ul>
@@ -50,7 +50,8 @@ export function UsageGauges({ usage }: { usage: Usage }) {
   )
 }
 
-function GaugeReading({ label, percent, unavailable, elapsed }: Gauge & { elapsed: number | undefined }) {
+function GaugeReading({ gauge, elapsed }: { gauge: Gauge; elapsed: number | undefined }) {
+  const { label, percent, unavailable } = gauge
   if (percent === undefined) return <span className="hint">Unavailable ({unavailable ?? 'no reading'})</span>
   const share = formatShare(percent)
   return (
