@@ -35,9 +35,9 @@ export function FieldMonitorSummary({ data, now }: SummaryProps) {
               data-count={count}
               aria-label={`${count} ${severity}: open diagnostics showing only ${severity}`}
             >
-              <span className="monitor-tag">{severities[severity].symbol}</span>
-              <b>{count}</b>
-              <span>{severity}</span>
+              {/* Drawn, not written: the link's name is what it reads, and a symbol has no place in it. */}
+              <span className="monitor-tag" data-symbol={severities[severity].symbol} />
+              <b>{count}</b> <span>{severity}</span>
             </MonitorLink>
           )
         })}

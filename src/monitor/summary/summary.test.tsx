@@ -19,7 +19,7 @@ test('the most pressing and longest problems come first, and the rest is counted
   const warnings = ['W1', 'W2'].map((name) => diagnostic(name, { color: 'yellow', durationMs: 1e9 }))
   await open({ diagnostics: [...warnings, ...critical] })
   const links = within(screen.getByRole('navigation')).getAllByRole('link')
-  expect(links.map((link) => link.textContent)).toEqual(['✕7critical', '!2warning', 'i0info'])
+  expect(links.map((link) => link.textContent)).toEqual(['7 critical', '2 warning', '0 info'])
   expect(links[1]?.getAttribute('href')).toBe('/account#monitor-diagnostics-warning')
   const listed = within(part('Needs attention')).getAllByRole('listitem')
   expect(listed.map((item) => /C\d/.exec(item.textContent)?.[0])).toEqual(['C9', 'C8', 'C7', 'C5', 'C3'])
