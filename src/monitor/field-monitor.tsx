@@ -42,7 +42,7 @@ export function FieldMonitor() {
     window.addEventListener(accountChangedEvent, startOver)
     return () => window.removeEventListener(accountChangedEvent, startOver)
   }, [startOver])
-  useDevelopmentInView(snapshot !== undefined)
+  useSoughtReading(snapshot !== undefined)
 
   const hasFailed = fault !== undefined
   const isStale = snapshot !== undefined && now - snapshot.checkedAt > freshFor
@@ -189,15 +189,16 @@ function Verdict({ word, color, headline, age, hasFailed }: VerdictProps) {
   )
 }
 
-/** The widget leads to the development readings, which come later than the page. */
-function useDevelopmentInView(isShown: boolean) {
+/** Links lead to single readings, which come later than the page and push away whatever stands below them. */
+function useSoughtReading(isShown: boolean) {
   const router = useRouter()
   const hash = useLocation({ select: (location) => location.hash })
   useEffect(() => {
     if (!isShown) return undefined
     const follow = () => {
-      if (router.latestLocation.hash === 'field-development')
-        document.getElementById('field-development')?.scrollIntoView({ block: 'start' })
+      const place = router.latestLocation.hash
+      if (place !== 'field-monitor' && /^(?:field-|home-screen-widget$)/.test(place))
+        document.getElementById(place)?.scrollIntoView({ block: 'start' })
     }
     follow()
     window.addEventListener('coinreckon-monitor-destination', follow)

@@ -110,7 +110,7 @@ function Retirement({ name, isBusy, onRetire, onCancel }: RetirementProps) {
     >
       <h4 id={`${id}-title`}>Retire {name}?</h4>
       <p id={`${id}-detail`} className="small">
-        Nothing is deleted: every stored entry stays readable and exportable, and the change is recorded in this log’s
+        Nothing is deleted: every stored entry stays readable and exportable, and the change is recorded in this log's
         history. From now on daily reports stop reporting missing data for it and list it under Retired logs. You can
         reinstate it at any time.
       </p>

@@ -1,5 +1,5 @@
 import { useLocation, useRouter } from '@tanstack/react-router'
-import { memo, useEffect, useState } from 'react'
+import { memo, useEffect, useRef, useState } from 'react'
 import type { OwnerMonitorSnapshot } from '#contract/accounts/monitor-snapshot.ts'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
@@ -31,6 +31,11 @@ export const MonitoringJournal = memo(function MonitoringJournal(props: Monitori
   const { snapshotId, checkedAt, monitoring, recentEntries = [], dailyReport, developmentStatus, settings } = data
   const [{ tab, severity }, setPlace] = usePlace()
   const journal = useJournal(tab, settings, refresh)
+  const { error, status } = journal
+  const messages = useRef<HTMLDivElement>(null)
+  useEffect(() => {
+    if (error || status) messages.current?.scrollIntoView({ block: 'nearest' })
+  }, [error, status])
   return (
     <section className="monitor-journal" aria-label="Monitoring journal">
       <nav aria-label="Monitoring details" className="monitor-tabs">
@@ -74,10 +79,10 @@ export const MonitoringJournal = memo(function MonitoringJournal(props: Monitori
           </p>
         )}
       </div>
-      <div className="monitor-messages">
-        <ErrorLine>{journal.error}</ErrorLine>
+      <div ref={messages} className="monitor-messages">
+        <ErrorLine>{error}</ErrorLine>
         <p role="status" className="small empty:hidden">
-          {journal.status}
+          {status}
         </p>
       </div>
       {tab === 'history' && <HistoryTab journal={journal} />}

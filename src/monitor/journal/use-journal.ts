@@ -79,6 +79,7 @@ export function useJournal(
   if (tab !== opened) {
     setOpened(tab)
     setError('')
+    tell('')
   }
   useEffect(() => {
     if (tab !== 'history' && tab !== 'reports' && tab !== 'registry') return undefined

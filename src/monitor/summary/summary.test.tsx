@@ -1,5 +1,6 @@
 import { screen, within } from '@testing-library/react'
-import { expect, test } from 'vitest'
+import userEvent from '@testing-library/user-event'
+import { expect, test, vi } from 'vitest'
 import type { OwnerMonitorSnapshot } from '#contract/accounts/monitor-snapshot.ts'
 import { openPanel } from '../../account/testing/open-panel.tsx'
 import { diagnostic, fullSnapshot } from '../testing/full-snapshot.ts'
@@ -44,6 +45,22 @@ test('a day with gaps, five problems that ended, and allowances within their cyc
   expect(meter.querySelector('b')?.style.left).toBe('45%')
   expect(screen.getByRole('meter', { name: /storage/ }).querySelector('b')).toBeNull()
   expect(part('Plan usage').textContent).toContain('CPU timeUnavailable (STALE_READING)')
+})
+
+test('a refused clipboard is gone around, and told only when nothing was copied', async () => {
+  await open()
+  vi.spyOn(navigator.clipboard, 'writeText').mockRejectedValue(new Error('Not allowed'))
+  const copied: string[] = []
+  const copySelected = vi.fn(() => copied.push(document.querySelector('textarea')?.value ?? '') === 1)
+  Object.assign(document, { execCommand: copySelected })
+  const copy = () =>
+    userEvent.click(screen.getByRole('button', { name: 'Copy diagnostics: Website files', hidden: true }))
+  await copy()
+  await screen.findByText('Copied a summary without emails, tokens or join codes.')
+  expect(copied).toEqual([expect.stringMatching(/^Coinreckoner Field monitor · CRIT · Website files\n/)])
+  await copy()
+  await screen.findByText('Copy was blocked by the browser. Select the text above instead.')
+  expect(document.querySelector('textarea')).toBeNull()
 })
 
 test('a chart leaves its gaps empty, and noughts lie on its lower edge', () => {
