@@ -6,7 +6,7 @@ import { failureText } from '#ledger/run.ts'
 import { keepValue, readValue } from '#platform/device-values.ts'
 import { ownerWidget } from '#platform/phone-bridge.ts'
 import { accountTokenKey } from '#rooms/account-service/account-markers.ts'
-import { accountChangedEvent, accountRequest } from '#rooms/account-service/account-request.ts'
+import { AccountError, accountChangedEvent, accountRequest } from '#rooms/account-service/account-request.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
@@ -45,6 +45,7 @@ export function FieldMonitor() {
   useSoughtReading(snapshot !== undefined)
 
   const hasFailed = fault !== undefined
+  const written = useWhileOwner(snapshot, fault)
   const isStale = snapshot !== undefined && now - snapshot.checkedAt > freshFor
   const ask = () => {
     keepFocus()
@@ -104,19 +105,22 @@ export function FieldMonitor() {
         <>
           <FieldMonitorSummary data={snapshot} now={now} />
           {snapshot.developmentStatus && <DevelopmentTaskStatus data={snapshot} now={now} />}
-          <div
-            className="monitor-details"
-            role="region"
-            // oxlint-disable-next-line jsx-a11y/no-noninteractive-tabindex -- without a pointer, only arrow keys slide it
-            tabIndex={0}
-            aria-label="Scrollable monitoring details"
-          >
-            {snapshot.schemaVersion === 2 && (
-              <MonitoringJournal data={snapshot} refresh={refresh} isCalm={isCalm} onCalm={chooseCalm} />
-            )}
-            <FieldDetails data={snapshot} now={now} />
-          </div>
         </>
+      )}
+      {written && (
+        <div
+          className="monitor-details"
+          hidden={!snapshot}
+          role="region"
+          // oxlint-disable-next-line jsx-a11y/no-noninteractive-tabindex -- without a pointer, only arrow keys slide it
+          tabIndex={0}
+          aria-label="Scrollable monitoring details"
+        >
+          {written.schemaVersion === 2 && (
+            <MonitoringJournal data={written} refresh={refresh} isCalm={isCalm} onCalm={chooseCalm} />
+          )}
+          {snapshot && <FieldDetails data={snapshot} now={now} />}
+        </div>
       )}
       <footer className="monitor-foot">
         <Button variant="secondary" disabled={isBusy} onClick={ask}>
@@ -127,6 +131,18 @@ export function FieldMonitor() {
       </footer>
     </section>
   )
+}
+
+/**
+ * The last snapshot, also after a failure, for the journal: a minute without a connection must not take what somebody is
+ * writing there. Whoever is no longer the owner, or another account, finds nothing.
+ */
+function useWhileOwner(snapshot: OwnerMonitorSnapshot | undefined, fault: unknown): OwnerMonitorSnapshot | undefined {
+  const [last, setLast] = useState(snapshot)
+  const isRefused = fault instanceof AccountError && [401, 403].includes(fault.status)
+  const kept = snapshot ?? (fault === undefined || isRefused ? undefined : last)
+  if (kept !== last) setLast(kept)
+  return kept
 }
 
 async function askSnapshot(signal: AbortSignal): Promise<OwnerMonitorSnapshot> {
