@@ -1,6 +1,7 @@
 import { HeadContent, lazyRouteComponent, Outlet, useLocation } from '@tanstack/react-router'
 import { lazy, Suspense, useEffect, useSyncExternalStore } from 'react'
 import { getDialog, subscribeDialog } from '#platform/dialogs.ts'
+import { hasOwnerWidget } from '#platform/phone-bridge.ts'
 import { emptySlots, ShellSlotsContext } from '#shell/frame/shell-slots.ts'
 import { CampaignAccessGate } from './access/campaign-access-gate.tsx'
 import { hasScreen } from './has-screen.ts'
@@ -20,6 +21,11 @@ const ThemedPromptHost = lazy(async () => ({
   default: (await import('#ui/dialogs/themed-prompt-host.tsx')).ThemedPromptHost,
 }))
 
+/** The widget on the site owner's phone leads into the application. Nothing else has it. */
+const OwnerWidgetOpenListener = lazy(async () => ({
+  default: (await import('#monitor/owner-widget-open-listener.tsx')).OwnerWidgetOpenListener,
+}))
+
 /** The whole page: what every screen has around it. */
 export function RootDocument() {
   const kind = useLocation({ select: ({ pathname }) => pageKindAt(pathname) })
@@ -33,6 +39,7 @@ export function RootDocument() {
       <HeadContent />
       <PreviewBridgeMount />
       <Questions wait={isOpenToAll(kind)} />
+      <Suspense>{hasOwnerWidget() && <OwnerWidgetOpenListener />}</Suspense>
       {kind === 'player-display' ? (
         <Outlet />
       ) : (
