@@ -261,4 +261,5 @@ test('a portrait may have 350,000 bytes, and what was written isn’t lost by ed
   await answerQuestion('Discard unsaved profile changes?', true)
   const editing = await screen.findByRole('form', { name: 'Edit character profile' })
   expect(within(editing).getByLabelText<HTMLInputElement>('Character name').value).toBe('Mira')
+  expect(document.activeElement).toBe(editing)
 })
