@@ -217,6 +217,17 @@ describe('deleting an online campaign', () => {
   })
 })
 
+test('who was signed out elsewhere can sign in again here', async () => {
+  await openPage()
+  await press(member.name)
+  const refuse = () => Response.json({ error: 'Sign in to your account first.' }, { status: 401 })
+  vi.stubGlobal('fetch', async () => refuse())
+  await press(`Archive ${member.name}`)
+  await press('Refresh campaign list')
+  await screen.findByRole('region', { name: 'Good to see you again' })
+  expect(screen.getByRole('alert').textContent).toBe('Sign in to your account first.')
+})
+
 describe('signing out', () => {
   const key = 'velto.cloud.v2.account-ann-K7MQ2P'
 

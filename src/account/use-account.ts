@@ -57,7 +57,7 @@ export function useAccount() {
       } catch (fault) {
         if (!isOpen) return
         showError(failureText(fault, 'Please try again.'))
-        if (fault instanceof AccountError && [401, 403].includes(fault.status)) setKept(undefined)
+        if (endsSession(fault)) setKept(undefined)
       }
       if (isOpen) setLoading(false)
     }
@@ -103,17 +103,27 @@ export function useAccount() {
     [keepFocus],
   )
 
-  const reload = useCallback(async () => {
-    const found = await accountRequest('library')
-    setKept({ library: found, hasPictures: true })
-    return found
+  const read = useCallback(async (operation: 'library' | 'library?brief=1') => {
+    try {
+      return await accountRequest(operation)
+    } catch (fault) {
+      // Signed out elsewhere: here is where to sign in again.
+      if (endsSession(fault)) setKept(undefined)
+      throw fault
+    }
   }, [])
 
+  const reload = useCallback(async () => {
+    const found = await read('library')
+    setKept({ library: found, hasPictures: true })
+    return found
+  }, [read])
+
   const refresh = useCallback(async () => {
-    const found = await accountRequest('library?brief=1')
+    const found = await read('library?brief=1')
     setKept((before) => withPictures(found, before))
     return found
-  }, [])
+  }, [read])
 
   const removeFromLibrary: Account['removeFromLibrary'] = useCallback(
     async (kind, id) => {
@@ -149,6 +159,8 @@ export function useAccount() {
   }
   return { account, tab, showPlace }
 }
+
+const endsSession = (fault: unknown) => fault instanceof AccountError && [401, 403].includes(fault.status)
 
 /** The pictures that are here go on with what was read without them, unless some of it is new. */
 function withPictures(library: AccountLibrary, before: Kept | undefined): Kept {

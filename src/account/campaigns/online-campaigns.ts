@@ -44,14 +44,17 @@ export async function exportOnlineCampaign({ code, name }: Pick<LibraryMember, '
   markCampaignDownloaded(roomSeatId(code))
 }
 
+const longestName = 60
+
 export async function renameCampaign({ code, name }: LibraryMember, account: Account): Promise<void> {
   const wanted = await askPrompt({
     title: 'Rename campaign',
     label: 'Campaign name in your library',
     defaultValue: name,
     confirmLabel: 'Rename',
+    validate: (text) => (text.trim().length > longestName ? `Use at most ${longestName} characters.` : undefined),
   })
-  if (!wanted) return
+  if (!wanted?.trim()) return
   await accountRequest('campaign', { action: 'rename', code, name: wanted })
   await account.refresh()
 }
