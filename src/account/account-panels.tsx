@@ -139,7 +139,7 @@ interface OnceNeededProps {
 function OnceNeeded({ isNeeded, onShown, children }: OnceNeededProps) {
   const [wasNeeded, setNeeded] = useState(isNeeded)
   if (isNeeded && !wasNeeded) setNeeded(true)
-  if (!wasNeeded) return opening
+  if (!wasNeeded) return onShown ? opening : null
   return (
     <Suspense fallback={opening}>
       {children}
