@@ -1,19 +1,21 @@
-import { mkdir } from 'node:fs/promises'
+import { mkdir, writeFile } from 'node:fs/promises'
 import type { Locator, Page } from 'playwright-core'
 import { productShotSize } from '#site/product-shots.ts'
 import { readLink, sitDown, startRoom } from '../journeys/host-campaign.ts'
 import { buildWhatIsStale } from '../scripts/lib/build.mjs'
+import { cut, filmedPhone } from './product-shots/film.ts'
+import { filmScenes } from './product-shots/scenes.ts'
 import { dmShots, homeShot, roomShot, type Shot } from './product-shots/shots.ts'
 import { desk, openStudio, phone, photograph } from './product-shots/studio.ts'
 
 /*
  * Takes the website's pictures of the application, from a campaign that it plays through commands:
- * `node tools/make-product-shots.ts` takes all of them, names after it only those.
+ * `node tools/make-product-shots.ts` takes all of them and the film; names after it (`maps film`) only those.
  */
 
 const folder = new URL('../public/product/', import.meta.url)
 const wanted = process.argv.slice(2)
-const isWanted = ({ name }: Pick<Shot, 'name'>) => wanted.length === 0 || wanted.includes(name)
+const isWanted = ({ name }: { name: Shot['name'] | 'film' }) => wanted.length === 0 || wanted.includes(name)
 
 /** Brings it just below the header, which stays at the window's upper edge. */
 async function bringUp(place: Locator, below: number): Promise<number> {
@@ -46,15 +48,28 @@ async function take(
   const top = await page.evaluate(() => window.scrollY)
   const seen = onPhone ? { x: 0, y: top, width: 390 } : { ...main, y: y - 12, ...part }
   const clip = { ...seen, height: (seen.width * size.height) / size.width }
-  await photograph(page, clip, size.width, new URL(`${file}.webp`, folder))
+  await writeFile(new URL(`${file}.webp`, folder), await photograph(page, clip, size.width), 'base64')
   console.log(file)
+}
+
+/** What the website plays: the same screens in half a minute. */
+async function makeFilm() {
+  const media = new URL('../public/media/', import.meta.url)
+  const write = (ending: string, file: Buffer) => writeFile(new URL(`coinreckoner-promo${ending}`, media), file)
+  const scenes = await filmScenes(await studio.openDm(filmedPhone))
+  const room = await studio.openCuttingRoom()
+  await mkdir(media, { recursive: true })
+  await write('-poster.webp', await cut(room, scenes.slice(1, 2)))
+  await write('.webm', await cut(room, scenes, 'video/webm;codecs=vp9'))
+  await write('.mp4', await cut(room, scenes, 'video/mp4;codecs=avc1.42E01F'))
+  console.log('film')
 }
 
 await buildWhatIsStale()
 await mkdir(folder, { recursive: true })
 const studio = await openStudio()
 try {
-  for (const device of [phone, desk]) {
+  for (const device of wanted.join() === 'film' ? [] : [phone, desk]) {
     const dm = await studio.openDm(device)
     for (const shot of dmShots.filter(isWanted)) await take(dm, shot, device === phone)
     if (device === desk && [roomShot, homeShot].some(isWanted)) {
@@ -69,6 +84,7 @@ try {
       await take(player, homeShot, true)
     }
   }
+  if (isWanted({ name: 'film' })) await makeFilm()
 } finally {
   await studio.close()
 }

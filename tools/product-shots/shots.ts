@@ -22,11 +22,15 @@ const text = (words: string | RegExp) => (page: Page) =>
 const press = (page: Page, name: string | RegExp) => page.getByRole('button', { name }).first().click()
 
 /** The dice fall as they did last time. */
-async function attack(page: Page) {
+export async function steadyDice(page: Page) {
   await page.evaluate(() => {
     const draw = crypto.getRandomValues.bind(crypto)
     crypto.getRandomValues = (values) => (values instanceof Uint32Array ? values.fill(16) : draw(values))
   })
+}
+
+async function attack(page: Page) {
+  await steadyDice(page)
   await press(page, /attack/i)
   await page.waitForTimeout(1500)
 }

@@ -1,4 +1,4 @@
-import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
+import { mkdtemp, readFile, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { type BrowserContext, type BrowserContextOptions, chromium, type Page } from 'playwright-core'
@@ -17,6 +17,8 @@ export interface Studio {
   travel: (options: BrowserContextOptions, account?: DmAccount) => Promise<{ page: Page; context: BrowserContext }>
   /** The DM, with the campaign on the device. */
   openDm: (options: BrowserContextOptions) => Promise<Page>
+  /** An empty page of the website, on which time passes as it does. */
+  openCuttingRoom: () => Promise<Page>
   close: () => Promise<void>
 }
 
@@ -56,12 +58,18 @@ export async function openStudio(): Promise<Studio> {
     return page
   }
 
+  const openCuttingRoom: Studio['openCuttingRoom'] = async () => {
+    const page = await browser.newPage({ baseURL: server.site })
+    await page.goto('/features')
+    return page
+  }
+
   const close = async () => {
     await browser.close()
     await server.stop()
     await rm(data, { recursive: true, force: true })
   }
-  return { travel, openDm, close }
+  return { travel, openDm, openCuttingRoom, close }
 }
 
 /** The campaign's name, and what the DM chose on the first evening. */
@@ -96,14 +104,14 @@ interface Clip {
   height: number
 }
 
-/** Writes what the window shows there as WebP, which only Chromium itself can do. `width` is that of the file. */
-export async function photograph(page: Page, clip: Clip, width: number, file: URL): Promise<void> {
+/** What the window shows there as WebP, which only Chromium itself writes, in Base64. `width` is that of the picture. */
+export async function photograph(page: Page, clip: Clip, width: number, quality = 66): Promise<string> {
   const devtools = await page.context().newCDPSession(page)
   const { data } = await devtools.send('Page.captureScreenshot', {
     format: 'webp',
-    quality: 66,
+    quality,
     clip: { ...clip, scale: width / clip.width },
   })
   await devtools.detach()
-  await writeFile(file, data, 'base64')
+  return data
 }

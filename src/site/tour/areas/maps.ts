@@ -67,7 +67,7 @@ export const maps: FeatureArea = {
     { title: 'Shared and DM markers', text: 'Set markers for the party, or for yourself.', dm: true },
     { title: 'Personal drawings', text: 'Draw and write on a map for your eyes only.' },
     { title: 'Scene activation', text: 'Choose the map that players’ screens turn to.', dm: true },
-    { title: 'Player-view preview', text: 'See a map as your players do.', dm: true },
+    { title: 'Player-view preview', text: 'See the map with its fog as your players do.', dm: true },
     { title: 'Keyboard and screen readers', text: 'Pan, zoom and place by keyboard. Tools have names to read aloud.' },
     { title: 'Remembered view', text: 'A map opens as you left it on this device.' },
   ],
