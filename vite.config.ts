@@ -7,6 +7,7 @@ import { defineConfig } from 'vite'
 import { apiInDev } from './tools/api-in-dev.ts'
 import { commodityFiles } from './tools/commodity-files.ts'
 import { emblems } from './tools/emblem-files.ts'
+import { licenses } from './tools/license-files.ts'
 import { ocrFiles } from './tools/ocr-files.ts'
 import { propertyFiles } from './tools/property-files.ts'
 import { siteSettings } from './tools/site-settings.ts'
@@ -26,6 +27,7 @@ export default defineConfig({
     commodityFiles(),
     propertyFiles(),
     ocrFiles(),
+    licenses(),
     siteSettings(),
     apiInDev(),
   ],

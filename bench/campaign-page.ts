@@ -32,7 +32,7 @@ export async function openCampaignPage(table: CampaignTable) {
   const openDesk = async () => {
     await page.getByRole('heading', { name: 'Information' }).waitFor({ timeout: 60_000 })
   }
-  await page.goto('/')
+  await page.goto('/?view=home')
   await openDesk()
   await page.evaluate(async (table) => {
     const db = await new Promise<IDBDatabase>((done) => {

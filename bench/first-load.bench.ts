@@ -1,49 +1,19 @@
 import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { chromium, type Page } from 'playwright-core'
+import { chromium } from 'playwright-core'
 import { pageHeads, publicPageHeads } from '#contract/page-heads.ts'
 import { createDmAccount, moveIn } from '../journeys/dm-account.ts'
 import { startServer } from '../journeys/start-server.ts'
 import { phone } from '../journeys/travel.ts'
 import { middleOf, ms, report } from './measure.ts'
+import { kB, onSlowPhone } from './slow-phone.ts'
 
 /** What a mid-range phone on a slow connection waits for, and how much script it loads (compressed). */
 const data = await mkdtemp(join(tmpdir(), 'coinreckoner-bench-'))
 const server = await startServer(data)
 const dm = await createDmAccount(server.site)
 const browser = await chromium.launch({ executablePath: process.env.CHROMIUM })
-
-const kB = (bytes: number) => `${(bytes / 1000).toFixed(0)} kB`
-
-/** Slows the page down and counts the scripts that it loads. */
-async function onSlowPhone(page: Page) {
-  const device = await page.context().newCDPSession(page)
-  await device.send('Network.enable')
-  const bytesPerSecond = 1_600_000 / 8
-  await device.send('Network.emulateNetworkConditions', {
-    offline: false,
-    latency: 150,
-    downloadThroughput: bytesPerSecond,
-    uploadThroughput: bytesPerSecond,
-  })
-  await device.send('Emulation.setCPUThrottlingRate', { rate: 4 })
-  const scripts = new Set<string>()
-  const underWay = new Set<string>()
-  let bytes = 0
-  device.on('Network.requestWillBeSent', ({ requestId }) => underWay.add(requestId))
-  device.on('Network.loadingFailed', ({ requestId }) => underWay.delete(requestId))
-  device.on('Network.responseReceived', ({ requestId, type }) => type === 'Script' && scripts.add(requestId))
-  device.on('Network.loadingFinished', ({ requestId, encodedDataLength }) => {
-    underWay.delete(requestId)
-    if (scripts.has(requestId)) bytes += encodedDataLength
-  })
-  /** Waits until nothing has been under way for a while. */
-  const settled = async () => {
-    for (let quiet = 0; quiet < 5; quiet = underWay.size === 0 ? quiet + 1 : 0) await page.waitForTimeout(100)
-  }
-  return { scriptBytes: () => bytes, settled }
-}
 
 interface Visit {
   opening: { time: number; bytes: number }
@@ -59,10 +29,10 @@ async function visit(): Promise<Visit> {
   })
   await context.addInitScript(moveIn, dm)
   const page = await context.newPage()
-  const { scriptBytes, settled } = await onSlowPhone(page)
-  await page.goto('/', { waitUntil: 'commit' })
+  const { loaded, settled } = await onSlowPhone(page)
+  await page.goto('/?view=home', { waitUntil: 'commit' })
   await page.locator('.velto-dawn').waitFor()
-  const opening = { time: await page.evaluate(() => performance.now()), bytes: scriptBytes() }
+  const opening = { time: await page.evaluate(() => performance.now()), bytes: loaded.scripts }
 
   await settled()
   const time = await page.evaluate(async () => {
@@ -71,13 +41,13 @@ async function visit(): Promise<Visit> {
     while (!document.querySelector('[aria-label="Waiting for you"] a')) await new Promise(requestAnimationFrame)
     return performance.now() - start
   })
-  const campaign = { time, bytes: scriptBytes() }
+  const campaign = { time, bytes: loaded.scripts }
 
   await settled()
   const screens: Visit['screens'] = []
   const paths = Object.keys(pageHeads).filter((path) => !Object.hasOwn(publicPageHeads, path) && path !== '/')
   for (const pattern of paths) {
-    const before = scriptBytes()
+    const before = loaded.scripts
     const path = pattern.replace('$feature', 'bank').replace(/\$\w+/, 'a1')
     await page.evaluate((to) => {
       window.history.pushState({}, '', to)
@@ -85,7 +55,7 @@ async function visit(): Promise<Visit> {
     }, path)
     await page.getByRole('heading', { level: 1 }).waitFor()
     await settled()
-    screens.push({ path, bytes: scriptBytes() - before })
+    screens.push({ path, bytes: loaded.scripts - before })
   }
   await context.close()
   return { opening, campaign, screens }

@@ -9,8 +9,7 @@ const soon = { timeout: 60_000 }
 
 /** Runs in every page before the application: an empty device, with nobody's campaign, on which somebody signs in. */
 function signIn(token: string) {
-  if (window.origin !== 'null' && window.localStorage.length === 0)
-    window.localStorage.setItem('coinreckon.account.token.v1', token)
+  if (window.origin !== 'null') window.localStorage.setItem('coinreckon.account.token.v1', token)
 }
 
 test('a player brings a character of the own account into the campaign, with the DM’s consent', async () => {

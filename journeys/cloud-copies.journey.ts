@@ -1,12 +1,38 @@
 import { text } from 'node:stream/consumers'
+import type { Locator, Page } from 'playwright-core'
 import { expect, inject, test } from 'vitest'
 import { createDmAccount, skipOpening } from './dm-account.ts'
 import { startRoom } from './host-campaign.ts'
 import { goToShop, ropeIn, travel } from './travel.ts'
 
+async function downloaded(page: Page, button: Locator): Promise<string> {
+  const [download] = await Promise.all([page.waitForEvent('download'), button.click()])
+  return text(await download.createReadStream())
+}
+
+/** All records of the open campaign, and the files of its maps. Private PDFs and what was read in them stay behind. */
+async function recordsOf(page: Page): Promise<object> {
+  const file = await downloaded(page, page.getByRole('button', { name: 'Download a copy' }).first())
+  const { exportedAt, recoveryDiagnostics, books, articles, lexicon, ...records } = JSON.parse(file) as Record<
+    string,
+    unknown
+  >
+  return records
+}
+
 test('a campaign that the account keeps goes on with another browser, and as a file', async () => {
   const account = await createDmAccount(inject('site'), 'keeper@example.org')
-  const { page } = await travel('/', { account, before: skipOpening })
+  const { page } = await travel('/maps', { account, before: skipOpening })
+  await page.getByRole('button', { name: 'Open map library' }).click()
+  await page.getByRole('button', { name: 'Import map' }).click()
+  const map = page.getByRole('dialog', { name: 'Map editor' })
+  const picture = { name: 'ferry.png', mimeType: 'image/png', buffer: await page.screenshot() }
+  await map.getByLabel('Map artwork or video').setInputFiles(picture)
+  await map.getByLabel('Map name').fill('The ferry')
+  await map.getByText('Map image ready.').waitFor()
+  await map.getByRole('button', { name: 'Save map' }).click()
+  await page.getByRole('heading', { level: 1, name: 'The ferry' }).waitFor()
+  await page.goto('/')
   await goToShop(page)
   await ropeIn(page).getByRole('button', { name: 'Buy' }).click()
   await ropeIn(page).getByText('5 left').waitFor()
@@ -21,22 +47,19 @@ test('a campaign that the account keeps goes on with another browser, and as a f
   await page.getByRole('button', { name: 'Save and replace' }).click()
   await page.getByText(/It replaced “/).waitFor()
   expect(await copies.count()).toBe(3)
+  const original = await recordsOf(page)
+  expect(original).toHaveProperty('mapAssets')
   await page.context().close()
 
   const { page: other } = await travel('/account#account-backups', { account, before: skipOpening })
-  const [download] = await Promise.all([
-    other.waitForEvent('download'),
-    other
-      .getByRole('button', { name: /^Download / })
-      .last()
-      .click(),
-  ])
-  const file = await text(await download.createReadStream())
+  const file = await downloaded(other, other.getByRole('button', { name: /^Download / }).last())
   await other.getByRole('button', { name: 'Restore as new' }).first().click()
   await other.getByRole('alertdialog').getByRole('button', { name: 'Restore as new' }).click()
   await other.waitForURL((url) => url.pathname !== '/account')
   await goToShop(other)
   await ropeIn(other).getByText('5 left').waitFor()
+  await other.goto('/account#account-backups')
+  expect(await recordsOf(other)).toEqual(original)
 
   await other.goto('/settings')
   await other.getByRole('button', { name: /^Start over/ }).waitFor()

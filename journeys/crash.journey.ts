@@ -46,7 +46,7 @@ async function openAndRead(profile: string): Promise<Opened> {
   await context.addInitScript(moveIn, inject('dm'))
   await context.addInitScript(skipOpening)
   const [page = await context.newPage()] = context.pages()
-  await page.goto('/')
+  await page.goto('/?view=home')
   await goToShop(page)
   return { page, stored: await page.evaluate(readStored) }
 }

@@ -26,6 +26,7 @@ export function moveIn({ id, token }: DmAccount) {
   if (window.origin === 'null' || window.localStorage.length > 0) return
   window.localStorage.setItem('coinreckon.account.token.v1', token)
   window.localStorage.setItem('velto.owner.main', id)
+  window.localStorage.setItem('velto.guide.offer.v3', 'no')
 }
 
 /** Runs in every page before the application: it takes the page for one that it loaded itself, without an opening. */

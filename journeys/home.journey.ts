@@ -7,8 +7,7 @@ import { phone, travel } from './travel.ts'
 
 /** Runs in every page before the application: somebody signs in on an empty device. */
 function signIn(token: string) {
-  if (window.origin !== 'null' && window.localStorage.length === 0)
-    window.localStorage.setItem('coinreckon.account.token.v1', token)
+  if (window.origin !== 'null') window.localStorage.setItem('coinreckon.account.token.v1', token)
 }
 
 async function joinAsKaito(page: Page, link: string) {

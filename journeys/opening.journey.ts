@@ -1,11 +1,13 @@
 import { expect, inject, test } from 'vitest'
 import { travel } from './travel.ts'
 
-test('the website opens at once; the application behind it asks for one tap, and only one', async () => {
-  const { page } = await travel('/help')
-  await page.getByRole('heading', { name: 'Help' }).waitFor()
+test('the plain address shows a first visitor the website; the application behind it asks for one tap, and only one', async () => {
+  const { page, openWindow } = await travel('/help')
+  await page.goto('/')
+  await page.getByRole('heading', { name: 'Split the loot. Run the whole campaign.' }).waitFor()
+  expect(new URL(page.url()).pathname).toBe('/welcome')
   expect(await page.context().cookies()).toEqual([])
-  await page.getByRole('link', { name: 'Home' }).click()
+  await page.getByRole('main').getByRole('link', { name: 'Open the app' }).first().click()
   const opening = page.getByRole('button', { name: 'Coinreckoner. Click to continue' })
   await opening.press('Enter')
   await page.getByRole('heading', { name: 'Welcome to Coinreckoner' }).waitFor()
@@ -13,6 +15,18 @@ test('the website opens at once; the application behind it asks for one tap, and
   await page.getByRole('link', { name: 'Create an account or sign in' }).click()
   await page.goBack()
   await page.getByRole('heading', { name: 'Welcome to Coinreckoner' }).waitFor()
+  const second = await openWindow('/')
+  await second.getByRole('button', { name: 'Coinreckoner. Click to continue' }).waitFor()
+})
+
+test('“Open the app” in a new tab opens the application', async () => {
+  const { page } = await travel('/welcome')
+  const opened = page.context().waitForEvent('page')
+  await page
+    .getByRole('banner')
+    .getByRole('link', { name: 'Open the app' })
+    .click({ modifiers: ['ControlOrMeta'] })
+  await (await opened).getByRole('button', { name: 'Coinreckoner. Click to continue' }).waitFor()
 })
 
 test('a visit that begins at the account has passed the opening', async () => {

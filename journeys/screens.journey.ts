@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core'
-import { expect, test } from 'vitest'
+import { expect, inject, test } from 'vitest'
 import { hasScreen } from '#app/has-screen.ts'
 import { pageHeadAt, pageHeads } from '#contract/page-heads.ts'
 import { featureRegistry } from '#shell/links/feature-registry.ts'
@@ -23,6 +23,7 @@ const addresses = [
 const unbuilt = addresses.find((address) => !hasScreen(address))
 
 test('every address has its own page, under its title, and everybody can use its screen at every size', async () => {
+  await listProfile()
   const { page, openWindow } = await travel('/', { asDm: true })
   const windows = [page, await openWindow(), await openWindow(), await openWindow()]
   const links = new Set<string>()
@@ -45,6 +46,15 @@ test('every address has its own page, under its title, and everybody can use its
   )
   expect(faults).toEqual([])
 })
+
+/** The directory needs somebody whose page can be opened. */
+async function listProfile() {
+  const address = `${inject('site')}/api/account/community`
+  const headers = { authorization: `Bearer ${inject('dm').token}`, 'content-type': 'application/json' }
+  const own = (await (await fetch(address, { headers })).json()) as object
+  const body = JSON.stringify({ ...own, handle: 'dana', visibility: 'public' })
+  expect(await fetch(address, { method: 'POST', headers, body })).toMatchObject({ status: 200 })
+}
 
 async function open(page: Page, path: string) {
   const { title = '', robots } = pageHeadAt(new URL(path, 'http://site').pathname) ?? {}

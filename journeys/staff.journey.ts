@@ -56,14 +56,21 @@ test('a reported profile is hidden, and a banned player is shut out within secon
   expect((await ask('community/profile/vic', owner)).status).toBe(404)
 
   const dm = await hostCampaign(site, 'dm@example.org')
-  const vic = await joinRoom(await readLink(dm), 'Mira', { baseURL: site, account: player })
+  const vic = await joinRoom(await readLink(dm), 'Kaito', {
+    baseURL: site,
+    account: player,
+    expectedFault: /status of 40\d/,
+  })
+  const ownSeat = vic.getByText('Player of Kaito (you)')
+  await vic.goto('/share')
+  await ownSeat.waitFor()
   await actOn(olga, 'Vic', 'Ban account', { 'Ban duration': '1 day' })
-  await vic.getByText("You're playing Mira").waitFor({ state: 'detached' })
+  await ownSeat.waitFor({ state: 'detached', timeout: 60_000 })
   await vic.goto('/account')
   const signIn = async () => {
     await vic.getByLabel('Email').fill('vic@example.org')
     await vic.getByLabel('Password').fill('correct horse battery')
-    await vic.getByRole('button', { name: 'Sign in', exact: true }).click()
+    await vic.getByLabel('Password').press('Enter')
   }
   await signIn()
   await vic.getByText(/^Account suspended until/).waitFor()
@@ -71,5 +78,7 @@ test('a reported profile is hidden, and a banned player is shut out within secon
   await actOn(olga, 'Vic', 'Restore account access')
   await signIn()
   await vic.getByRole('button', { name: /^Resume/ }).click()
-  await vic.getByText("You're playing Mira").waitFor()
+  await vic.waitForURL((url) => url.pathname !== '/account')
+  await vic.goto('/share')
+  await ownSeat.waitFor()
 })

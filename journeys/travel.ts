@@ -41,23 +41,33 @@ interface Traveller {
  */
 export async function travel(
   path = '/',
-  { asDm = false, account = asDm ? inject('dm') : undefined, expectedFault, before, ...options }: TravelOptions = {},
+  {
+    asDm = false,
+    account = asDm ? inject('dm') : undefined,
+    expectedFault,
+    before,
+    baseURL = inject('site'),
+    ...options
+  }: TravelOptions = {},
 ): Promise<Traveller> {
   browser ??= chromium.connect(inject('browser'))
   const context = await (
     await browser
   ).newContext({
-    baseURL: inject('site'),
+    baseURL,
     viewport: wide,
     reducedMotion: 'reduce',
     // It would answer for the server: only journeys without a connection want it.
     serviceWorkers: 'block',
     ...options,
   })
+  // Without it, the plain address leads to the website.
+  if (path === '/') await context.addCookies([{ name: 'coinreckon-app', value: '1', url: baseURL }])
   await context.addInitScript(keepMessages)
   if (account) await context.addInitScript(moveIn, account)
   if (asDm) await context.addInitScript(skipOpening)
   if (before) await context.addInitScript(before)
+  await context.addInitScript(declineGuide)
   // Only what hangs fails for its time: a busy machine is no fault.
   context.setDefaultTimeout(120_000)
   const faults: string[] = []
@@ -131,6 +141,11 @@ function keepMessages() {
   // The timer of a message is the one that tells of `onAutoClose`. Others, such as the next look at a room, keep their time.
   window.setTimeout = ((run: () => void, delay = 0, ...values: []) =>
     setTimer(run, String(run).includes('onAutoClose') ? 600_000 : delay, ...values)) as typeof setTimeout
+}
+
+/** Runs in every page before the application: the guide offers itself once to each device, over whatever is there. */
+function declineGuide() {
+  if (window.origin !== 'null') window.localStorage.setItem('velto.guide.offer.v3', 'no')
 }
 
 async function takePictures(context: BrowserContext, journey: string) {

@@ -106,7 +106,9 @@ async function keepBuild() {
   const name = cachePrefix + manifest['index.html'].file
   const builds = await keptNames()
   if (builds.includes(name)) return
-  const files = Object.values(manifest).flatMap(({ file, css = [], assets = [] }) => [file, ...css, ...assets])
+  // The site owner's monitor is of no use to anybody else, nor without a connection.
+  const parts = Object.entries(manifest).filter(([source]) => !source.startsWith('src/monitor/'))
+  const files = parts.flatMap(([, { file, css = [], assets = [] }]) => [file, ...css, ...assets])
   const needed = new Set(files.filter((file) => /\.(?:js|css|woff2|svg)$/.test(file)))
   const cache = await caches.open(name)
   try {

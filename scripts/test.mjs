@@ -1,5 +1,5 @@
 import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { availableParallelism, tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { buildWhatIsStale } from './lib/build.mjs'
 import { findChromium } from './lib/chromium.mjs'
@@ -10,12 +10,16 @@ import { Fault, script } from './lib/script.mjs'
 
 const totals = { passed: 0, failed: 0 }
 
-async function runTests(projects, env = {}) {
+async function runTests(projects, { env = {}, workers = [] } = {}) {
   const folder = mkdtempSync(join(tmpdir(), 'coinreckoner-test-'))
   const report = join(folder, 'report.json')
   const choice = projects.flatMap((name) => ['--project', name])
   const reporters = ['--reporter=dot', '--reporter=json', `--outputFile.json=${report}`]
-  const { code } = await run(projectNode(), ['node_modules/vitest/vitest.mjs', 'run', ...choice, ...reporters], { env })
+  const { code } = await run(
+    projectNode(),
+    ['node_modules/vitest/vitest.mjs', 'run', ...choice, ...workers, ...reporters],
+    { env },
+  )
   const counted = existsSync(report) ? JSON.parse(readFileSync(report, 'utf8')) : {}
   rmSync(folder, { recursive: true })
   totals.passed += counted.numPassedTests ?? 0
@@ -29,7 +33,9 @@ const steps = [
   () => runTests(['unit', 'screens']),
   async () => {
     await buildWhatIsStale()
-    await runTests(['journeys'], { CHROMIUM: findChromium() })
+    // Journeys wait more than they compute: for another device to ask, for a message to leave.
+    const workers = [`--maxWorkers=${2 * availableParallelism()}`]
+    await runTests(['journeys'], { env: { CHROMIUM: findChromium() }, workers })
   },
 ]
 

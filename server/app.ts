@@ -80,6 +80,8 @@ export async function startApp(settings: Settings, website = unbuiltWebsite): Pr
   app.use(
     secureHeaders({
       xFrameOptions: false,
+      // The site itself may know which of its pages somebody comes from.
+      referrerPolicy: 'same-origin',
       strictTransportSecurity: false,
       // Only browsers that can't run the application know these, and a small script would be a fifth longer.
       xDownloadOptions: false,

@@ -2,6 +2,7 @@ import { describe, expect, onTestFinished, test, vi } from 'vitest'
 import { deepFreeze } from '#model/base/frozen.ts'
 import { randomCampaign } from '#model/testing/random/random-campaign.ts'
 import type { CleaningStep } from './cleaning.ts'
+import { leaveRooms } from './rooms/leave-rooms.ts'
 import { deleteForgottenRooms } from './rooms/store/delete-forgotten-rooms.ts'
 import { deleteGoneRecords } from './rooms/store/delete-gone-records.ts'
 import { OpenRooms } from './rooms/store/open-rooms.ts'
@@ -38,7 +39,7 @@ describe.each(testDatabases)('cleaning up on %s', (database) => {
     expect((await sleeper.read(code, revision)).table.holdings).toEqual([])
   })
 
-  test('a closed room goes when nobody has it in a library any more, and its code with nobody', async () => {
+  test('a closed room goes when no account has it or an ended session of it any more, and its code with nobody', async () => {
     const { server, db } = running
     const [dmAccount, playerAccount] = [await signUp(server), await signUp(server, 'Kim')]
     const dm = await host(server, randomCampaign(), { token: dmAccount })
@@ -65,6 +66,12 @@ describe.each(testDatabases)('cleaning up on %s', (database) => {
     const rows = await rowsOf(dm)
     expect(rows).toBeGreaterThan(10)
     await unlist(ana.seatId)
+    await clean()
+    expect(await rowsOf(dm)).toBe(rows)
+    for (const token of [dmAccount, playerAccount]) {
+      const { user } = (await server.ask('auth/get-session', { token })).answer
+      await leaveRooms(db, user?.id ?? '')
+    }
     await clean()
     expect(await rowsOf(dm)).toBe(0)
     expect(await db.selectFrom('room').select('bytes').where('code', '=', dm.code).execute()).toEqual([{ bytes: 0 }])

@@ -1,7 +1,9 @@
 import { readFile } from 'node:fs/promises'
 import { serveStatic } from '@hono/node-server/serve-static'
 import type { Context, Hono } from 'hono'
+import { getCookie } from 'hono/cookie'
 import { isPublicPage, notFoundHead, type PageHead, pageHeadAt } from '#contract/page-heads.ts'
+import { readPageFiles } from './page-files.ts'
 import { pagePolicy } from './page-policy.ts'
 import { addressForOthers } from './reach.ts'
 import { SettingFault, type Settings } from './settings.ts'
@@ -15,11 +17,12 @@ export async function servePages(app: Hono, folder: string, settings: Settings):
     throw new SettingFault("The application isn't built yet. Start it with npm start, which builds it first.")
   })
   const policyAt = pagePolicy(shell, settings.hostingPlatform)
+  const filesOf = await readPageFiles(folder)
   const page = async (context: Context) => {
     const url = new URL(context.req.url)
     const head = pageHeadAt(url.pathname)
     const text = withHead(shell, head ?? notFoundHead, await addressForOthers(settings, url))
-    return context.html(text, head ? 200 : 404, {
+    return context.html(text.replace('</head>', `${filesOf(url.pathname)}</head>`), head ? 200 : 404, {
       'cache-control': 'no-cache',
       'content-security-policy': policyAt(url.hostname),
       // The website's mark is seen first, and would be asked for only by the last script.
@@ -33,11 +36,31 @@ export async function servePages(app: Hono, folder: string, settings: Settings):
     const lifetime = context.req.path === releaseIdentityPath ? 'no-cache' : 'public, max-age=31536000, immutable'
     if (context.res.ok) context.header('cache-control', lifetime)
   })
-  app.get('/', page)
+  // Browsers show a text only where they are told that it is one.
+  app.get('/download/*', async (context, next) => {
+    await next()
+    if (context.res.ok && context.req.path.endsWith('.md')) context.header('content-type', 'text/plain; charset=utf-8')
+  })
+  app.get('/', (context) => {
+    if (!isFirstVisit(context)) return page(context)
+    context.header('cache-control', 'no-store')
+    return context.redirect('/welcome')
+  })
   app.get('/index.html', (context) => context.redirect('/'))
   app.get('*', serveStatic({ root: folder, precompressed: true }))
   app.get('/assets/*', (context) => context.text('This file is gone. Reload the page.', 404))
   app.get('*', page)
+}
+
+/** Whoever types the plain address and never used the application meets the website. What leads on from there opens it. */
+function isFirstVisit(context: Context): boolean {
+  const { req } = context
+  const { search, host } = new URL(req.url)
+  if (search || getCookie(context, 'coinreckon-app')) return false
+  // Over plain http in a home network, browsers leave the first of these out.
+  const comesFrom = req.header('sec-fetch-site')
+  if (comesFrom) return comesFrom !== 'same-origin'
+  return URL.parse(req.header('referer') ?? '')?.host !== host
 }
 
 /**

@@ -10,6 +10,7 @@ import { refuse } from '#model/base/refusal.ts'
 import { z } from '#model/base/schema.ts'
 import { connectDatabase } from './database/connect.ts'
 import { migrateDatabase } from './database/migrate.ts'
+import { readPageFiles } from './page-files.ts'
 import { pagePolicy } from './page-policy.ts'
 import { releaseIdentityPath, servePages, withHead } from './pages.ts'
 import { readServerSecret } from './secret.ts'
@@ -148,6 +149,50 @@ test('a browser keeps the files of a build for ever, but asks anew which build i
   const lifetime = async (path: string) => (await app.request(path)).headers.get('cache-control')
   expect(await lifetime('/assets/page-1a2b3c4d.js')).toContain('immutable')
   expect(await lifetime(releaseIdentityPath)).toBe('no-cache')
+})
+
+test('a page of the website names its own files, and no other page’s', async () => {
+  const built = await mkdtemp(join(folder, 'built-'))
+  const manifest = {
+    'index.html': { file: 'main.js', css: ['main.css'], imports: ['src/app/start-app.tsx'] },
+    'src/app/start-app.tsx': { file: 'start.js', imports: ['index.html', '_icon.js'] },
+    '_icon.js': { file: 'icon.js' },
+    'src/app/routes/community.index.tsx?tsr-split=component': {
+      file: 'group.js',
+      css: ['group.css'],
+      imports: ['_icon.js'],
+    },
+    'src/app/routes/help.tsx?tsr-split=component': { file: 'help.js' },
+  }
+  await mkdir(join(built, '.vite'))
+  await writeFile(join(built, '.vite/manifest.json'), JSON.stringify(manifest))
+  const filesOf = await readPageFiles(built)
+  const named = (path: string) => Array.from(filesOf(path).matchAll(/href="(.*?)"/g), ([, href]) => href)
+  expect(named('/community/')).toEqual(['/group.css', '/start.js', '/icon.js', '/group.js'])
+  expect(named('/help')).toEqual(['/start.js', '/icon.js', '/help.js'])
+  expect(named('/party')).toEqual([])
+  expect((await readPageFiles(folder))('/help')).toBe('')
+})
+
+test('the plain address leads first visitors to the website, and everybody else into the application', async () => {
+  const built = await mkdtemp(join(folder, 'built-'))
+  await writeFile(join(built, 'index.html'), '')
+  const app = new Hono()
+  await servePages(app, built, readSettings({}))
+  const open = async (headers: Record<string, string>, path = '/') => {
+    const answer = await app.request(`http://home.example${path}`, { headers })
+    return [answer.status, answer.headers.get('location'), answer.headers.get('cache-control')]
+  }
+  const website = [302, '/welcome', 'no-store']
+  expect(await open({})).toEqual(website)
+  expect(await open({ 'sec-fetch-site': 'none', cookie: 'other=1' })).toEqual(website)
+  expect(await open({ 'sec-fetch-site': 'cross-site', referer: 'http://home.example/help' })).toEqual(website)
+  expect(await open({ referer: 'http://other.example/' })).toEqual(website)
+  const application = [200, null, 'no-cache']
+  expect(await open({ cookie: 'coinreckon-app=1' })).toEqual(application)
+  expect(await open({ 'sec-fetch-site': 'same-origin' })).toEqual(application)
+  expect(await open({ referer: 'http://home.example/welcome' })).toEqual(application)
+  expect(await open({}, '/?view=home')).toEqual(application)
 })
 
 test('a page runs only the scripts it came with, and only those who may steer it frame it', () => {

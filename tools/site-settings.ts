@@ -31,6 +31,7 @@ export function readSiteSettings(environment: Environment): SiteSettings {
       ),
       sourceRepository,
     ),
+    makerName: read('VITE_MAKER_NAME', /^.{1,60}$/, 'a name of at most 60 characters'),
   }
 }
 

@@ -43,6 +43,7 @@ export function startAccounts(
         model: 'session',
         where: [{ field: 'expiresAt', operator: 'lte', value: new Date() }],
       })
+      await db.deleteFrom('widgetSession').where('expiresAt', '<=', Date.now()).execute()
       return false
     },
   }

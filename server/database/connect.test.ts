@@ -1,6 +1,37 @@
+import { execFile as execFileBack } from 'node:child_process'
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { setImmediate } from 'node:timers/promises'
+import { promisify } from 'node:util'
+import { sql } from 'kysely'
 import pg from 'pg'
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
+import { connectDatabase } from './connect.ts'
 import { startTestServer, testDatabases, type TestServer } from '../testing/test-server.ts'
+
+const execFile = promisify(execFileBack)
+
+test('whoever reads and then writes isn’t refused because another process wrote meanwhile', async () => {
+  const folder = await mkdtemp(join(tmpdir(), 'coinreckoner-turns-'))
+  const file = join(folder, 'test.db')
+  const { db } = await connectDatabase(`file:${file}`)
+  await sql`create table counter (value integer)`.execute(db)
+  await sql`insert into counter values (0)`.execute(db)
+  const count = `const db = require('better-sqlite3')(process.argv[1])
+    for (let times = 0; times < 200; times += 1) db.exec('update counter set value = value + 1')`
+  const other = execFile(process.execPath, ['-e', count, file])
+  for (let times = 0; times < 200; times += 1)
+    await db.transaction().execute(async (transaction) => {
+      const { rows } = await sql<{ value: number }>`select value from counter`.execute(transaction)
+      await setImmediate()
+      await sql`update counter set value = ${(rows[0]?.value ?? 0) + 1}`.execute(transaction)
+    })
+  await other
+  expect((await sql`select value from counter`.execute(db)).rows).toEqual([{ value: 400 }])
+  await db.destroy()
+  await rm(folder, { recursive: true })
+})
 
 describe.runIf(testDatabases.includes('postgres'))('when PostgreSQL closes connections', () => {
   let server: TestServer

@@ -1,6 +1,6 @@
 import { closeSync, mkdirSync, openSync } from 'node:fs'
 import { dirname } from 'node:path'
-import { Kysely, PostgresDialect, SqliteDialect } from 'kysely'
+import { CompiledQuery, Kysely, PostgresDialect, SqliteDialect } from 'kysely'
 import { reportFault } from '../report-fault.ts'
 import type { Schema } from './schema.ts'
 
@@ -31,7 +31,21 @@ export async function connectDatabase(url: string): Promise<Database> {
   sqlite.pragma('foreign_keys = ON')
   // Its own one leaves every letter beyond A to Z as it is.
   sqlite.function('lower', { deterministic: true }, (text) => (typeof text === 'string' ? text.toLowerCase() : text))
-  return { db: new Kysely({ dialect: new SqliteDialect({ database: sqlite }) }), type: 'sqlite' }
+  return { db: new Kysely({ dialect: new EmbeddedDialect({ database: sqlite }) }), type: 'sqlite' }
+}
+
+/**
+ * The work on whole campaigns has connections of its own to the same file. A transaction that reads first and writes later
+ * would fail at once when one of them wrote in between: so each takes its turn to write as it begins.
+ */
+class EmbeddedDialect extends SqliteDialect {
+  override createDriver() {
+    const driver = super.createDriver()
+    driver.beginTransaction = async (connection) => {
+      await connection.executeQuery(CompiledQuery.raw('begin immediate'))
+    }
+    return driver
+  }
 }
 
 /** Whoever else has an account on this machine must not read it; the files that SQLite puts beside it follow its rights. */

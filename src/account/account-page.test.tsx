@@ -45,6 +45,7 @@ const answers: Record<string, () => unknown> = {
   'library?brief=1': () =>
     library && { ...library, characters: library.characters.map((c) => ({ ...c, portrait: '' })) },
   campaign: () => ({ payload: { version: 1 } }),
+  community: () => ({ games: [] }),
 }
 
 beforeEach(async () => {
@@ -121,20 +122,46 @@ describe('tabs', () => {
   test('the tabs that weren’t looked at are there as well, a moment later', async () => {
     await openPage()
     await screen.findByRole('heading', { name: 'My campaigns' })
-    await waitFor(() => expect(document.getElementById('account-recovery')).not.toBeNull(), { timeout: 5000 })
-    expect(document.getElementById('account-panel-profile')?.hidden).toBe(true)
+    await waitFor(() => expect(document.getElementById('account-reports')).not.toBeNull(), { timeout: 5000 })
+    expect(document.getElementById('account-panel-backups')?.hidden).toBe(true)
   })
 })
 
-test('a change to a campaign reads the library without pictures, and those that are there stay', async () => {
+test('pictures are read when a tab shows them, and stay when a campaign changes', async () => {
+  const campaigns = () => userEvent.click(screen.getByRole('tab', { name: 'Campaigns' }))
+  const characters = () => userEvent.click(screen.getByRole('tab', { name: 'Characters' }))
+  const face = async () =>
+    (await screen.findByRole('heading', { name: 'Mira' })).closest('li')?.querySelector('img')?.src
+  const libraries = () => asked.flatMap(([operation]) => (operation.startsWith('library') ? operation : []))
   await openPage()
   await press('Dragon’s Hoard: Part 2')
+  expect(libraries()).toEqual(['library?brief=1'])
+  await characters()
+  expect(await face()).toBe(portrait)
+  await campaigns()
   await press('Archive Dragon’s Hoard: Part 2')
-  await waitFor(() => expect(asked.at(-1)).toEqual(['library?brief=1']))
+  await waitFor(() => expect(libraries()).toEqual(['library?brief=1', 'library', 'library?brief=1']))
   expect(sent()).toEqual([['archive', { code: 'K7MQ2P', archived: true }]])
-  await userEvent.click(screen.getByRole('tab', { name: 'Characters' }))
-  const mira = (await screen.findByRole('heading', { name: 'Mira' })).closest('li')
-  expect(mira?.querySelector('img')?.src).toBe(portrait)
+  await characters()
+  expect(await face()).toBe(portrait)
+
+  // Another device has added one: its picture isn't here, and must not be saved as none.
+  library?.characters.push({ id: 'tom', name: 'Tom', description: '', portrait })
+  await campaigns()
+  await press('Archive Dragon’s Hoard: Part 2')
+  await characters()
+  const tom = (await screen.findByRole('heading', { name: 'Tom' })).closest('li')
+  await waitFor(() => expect(tom?.querySelector('img')?.src).toBe(portrait))
+})
+
+test('a part of the page that fails leaves the others', async () => {
+  const log = vi.spyOn(console, 'error').mockImplementation(() => {})
+  if (library) library.members = undefined as never
+  await openPage()
+  expect((await screen.findByRole('alert')).textContent).toMatch(/^This part of the page has failed/)
+  await userEvent.click(screen.getByRole('tab', { name: 'Support' }))
+  await screen.findByRole('heading', { name: 'Bug reports' })
+  log.mockRestore()
 })
 
 describe('deleting an online campaign', () => {
@@ -190,6 +217,17 @@ describe('deleting an online campaign', () => {
   })
 })
 
+test('who was signed out elsewhere can sign in again here', async () => {
+  await openPage()
+  await press(member.name)
+  const refuse = () => Response.json({ error: 'Sign in to your account first.' }, { status: 401 })
+  vi.stubGlobal('fetch', async () => refuse())
+  await press(`Archive ${member.name}`)
+  await press('Refresh campaign list')
+  await screen.findByRole('region', { name: 'Good to see you again' })
+  expect(screen.getByRole('alert').textContent).toBe('Sign in to your account first.')
+})
+
 describe('signing out', () => {
   const key = 'velto.cloud.v2.account-ann-K7MQ2P'
 
@@ -234,4 +272,5 @@ test('a portrait may have 350,000 bytes, and what was written isn’t lost by ed
   await answerQuestion('Discard unsaved profile changes?', true)
   const editing = await screen.findByRole('form', { name: 'Edit character profile' })
   expect(within(editing).getByLabelText<HTMLInputElement>('Character name').value).toBe('Mira')
+  expect(document.activeElement).toBe(editing)
 })

@@ -103,7 +103,14 @@ export function AccountPage() {
           </p>
         ))}
         {kept && (
-          <AccountPanels library={kept} account={account} tab={tab} onShown={showPlace} onKey={setRecoveryKey} />
+          <AccountPanels
+            key={kept.user.id}
+            library={kept}
+            account={account}
+            tab={tab}
+            onShown={showPlace}
+            onKey={setRecoveryKey}
+          />
         )}
         {!kept && !loading && <SignedOut account={account} email={email} onEmail={setEmail} onKey={setRecoveryKey} />}
       </div>

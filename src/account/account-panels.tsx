@@ -1,8 +1,11 @@
+import { CatchBoundary } from '@tanstack/react-router'
 import { type ComponentType, lazy, type ReactNode, Suspense, useCallback, useEffect, useState } from 'react'
 import type { AccountLibrary } from '#contract/accounts/account-operations.ts'
+import { Button } from '#ui/controls/button.tsx'
 import { tabPanel } from '#ui/menus/tabs.tsx'
+import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { AccountRecovery } from './account-recovery.tsx'
-import { type AccountTab, accountTabsForRole } from './account-tabs.ts'
+import { type AccountTab, accountTabsForRole, tabsWithPictures } from './account-tabs.ts'
 import type { Account } from './use-account.ts'
 
 export interface PanelProps {
@@ -68,13 +71,13 @@ const panels: Record<AccountTab, ComponentType<PanelsProps>> = {
   ),
   support: ({ library: { user } }) => (
     <section id="account-support">
-      <BugReportsPanel key={user.id} userId={user.id} role={user.role} />
+      <BugReportsPanel userId={user.id} role={user.role} />
     </section>
   ),
   'field-monitor': ({ library: { user } }) => (
     <>
-      <FieldMonitor key={`monitor ${user.id}`} />
-      <OwnerWidgetPanel key={`widget ${user.id}`} name={user.name} email={user.email} />
+      <FieldMonitor />
+      <OwnerWidgetPanel name={user.name} email={user.email} />
     </>
   ),
   administration: ({ library: { user } }) => (
@@ -91,7 +94,7 @@ const panels: Record<AccountTab, ComponentType<PanelsProps>> = {
 
 /** The parts of the page, all there at once. The one that is looked at loads first, and the others when it is there. */
 export function AccountPanels(props: PanelsProps) {
-  const { library, tab, onShown } = props
+  const { library, account, tab, onShown } = props
   const [isCalm, setCalm] = useState(false)
   const show = useCallback(() => {
     onShown()
@@ -99,15 +102,32 @@ export function AccountPanels(props: PanelsProps) {
   }, [onShown])
   return accountTabsForRole(library.user.role).map((id) => {
     const Panel = panels[id]
+    const mayOpen = account.hasPictures || !tabsWithPictures.has(id)
     return (
       <div key={id} className="account-leaf" hidden={id !== tab} {...tabPanel('account', id)}>
-        <OnceNeeded isNeeded={id === tab || isCalm} onShown={id === tab ? show : undefined}>
-          <Panel {...props} />
-        </OnceNeeded>
+        <CatchBoundary getResetKey={() => 0} errorComponent={PanelFault}>
+          <OnceNeeded isNeeded={mayOpen && (id === tab || isCalm)} onShown={id === tab ? show : undefined}>
+            <Panel {...props} />
+          </OnceNeeded>
+        </CatchBoundary>
       </div>
     )
   })
 }
+
+/** Stands in for a part that failed to load or to draw: the others go on. */
+export function PanelFault() {
+  return (
+    <div className="banner banner--danger">
+      <ErrorLine>This part of the page has failed. The others still work; nothing that was saved is lost.</ErrorLine>
+      <Button variant="secondary" onClick={() => window.location.reload()}>
+        Reload the page
+      </Button>
+    </div>
+  )
+}
+
+const opening = <p role="status">Opening…</p>
 
 interface OnceNeededProps {
   isNeeded: boolean
@@ -119,9 +139,9 @@ interface OnceNeededProps {
 function OnceNeeded({ isNeeded, onShown, children }: OnceNeededProps) {
   const [wasNeeded, setNeeded] = useState(isNeeded)
   if (isNeeded && !wasNeeded) setNeeded(true)
-  if (!wasNeeded) return null
+  if (!wasNeeded) return onShown ? opening : null
   return (
-    <Suspense fallback={<p role="status">Opening…</p>}>
+    <Suspense fallback={opening}>
       {children}
       {onShown && <Shown onShown={onShown} />}
     </Suspense>

@@ -20,6 +20,9 @@ export const accountTabs: Readonly<Record<AccountTab, { label: string; anchor: s
   administration: { label: 'Administration', anchor: 'account-administration' },
 }
 
+/** These can't be there before the portraits are: saved without them, a profile would lose its own. */
+export const tabsWithPictures: ReadonlySet<AccountTab> = new Set(['characters', 'profile'])
+
 /** The places in the page to which links lead, and the tab that each stands in. */
 export const accountAnchorTabs: ReadonlyMap<string, AccountTab> = new Map([
   ['account-campaigns', 'campaigns'],

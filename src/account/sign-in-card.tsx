@@ -59,7 +59,7 @@ export function SignInCard({ account, email, onEmail, onKey }: SignInCardProps) 
       if (mode === 'signup') onKey((await accountRequest('recovery-key', {})).key)
     } finally {
       // The account is there, with or without its key.
-      await account.reload()
+      await account.refresh()
     }
   }
 

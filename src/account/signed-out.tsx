@@ -1,6 +1,8 @@
+import { CatchBoundary } from '@tanstack/react-router'
 import { lazy, Suspense } from 'react'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { NavigationEmblem } from '#ui/icons/navigation-emblem.tsx'
+import { PanelFault } from './account-panels.tsx'
 import { SignInCard, type SignInCardProps } from './sign-in-card.tsx'
 
 const BugReportsPanel = lazy(async () => ({
@@ -29,9 +31,11 @@ export function SignedOut(props: SignInCardProps) {
         </AppLink>
       </aside>
       <section id="account-support" className="account-help">
-        <Suspense>
-          <BugReportsPanel />
-        </Suspense>
+        <CatchBoundary getResetKey={() => 0} errorComponent={PanelFault}>
+          <Suspense>
+            <BugReportsPanel />
+          </Suspense>
+        </CatchBoundary>
       </section>
     </div>
   )

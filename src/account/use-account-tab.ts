@@ -17,7 +17,7 @@ export function useAccountTab(role: AccountRole | undefined) {
     const place = sought.current && document.getElementById(sought.current)
     if (!place) return
     sought.current = undefined
-    place.scrollIntoView({ block: 'start' })
+    holdInView(place)
   }, [])
 
   useEffect(() => {
@@ -59,4 +59,18 @@ export function useAccountTab(role: AccountRole | undefined) {
     (tab) => tab && accountTabsForRole(role).includes(tab),
   )
   return { tab: visible ?? ('campaigns' as const), selectTab, showPlace }
+}
+
+/** What stands above a place may still be loading, and would push it away: it is held until somebody moves. */
+function holdInView(place: HTMLElement): void {
+  const show = () => place.scrollIntoView({ block: 'start' })
+  show()
+  const sizes = new ResizeObserver(show)
+  sizes.observe(document.body)
+  const moved = new AbortController()
+  const { signal } = moved
+  signal.addEventListener('abort', () => sizes.disconnect())
+  for (const kind of ['pointerdown', 'wheel', 'keydown'])
+    window.addEventListener(kind, () => moved.abort(), { signal, passive: true })
+  setTimeout(() => moved.abort(), 3000)
 }

@@ -3,12 +3,20 @@ import type { AccountLibrary, SentTo } from '#contract/accounts/account-operatio
 import { failureText } from '#ledger/run.ts'
 import { askConfirm } from '#platform/dialogs.ts'
 import { AccountError, accountRequest } from '#rooms/account-service/account-request.ts'
-import type { AccountTab } from './account-tabs.ts'
+import { useKeptFocus } from '#ui/use-kept-focus.ts'
+import { type AccountTab, tabsWithPictures } from './account-tabs.ts'
 import { useAccountTab } from './use-account-tab.ts'
+
+interface Kept {
+  library: AccountLibrary
+  /** Without them, every portrait is empty: they may be many megabytes, and few tabs show any. */
+  hasPictures: boolean
+}
 
 export interface Account {
   /** What the account keeps; none while nobody is signed in. */
   library: AccountLibrary | undefined
+  hasPictures: boolean
   loading: boolean
   busy: boolean
   error: string
@@ -17,7 +25,7 @@ export interface Account {
   run: (action: () => Promise<unknown>) => Promise<void>
   /** Reads again all that the account keeps. */
   reload: () => Promise<AccountLibrary>
-  /** The same without the pictures, which may be many megabytes: those that are here stay. */
+  /** The same without the pictures: those that are here stay. */
   refresh: () => Promise<AccountLibrary>
   /** Asks before it takes something out of the library. A membership goes by its room's code. */
   removeFromLibrary: (kind: SentTo<'remove'>['kind'], id: string) => Promise<void>
@@ -29,12 +37,14 @@ export interface Account {
 
 /** The signed-in account, and what all parts of the account page share. */
 export function useAccount() {
-  const [library, setLibrary] = useState<AccountLibrary>()
+  const [kept, setKept] = useState<Kept>()
+  const { library, hasPictures = false } = kept ?? {}
   const [loading, setLoading] = useState(true)
   const [busy, setBusy] = useState(false)
   const [error, showError] = useState('')
   const [status, showStatus] = useState('')
   const running = useRef(false)
+  const keepFocus = useKeptFocus(busy)
   const { tab, selectTab, showPlace } = useAccountTab(library?.user.role)
 
   useEffect(() => {
@@ -42,12 +52,12 @@ export function useAccount() {
     async function loadAccountSession() {
       try {
         const { user } = await accountRequest('auth/get-session')
-        const found = user && (await accountRequest('library'))
-        if (isOpen) setLibrary(found)
+        const found = user && (await accountRequest('library?brief=1'))
+        if (isOpen) setKept((before) => found && withPictures(found, before))
       } catch (fault) {
         if (!isOpen) return
         showError(failureText(fault, 'Please try again.'))
-        if (fault instanceof AccountError && [401, 403].includes(fault.status)) setLibrary(undefined)
+        if (endsSession(fault)) setKept(undefined)
       }
       if (isOpen) setLoading(false)
     }
@@ -60,33 +70,60 @@ export function useAccount() {
     }
   }, [])
 
-  const runAccountAction = useCallback(async (action: () => Promise<unknown>) => {
-    if (running.current) return
-    running.current = true
-    setBusy(true)
-    showError('')
-    showStatus('')
+  const lacksPictures = library !== undefined && !hasPictures && tabsWithPictures.has(tab)
+  useEffect(() => {
+    if (!lacksPictures) return undefined
+    let isAwaited = true
+    accountRequest('library').then(
+      (found) => isAwaited && setKept({ library: found, hasPictures: true }),
+      (fault: unknown) => isAwaited && showError(failureText(fault, 'Please try again.')),
+    )
+    return () => {
+      isAwaited = false
+    }
+  }, [lacksPictures])
+
+  const runAccountAction = useCallback(
+    async (action: () => Promise<unknown>) => {
+      if (running.current) return
+      running.current = true
+      keepFocus()
+      setBusy(true)
+      showError('')
+      showStatus('')
+      try {
+        await action()
+      } catch (fault) {
+        showError(failureText(fault, 'Please try again.'))
+      } finally {
+        running.current = false
+        setBusy(false)
+      }
+    },
+    [keepFocus],
+  )
+
+  const read = useCallback(async (operation: 'library' | 'library?brief=1') => {
     try {
-      await action()
+      return await accountRequest(operation)
     } catch (fault) {
-      showError(failureText(fault, 'Please try again.'))
-    } finally {
-      running.current = false
-      setBusy(false)
+      // Signed out elsewhere: here is where to sign in again.
+      if (endsSession(fault)) setKept(undefined)
+      throw fault
     }
   }, [])
 
   const reload = useCallback(async () => {
-    const found = await accountRequest('library')
-    setLibrary(found)
+    const found = await read('library')
+    setKept({ library: found, hasPictures: true })
     return found
-  }, [])
+  }, [read])
 
   const refresh = useCallback(async () => {
-    const found = await accountRequest('library?brief=1')
-    setLibrary((before) => withPictures(found, before))
+    const found = await read('library?brief=1')
+    setKept((before) => withPictures(found, before))
     return found
-  }, [])
+  }, [read])
 
   const removeFromLibrary: Account['removeFromLibrary'] = useCallback(
     async (kind, id) => {
@@ -103,9 +140,10 @@ export function useAccount() {
     [refresh],
   )
 
-  const forget = useCallback(() => setLibrary(undefined), [])
+  const forget = useCallback(() => setKept(undefined), [])
   const account: Account = {
     library,
+    hasPictures,
     loading,
     busy,
     error,
@@ -122,11 +160,19 @@ export function useAccount() {
   return { account, tab, showPlace }
 }
 
-function withPictures(library: AccountLibrary, before: AccountLibrary | undefined): AccountLibrary {
-  const portraits = new Map(before?.characters.map(({ id, portrait }) => [id, portrait]))
+const endsSession = (fault: unknown) => fault instanceof AccountError && [401, 403].includes(fault.status)
+
+/** The pictures that are here go on with what was read without them, unless some of it is new. */
+function withPictures(library: AccountLibrary, before: Kept | undefined): Kept {
+  const { characters, profile, user } = library
+  const known = before?.hasPictures && before.library.user.id === user.id ? before.library : undefined
+  const portraits = new Map(known?.characters.map(({ id, portrait }) => [id, portrait]))
   return {
-    ...library,
-    characters: library.characters.map((one) => ({ ...one, portrait: portraits.get(one.id) ?? '' })),
-    profile: { ...library.profile, portrait: before?.profile.portrait ?? '' },
+    library: {
+      ...library,
+      characters: characters.map((one) => ({ ...one, portrait: portraits.get(one.id) ?? '' })),
+      profile: { ...profile, portrait: known?.profile.portrait ?? '' },
+    },
+    hasPictures: known !== undefined && characters.every(({ id }) => portraits.has(id)),
   }
 }

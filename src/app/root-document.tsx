@@ -1,5 +1,7 @@
 import { HeadContent, lazyRouteComponent, Outlet, useLocation } from '@tanstack/react-router'
-import { lazy, Suspense, useEffect } from 'react'
+import { lazy, Suspense, useEffect, useSyncExternalStore } from 'react'
+import { getDialog, subscribeDialog } from '#platform/dialogs.ts'
+import { hasOwnerWidget } from '#platform/phone-bridge.ts'
 import { emptySlots, ShellSlotsContext } from '#shell/frame/shell-slots.ts'
 import { CampaignAccessGate } from './access/campaign-access-gate.tsx'
 import { hasScreen } from './has-screen.ts'
@@ -19,6 +21,11 @@ const ThemedPromptHost = lazy(async () => ({
   default: (await import('#ui/dialogs/themed-prompt-host.tsx')).ThemedPromptHost,
 }))
 
+/** The widget on the site owner's phone leads into the application. Nothing else has it. */
+const OwnerWidgetOpenListener = lazy(async () => ({
+  default: (await import('#monitor/owner-widget-open-listener.tsx')).OwnerWidgetOpenListener,
+}))
+
 /** The whole page: what every screen has around it. */
 export function RootDocument() {
   const kind = useLocation({ select: ({ pathname }) => pageKindAt(pathname) })
@@ -31,9 +38,8 @@ export function RootDocument() {
     <>
       <HeadContent />
       <PreviewBridgeMount />
-      <Suspense>
-        <ThemedPromptHost />
-      </Suspense>
+      <Questions wait={isOpenToAll(kind)} />
+      <Suspense>{hasOwnerWidget() && <OwnerWidgetOpenListener />}</Suspense>
       {kind === 'player-display' ? (
         <Outlet />
       ) : (
@@ -49,6 +55,12 @@ export function RootDocument() {
       )}
     </>
   )
+}
+
+/** On the website hardly anything is ever asked: there, the first question loads what draws it. */
+function Questions({ wait }: { wait: boolean }) {
+  const isAsked = useSyncExternalStore(subscribeDialog, () => getDialog() !== null)
+  return <Suspense>{(isAsked || !wait) && <ThemedPromptHost />}</Suspense>
 }
 
 /** A page of the website that a visit begins with: its menus know which pages there are, and nothing else is needed. */

@@ -18,7 +18,7 @@ export const publicPageHeads = {
   '/welcome': {
     title: 'Coinreckoner — free D&D coin reckoner and campaign ledger',
     description:
-      'Split loot fairly and run your whole tabletop campaign: party funds, character sheets, shops, maps and encounters. 100% free, in the browser and on Android.',
+      'Split loot fairly and run your whole tabletop campaign: party funds, character sheets, shops, maps and encounters. 100% free, in your browser.',
   },
   '/features': {
     title: 'Features for DMs and players · Coinreckoner',
@@ -47,7 +47,7 @@ export const publicPageHeads = {
   '/donate': {
     title: 'Support Coinreckoner',
     description:
-      'Coinreckoner is 100% free, supported by donations. Chip in on Ko-fi to help cover hosting and keep it free for every table.',
+      'Coinreckoner is 100% free, supported by donations. Chip in to help cover hosting and keep it free for every table.',
   },
   '/community': {
     title: 'Find a D&D group or players · Coinreckoner',

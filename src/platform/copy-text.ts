@@ -2,15 +2,20 @@ import { must } from '#model/base/refusal.ts'
 
 /** Puts a text on the clipboard. */
 export async function copyText(text: string): Promise<void> {
-  if (navigator.clipboard) await navigator.clipboard.writeText(text)
-  else copySelected(text)
+  const isWritten = await navigator.clipboard?.writeText(text).then(
+    () => true,
+    () => false,
+  )
+  if (!isWritten) copySelected(text)
 }
 
-/** Browsers keep the clipboard from pages on plain connections, but copy what is selected there. */
+/** Browsers keep the clipboard from pages on plain connections, or refuse it, but copy what is selected there. */
 function copySelected(text: string): void {
   const focused = document.activeElement
   const field = document.createElement('textarea')
   field.value = text
+  // Or a phone opens its keyboard for it.
+  field.readOnly = true
   document.body.append(field)
   field.select()
   const isCopied = document.execCommand('copy')

@@ -7,10 +7,18 @@ export interface AppPlugin {
   addListener(event: 'resume', listener: () => void): Promise<PluginListener>
   addListener(event: 'backButton', listener: (press: { canGoBack: boolean }) => void): Promise<PluginListener>
   exitApp(): Promise<void>
+  getInfo(): Promise<{ version: string }>
 }
 
 export interface OwnerWidgetStatus {
   connected: boolean
+  /** How many stand on the home screen. */
+  installed: number
+  /** The home screen lets the app ask for a place on it. */
+  pinSupported: boolean
+  /** The ids of those placed. */
+  mainWidgets: number[]
+  companions: number[]
   disconnectReason?: string
   disconnectedAt?: number
 }
@@ -21,8 +29,15 @@ export interface OwnerWidgetPlugin {
   status(): Promise<OwnerWidgetStatus>
   sessionToken(): Promise<{ token?: string }>
   connect(options: { token: string }): Promise<unknown>
-  disconnect(options: { expectedToken: string }): Promise<unknown>
+  /** Without a token it ends whatever session there is. */
+  disconnect(options: { expectedToken?: string }): Promise<unknown>
+  /** Hands over the owner's latest snapshot, for as long as the same account is signed in. */
+  sync(options: { expectedToken: string; snapshot: object }): Promise<unknown>
   consumeOpenRequest(): Promise<{ open?: boolean; destination?: string }>
+  pin(options?: { kind: 'companion' }): Promise<{ requested: boolean }>
+  refreshRegistration(): Promise<{ mainAvailable: boolean; companionAvailable: boolean }>
+  configure(options: { widgetId: number }): Promise<unknown>
+  refresh(): Promise<unknown>
 }
 
 interface StatusBarPlugin {

@@ -21,10 +21,12 @@ export interface SiteSettings {
   /** The product's page on Instagram. */
   socialPage?: string
   androidRelease?: AndroidRelease
+  /** Signs the maker's note. */
+  makerName?: string
 }
 
 /** Written by the build (`tools/site-settings.ts`), which knows the owner's settings. */
 declare const __SITE_SETTINGS__: SiteSettings
 
 /** What isn't set has no link and isn't mentioned. */
-export const { supportAddress, sourceRepository, socialPage, androidRelease } = __SITE_SETTINGS__
+export const { supportAddress, sourceRepository, socialPage, androidRelease, makerName } = __SITE_SETTINGS__

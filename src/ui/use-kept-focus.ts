@@ -1,4 +1,4 @@
-import { useEffect, useRef } from 'react'
+import { useCallback, useEffect, useRef } from 'react'
 
 /**
  * Browsers take the focus from a control that is disabled: whoever uses the keyboard would begin at the top again. Call
@@ -12,7 +12,7 @@ export function useKeptFocus(isBusy: boolean): (control?: Element | null) => voi
     focused.current = null
     current.focus({ preventScroll: true })
   }, [isBusy])
-  return (control = document.activeElement) => {
+  return useCallback((control = document.activeElement) => {
     focused.current = control
-  }
+  }, [])
 }

@@ -13,10 +13,10 @@ export async function filmScenes(page: Page): Promise<Scene[]> {
     return new Camera(page, caption)
   }
 
-  const website = await film('Your party’s ledger', '/features')
+  const website = await film('Your party’s ledger', '/welcome')
+  await website.hold(2.4)
+  await website.glide(120, 1.4)
   await website.hold(1.8)
-  await website.glide(560, 2.2)
-  await website.hold(1.5)
 
   const split = await film('Split the loot', '/party?section=funds')
   await split.hold(1)

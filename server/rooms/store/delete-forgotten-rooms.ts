@@ -27,12 +27,26 @@ const leftovers = [
 
 function isForgotten(is: ExpressionBuilder<Schema, 'room'>) {
   const listed = is.selectFrom('membership').select('userId').whereRef('membership.code', '=', 'room.code')
-  return is.and([is('closed', '=', 1), is('bytes', '>', 0), is.not(is.exists(listed))])
+  const isGone = is.or([is('testSetup', '!=', ''), is.not(is.exists(readableSession(is)))])
+  return is.and([is('closed', '=', 1), is('bytes', '>', 0), is.not(is.exists(listed)), isGone])
+}
+
+/** Whoever was there for an ended session goes on reading it in their account, wherever the room is listed. */
+function readableSession(is: ExpressionBuilder<Schema, 'room'>) {
+  return is
+    .selectFrom('seat')
+    .innerJoin('campaignRecord', 'campaignRecord.code', 'seat.code')
+    .select('seat.id')
+    .whereRef('seat.code', '=', 'room.code')
+    .where('seat.userId', 'is not', null)
+    .where('seat.status', '!=', 'banned')
+    .where('campaignRecord.store', '=', 'journal.reports.')
+    .where('campaignRecord.body', 'like', sql<string>`'%"' || "seat"."id" || '"%'`)
 }
 
 /**
- * Deletes a little of a room that is closed and in nobody's library. Its own row stays, since no code is ever given
- * twice.
+ * Deletes a little of a room that is closed, in nobody's library, and without an ended session that an account may
+ * read. Its own row stays, since no code is ever given twice.
  */
 export async function deleteForgottenRooms(db: Kysely<Schema>): Promise<boolean> {
   const found = await db.selectFrom('room').select('code').where(isForgotten).limit(1).executeTakeFirst()

@@ -92,7 +92,8 @@ export function LibraryCampaign({ member, account, isFull, hasNamesake }: Librar
 }
 
 function CampaignActions({ member, account }: Pick<LibraryCampaignProps, 'member' | 'account'>) {
-  const { code, name, role, archived } = member
+  const { code, role, archived } = member
+  const name = libraryCampaignName(member)
   const button = (action: () => Promise<unknown>) => ({
     variant: 'ghost' as const,
     disabled: account.busy,

@@ -3,6 +3,7 @@ import { must } from '#model/base/refusal.ts'
 import { askConfirm, askPrompt } from '#platform/dialogs.ts'
 import { downloadJson } from '#platform/save-file.ts'
 import { accountRequest } from '#rooms/account-service/account-request.ts'
+import { libraryCampaignName } from '#rooms/campaign-names.ts'
 import { resumeMember } from '#rooms/resume-member.ts'
 import { loadRoomTools } from '#rooms/resume-room.ts'
 import { getRoomState, hasPendingCommands } from '#rooms/room-state-store.ts'
@@ -43,21 +44,25 @@ export async function exportOnlineCampaign({ code, name }: Pick<LibraryMember, '
   markCampaignDownloaded(roomSeatId(code))
 }
 
+const longestName = 60
+
 export async function renameCampaign({ code, name }: LibraryMember, account: Account): Promise<void> {
   const wanted = await askPrompt({
     title: 'Rename campaign',
     label: 'Campaign name in your library',
     defaultValue: name,
     confirmLabel: 'Rename',
+    validate: (text) => (text.trim().length > longestName ? `Use at most ${longestName} characters.` : undefined),
   })
-  if (!wanted) return
+  if (!wanted?.trim()) return
   await accountRequest('campaign', { action: 'rename', code, name: wanted })
   await account.refresh()
 }
 
 /** Deletes a shared campaign for everybody, after its DM had every chance to keep a copy. */
 export async function confirmCampaignDelete(member: LibraryMember, account: Account): Promise<void> {
-  const { code, name, room_revision: revision } = member
+  const { code, room_revision: revision } = member
+  const name = libraryCampaignName(member)
   const { joined, role, code: openCode } = getRoomState()
   const isOpenHere = joined && openCode === code
   must(!isOpenHere || !hasPendingCommands(), 'Submit or export pending changes before deleting this campaign.')

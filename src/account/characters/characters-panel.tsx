@@ -47,7 +47,7 @@ export function CharactersPanel({ library: { characters }, account }: PanelProps
           Open character sheets &amp; rolls
         </AppLink>
       </section>
-      <ProfileForm key={form.id ?? 'new'} form={form} account={account} />
+      <ProfileForm form={form} account={account} />
       <section id="account-reusable-profiles" className="account-shelf-list">
         <p className="caps hint">REUSABLE PROFILES</p>
         <h2 className="heading">My characters</h2>

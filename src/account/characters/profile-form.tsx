@@ -1,5 +1,5 @@
 import { Image } from 'lucide-react'
-import { type SubmitEvent, useState } from 'react'
+import { type SubmitEvent, useEffect, useRef, useState } from 'react'
 import { toBase64 } from '#contract/base64.ts'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { must, refuse } from '#model/base/refusal.ts'
@@ -17,8 +17,14 @@ const pictureTypes = ['image/png', 'image/jpeg', 'image/webp']
 const largestPortrait = 350_000
 
 export function ProfileForm({ form, account }: { form: Form; account: Account }) {
-  const { id, fields, change, begin } = form
+  const { id, round, fields, change, begin } = form
   const { busy, run } = account
+  const element = useRef<HTMLFormElement>(null)
+  // Whoever presses "Edit" far down in the list is led to where it is done.
+  useEffect(() => {
+    const { current } = element
+    if (round > 0 && !current?.contains(document.activeElement)) current?.focus()
+  }, [round])
 
   async function save() {
     await accountRequest('character', { ...(id !== undefined && { id }), ...fields })
@@ -34,11 +40,18 @@ export function ProfileForm({ form, account }: { form: Form; account: Account })
   }
 
   return (
-    <form data-tone="paper" className="sheet account-slip" aria-labelledby="account-profile-form" onSubmit={submit}>
+    <form
+      ref={element}
+      tabIndex={-1}
+      data-tone="paper"
+      className="sheet account-slip"
+      aria-labelledby="account-profile-form"
+      onSubmit={submit}
+    >
       <h2 id="account-profile-form" className="subheading">
         {id === undefined ? 'Save a character profile' : 'Edit character profile'}
       </h2>
-      {id === undefined && <StartingCharacter form={form} />}
+      {id === undefined && <StartingCharacter key={round} form={form} />}
       <FormField label="Character name">
         <TextInput
           required

@@ -12,6 +12,7 @@ export function useProfileForm() {
   const [id, setId] = useState<string>()
   const [fields, setFields] = useState(blank)
   const [begun, setBegun] = useState(blank)
+  const [round, setRound] = useState(0)
   const isDirty =
     fields.name !== begun.name || fields.description !== begun.description || fields.portrait !== begun.portrait
   useDraftGuard(isDirty, 'character profile')
@@ -19,11 +20,14 @@ export function useProfileForm() {
   return {
     /** None for a new one. */
     id,
+    /** Another number after each beginning. */
+    round,
     fields,
     change: (part: Partial<ProfileFields>) => setFields((before) => ({ ...before, ...part })),
     /** Begins again: with a profile of the library, or with an empty form. */
     begin: (character?: AccountCharacter) => {
       const { name, description, portrait } = character ?? blank
+      setRound((count) => count + 1)
       setId(character?.id)
       setFields({ name, description, portrait })
       setBegun({ name, description, portrait })

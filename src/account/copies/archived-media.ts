@@ -8,7 +8,7 @@ import {
 } from '#contract/maps/map-asset.ts'
 import type { SentTo } from '#contract/accounts/account-operations.ts'
 import type { MapAssetAnswer } from '#contract/rooms/room-answers.ts'
-import { must, parseOrRefuse, refuse } from '#model/base/refusal.ts'
+import { parseOrRefuse, Refusal, refuse } from '#model/base/refusal.ts'
 import type { MapMediaRef } from '#model/records/world/map-media.ts'
 import { accountRequest } from '#rooms/account-service/account-request.ts'
 import { type CompletedTable, missingMedia } from './missing-media.ts'
@@ -37,7 +37,11 @@ export async function uploadBackupMapAsset(bundle: MapAssetBundle): Promise<void
   await askArchive({ action: 'complete', assetId })
 }
 
-const incomplete = 'A map of this copy could not be loaded completely. Nothing was changed; try again.'
+/** The account doesn't have the file any more, or has another one in its place. */
+export class LostOriginal extends Refusal {}
+
+const lost =
+  'The original of a map in this copy is lost. Download the copy instead: Settings → Device backups → Import reads all the rest.'
 
 export async function downloadArchivedMapAsset(
   { id: assetId, sha256 }: Pick<MapMediaRef, 'id' | 'sha256'>,
@@ -45,12 +49,15 @@ export async function downloadArchivedMapAsset(
 ): Promise<MapAssetBundle> {
   const named = { assetId, mapId: 'archive' }
   const answer = await askArchive({ action: 'manifest', ...named }, record)
-  const manifest = parseOrRefuse(mapAssetManifestSchema, answer.manifest ?? refuse(incomplete))
-  must(manifest.sha256 === sha256, 'The saved map identity changed. Keep the original backup.')
+  if (!answer.manifest) throw new LostOriginal(lost)
+  const manifest = parseOrRefuse(mapAssetManifestSchema, answer.manifest)
+  if (manifest.sha256 !== sha256) throw new LostOriginal('The saved map identity changed. Keep the original backup.')
   const parts: MapAssetPart[] = []
   for (let from = 0; from < partCount(manifest.bytes); from += partsAtOnce) {
     const next = await askArchive({ action: 'read', ...named, from, count: partsAtOnce }, record)
-    parts.push(...(next.parts ?? refuse(incomplete)))
+    parts.push(
+      ...(next.parts ?? refuse('A map of this copy could not be loaded completely. Nothing was changed; try again.')),
+    )
   }
   const bundle = { manifest, parts }
   await verifyMapAsset(bundle)

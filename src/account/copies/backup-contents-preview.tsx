@@ -2,6 +2,7 @@ import { ChevronDown } from 'lucide-react'
 import { useState } from 'react'
 import type { BackupSummary } from '#storage/backup/backup-summary.ts'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
+import { useKeptFocus } from '#ui/use-kept-focus.ts'
 import { localTime } from './local-time.ts'
 
 interface BackupContentsPreviewProps {
@@ -17,7 +18,10 @@ export function BackupContentsPreview({ id, shared }: BackupContentsPreviewProps
   const [hasFailed, setFailed] = useState(false)
   const [summary, setSummary] = useState<BackupSummary>()
 
+  const keepFocus = useKeptFocus(isReading)
+
   async function read() {
+    keepFocus()
     setFailed(false)
     setReading(true)
     try {

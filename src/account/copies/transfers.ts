@@ -8,12 +8,7 @@ import { keepValue, readValue } from '#platform/device-values.ts'
 import { jsonBlob } from '#platform/json-blob.ts'
 import { reloadHomeWithResume } from '#platform/navigation-resume.ts'
 import { saveTextFile } from '#platform/save-file.ts'
-import {
-  AccountError,
-  accountFileRequest,
-  accountRequest,
-  packedAccountRequest,
-} from '#rooms/account-service/account-request.ts'
+import { accountFileRequest, accountRequest, packedAccountRequest } from '#rooms/account-service/account-request.ts'
 import { loadRoomTools } from '#rooms/resume-room.ts'
 import { hasPendingCommands } from '#rooms/room-state-store.ts'
 import { backupRestoreReview } from '#storage/backup/backup-summary.ts'
@@ -24,7 +19,7 @@ import { getSeat } from '#storage/device/seat.ts'
 import { readSeatLock } from '#storage/lock/seat-lock.ts'
 import { roomLink } from '#storage/state/room-link.ts'
 import { verifiedAccountId } from '#storage/state/verified-account.ts'
-import { downloadArchivedMapAsset, uploadBackupMapAsset } from './archived-media.ts'
+import { downloadArchivedMapAsset, LostOriginal, uploadBackupMapAsset } from './archived-media.ts'
 import { askCopy } from './ask-copy.ts'
 import type { FetchedCopy } from './copy-tasks.ts'
 
@@ -94,7 +89,7 @@ async function fetchWholeCopy(id: string, mayLose = false): Promise<FetchedCopy>
     try {
       assets.push(await jsonBlob(await downloadArchivedMapAsset(media)))
     } catch (error) {
-      if (!mayLose || !(error instanceof AccountError && [400, 404].includes(error.status))) throw error
+      if (!mayLose || !(error instanceof LostOriginal)) throw error
       lost.push(media.id)
     }
   }

@@ -98,7 +98,7 @@ export function MemberProfileEditor({ profile, onSaved }: MemberProfileEditorPro
                 <Image className="ico" aria-hidden />
                 Profile picture
               </FileButton>
-              <Button variant="ghost" onClick={() => change({ portrait: '' })}>
+              <Button variant="ghost" disabled={!draft.portrait} onClick={() => change({ portrait: '' })}>
                 Remove picture
               </Button>
             </div>

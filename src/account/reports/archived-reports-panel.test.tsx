@@ -35,7 +35,7 @@ test('a report is fetched when somebody reads it, and kept for the download', as
   await userEvent.click((await row(0)).getByRole('button', { name: 'Read report' }))
   await screen.findByText('Paid the toll')
   await press('Download session report')
-  expect(saved).toHaveBeenCalledWith('coinreckoner-session-toll.json', expect.objectContaining({ ledger }))
+  expect(saved).toHaveBeenCalledWith('coinreckon-session-toll.json', expect.objectContaining({ ledger }))
   expect(asked.map(({ query }) => query)).toEqual([{}, { code: 'AAAA', id: 'toll' }])
 })
 

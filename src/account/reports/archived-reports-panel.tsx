@@ -92,7 +92,7 @@ export function ArchivedReportsPanel() {
     try {
       const { code, id } = entry
       const table = known ?? (await fetchTable(entry))
-      if (table) await downloadJson(`coinreckoner-session-${id}.json`, await withArchivedMapAssets(table, { code, id }))
+      if (table) await downloadJson(`coinreckon-session-${id}.json`, await withArchivedMapAssets(table, { code, id }))
     } catch (failure) {
       const text = failureText(
         failure,

@@ -31,11 +31,9 @@ export function CampaignChooser({ access, onRetry, onOwn }: CampaignChooserProps
   )
   if (library)
     return (
-      <>
-        <OwnCampaigns library={library} isNewDevice={isNewDevice} onFault={setFault} onOwn={onOwn}>
-          {trouble}
-        </OwnCampaigns>
-      </>
+      <OwnCampaigns library={library} isNewDevice={isNewDevice} onFault={setFault} onOwn={onOwn}>
+        {trouble}
+      </OwnCampaigns>
     )
   return (
     <GatePage

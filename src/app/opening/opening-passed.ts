@@ -1,9 +1,7 @@
 import { keepValue } from '#platform/device-values.ts'
 import { createListeners } from '#platform/listeners.ts'
 import { consumeNavigationResume } from '#platform/navigation-resume.ts'
-
-/** Read by the Desk, which leaves people more time when they have just come in. */
-const markerKey = 'velto.dawn.v1'
+import { openingMarker } from '#platform/opening-marker.ts'
 
 const listeners = createListeners()
 /** Whether this page load has been through the opening screen; one that the application itself made needs none. */
@@ -17,6 +15,6 @@ export function isOpeningPassed(): boolean {
 
 export function passOpening(): void {
   passed = true
-  keepValue(markerKey, '1', 'sessionStorage')
+  keepValue(openingMarker, '1', 'sessionStorage')
   listeners.notify()
 }

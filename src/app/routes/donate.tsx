@@ -1,4 +1,4 @@
 import { createFileRoute } from '@tanstack/react-router'
-import { UnbuiltPage } from '../unbuilt-page.tsx'
+import { DonatePage } from '../../site/donate/donate-page.tsx'
 
-export const Route = createFileRoute('/donate')({ component: UnbuiltPage })
+export const Route = createFileRoute('/donate')({ component: DonatePage })

@@ -1,4 +1,4 @@
 import { createFileRoute } from '@tanstack/react-router'
-import { UnbuiltPage } from '../unbuilt-page.tsx'
+import { DownloadsPage } from '../../site/downloads/downloads-page.tsx'
 
-export const Route = createFileRoute('/downloads')({ component: UnbuiltPage })
+export const Route = createFileRoute('/downloads')({ component: DownloadsPage })

@@ -1,4 +1,4 @@
 import { createFileRoute } from '@tanstack/react-router'
-import { UnbuiltPage } from '../unbuilt-page.tsx'
+import { ResourcesPage } from '../../site/resources/resources-page.tsx'
 
-export const Route = createFileRoute('/resources')({ component: UnbuiltPage })
+export const Route = createFileRoute('/resources')({ component: ResourcesPage })

@@ -1,10 +1,9 @@
 import { createFileRoute } from '@tanstack/react-router'
-import { UnbuiltPage } from '../unbuilt-page.tsx'
+import { WelcomePage } from '../../site/landing/welcome-page.tsx'
+import { siteStructuredData } from '../../site/structured-data.ts'
 
 export const Route = createFileRoute('/welcome')({
-  head: async () => {
-    const { siteStructuredData } = await import('../../site/structured-data.ts')
-    return { scripts: [{ type: 'application/ld+json', children: JSON.stringify(siteStructuredData()) }] }
-  },
-  component: UnbuiltPage,
+  // Small enough to be there from the start: the page would wait for it.
+  head: () => ({ scripts: [{ type: 'application/ld+json', children: JSON.stringify(siteStructuredData()) }] }),
+  component: WelcomePage,
 })

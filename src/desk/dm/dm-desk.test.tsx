@@ -21,6 +21,8 @@ import { useCampaignEncounters } from './use-campaign-encounters.ts'
 
 beforeEach(async () => {
   await emptyDevice()
+  // The guide would offer itself over the page.
+  localStorage.setItem('velto.guide.offer.v3', 'no')
   // Nobody is signed in, and no account has pins.
   vi.stubGlobal('fetch', async () => Response.json({ user: null }))
 })

@@ -7,6 +7,7 @@ import { FeatureHeader } from '#shell/frame/feature-header.tsx'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { SinceLastSession } from '#shell/session/since-last-session.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { GuideOffer } from '../guide/guide-offer.tsx'
 import { DeskPinnedRow } from '../pins/desk-pinned-row.tsx'
 import { EncounterReadout, LootReviewReadouts, ReviewReadout } from './readouts.tsx'
 import { SetupChecklist } from './setup-checklist.tsx'
@@ -49,11 +50,14 @@ export function DmDesk({ scope }: { scope: string }) {
       <FeatureHeader
         title="Desk"
         primary={
-          isTest && (
-            <Suspense>
-              <TestModeResetButton />
-            </Suspense>
-          )
+          <>
+            {isTest && (
+              <Suspense>
+                <TestModeResetButton />
+              </Suspense>
+            )}
+            <GuideOffer />
+          </>
         }
       >
         <AppLink href="/share?tab=room" className="link">

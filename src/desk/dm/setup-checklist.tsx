@@ -35,7 +35,7 @@ export function setupChecklistItems(
       label: 'Add a first place',
       hint: 'A town or region where the party starts.',
       action: 'Add a place',
-      href: '/market#places',
+      href: '/market#market-locations',
       done: readMarket(journal.market).locations.length > 0,
     },
     {

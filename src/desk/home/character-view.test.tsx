@@ -28,6 +28,8 @@ const table = campaign({
 
 async function open(purseIds: string[]) {
   await emptyDevice()
+  // The guide would offer itself over the page.
+  localStorage.setItem('velto.guide.offer.v3', 'no')
   sessionStorage.clear()
   setSeat({ ...defaultSeat, role: 'player', purseIds })
   await changeCampaign(() => table)

@@ -22,6 +22,7 @@ import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { CoinStack } from '#ui/money/coin-stack.tsx'
 import { Worth } from '#ui/money/worth.tsx'
+import { GuideOffer } from '../guide/guide-offer.tsx'
 import { Handouts } from './handouts.tsx'
 import './character-view.css'
 
@@ -95,7 +96,10 @@ function Belongings({ purse, table }: { purse: Purse; table: CampaignTable }) {
           <p className="small hint">{[imported?.classLevel, imported?.race].filter(Boolean).join(' · ')}</p>
           <RoomStatusLine />
         </div>
-        <PortraitPicker purse={purse} />
+        <div className="flex flex-wrap items-center gap-2">
+          <GuideOffer />
+          <PortraitPicker purse={purse} />
+        </div>
       </div>
       <div className="belongings-goods">
         <div className="sheet" data-tone="paper">

@@ -15,6 +15,7 @@ import { HitPointMeter } from '#ui/hit-point-meter.tsx'
 import { Person } from '#ui/icons/person.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { Worth } from '#ui/money/worth.tsx'
+import { GuideOffer } from '../guide/guide-offer.tsx'
 import { normalizeDeskPins } from '../pins/desk-pins.ts'
 import { PinLinks } from '../pins/pin-links.tsx'
 import { JoinTips } from './join-tips.tsx'
@@ -42,7 +43,7 @@ export function PlayerHome() {
   const campaign = code || getActiveCampaignId()
   return (
     <>
-      <FeatureHeader title="Home" subtitle={<RoomStatusLine />} className="home-place" />
+      <FeatureHeader title="Home" subtitle={<RoomStatusLine />} primary={<GuideOffer />} className="home-place" />
       <div className="content home">
         <div className="home-mines">
           <ErrorLine>{fault}</ErrorLine>

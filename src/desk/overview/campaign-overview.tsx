@@ -11,6 +11,7 @@ import { AppLink } from '#shell/links/app-link.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { Person } from '#ui/icons/person.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { GuideOffer } from '../guide/guide-offer.tsx'
 import { treasuryPurses } from './accounts.ts'
 import './overview.css'
 
@@ -81,6 +82,7 @@ function OverviewHeader() {
     <FeatureHeader
       eyebrow="Campaign overview"
       title={name}
+      primary={<GuideOffer />}
       subtitle={
         <>
           <p>Playing as {names.join(', ') || 'an unassigned character'}</p>

@@ -41,6 +41,8 @@ const table = campaign({
 beforeEach(emptyDevice)
 
 async function open(seat: Partial<Seat>) {
+  // The guide would offer itself over the page.
+  localStorage.setItem('velto.guide.offer.v3', 'no')
   vi.stubGlobal('matchMedia', () => ({ matches: true, addEventListener() {}, removeEventListener() {} }))
   // Else it would put its starter content beside the table.
   await ensureDeviceCampaignReady()

@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react'
 import { type TestSetup, testSetupFields } from '#model/rules/party/test-setup.ts'
 import { reportFailure } from '#ledger/run.ts'
 import { useLedgerState } from '#ledger/use-ledger.ts'
-import { useTestMode } from '#ledger/use-room-state.ts'
+import { useRoomState } from '#ledger/use-room-state.ts'
 import { keepValue, parseValue, readValue } from '#platform/device-values.ts'
 import { verifiedAccountRequest } from '#rooms/account-service/account-request.ts'
 import { loadRoomTools } from '#rooms/resume-room.ts'
@@ -30,7 +30,7 @@ export function TestModeSettings({
 }) {
   const isOwner = useIsOwner()
   const { ready } = useLedgerState()
-  const testMode = useTestMode()
+  const { joined, lastSync, testMode } = useRoomState()
   const [isBusy, setBusy] = useState(false)
   const [setup, setSetup] = useState(initial)
   if (!isOwner) return null
@@ -56,7 +56,8 @@ export function TestModeSettings({
         <CheckboxRow
           label="Enable Test mode"
           checked={testMode}
-          disabled={isBusy}
+          // Before the room has answered, a press would begin another test in place of ending this one.
+          disabled={isBusy || (joined && lastSync === 0)}
           onChange={(isOn) => void change(isOn)}
         />
         <div className="grid grid-cols-[repeat(auto-fit,minmax(6rem,1fr))] gap-3">

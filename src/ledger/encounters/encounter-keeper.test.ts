@@ -170,7 +170,7 @@ test.each([1, 2, 3])(
           const before = (await read(id)).body
           const [mine, seen] = [window.shown(), new Set(notesOf(window.current().changed?.before ?? before))]
           let isSaved = await window.save()
-          while (!isSaved && window.current().error.includes('fetch')) isSaved = await window.save()
+          while (!isSaved && window.current().error.includes('no connection')) isSaved = await window.save()
           if (!isSaved) {
             // It was told, and everything typed is still there.
             expect(window.current().error).toContain('changed in another tab')

@@ -11,7 +11,7 @@ export function LocationsManager({ market }: { market: MarketState }) {
   const [inHand, setInHand] = useState<string>()
   return (
     <FoldSection
-      anchorId="places"
+      anchorId="market-locations"
       title="Manage regions, cities, towns and areas"
       hint={`${market.locations.length} locations · images and descriptions are player facing`}
       actions={<NameImport market={market} disabled={inHand !== undefined} />}

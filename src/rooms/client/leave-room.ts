@@ -47,7 +47,11 @@ export function leaveRoom(): Promise<void> {
 
 /** Takes this device out of the room, which doesn't hear of it. */
 export function disconnectRoom(keepCopy = false): Promise<void> {
-  return withRoomWriteLock(() => leaveByItself(keepCopy && readRoomSeat()?.role === 'dm'))
+  return withRoomWriteLock(async () => {
+    const seat = readRoomSeat()
+    // When a poll has heard of the room's end, this device is out of it, and the campaign here is the DM's own copy.
+    if (seat) await leaveByItself(keepCopy && seat.role === 'dm')
+  })
 }
 
 async function leaveByItself(keepsCopy: boolean): Promise<void> {

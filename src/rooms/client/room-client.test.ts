@@ -315,6 +315,15 @@ test('an answer that is still being taken over brings nobody back who leaves', a
   expect([(await tableOf(ana)).purses, money(await tableOf(dm), 'ben')]).toEqual([[], 1998])
 })
 
+test('the DM’s copy outlasts a room that is left after a poll heard of its end', async () => {
+  const dm = await openRoom('live', party())
+  dm.line = (operation) => (operation === 'closeCloudRoom' ? 'answer lost' : 'up')
+  await dm.run(({ setRoomMode }) => setRoomMode('local')).catch(() => {})
+  await dm.run(({ pollRoom }) => pollRoom())
+  await dm.run(({ disconnectRoom }) => disconnectRoom(true))
+  expect([state(dm).joined, money(await tableOf(dm), 'ana')]).toEqual([false, 2000])
+})
+
 test('whoever loses the seat keeps what never reached the room', async () => {
   const dm = await openRoom('live', party())
   const ana = await join(dm, 'ana')

@@ -1,8 +1,7 @@
-import { useNavigate } from '@tanstack/react-router'
+import { useNavigate, useRouterState } from '@tanstack/react-router'
 import { Suspense, useEffect, useEffectEvent, useRef } from 'react'
 import { createStore, useStored } from '#platform/store.ts'
 import { NavigationEmblem } from '#ui/icons/navigation-emblem.tsx'
-import { useAddressed } from '#ui/use-addressed.ts'
 import { useEndOfScreen } from '../back/use-end-of-screen.ts'
 import { useRoleChange } from '../role/use-role-change.ts'
 import { useShellSlots } from './shell-slots.ts'
@@ -21,7 +20,8 @@ export function ManagementButton() {
   const button = useRef<HTMLButtonElement>(null)
   const navigate = useNavigate()
   useEndOfScreen(closeManagement)
-  const isAddressed = useAddressed('management')
+  // On the way from another screen, that one's button is still there: opened by it, the dialog would leave with it.
+  const isAddressed = useRouterState({ select: ({ resolvedLocation }) => resolvedLocation?.hash === 'management' })
   const followAddress = useEffectEvent(() => {
     button.current?.focus()
     openManagement()

@@ -68,7 +68,7 @@ function Report({ report, onOpenChange, seat, onDownload, exporting = false }: S
 }
 
 export function downloadSessionReport({ id }: Pick<CampaignReport, 'id'>, snapshot: CampaignTable): Promise<boolean> {
-  return downloadJson(`coinreckoner-session-${id}.json`, snapshot)
+  return downloadJson(`coinreckon-session-${id}.json`, snapshot)
 }
 
 function Content({ report, reading }: { report: CampaignReport; reading: ArchiveReading | undefined }) {

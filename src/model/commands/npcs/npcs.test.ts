@@ -1,3 +1,4 @@
+import { readFileSync } from 'node:fs'
 import { expect, test } from 'vitest'
 import { applyCommand } from '../../engine/apply-command.ts'
 import { npcImportFingerprint } from '../../rules/npcs/import-identity.ts'
@@ -28,6 +29,15 @@ test('imported people come with money and goods, under the same ids wherever the
   expect(applyCommand(table, dm, command(mira, tom)).journal.world).toEqual(after.journal.world)
   const again = { ...command(mira, tom), before: npcImportFingerprint(after) }
   expect(() => applyCommand(after, dm, again)).toThrow('NPC ID already exists.')
+})
+
+test('the example that people download comes in once it names a place', () => {
+  const example = readFileSync('public/download/location-npcs.sample.json', 'utf8')
+  const given = (text: string) => ({ ...command(), document: JSON.parse(text) })
+  expect(() => applyCommand(table, dm, given(example))).toThrow('NPC account or location is invalid.')
+  const placed = example.replaceAll('REPLACE_WITH_EXISTING_CITY_OR_AREA_ID', inn.id)
+  const people = applyCommand(table, dm, given(placed)).journal.world?.npcs.map(({ name }) => name)
+  expect(people).toEqual(['Nedda Pell', 'Tam Harrow'])
 })
 
 test.each([

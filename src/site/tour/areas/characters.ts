@@ -42,7 +42,7 @@ export const characters: FeatureArea = {
       details: [
         'Split a total evenly, or write each share.',
         'An encounter’s experience can come with its loot.',
-        'Players read in the journal what it was for.',
+        'Players read what it was for.',
       ],
       help: 'characters',
     },

@@ -23,7 +23,7 @@ export const downtime: FeatureArea = {
       details: [
         'Practise with one of the world’s people, or pay a teacher.',
         'The DM approves each request.',
-        'Counters add up the hours for each subject.',
+        'Counters add up the approved hours.',
       ],
     },
     {

@@ -1,0 +1,57 @@
+import type { Page } from 'playwright-core'
+import { expect, inject, test } from 'vitest'
+import { hasScreen } from '#app/has-screen.ts'
+import { pageTitle } from '#shell/links/page-title.ts'
+import { type GuideKey, helpGuides } from '#site/help/help-guides.ts'
+import { createDmAccount } from './dm-account.ts'
+import { hostCampaign, joinRoom, readLink } from './host-campaign.ts'
+
+const targetsOf = (guide: GuideKey) =>
+  helpGuides[guide].flatMap(({ topics }) => topics.flatMap(({ links }) => links.map(([, href]) => href)))
+
+test('every link of the guides opens its screen, at the very place that it names', async () => {
+  const dm = await hostCampaign(inject('site'), 'host-of-help@example.org')
+  const account = await createDmAccount(inject('site'), 'reader-of-help@example.org')
+  const player = await joinRoom(await readLink(dm), 'Kaito', { account })
+  const faults = await Promise.all([faultsOf(dm, 'dm', ['player', 'dm']), faultsOf(player, 'player', ['player'])])
+  expect(faults.flat()).toEqual([])
+})
+
+async function faultsOf(page: Page, role: GuideKey, guides: GuideKey[]): Promise<string[]> {
+  const faults: string[] = []
+  for (const href of new Set(guides.flatMap(targetsOf))) {
+    const isFound = href.startsWith('/download/')
+      ? (await page.request.get(href)).headers()['content-type']?.match(/^(?:text\/plain|application\/json)/)
+      : !hasScreen(href) || (await isShown(page, href, role === 'dm'))
+    if (!isFound) faults.push(`${role}: ${href}`)
+  }
+  return faults
+}
+
+/** Follows a link within the application and looks at what comes, until it is there or nothing more can be expected. */
+async function isShown(page: Page, href: string, isDm: boolean): Promise<boolean> {
+  await page.evaluate((to) => window.history.pushState(null, '', to), href)
+  const [, anchor = ''] = href.split('#')
+  return page
+    .waitForFunction(
+      ([address, name, title]) => {
+        const { pathname, hash } = window.location
+        // Some addresses lead on to where their part of the screen went.
+        const hasMoved = pathname !== new URL(address, window.location.href).pathname
+        if (!document.querySelector('h1') || document.querySelector('main [role=status]')?.textContent?.endsWith('…'))
+          return false
+        if (hasMoved && hash === '') return !document.title.startsWith(title)
+        if (name === '') return document.title.startsWith(title)
+        // This one is a dialog over the screen.
+        if (name === 'management') return document.querySelector('[role=dialog]') !== null
+        const { top = -1, height = 0 } = document.getElementById(name)?.getBoundingClientRect() ?? {}
+        return height > 0 && top >= 0 && top < window.innerHeight
+      },
+      [href, anchor, pageTitle(href, isDm)] as const,
+      { timeout: 30_000 },
+    )
+    .then(
+      () => true,
+      () => false,
+    )
+}

@@ -1,0 +1,29 @@
+import { expect, test } from 'vitest'
+import { expectUsable } from './expect-usable.ts'
+import { phone, travel, wide } from './travel.ts'
+
+test.each([
+  ['a wide screen', { viewport: wide }],
+  ['a phone', { viewport: phone, hasTouch: true }],
+])('the first page leads through its eight areas, on %s', async (_name, device) => {
+  const { page } = await travel('/welcome', device)
+  const back = page.getByRole('button', { name: 'Previous areas' })
+  const on = page.getByRole('button', { name: 'Next areas' })
+  const steps = async (button: typeof on) => {
+    let count = 0
+    for (; await button.isEnabled(); count += 1) {
+      await button.click()
+      // The buttons follow the track's own scrolling, which comes with the next picture.
+      await page.evaluate(() => new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(done))))
+    }
+    return count
+  }
+  await on.scrollIntoViewIfNeeded()
+  expect(await back.isDisabled()).toBe(true)
+  for (const button of [on, back]) {
+    const count = await steps(button)
+    expect(count).toBeGreaterThan(2)
+    expect(count).toBeLessThan(8)
+  }
+  await expectUsable(page)
+})

@@ -1,0 +1,198 @@
+import { useState } from 'react'
+import type { MonitorLog, MonitorSettings } from '#contract/accounts/monitor-journal.ts'
+import { randomId } from '#contract/cryptography.ts'
+import { accountRequest } from '#rooms/account-service/account-request.ts'
+import { Disclosure } from '#ui/controls/disclosure.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { Select } from '#ui/controls/select.tsx'
+import { TextArea } from '#ui/controls/text-area.tsx'
+import { TextInput } from '#ui/controls/text-input.tsx'
+import { JournalForm, minutesIn } from './journal-form.tsx'
+import { LogLine } from './log-line.tsx'
+import { type Journal, readLogs } from './use-journal.ts'
+
+interface FormProps {
+  journal: Journal
+}
+
+export function RegistryTab({ journal }: FormProps) {
+  const { logs, settings } = journal.kept
+  const [retiring, setRetiring] = useState<string>()
+  return (
+    <section id="monitor-registry" className="monitor-tab" aria-labelledby="monitor-registry-title">
+      <h3 id="monitor-registry-title" className="subheading">
+        Log registry &amp; schedule
+      </h3>
+      <p className="hint">
+        Every future log explicitly requested or designated for Coinreckoner must automatically become part of the daily
+        report. Register it before its first entry; an unavailable registered source remains a coverage gap.
+      </p>
+      <div>
+        {logs.map((log) => (
+          <LogLine
+            key={log.id}
+            journal={journal}
+            log={log}
+            isRetiring={retiring === log.id}
+            onRetiring={(isRetiring) => setRetiring(isRetiring ? log.id : undefined)}
+          />
+        ))}
+      </div>
+      {settings && (
+        <SettingsForm key={`${settings.timezone} ${settings.reportTime}`} journal={journal} settings={settings} />
+      )}
+      <Disclosure variant="inline" summary="Register an external or future log">
+        <RegisterForm journal={journal} />
+      </Disclosure>
+      <Disclosure variant="inline" summary="Record an external log entry or coverage check">
+        <EntryForm journal={journal} logs={logs} />
+      </Disclosure>
+      <p className="small hint">
+        No automatic history deletion. Export pages and reports for archival. Integration credentials remain
+        server-only; use the documented Cloudflare analytics reconnection procedure.
+      </p>
+    </section>
+  )
+}
+
+const thresholds = [
+  ['heartbeatMs', 'Heartbeat threshold (minutes)'],
+  ['progressMs', 'Progress threshold (minutes)'],
+  ['deviceFreshMs', 'Device freshness threshold (minutes)'],
+] as const
+
+function SettingsForm({ journal, settings }: FormProps & { settings: MonitorSettings }) {
+  async function saveMonitorSettings(field: (name: string) => string) {
+    const saved = await accountRequest('owner/monitor/settings', {
+      timezone: field('timezone'),
+      reportTime: field('reportTime'),
+      heartbeatMs: minutesIn(field('heartbeatMs')),
+      progressMs: minutesIn(field('progressMs')),
+      deviceFreshMs: minutesIn(field('deviceFreshMs')),
+    })
+    journal.keep({ settings: saved })
+    journal.tell('Schedule and thresholds saved. Backend collection remains every 30 minutes.')
+    journal.refresh()
+  }
+  return (
+    <JournalForm
+      journal={journal}
+      subject="monitoring settings"
+      submitLabel="Save monitoring settings"
+      onSend={saveMonitorSettings}
+    >
+      <FormField label="Report timezone">
+        <TextInput name="timezone" required maxLength={100} defaultValue={settings.timezone} />
+      </FormField>
+      <FormField label="Daily report time">
+        <TextInput name="reportTime" type="time" required defaultValue={settings.reportTime} />
+      </FormField>
+      {thresholds.map(([name, label]) => (
+        <FormField key={name} label={label}>
+          <TextInput
+            name={name}
+            type="number"
+            inputMode="numeric"
+            required
+            min={1}
+            max={10_080}
+            defaultValue={settings[name] / 60_000}
+          />
+        </FormField>
+      ))}
+    </JournalForm>
+  )
+}
+
+function RegisterForm({ journal }: FormProps) {
+  async function registerMonitorLog(field: (name: string) => string) {
+    await accountRequest('owner/monitor/registry', {
+      id: field('id'),
+      name: field('name'),
+      description: field('description'),
+      mode: field('mode') === 'event' ? 'event' : 'external',
+      expectedMs: minutesIn(field('expected')),
+    })
+    journal.keep(await readLogs())
+    journal.tell('Log registered. It now appears in daily coverage, including when data is missing.')
+  }
+  return (
+    <JournalForm journal={journal} subject="new monitoring log" submitLabel="Register log" onSend={registerMonitorLog}>
+      <FormField label="Stable log ID">
+        <TextInput
+          name="id"
+          required
+          maxLength={100}
+          pattern="[a-z][a-z0-9\-]*"
+          title="A lower-case letter, followed by lower-case letters, digits and hyphens"
+          autoCapitalize="none"
+        />
+      </FormField>
+      <FormField label="Name">
+        <TextInput name="name" required maxLength={160} />
+      </FormField>
+      <FormField label="Purpose and source">
+        <TextArea name="description" required maxLength={1000} />
+      </FormField>
+      <FormField label="Collection mode">
+        <Select name="mode">
+          <option value="external">External scheduled source</option>
+          <option value="event">Explicit events</option>
+        </Select>
+      </FormField>
+      <FormField label="Expected interval (minutes; 0 for events)">
+        <TextInput name="expected" type="number" inputMode="numeric" required min={0} max={10_080} defaultValue={30} />
+      </FormField>
+    </JournalForm>
+  )
+}
+
+function EntryForm({ journal, logs }: FormProps & { logs: readonly MonitorLog[] }) {
+  // Sent again, the same entry counts once.
+  const [firstId] = useState(randomId)
+  async function recordMonitorEntry(field: (name: string) => string) {
+    await accountRequest('owner/monitor/entry', {
+      source: field('source'),
+      id: field('id'),
+      summary: field('summary'),
+      observedAt: new Date(field('observedAt')).getTime(),
+      coverage: field('coverage') === 'on',
+      outcome: 'observed',
+    })
+    journal.tell(
+      'Entry recorded. It will be included in the corresponding calendar-day report; older reports are automatically refreshed when late evidence arrives.',
+    )
+  }
+  return (
+    <JournalForm
+      journal={journal}
+      subject="monitoring entry"
+      submitLabel="Record log entry"
+      onSend={recordMonitorEntry}
+    >
+      <FormField label="Registered log">
+        <Select name="source" required>
+          {logs.map(({ id, name, retired }) => (
+            <option key={id} value={id}>
+              {name}
+              {retired && ' (retired)'}
+            </option>
+          ))}
+        </Select>
+      </FormField>
+      <FormField label="Persistent entry ID">
+        <TextInput name="id" required maxLength={150} defaultValue={firstId} />
+      </FormField>
+      <FormField label="Actual observation time">
+        <TextInput name="observedAt" type="datetime-local" required />
+      </FormField>
+      <FormField label="Plain-English explanation">
+        <TextArea name="summary" required maxLength={4000} />
+      </FormField>
+      <label className="checkbox-row">
+        <input type="checkbox" name="coverage" className="checkbox-box" />
+        <span className="checkbox-text">This explicitly attests that the source was checked</span>
+      </label>
+    </JournalForm>
+  )
+}

@@ -1,0 +1,137 @@
+import { useState } from 'react'
+import type { DevelopmentStatus, DevelopmentTask, TaskState } from '#contract/accounts/monitor-journal.ts'
+import { randomId } from '#contract/cryptography.ts'
+import { accountRequest } from '#rooms/account-service/account-request.ts'
+import { Disclosure } from '#ui/controls/disclosure.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { Select } from '#ui/controls/select.tsx'
+import { TextArea } from '#ui/controls/text-area.tsx'
+import { TextInput } from '#ui/controls/text-input.tsx'
+import { formatElapsed, formatMonitorTime } from '../monitor-text.ts'
+import { EvidenceLinks } from '../outside-link.tsx'
+import { JournalForm, minutesIn } from './journal-form.tsx'
+import type { Journal } from './use-journal.ts'
+
+const states = [
+  'queued',
+  'active',
+  'testing',
+  'deploying',
+  'paused',
+  'blocked',
+  'completed',
+  'failed',
+  'idle',
+] as const satisfies readonly TaskState[]
+
+interface TaskTabProps {
+  journal: Journal
+  status: DevelopmentStatus | undefined
+}
+
+export function TaskTab({ journal, status }: TaskTabProps) {
+  const task = status?.task
+  return (
+    <section id="monitor-task" className="monitor-tab" aria-labelledby="monitor-task-title">
+      <h3 id="monitor-task-title" className="subheading">
+        Development task
+      </h3>
+      {task && <Task task={task} />}
+      <Disclosure variant="inline" summary="Publish task start, progress, pause or handoff">
+        <TaskForm key={task && `${task.id} ${task.revision}`} journal={journal} task={task} />
+      </Disclosure>
+    </section>
+  )
+}
+
+function Task({ task }: { task: DevelopmentTask }) {
+  const { id, revision, objective, startedAt, completedAt, timings, unobservedMs, blocker, nextAction, links } = task
+  const span = (kind: keyof typeof timings) => formatElapsed(timings[kind] ?? 0)
+  return (
+    <>
+      <p>{objective}</p>
+      <p className="small">
+        Task ID <code>{id}</code> · revision {revision} · started {formatMonitorTime(startedAt)} · completed{' '}
+        {formatMonitorTime(completedAt)}
+      </p>
+      <p className="small">
+        Recorded active {span('active')} · testing {span('testing')} · deployment {span('deploying')} · pauses{' '}
+        {span('paused')} · blockers {span('blocked')}
+      </p>
+      <p className="small hint">
+        Unobserved time {formatElapsed(unobservedMs)}. Recorded active time uses heartbeat-bounded spans; elapsed wall
+        time is not measured effort.
+      </p>
+      <p>
+        {blocker ? `Blocker: ${blocker}` : 'No blocker recorded.'} Next: {nextAction || 'No next action recorded.'}
+      </p>
+      <EvidenceLinks links={links} />
+    </>
+  )
+}
+
+function TaskForm({ journal, task }: { journal: Journal; task: DevelopmentTask | undefined }) {
+  const current = task?.active ? task : undefined
+  const [newId] = useState(() => `update-${Date.now()}`)
+
+  async function publishTaskEvent(field: (name: string) => string) {
+    const id = field('id')
+    const expected = minutesIn(field('expected'))
+    await accountRequest('owner/monitor/task', {
+      id,
+      revision: id === task?.id ? task.revision : 0,
+      eventId: randomId(),
+      title: field('title'),
+      objective: field('objective'),
+      phase: field('phase'),
+      state: states.find((state) => state === field('state')) ?? 'active',
+      progress: field('progress'),
+      blocker: field('blocker'),
+      nextAction: field('nextAction'),
+      expectedUntil: expected > 0 ? Date.now() + expected : null,
+    })
+    journal.tell('Task event saved with its persistent timing history.')
+    journal.refresh()
+  }
+
+  return (
+    <JournalForm
+      journal={journal}
+      subject="development task"
+      submitLabel="Publish task update"
+      onSend={publishTaskEvent}
+    >
+      <FormField label="Task identifier">
+        <TextInput name="id" required maxLength={120} defaultValue={current?.id ?? newId} />
+      </FormField>
+      <FormField label="Title">
+        <TextInput name="title" required maxLength={160} defaultValue={current?.title} />
+      </FormField>
+      <FormField label="Plain-English objective">
+        <TextArea name="objective" required maxLength={600} defaultValue={current?.objective} />
+      </FormField>
+      <FormField label="Phase">
+        <TextInput name="phase" maxLength={160} defaultValue={current?.phase ?? 'Planning'} />
+      </FormField>
+      <FormField label="State">
+        <Select name="state" defaultValue={current?.state ?? 'active'}>
+          {states.map((state) => (
+            <option key={state}>{state}</option>
+          ))}
+        </Select>
+      </FormField>
+      <FormField label="Latest meaningful progress">
+        <TextArea name="progress" maxLength={1000} defaultValue={current?.progress} />
+      </FormField>
+      <FormField label="Known blocker">
+        <TextArea name="blocker" maxLength={600} defaultValue={current?.blocker} />
+      </FormField>
+      <FormField label="Next action">
+        <TextArea name="nextAction" maxLength={600} defaultValue={current?.nextAction} />
+      </FormField>
+      <FormField label="Expected stage duration (minutes, optional)">
+        <TextInput name="expected" type="number" inputMode="numeric" min={0} max={10_080} />
+      </FormField>
+    </JournalForm>
+  )
+}

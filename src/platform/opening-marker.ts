@@ -1,0 +1,2 @@
+/** Kept by a window that has been through the opening screen: who has just come in gets more time on the Desk. */
+export const openingMarker = 'velto.dawn.v1'

@@ -1,0 +1,106 @@
+import { readdirSync, readFileSync } from 'node:fs'
+import { expect, test } from 'vitest'
+import { largeCampaignNoticeLabel, roomSaveLimitLabel } from '#rooms/room-size.ts'
+import {
+  guideFromHash,
+  guideFromSearch,
+  type GuideKey,
+  helpGuides,
+  helpTopicMatches,
+  mergeHelpGroups,
+} from './help-guides.ts'
+import type { HelpGroup, HelpTopic } from './help-topic.ts'
+
+const guides: readonly GuideKey[] = ['dm', 'player']
+const topicsOf = (guide: GuideKey) => helpGuides[guide].flatMap(({ topics }) => topics)
+const anchorsOf = (guide: GuideKey) =>
+  helpGuides[guide].flatMap(({ id, topics }) => [id, ...topics.map((one) => one.id)])
+
+test('every anchor leads to one place in its guide, and no topic offers a way twice', () => {
+  for (const guide of guides) {
+    const anchors = anchorsOf(guide)
+    expect(anchors).toEqual([...new Set(anchors)])
+    for (const { links } of topicsOf(guide)) {
+      const ways = links.map(([, href]) => href)
+      expect(ways).toEqual([...new Set(ways)])
+    }
+  }
+  expect(guides.map((guide) => [helpGuides[guide].length, topicsOf(guide).length])).toEqual([
+    [8, 49],
+    [7, 32],
+  ])
+  // Players read how to install what the DM reads, but what it is called in their own words.
+  expect(helpGuides.player.at(-1)?.topics.map(({ id }) => id)).toEqual(['android', 'desktop'])
+})
+
+test.each([
+  ['', undefined],
+  ['#shops', 'player'],
+  ['quest-log', 'player'],
+  ['economy', 'dm'],
+  ['workspace-windows', 'dm'],
+  ['currency', undefined],
+  ['money', undefined],
+  ['nothing', undefined],
+])('the anchor "%s" belongs to the guide of %s alone', (hash, guide) => {
+  expect(guideFromHash(hash, helpGuides)).toBe(guide)
+})
+
+test('an address names a guide exactly, or none', () => {
+  expect(['player', 'dm', 'Player', '', undefined, ['dm']].map(guideFromSearch)).toEqual([
+    'player',
+    'dm',
+    undefined,
+    undefined,
+    undefined,
+    undefined,
+  ])
+})
+
+test('lists come together without telling a topic twice', () => {
+  const topic = (id: string): HelpTopic => ({ id, title: id, paragraphs: [], links: [] })
+  const group = (id: string, ...topics: string[]): HelpGroup => ({ id, title: id, topics: topics.map(topic) })
+  const first = group('a', 'one', 'two')
+  const merged = mergeHelpGroups([first], [group('a', 'two', 'three'), group('b', 'one')])
+  expect(merged).toEqual([first, group('a', 'three')])
+  expect(merged[0]).toBe(first)
+})
+
+test('a search finds whatever a topic shows, and where it leads', () => {
+  const found = (query: string) => topicsOf('dm').flatMap((topic) => (helpTopicMatches(topic, query) ? topic.id : []))
+  expect(found('  /FEATURES/bank ')).toEqual([])
+  expect(found('/features/music')).toEqual(['appearance'])
+  expect(found(roomSaveLimitLabel.toLowerCase())).toEqual(['online-tabletop', 'modes'])
+  expect(found(largeCampaignNoticeLabel)).toEqual(['modes'])
+  expect(found('help@coinreckoner.example')).toEqual(['contact-support'])
+  expect(found('dm approval')).toEqual(['loans', 'review-inbox'])
+  expect(found('zzz')).toEqual([])
+  expect(found(' ')).toHaveLength(49)
+})
+
+/** Everything between marks of the language: texts, and much else that reads like no button's name. */
+function textsOfScreens(): Set<string> {
+  const files = readdirSync('src', { recursive: true, encoding: 'utf8' }).filter(
+    (path) => /\.tsx?$/.test(path) && !/\.test\.|^site\/help\/|\/testing\/|\/specimen\//.test(path),
+  )
+  const texts = files.flatMap((path) => readFileSync(`src/${path}`, 'utf8').split(/['"`<>{}\n]/))
+  return new Set(texts.map((text) => text.replaceAll('&amp;', '&').trim()))
+}
+
+test('whatever the guides and their files quote is on the screens', () => {
+  const texts = textsOfScreens()
+  const quoted = guides.flatMap((guide) =>
+    topicsOf(guide).map(({ id, paragraphs }) => ({
+      where: `${guide} ${id}`,
+      quotes: paragraphs.flatMap((text) => Array.from(text.matchAll(/“([^”]+)”/g), ([, quote = '']) => quote)),
+    })),
+  )
+  for (const where of ['world-features.md', 'map-tiles.md']) {
+    const text = readFileSync(`public/download/${where}`, 'utf8')
+    quoted.push({ where, quotes: Array.from(text.matchAll(/"([^"]+)"/g), ([, quote = '']) => quote) })
+  }
+  const wrong = quoted.flatMap(({ where, quotes }) =>
+    quotes.flatMap((quote) => quote.split(' → ')).flatMap((name) => (texts.has(name) ? [] : `${where}: ${name}`)),
+  )
+  expect(wrong).toEqual([])
+})

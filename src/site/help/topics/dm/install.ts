@@ -1,0 +1,52 @@
+import type { HelpGroup } from '../../help-topic.ts'
+import { androidRelease } from '../../../site-settings.ts'
+
+export const install: HelpGroup = {
+  id: 'install',
+  title: 'Install & update',
+  topics: [
+    {
+      id: 'new-name',
+      title: 'Name and web address',
+      paragraphs: [
+        'The application is called Coinreckoner, “The Party Ledger”. The settings say which web address is the current one.',
+        'If you open an older address, it goes on working for now. Your account and shared campaigns are the same at both. What is only in this browser doesn’t move by itself: download a backup at the old address and import it at the new one.',
+      ],
+      links: [
+        ['Moving to this address', '/settings#migration-readiness'],
+        ['Downloads', '/downloads'],
+        ['Changelog', '/updates'],
+      ],
+    },
+    {
+      id: 'android',
+      title: 'The Android app',
+      paragraphs: androidRelease
+        ? [
+            'Download the app from the downloads page and open the file. Android asks once whether your browser may install apps.',
+            'To update, install the newer file over the old one. Don’t remove the app before: that deletes the campaigns on the device.',
+          ]
+        : [
+            'The Android app isn’t out yet. The downloads page will have it.',
+            'Until then, open Coinreckoner in your phone’s browser. Every screen works there.',
+          ],
+      links: [
+        ['Downloads', '/downloads'],
+        ['Changelog', '/updates'],
+      ],
+    },
+    {
+      id: 'desktop',
+      title: 'In a browser',
+      paragraphs: [
+        'There is nothing to install: Coinreckoner runs in a current browser, on a computer, a tablet or a phone. Reload the page to get the newest version.',
+        'Once it has been open, it also starts without a connection. Campaigns of this device are all there then; shared rooms wait for the connection.',
+        'Each browser keeps campaigns of its own, and a private window forgets them when you close it.',
+      ],
+      links: [
+        ['Home', '/?view=home'],
+        ['Downloads', '/downloads'],
+      ],
+    },
+  ],
+}

@@ -1,0 +1,205 @@
+import type { HelpGroup } from '../../help-topic.ts'
+
+export const money: HelpGroup = {
+  id: 'money',
+  title: 'Money & trade',
+  topics: [
+    {
+      id: 'npc-services',
+      title: 'Temples, workshops and inns',
+      audience: 'DM',
+      paragraphs: [
+        'Open a shop and look for “Services”. “Add a service provider” turns the shop into an inn, a temple, a workshop, a teacher’s home, a courier’s office and more. Choose who works there and a price list to start from.',
+        'Players see an offer once you switch it on. They order in conversation with that NPC, so their character has to be at the same place.',
+        'Some offers wait for you in the “Review Inbox”. Nothing is paid before you approve.',
+        'A service records what was paid and agreed. It doesn’t heal, rest or change a sheet: that is up to you.',
+      ],
+      links: [
+        ['Market', '/market'],
+        ['People & NPCs', '/features/npcs'],
+        ['Review Inbox', '/features/review'],
+      ],
+    },
+    {
+      id: 'blacksmith-services',
+      title: 'Made to order at the smithy',
+      audience: 'DM',
+      paragraphs: [
+        'A smithy needs three things: a shop with a location, an NPC with “Offers blacksmith services” ticked, and the terms under “Configure blacksmith services” on the shop’s page.',
+        'Customers choose a design, parts and materials, may add an engraving, see the price and pay when they order. Enchantments need a forge that you marked as “Magical forge”, and your approval of each one.',
+        'The smith works only while downtime passes. Then the character comes back to the same forge and presses “Collect crafted item”.',
+        'Fine work looks better and is worth more. It adds nothing in a fight unless you write that into the item.',
+      ],
+      links: [
+        ['Market', '/market'],
+        ['People & NPCs', '/features/npcs'],
+        ['Time & downtime', '/features/downtime'],
+      ],
+    },
+    {
+      id: 'currency',
+      title: 'Coins and payments',
+      paragraphs: [
+        'Ten copper make a silver, ten silver a gold, ten gold a platinum. Electrum is half a gold.',
+        'To pay, open “Party → Funds & inventory” and choose “Payment”. The smallest coins go first, and the change is exact. “Receive funds” in the same place puts money in.',
+        '“Split coins” divides a purse among the characters you tick. You see each share before anything moves, and you choose where leftover copper goes.',
+        '“Make change” swaps the coins of one purse. What it is worth stays the same.',
+        'Every movement stays in the ledger. If something was wrong, pay it back the same way: both lines then tell what happened.',
+      ],
+      links: [
+        ['Funds & inventory', '/party?section=funds'],
+        ['Market', '/market'],
+        ['Waiting for review', '/?view=overview#review'],
+      ],
+    },
+    {
+      id: 'economy',
+      title: 'Shops and prices',
+      audience: 'DM',
+      paragraphs: [
+        'On the Market, “New stocked shop” fills a shop from your catalog: choose its type, its wealth and how much it has. “New shop” begins an empty one, closed until you open it.',
+        'Season, shortage, war and the like change prices everywhere. You find them under “Financial Settings → Price modifiers”. Shops that are already open follow only with “Update open shops when prices change”.',
+        'For something that passes, such as a festival or a blight, add one of the “Market events”: for the whole realm, a place or a single shop.',
+        'Wondering about a price? “Why this price?” beside it lists all that went in.',
+        '“Trade Exchanges” are another thing: goods in bulk, with prices that move from season to season.',
+      ],
+      links: [
+        ['Economy', '/features/economy'],
+        ['Economy settings', '/settings#economy'],
+        ['Market events', '/features/financial#market-events'],
+        ['Market', '/market'],
+        ['Goods', '/catalog?pane=goods'],
+      ],
+    },
+    {
+      id: 'settlement-tiers',
+      title: 'Settlement sizes',
+      audience: 'DM',
+      paragraphs: [
+        'A town’s size gives new shops there their wealth and the rarest goods they begin with. Set it on the Market: open “Manage regions, cities, towns and areas”, choose the town, then “Save size”.',
+        'Shops that are already open keep what they have.',
+        'Under “Settlement limits” you can also cap what a shop pays for a single item, so that a hamlet doesn’t buy a crown. That is off until you choose it.',
+      ],
+      links: [
+        ['Market locations', '/market#market-locations'],
+        ['Market', '/market'],
+      ],
+    },
+    {
+      id: 'shop-lists',
+      title: 'Shop lists',
+      audience: 'DM',
+      paragraphs: [
+        'A shop list is a stock with a name, such as winter goods. Write one on the Market under “Shop lists”, or open a shop’s “Edit” side and use “Save stock as list”.',
+        'To exchange the stock, open the shop’s “Edit” side, choose the list and press “Swap stock”. What the shop had is saved as a list of its own, so you can swap back.',
+        'The merchant’s coins, the rates and everything that characters own stay as they are.',
+      ],
+      links: [
+        ['Shop lists', '/market#shop-lists'],
+        ['Market', '/market'],
+      ],
+    },
+    {
+      id: 'dm-feature-screens',
+      title: 'Finance, schedules, reports and time',
+      audience: 'DM',
+      paragraphs: [
+        'Four screens are yours alone. “Financial Settings” has agreements that repeat, such as wages and dues, and the rules behind prices.',
+        '“Shop schedules” opens, closes and restocks shops as campaign days pass. Opening a shop by hand turns its schedule off.',
+        '“Review Reports” looks back: where money came from and went, ended sessions, every entry of the ledger. “Download CSV” takes the ledger along to a spreadsheet.',
+        '“Session Time” lets hours pass during an evening.',
+      ],
+      links: [
+        ['Financial Settings', '/features/financial'],
+        ['Shop schedules', '/features/shops'],
+        ['Review Reports', '/features/reports'],
+        ['Session Time', '/features/time'],
+      ],
+    },
+    {
+      id: 'loans',
+      title: 'Loans and recurring payments',
+      audience: 'DM approval required',
+      paragraphs: [
+        'Players ask for a loan in the Bank. “Approve loan” in the “Review Inbox” pays it out at once and keeps the debt in the Bank.',
+        'Look at its terms then: unless the request named a bank with terms of its own, there is no interest and no installment. “Edit terms” changes that.',
+        'You can also lend without being asked, with “Create a campaign loan”.',
+        'Wages, rents and dues that repeat stand under “Financial Settings”. They and the loans are settled when you approve downtime, and never take more than a purse holds. What couldn’t be paid stays owed.',
+      ],
+      links: [
+        ['Campaign finance', '/?view=overview#campaign-finance'],
+        ['Review Inbox', '/features/review'],
+      ],
+    },
+    {
+      id: 'review-inbox',
+      title: 'Review Inbox',
+      audience: 'DM approval required',
+      paragraphs: [
+        'Everything that players ask of you comes together here: payments, loans, services, journeys, property work, token moves, treasure claims, imported characters. The number beside “Desk” in the menu says how many wait.',
+        'Each card shows what approving it does. If that isn’t possible any more, say because the money is gone, nothing changes and the card tells you why.',
+        'You can give a reason when you deny. Many small payments go at once with “Approve payments in bulk”.',
+        'What you decided stays under “Decided requests, history and imports”.',
+      ],
+      links: [
+        ['Review Inbox', '/features/review'],
+        ['Reports', '/features/reports'],
+      ],
+    },
+    {
+      id: 'downtime',
+      title: 'Downtime',
+      audience: 'DM',
+      paragraphs: [
+        'Between two evenings, days can pass. In “Time & downtime”, enter how many and press “Preview downtime”. You see every wage, rent, installment, journey and piece of work those days would settle.',
+        'Nothing has happened yet. “Approve downtime now” lets the days pass. You can also approve them when you start the next session.',
+        'If somebody buys or sells in between, the preview is out of date, and “Recalculate downtime” makes a new one.',
+        'You are asked about downtime whenever you start a session. Answer with no days, or switch off “Remind me to set downtime before sessions”.',
+      ],
+      links: [
+        ['Campaign finance', '/?view=overview#campaign-finance'],
+        ['Sessions', '/?view=overview#sessions'],
+      ],
+    },
+    {
+      id: 'ships',
+      title: 'Ships and voyages',
+      audience: 'DM / Players',
+      paragraphs: [
+        'A ship is a property with a location. The DM opens it in “Property Management”, chooses “Configure this property as a ship” and saves its figures.',
+        'From then on it has a crew, a hold, a berth and hit points. Repairs and upgrades need a shipyard.',
+        'To sail, choose “Propose downtime voyage”: where to, who steers, what it may cost. The DM approves it, and the ship moves while downtime passes, not during an evening.',
+        'Everybody aboard and all cargo come along. A ship without enough crew, with too much damage or without money for the day stays where it is and says why.',
+      ],
+      links: [
+        ['Property Management', '/features/properties'],
+        ['Review Inbox', '/features/review'],
+        ['Time & downtime', '/features/downtime'],
+      ],
+    },
+    {
+      id: 'property-operations',
+      title: 'Properties',
+      paragraphs: [
+        '“Property Management” lists what is for sale first, and below it what the party owns. Buying gives the owner a deed.',
+        'A property can store goods, be built on, employ people, earn rent and send letters. The DM switches this on once for each one, under “Property settings & permissions”.',
+        'Goods can be moved only while the party is there. Taking something out may need the DM’s approval.',
+        'Building, wages and rent go on while downtime passes. Work that lacks material or money waits, and its card says what is missing.',
+      ],
+      links: [
+        ['Property Management', '/features/properties'],
+        ['Review Inbox', '/features/review'],
+        ['Time & downtime', '/features/downtime'],
+      ],
+    },
+    {
+      id: 'analytics',
+      title: 'The gold counter on the home page',
+      paragraphs: [
+        'The website’s home page can show how much gold has been spent in all shared campaigns together. It adds up purchases and payments. Coins that characters give each other don’t count.',
+        'It is one sum. It names no campaign, no player and no item. Campaigns that stay on a device aren’t in it, and neither are test campaigns.',
+      ],
+      links: [['Home page', '/welcome']],
+    },
+  ],
+}

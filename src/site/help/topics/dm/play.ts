@@ -1,0 +1,73 @@
+import type { HelpGroup } from '../../help-topic.ts'
+
+export const play: HelpGroup = {
+  id: 'play',
+  title: 'Characters & play',
+  topics: [
+    {
+      id: 'characters',
+      title: 'Character sheets and inventory',
+      paragraphs: [
+        'Every character of the campaign has a sheet: “Party → Characters → Open sheet”. “Play sheet” is for the table, “Edit sheet” for changes.',
+        'Players can always roll, lose hit points, use spell slots and equip things. They can edit the rest only while you have “Allow character editing” on. “Permissions…” opens single parts instead.',
+        'A sheet can come from a filled PDF, a picture or a JSON file. You look at what was read before it counts.',
+        'The sheet shows the same coins and items as “Funds & inventory”. A price or a gift there is in the sheet at once.',
+        '“Award XP or milestones” gives experience. Levels don’t rise by themselves: the sheet says when one is due.',
+      ],
+      links: [
+        ['Character sheet', '/characters'],
+        ['Funds & inventory', '/party?section=funds'],
+        ['Party characters', '/party?section=characters'],
+      ],
+    },
+    {
+      id: 'rolls',
+      title: 'Dice and rolls',
+      paragraphs: [
+        'Press a die beside an attack, a skill or a save to roll it. “Dice tray” on the sheet takes any formula, such as 2d6+3.',
+        '“Roll mode” in the settings says whether the application rolls or you type what your own dice show. Type the final total: bonuses aren’t added again. Each device has its own choice.',
+        'In a shared campaign the server rolls for everybody, and all results are under “Rolls”, beside the chat. Typed results are marked as manual there. You can forbid them with “Allow manual rolls in this campaign”.',
+      ],
+      links: [
+        ['Dice tray', '/characters#dice'],
+        ['Rolls', '/share?tab=rolls'],
+        ['DM roll controls', '/characters#dm-roll-controls'],
+        ['Gameplay settings', '/settings#gameplay'],
+      ],
+    },
+    {
+      id: 'encounters',
+      title: 'Encounters',
+      audience: 'DM tools; account drafts optional',
+      paragraphs: [
+        '“New encounter” begins one. “Builder & generator” finds enemies by name, kind or difficulty and estimates how hard the fight is for your party.',
+        'Save it and choose “Start encounter”. The “Battle tracker” keeps turns, hit points and conditions.',
+        'After the fight, “Conclude & review loot” prepares the treasure. Say who gets what, then press “Transfer loot once”. Nobody receives anything before, and nobody receives it twice.',
+        'Encounters belong to this campaign. You can also draft them in your account and bring one over with “Export draft” and “Import encounter JSON”.',
+      ],
+      links: [
+        ['Encounters', '/encounters'],
+        ['Creatures', '/catalog?pane=open5e&kind=creatures'],
+      ],
+    },
+    {
+      id: 'references',
+      title: 'Rules, books and handouts',
+      paragraphs: [
+        'The Library searches your own campaign: people, places, shops, items. The “Catalog” has the goods that shops stock, and “Open5e” looks up spells, creatures and items in the open rules. That needs a connection.',
+        'Under “Books” you can add PDFs that you own, with “Import PDF”. They stay in this browser on this device and don’t travel with online campaigns.',
+        'Players can’t open your books. To share one entry, open it and switch on “Handout”: they find it under “Handouts”.',
+        '“Player reference lookup”, further down in the Library, decides which open rules players may search, and whether they may during a fight.',
+      ],
+      links: [
+        ['Library', '/library'],
+        ['Spells', '/catalog?pane=open5e&kind=spells'],
+        ['Books', '/books'],
+        ['Favorites', '/favorites'],
+        ['Handouts', '/library#handouts'],
+        ['Resources', '/resources'],
+        ['Reference access', '/library#reference-access'],
+      ],
+    },
+  ],
+}

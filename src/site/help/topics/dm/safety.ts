@@ -1,0 +1,76 @@
+import type { HelpGroup } from '../../help-topic.ts'
+import { supportAddress } from '../../../site-settings.ts'
+
+export const safety: HelpGroup = {
+  id: 'safety',
+  title: 'Backups & help',
+  topics: [
+    {
+      id: 'backups',
+      title: 'Backups',
+      paragraphs: [
+        'A campaign without a room is only in this browser. Clearing the browser’s data deletes it. So keep a file: “Settings → Device backups → Download backup”.',
+        '“Save” there keeps a copy on this device. “Import” adds a file to the list and changes nothing else. “Load” replaces the open campaign with a copy, after showing you what is in it.',
+        'With an account you can also keep a few private copies online, under “Cloud backups”. The oldest one makes room for the next, and you are told before.',
+        'PDFs from your bookshelf are in downloaded files, not in online copies. Music that you added is in neither.',
+      ],
+      links: [
+        ['Device backups', '/settings#backups'],
+        ['My account', '/account'],
+      ],
+    },
+    {
+      id: 'recovery',
+      title: 'Connection and recovery',
+      paragraphs: [
+        'If the connection breaks, go on playing. What you do waits on this device and is sent when you are back. “Connection & recovery” in the room shows what is waiting.',
+        'Something stuck? Press “Retry” there. If it is refused again, “Export pending actions” keeps a file before you discard anything.',
+        'A player can’t get back to their character? Free it with “Dismiss player” under “Room settings”, and let them join again.',
+        'If the campaign itself doesn’t open, the settings still do. Load your last copy there.',
+      ],
+      links: [
+        ['Connection & recovery', '/share#connection-recovery'],
+        ['Backups', '/settings#backups'],
+      ],
+    },
+    {
+      id: 'appearance',
+      title: 'Looks, reading size and motion',
+      paragraphs: [
+        '“Settings & Management → Appearance & notifications” has the dark and the light look, and the reading size. Colours of your own are in the settings, under “Colors”.',
+        'Motion follows your device: if it asks for less, things stay still here as well.',
+        '“Music & Ambience” plays music and sounds for your table, from this device only. You can add files of your own.',
+      ],
+      links: [
+        ['Settings & Management', '/?view=home#management'],
+        ['Appearance', '/settings#appearance'],
+        ['Music & Ambience', '/features/music'],
+      ],
+    },
+    {
+      id: 'bugs',
+      title: 'Report a bug',
+      paragraphs: [
+        'Sign in and open “Report a bug” in your account. Say what you did, what happened and what you expected. You can follow the answer in the same place.',
+        'Device details go along only if you leave the box ticked, and you can read them first. Nothing of your campaign is sent.',
+        'Before you try to repair anything yourself, download a backup.',
+      ],
+      links: [
+        ['Bug reports', '/account#bug-reports'],
+        ['Backups', '/settings#backups'],
+      ],
+    },
+    {
+      id: 'contact-support',
+      title: 'Write to support',
+      paragraphs: [
+        supportAddress
+          ? `Can’t sign in, or have a question that no topic answers? Write to ${supportAddress}.`
+          : 'A question that no topic answers? Send it as a bug report: people read those, too.',
+        'Never send passwords, recovery keys or invitation links. Nobody needs them to help you.',
+      ],
+      links: [['Bug reports', '/account#bug-reports']],
+      email: supportAddress,
+    },
+  ],
+}

@@ -1,0 +1,67 @@
+import { largeCampaignNoticeLabel, roomSaveLimitLabel } from '#rooms/room-size.ts'
+import type { HelpGroup } from '../../help-topic.ts'
+
+export const sharing: HelpGroup = {
+  id: 'sharing',
+  title: 'Rooms & people',
+  topics: [
+    {
+      id: 'modes',
+      title: 'Local, Live and Turn-based',
+      paragraphs: [
+        'Without a room, the campaign lives on this device and needs no connection. “Start a room” puts it online, so that players join from their own devices: you find it on the Desk under “Multiplayer settings”. Hosting needs an account, joining doesn’t.',
+        'In a “Live” room everybody can act at the same time. In a “Turn-based” room one person acts, then presses “Submit changes & end turn”. You can change over at any time under “Session mode”.',
+        'For the end of an evening, choose “End play & keep room online”: players can still look at their sheets, and “Resume play” goes on. “Close room & revoke access” ends it for everybody.',
+        'The room is its own copy. Starting another one from this device doesn’t go on with it: resume the old one from My account.',
+        `A shared campaign stops saving above ${roomSaveLimitLabel}, without its map pictures and ended sessions. Above ${largeCampaignNoticeLabel} with its ended sessions, the Desk advises you to download a copy. Everything still works then.`,
+      ],
+      links: [
+        ['Campaign', '/share'],
+        ['Party chat', '/share?chat=1'],
+      ],
+    },
+    {
+      id: 'permissions',
+      title: 'Permissions and roles',
+      paragraphs: [
+        'What players may do stands under “Settings & Management → Players & permissions”: which parts of a sheet they may change, and which references they may search.',
+        'Who is in the room, and whether they may spend the party fund, stands in the room under “Room settings”. “Dismiss player” only frees the character. After “Kick” or “Ban” there is a new join link, and the old one stops working.',
+        '“Change device role” hands this device to a player. It asks for a campaign password, which you set in the settings before, and which brings you back. While the campaign is in a shared room, roles don’t change.',
+        'Your e-mail address is for signing in. Other members don’t see it.',
+      ],
+      links: [
+        ['Settings & Management', '/?view=home#management'],
+        ['Campaign', '/share'],
+        ['My account', '/account'],
+        ['Settings', '/settings'],
+      ],
+    },
+    {
+      id: 'notifications',
+      title: 'Chat and alerts',
+      paragraphs: [
+        'A shared room has a party chat and private conversations. You can write during anybody’s turn. As the DM you can read all of them, those between players included.',
+        '“Alerts while the app is open” tells you of messages and turns while you look at another window. Your browser asks for permission first, and only on a secure (https) address.',
+        'Nothing reaches you once the page is closed.',
+        'When a session ends, what was said moves into the session’s report.',
+      ],
+      links: [
+        ['Party chat', '/share?chat=1'],
+        ['Alerts', '/share?tab=notifications'],
+      ],
+    },
+    {
+      id: 'find-a-group',
+      title: 'Find players or a group',
+      paragraphs: [
+        'The directory lists members who look for players or for a table. Anybody can search it by game, role and time zone.',
+        'To be found, fill in your community profile under “My account → Profile”. Nobody sees it until you choose who may: signed-in members or everybody.',
+        'Your e-mail address is never shown. Add your Discord name if people may write to you there.',
+      ],
+      links: [
+        ['Find a group', '/community'],
+        ['Community profile', '/account#account-community'],
+      ],
+    },
+  ],
+}

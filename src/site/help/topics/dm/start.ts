@@ -1,0 +1,39 @@
+import type { HelpGroup } from '../../help-topic.ts'
+
+export const start: HelpGroup = {
+  id: 'start',
+  title: 'Start here',
+  topics: [
+    {
+      id: 'first-campaign',
+      title: 'Your first campaign',
+      paragraphs: [
+        'The Desk has a short list, “Set up your campaign”: add characters, a first place, a shop and a map, then invite your players. Take the steps in any order, or hide the list.',
+        'Write down what everybody owns under “Party → Funds & inventory”. A party fund holds what belongs to all.',
+        'You can play at one device without a connection. To bring players in from their own phones, choose “Multiplayer settings” on the Desk, then “Start a room” and “Share join link”. They need no account.',
+        'Joining somebody else’s party? Open the link that their DM sent, or choose “Join a room” and type the code.',
+      ],
+      links: [
+        ['Home', '/?view=home'],
+        ['Funds & inventory', '/party?section=funds'],
+        ['Campaign', '/share'],
+      ],
+    },
+    {
+      id: 'menus',
+      title: 'Where everything is',
+      paragraphs: [
+        'The menu has six places: Desk, Encounters, Party, Market, Library and Maps. On a phone it stands at the bottom.',
+        'All else, from quests to loans, is below them in a wide window, and always on the Desk under “Campaign tools”. Press “Pin to Desk” on such a screen to have it at the top of the Desk.',
+        '“Settings & Management”, the gear at the top right, has permissions, backups, looks and this guide, from every screen.',
+        'Quickest of all is the search: press Ctrl+K (⌘K on a Mac) or the magnifying glass in the header, and type the name of a screen, a character or a thing to do. The key ? lists the other shortcuts.',
+      ],
+      links: [
+        ['Settings & Management', '/?view=home#management'],
+        ['Desk', '/?view=overview'],
+        ['Saved shortcuts', '/?view=home&customize=1#saved-shortcuts'],
+        ['Library', '/library'],
+      ],
+    },
+  ],
+}

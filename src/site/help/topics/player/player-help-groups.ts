@@ -1,0 +1,9 @@
+import type { HelpGroup } from '../../help-topic.ts'
+import { money } from './money.ts'
+import { play } from './play.ts'
+import { safety } from './safety.ts'
+import { sharing } from './sharing.ts'
+import { start } from './start.ts'
+import { world } from './world.ts'
+
+export const playerHelpGroups: readonly HelpGroup[] = [start, play, money, world, sharing, safety]

@@ -1,0 +1,49 @@
+import type { HelpGroup } from '../../help-topic.ts'
+import { supportAddress } from '../../../site-settings.ts'
+
+export const safety: HelpGroup = {
+  id: 'safety',
+  title: 'Backups & help',
+  topics: [
+    {
+      id: 'recovery',
+      title: 'Connection and recovery',
+      paragraphs: [
+        'If the connection breaks, keep the page open. What you did waits here and is sent when you are back.',
+        'Still not sent? Open “Connection & recovery” and press “Retry”. “Export pending actions” keeps them in a file before you give up.',
+        'If your seat is gone, ask your DM to free your character and to send the current invitation. Its sheet and belongings are in the campaign, not in your browser.',
+      ],
+      links: [['Connection & recovery', '/share#connection-recovery']],
+    },
+    {
+      id: 'appearance',
+      title: 'Looks, reading size and motion',
+      paragraphs: [
+        '“Settings & Management → Appearance” has the dark and the light look and the reading size. Your choice is for this device only.',
+        'Sounds are under Settings, in “Sound effects”. If your device asks for less motion, things stay still here as well.',
+      ],
+      links: [['Settings & Management', '/?view=home#management']],
+    },
+    {
+      id: 'bugs',
+      title: 'Report a bug',
+      paragraphs: [
+        'Sign in and open “Report a bug” in your account. Say what you did, what happened and what you expected. The answer comes to the same place.',
+        'If something is wrong only in your campaign, such as a missing item, your DM can help faster.',
+      ],
+      links: [['Bug reports', '/account#bug-reports']],
+    },
+    {
+      id: 'contact-support',
+      title: 'Write to support',
+      paragraphs: [
+        supportAddress
+          ? `Can’t sign in, or have a question that nobody at your table can answer? Write to ${supportAddress}.`
+          : 'A question that nobody at your table can answer? Send it as a bug report: people read those, too.',
+        'Never send passwords, recovery keys or invitation links.',
+      ],
+      links: [['Bug reports', '/account#bug-reports']],
+      email: supportAddress,
+    },
+  ],
+}

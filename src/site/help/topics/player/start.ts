@@ -1,0 +1,69 @@
+import type { HelpGroup } from '../../help-topic.ts'
+
+export const start: HelpGroup = {
+  id: 'start',
+  title: 'Start here',
+  topics: [
+    {
+      id: 'new-name',
+      title: 'Name and web address',
+      paragraphs: [
+        'The application is called Coinreckoner. The address in your DM’s invitation is the right one.',
+        'An old bookmark may lead to an older address, where your seat isn’t. Ask your DM for a new invitation and open that.',
+      ],
+      links: [['Campaign', '/share']],
+    },
+    {
+      id: 'first-campaign',
+      title: 'Join your party',
+      paragraphs: [
+        'Your DM sends you a link or a code. Open the link, or choose “Join a room” and type the code. Then choose your character, write your name and press “Join room”. You don’t need an account.',
+        'No character to choose? Ask your DM to add one for you or to free one, then try again.',
+        'Without an account, your seat is in this one tab. You can reload it, but once it is closed, your DM has to free your character before you can sit down again.',
+        'If you sign in before you join, the same link brings you back to your character at any time.',
+      ],
+      links: [
+        ['Campaign', '/share'],
+        ['My account', '/account'],
+      ],
+    },
+    {
+      id: 'multiple-windows',
+      title: 'Tabs and windows',
+      paragraphs: [
+        'Your seat belongs to the tab in which you joined. A new tab begins without it. To see two screens at once, use “Open beside” in the header.',
+        'With an account you can have more: open My account in another tab or on another device, and press “Resume” beside the campaign. Both then play the same character.',
+      ],
+      links: [
+        ['Home', '/?view=home'],
+        ['Campaign', '/share'],
+      ],
+    },
+    {
+      id: 'split-view',
+      title: 'Two screens side by side',
+      paragraphs: [
+        'On a window at least 1,024 pixels wide, “Open beside” in the header puts a second screen on the right: your sheet beside the shop, say. Drag the divider to give one side more room.',
+        '“Single screen” closes the right side. Phones show one screen at a time.',
+      ],
+      links: [
+        ['Home', '/?view=home'],
+        ['Market', '/market'],
+      ],
+    },
+    {
+      id: 'menus',
+      title: 'Where everything is',
+      paragraphs: [
+        '“Home” has your character, what happened while you were away, and under “Your services” the ways to bank, quests and the rest.',
+        'The menu leads to “Party & inventory”, “Campaign” with the chat, the Market, the Library and the Maps. On a phone it stands at the bottom.',
+        'Looks, dice and notifications are under “Settings & Management”, the gear at the top right. This guide is there as well, and behind “Help” on your home page.',
+      ],
+      links: [
+        ['Home', '/?view=home'],
+        ['Settings & Management', '/?view=home#management'],
+        ['Library', '/library'],
+      ],
+    },
+  ],
+}
