@@ -111,6 +111,8 @@ test('a player draws a way on a phone, and the DM takes the party along it, day 
   await review.getByText('Party fund 50 gp → 49 gp, 5 sp.').waitFor()
   await review.getByLabel('Apply now').selectOption('3')
   await review.getByText('Party fund 50 gp → 49 gp, 7 sp.').waitFor()
+  // While the sum is worked out, the form waits.
+  await expect.poll(() => review.getByLabel('Apply now').isEnabled()).toBe(true)
   expect(await findBarriers(dm)).toEqual([])
   await review.getByRole('button', { name: 'Approve & depart' }).dblclick()
   await dm.getByRole('button', { name: /^On the road · Day 3 67%/ }).waitFor()
