@@ -84,8 +84,8 @@ describe.each(testDatabases)('the monitor on %s', (kind) => {
     const other = await open()
     const release = Promise.withResolvers<void>()
     const locked = Promise.withResolvers<void>()
-    const { db } = kind === 'postgres' ? other : database
-    const locking = db.transaction().execute(async (change) => {
+    // The embedded database is locked as a whole, whatever is written.
+    const locking = other.db.transaction().execute(async (change) => {
       if (kind === 'postgres') await change.schema.alterTable('savedCharacter').renameTo('hidden').execute()
       locked.resolve()
       await release.promise

@@ -101,7 +101,7 @@ async function end(change: Kysely<Schema>, { id, component, startedAt }: Problem
     .executeTakeFirst()
   if (!ended) return
   const minutes = Math.round((now - startedAt) / 60_000)
-  const summary = `${component}: it works again, after ${minutes} min.`
+  const summary = `${component}: it works again, after ${minutes === 0 ? 'less than a minute' : `${minutes} min`}.`
   const entry = { id: `${id}-end`, source: 'recovery', observedAt: now, outcome: 'recovered', summary }
   await writeEntry(change, entry, now)
 }
