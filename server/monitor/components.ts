@@ -8,6 +8,7 @@ import { reportFault } from '../report-fault.ts'
 import { storedRooms } from '../staff/count-rooms.ts'
 import { mostCampaignBytes } from '../rooms/store/changed-campaign.ts'
 import { mostRoomBytes } from '../rooms/store/map-assets.ts'
+import { collections } from './journal.ts'
 import { askInTime, patience, within } from './patience.ts'
 import { halfHour, minute, readTraffic } from './traffic.ts'
 
@@ -188,9 +189,7 @@ async function checkBackground(
   { cleanedAt, startedAt }: Surroundings,
   now: number,
 ): Promise<Fault | undefined> {
-  const { collectedAt } = await db
-    .selectFrom('monitorEntry')
-    .where('source', '=', 'monitoring')
+  const { collectedAt } = await collections(db)
     .select(({ fn }) => fn.max<number | null>('observedAt').as('collectedAt'))
     .executeTakeFirstOrThrow()
   const late = [
