@@ -135,7 +135,7 @@ export function diagnosticOf(component: Component, remembered: Remembered | unde
       required,
       severity: 'info',
       color: 'yellow',
-      state: 'not measured',
+      state: 'Not measured',
       coverageLimit: true,
       confirmedFailure: false,
       symptom: 'This server doesn’t measure it.',
