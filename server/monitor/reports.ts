@@ -97,10 +97,8 @@ export async function refreshReport(
 }
 
 async function firstEntryAt(db: Kysely<Schema>): Promise<number | undefined> {
-  const { at } = await collections(db)
-    .select(({ fn }) => fn.min<number | null>('observedAt').as('at'))
-    .executeTakeFirstOrThrow()
-  return at ?? undefined
+  const first = await collections(db).select('observedAt').orderBy('observedAt').limit(1).executeTakeFirst()
+  return first?.observedAt
 }
 
 /** Makes the report that is due, one at a time: of the day before, of days on which no server ran, or one anew. */
