@@ -2,7 +2,7 @@ import { execFile as execFileBack } from 'node:child_process'
 import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { setImmediate } from 'node:timers/promises'
+import { setImmediate, setTimeout as pause } from 'node:timers/promises'
 import { promisify } from 'node:util'
 import { sql } from 'kysely'
 import pg from 'pg'
@@ -30,6 +30,26 @@ test('whoever reads and then writes isn’t refused because another process wrot
   await other
   expect((await sql`select value from counter`.execute(db)).rows).toEqual([{ value: 400 }])
   await db.destroy()
+  await rm(folder, { recursive: true })
+})
+
+test('the server goes on while another process writes for long', async () => {
+  const folder = await mkdtemp(join(tmpdir(), 'coinreckoner-turns-'))
+  const [one, other] = [
+    await connectDatabase(`file:${join(folder, 'test.db')}`),
+    await connectDatabase(`file:${join(folder, 'test.db')}`),
+  ]
+  await sql`create table counter (value integer)`.execute(one.db)
+  const done = vi.fn()
+  const waiting = await one.db.transaction().execute(async () => {
+    const write = sql`insert into counter values (1)`.execute(other.db).then(done)
+    await pause(100)
+    expect(done).not.toHaveBeenCalled()
+    return { write }
+  })
+  await waiting.write
+  expect(done).toHaveBeenCalledOnce()
+  await Promise.all([one.db.destroy(), other.db.destroy()])
   await rm(folder, { recursive: true })
 })
 

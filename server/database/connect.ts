@@ -1,6 +1,7 @@
 import { closeSync, mkdirSync, openSync } from 'node:fs'
 import { dirname } from 'node:path'
-import { CompiledQuery, Kysely, PostgresDialect, SqliteDialect } from 'kysely'
+import { setTimeout as pause } from 'node:timers/promises'
+import { CompiledQuery, type DatabaseConnection, Kysely, PostgresDialect, SqliteDialect } from 'kysely'
 import { reportFault } from '../report-fault.ts'
 import type { Schema } from './schema.ts'
 
@@ -31,7 +32,31 @@ export async function connectDatabase(url: string): Promise<Database> {
   sqlite.pragma('foreign_keys = ON')
   // Its own one leaves every letter beyond A to Z as it is.
   sqlite.function('lower', { deterministic: true }, (text) => (typeof text === 'string' ? text.toLowerCase() : text))
-  return { db: new Kysely({ dialect: new EmbeddedDialect({ database: sqlite }) }), type: 'sqlite' }
+  // It would wait for others who write by stopping this whole process.
+  sqlite.pragma('busy_timeout = 0')
+  const dialect = new EmbeddedDialect({ database: sqlite, onCreateConnection: waitForOthers })
+  return { db: new Kysely({ dialect }), type: 'sqlite' }
+}
+
+/** How long a statement waits while another process writes, and how often it looks. */
+const longestWait = 5000
+const betweenTries = 5
+
+/** A statement that found the file locked has done nothing yet: it is tried again, and the server goes on meanwhile. */
+async function waitForOthers(connection: DatabaseConnection): Promise<void> {
+  const execute = connection.executeQuery.bind(connection)
+  connection.executeQuery = async (...query) => {
+    const until = performance.now() + longestWait
+    for (;;) {
+      try {
+        return await execute(...query)
+      } catch (error) {
+        const isLocked = error instanceof Error && 'code' in error && error.code === 'SQLITE_BUSY'
+        if (!isLocked || performance.now() > until) throw error
+        await pause(betweenTries)
+      }
+    }
+  }
 }
 
 /**

@@ -5,7 +5,7 @@ import type { Database } from '../database/connect.ts'
 import type { Schema } from '../database/schema.ts'
 import { hostedCampaigns } from '../rooms/memberships.ts'
 import type { Checked, Component } from './components.ts'
-import { readCollection, writeEntry } from './journal.ts'
+import { collectionId, readCollection, writeEntry } from './journal.ts'
 import { overallOf } from './overall.ts'
 import { askInTime } from './patience.ts'
 import { rememberComponents } from './problems.ts'
@@ -24,7 +24,7 @@ export async function collect(database: Database, check: () => Promise<Checked>,
   const began = now()
   const scheduledAt = began - (began % halfHour)
   if (began - scheduledAt < countingTime || began - scheduledAt > latest) return
-  const id = `monitoring-${new Date(scheduledAt).toISOString()}`
+  const id = `${collectionId}${new Date(scheduledAt).toISOString()}`
   const isThere = await askInTime(database, (db) =>
     db.selectFrom('monitorEntry').select('id').where('id', '=', id).executeTakeFirst(),
   )

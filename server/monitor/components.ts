@@ -8,6 +8,7 @@ import { reportFault } from '../report-fault.ts'
 import { storedRooms } from '../staff/count-rooms.ts'
 import { mostCampaignBytes } from '../rooms/store/changed-campaign.ts'
 import { mostRoomBytes } from '../rooms/store/map-assets.ts'
+import { collections } from './journal.ts'
 import { askInTime, patience, within } from './patience.ts'
 import { halfHour, minute, readTraffic } from './traffic.ts'
 
@@ -188,15 +189,11 @@ async function checkBackground(
   { cleanedAt, startedAt }: Surroundings,
   now: number,
 ): Promise<Fault | undefined> {
-  const { collectedAt } = await db
-    .selectFrom('monitorEntry')
-    .where('source', '=', 'monitoring')
-    .select(({ fn }) => fn.max<number | null>('observedAt').as('collectedAt'))
-    .executeTakeFirstOrThrow()
+  const latest = await collections(db).select('observedAt').orderBy('observedAt', 'desc').limit(1).executeTakeFirst()
   const late = [
     ...(now - cleanedAt > 2 * betweenCleanings ? ['cleaning up'] : []),
     // A server that has just started has nothing to answer for.
-    ...(now - Math.max(collectedAt ?? 0, startedAt) > 2 * halfHour + 2 * minute ? ['collecting'] : []),
+    ...(now - Math.max(latest?.observedAt ?? 0, startedAt) > 2 * halfHour + 2 * minute ? ['collecting'] : []),
   ]
   if (late.length === 0) return undefined
   return {

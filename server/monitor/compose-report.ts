@@ -10,7 +10,7 @@ import type {
 import type { Schema } from '../database/schema.ts'
 import type { CalendarDay } from './calendar-days.ts'
 import { coverageOf } from './coverage.ts'
-import { readEntry } from './journal.ts'
+import { collections, readEntry } from './journal.ts'
 import { readLogs, readRetirements } from './logs.ts'
 import { faultLogs } from './problems.ts'
 import { readTasks } from './tasks.ts'
@@ -99,17 +99,23 @@ function count(amount: number, one: string, many = `${one}s`): string {
   return `${amount} ${amount === 1 ? one : many}`
 }
 
-const entriesOf = (db: Kysely<Schema>, { startsAt, endsAt }: CalendarDay) =>
-  db.selectFrom('monitorEntry').selectAll().where('observedAt', '>=', startsAt).where('observedAt', '<', endsAt)
-
 async function readCollections(db: Kysely<Schema>, day: CalendarDay): Promise<MonitoringEntry[]> {
-  const rows = await entriesOf(db, day).where('source', '=', 'monitoring').orderBy('observedAt').execute()
+  const rows = await collections(db)
+    .selectAll()
+    .where('observedAt', '>=', day.startsAt)
+    .where('observedAt', '<', day.endsAt)
+    .orderBy('observedAt')
+    .execute()
   return rows.map(readEntry)
 }
 
 /** In their order; where there are too many, collections at which all was well give way. */
 async function readEvidence(db: Kysely<Schema>, day: CalendarDay): Promise<MonitoringEntry[]> {
-  const rows = await entriesOf(db, day)
+  const rows = await db
+    .selectFrom('monitorEntry')
+    .selectAll()
+    .where('observedAt', '>=', day.startsAt)
+    .where('observedAt', '<', day.endsAt)
     .orderBy(sql`case when "source" = 'monitoring' and "outcome" = 'healthy' then 1 else 0 end`)
     .orderBy('observedAt')
     .orderBy('sequence')

@@ -58,7 +58,9 @@ export async function coverageOf(
     ...spans.map(({ retiredAt, reinstatedAt = endsAt }) => ({ from: retiredAt, to: reinstatedAt })),
   ]
   const silences = silencesBetween(kept, { from: since, to: endsAt }, log.expectedMs + tolerance)
-  const texts = silences.map(({ from, to }) => {
+  // One may have ended just as the day began.
+  const today = silences.filter(({ to }) => to > startsAt)
+  const texts = today.map(({ from, to }) => {
     const [begin, end] = [Math.max(from, startsAt), Math.min(to, endsAt)]
     return `${clockTime(begin, timezone)} to ${end === endsAt ? '24:00' : clockTime(end, timezone)}`
   })

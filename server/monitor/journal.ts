@@ -77,9 +77,17 @@ export async function readHistory(
   return { entries, ...(next !== undefined && { next }) }
 }
 
+/** How the ids of what the server collects begin. */
+export const collectionId = 'monitoring-'
+
+/** What the server collected each half hour, without what the owner wrote into the same log. */
+export function collections(db: Kysely<Schema>) {
+  return db.selectFrom('monitorEntry').where('source', '=', 'monitoring').where('id', 'like', `${collectionId}%`)
+}
+
 /** The latest collection before a moment, or of all. */
 export async function readCollection(db: Kysely<Schema>, before = Infinity): Promise<MonitoringEntry | undefined> {
-  let query = db.selectFrom('monitorEntry').selectAll().where('source', '=', 'monitoring')
+  let query = collections(db).selectAll()
   if (before < Infinity) query = query.where('observedAt', '<', before)
   const row = await query.orderBy('observedAt', 'desc').limit(1).executeTakeFirst()
   return row && readEntry(row)

@@ -84,8 +84,8 @@ describe.each(testDatabases)('the monitor on %s', (kind) => {
     const other = await open()
     const release = Promise.withResolvers<void>()
     const locked = Promise.withResolvers<void>()
-    const { db } = kind === 'postgres' ? other : database
-    const locking = db.transaction().execute(async (change) => {
+    // The embedded database is locked as a whole, whatever is written.
+    const locking = other.db.transaction().execute(async (change) => {
       if (kind === 'postgres') await change.schema.alterTable('savedCharacter').renameTo('hidden').execute()
       locked.resolve()
       await release.promise
@@ -118,8 +118,8 @@ describe.each(testDatabases)('the monitor on %s', (kind) => {
     const monitor = new Monitor(database, { dataFolder: folder, website: folder }, () => now)
     const log = { id: 'backups', name: 'Backups', description: 'The nightly copy.', mode: 'external' as const }
     await registerLog(db, { ...log, expectedMs: 6 * 60 * minute }, now)
-    const record = (time: string) => {
-      const entry = { id: time, source: 'backups', summary: 'A copy was made.', coverage: true, outcome: 'observed' }
+    const record = (time: string, source = 'backups') => {
+      const entry = { id: time, source, summary: 'A copy was made.', coverage: true, outcome: 'observed' }
       return recordEntry(db, { ...entry, observedAt: Date.parse(time) }, now)
     }
     const end = Date.parse('2026-05-05T07:00:00Z')
@@ -129,6 +129,8 @@ describe.each(testDatabases)('the monitor on %s', (kind) => {
     }
     now = end
     await record('2026-05-04T05:00:00Z')
+    // What the owner writes into the server’s own log is no collection: no reports are due since then.
+    await record('2026-04-20T05:00:00Z', 'monitoring')
     const latest = async () => (await readReports(db))[0]
     await monitor.work()
     expect(await latest()).toMatchObject({

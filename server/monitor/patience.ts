@@ -28,9 +28,16 @@ export async function within<T>(time: number, work: Promise<T>): Promise<T> {
  * ten of them nobody got one.
  */
 export function askInTime<T>({ db, type }: Database, ask: (change: Kysely<Schema>) => Promise<T>): Promise<T> {
-  const work = db.transaction().execute(async (change) => {
-    if (type === 'postgres') await sql`set local statement_timeout = ${sql.lit(patience)}`.execute(change)
-    return ask(change)
+  let isOver = false
+  const work = db.connection().execute((connection) => {
+    // Its turn came after it was given up: others wait behind it.
+    if (isOver) throw new TookTooLong(patience)
+    return connection.transaction().execute(async (change) => {
+      if (type === 'postgres') await sql`set local statement_timeout = ${sql.lit(patience)}`.execute(change)
+      return ask(change)
+    })
   })
-  return within(patience, work)
+  return within(patience, work).finally(() => {
+    isOver = true
+  })
 }

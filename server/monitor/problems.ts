@@ -101,7 +101,7 @@ async function end(change: Kysely<Schema>, { id, component, startedAt }: Problem
     .executeTakeFirst()
   if (!ended) return
   const minutes = Math.round((now - startedAt) / 60_000)
-  const summary = `${component}: it works again, after ${minutes} min.`
+  const summary = `${component}: it works again, after ${minutes === 0 ? 'less than a minute' : `${minutes} min`}.`
   const entry = { id: `${id}-end`, source: 'recovery', observedAt: now, outcome: 'recovered', summary }
   await writeEntry(change, entry, now)
 }
@@ -135,7 +135,7 @@ export function diagnosticOf(component: Component, remembered: Remembered | unde
       required,
       severity: 'info',
       color: 'yellow',
-      state: 'not-measured',
+      state: 'Not measured',
       coverageLimit: true,
       confirmedFailure: false,
       symptom: 'This server doesn’t measure it.',

@@ -7,7 +7,7 @@ import type { Schema } from '../database/schema.ts'
 import { reportFault } from '../report-fault.ts'
 import { type CalendarDay, calendarDay, dayAt, momentOf } from './calendar-days.ts'
 import { composeReport } from './compose-report.ts'
-import { writeEntry } from './journal.ts'
+import { collections, writeEntry } from './journal.ts'
 import { readMonitorSettings } from './settings.ts'
 import { halfHour } from './traffic.ts'
 
@@ -97,12 +97,8 @@ export async function refreshReport(
 }
 
 async function firstEntryAt(db: Kysely<Schema>): Promise<number | undefined> {
-  const { at } = await db
-    .selectFrom('monitorEntry')
-    .select(({ fn }) => fn.min<number | null>('observedAt').as('at'))
-    .where('source', '=', 'monitoring')
-    .executeTakeFirstOrThrow()
-  return at ?? undefined
+  const first = await collections(db).select('observedAt').orderBy('observedAt').limit(1).executeTakeFirst()
+  return first?.observedAt
 }
 
 /** Makes the report that is due, one at a time: of the day before, of days on which no server ran, or one anew. */

@@ -60,7 +60,9 @@ export async function readSnapshot(
   }
 }
 
-function readKept(database: Database, { components }: Checked, now: number) {
+async function readKept(database: Database, { components, totals }: Checked, now: number) {
+  // The embedded database has one connection: it would hang again, and the page not wait for both.
+  if (database.type === 'sqlite' && !totals) return undefined
   return askInTime(database, async (db) => {
     // Servers agree on the order of their snapshots, whatever their clocks say.
     const snapshotId = await nextNumber(db, 'snapshot', now)

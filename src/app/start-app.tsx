@@ -5,7 +5,7 @@ import { appVersion } from '#contract/app-version.ts'
 import { nativeApiOrigin } from '#platform/app-origins.ts'
 import { parseValue, readValue } from '#platform/device-values.ts'
 import { describeSurroundings } from '#platform/error-log.ts'
-import { ownerWidget, readInstallId } from '#platform/phone-bridge.ts'
+import { disconnectOwnerWidget, readInstallId } from '#platform/phone-bridge.ts'
 import { installNativeFetch } from '#rooms/account-service/native-fetch.ts'
 import { connectAccountService } from '#rooms/account-service/service-ports.ts'
 import { navigateTo } from '#shell/links/navigate-to.ts'
@@ -21,9 +21,7 @@ describeSurroundings(surroundings)
 connectAccountService({
   apiOrigin: nativeApiOrigin,
   readInstallId,
-  disconnectOwnerWidget: async (expectedToken) => {
-    await ownerWidget()?.disconnect({ expectedToken })
-  },
+  disconnectOwnerWidget,
 })
 installNativeFetch()
 

@@ -1,6 +1,6 @@
 import { must } from '#model/base/refusal.ts'
 import { readValue } from '#platform/device-values.ts'
-import { appPlugin, type OwnerWidgetPlugin } from '#platform/phone-bridge.ts'
+import { appPlugin, disconnectOwnerWidget, type OwnerWidgetPlugin } from '#platform/phone-bridge.ts'
 import { accountTokenKey } from '#rooms/account-service/account-markers.ts'
 import { accountRequest } from '#rooms/account-service/account-request.ts'
 
@@ -24,11 +24,11 @@ export async function connectOwnerWidget(widget: OwnerWidgetPlugin): Promise<voi
 }
 
 /** Ends the widget's session here, and on the server if that can be reached. */
-export async function disconnectOwnerWidget(widget: OwnerWidgetPlugin): Promise<void> {
+export async function endWidgetSession(widget: OwnerWidgetPlugin): Promise<void> {
   const { connected } = await widget.status()
   const token = connected && (await tokenOf(widget))
   if (token) await accountRequest('owner/monitor/widget-session', { action: 'revoke', token }).catch(() => {})
-  await widget.disconnect({})
+  await disconnectOwnerWidget()
 }
 
 /** Calls back whenever somebody comes back to the phone app; gives the way to stop. */

@@ -13,8 +13,8 @@ import { useLiveReading } from './use-live-reading.ts'
 export function ServerMonitorCard() {
   const [isOpen, setOpen] = useState(false)
   return (
-    <section className="service-card" aria-labelledby="monitor-title">
-      <header className="service-head">
+    <section className="server-card" aria-labelledby="monitor-title">
+      <header className="server-head">
         <div>
           <p className="caps hint">OWNER &amp; ADMINISTRATORS</p>
           <h2 id="monitor-title" className="heading">
@@ -48,8 +48,8 @@ function ServerMonitorPanel() {
   const keepFocus = useKeptFocus(isBusy)
   const isStale = answer !== undefined && now - (answeredAt ?? 0) > 60_000
   return (
-    <div id="monitor-panel" className="service-panel" aria-busy={isBusy}>
-      <div className="service-acts">
+    <div id="monitor-panel" className="server-panel" aria-busy={isBusy}>
+      <div className="server-acts">
         <Button
           variant="secondary"
           disabled={isBusy}
@@ -72,7 +72,7 @@ function ServerMonitorPanel() {
         </ErrorLine>
       )}
       {answer && <Health health={answer} isStale={isStale} />}
-      <p className="small hint service-words">
+      <p className="small hint server-words">
         Checks run only while this panel is open and the page is visible. This is a live diagnostic snapshot, not
         continuous uptime or traffic history. CPU, memory, billing and infrastructure logs are not collected here. If
         the account service itself is down, this panel cannot load.
@@ -96,7 +96,7 @@ function Health({ health, isStale }: { health: ServiceHealth; isStale: boolean }
         Last checked: <time dateTime={new Date(checkedAt).toISOString()}>{new Date(checkedAt).toLocaleString()}</time>.
         Server checks took {durationMs.toLocaleString()} ms.
       </p>
-      <ul className="service-checks">
+      <ul className="server-checks">
         {checks.map(({ name, status, durationMs: tookMs }) => (
           <li key={name} data-state={isStale ? 'stale' : status}>
             <h3 className="caps">{name}</h3>
@@ -105,7 +105,7 @@ function Health({ health, isStale }: { health: ServiceHealth; isStale: boolean }
           </li>
         ))}
       </ul>
-      <p className="small hint service-words">
+      <p className="small hint server-words">
         Account authentication passed for this request. Asset health checks a bundled image; database health checks the
         aggregate queries below.
       </p>
@@ -133,7 +133,7 @@ const totals = [
 function Totals({ stats }: { stats: ServiceTotals }) {
   return (
     <>
-      <dl className="lines service-totals">
+      <dl className="lines server-totals">
         {totals.map(([key, label]) => (
           <div key={key}>
             <dt>{label}</dt>
@@ -141,7 +141,7 @@ function Totals({ stats }: { stats: ServiceTotals }) {
           </div>
         ))}
       </dl>
-      <p className="small hint service-words">
+      <p className="small hint server-words">
         Activity is approximate, based on signed-in account check-ins; it includes this administrator. Campaign totals
         include all stored shared rooms. Devices are unique web push endpoints, not confirmed deliveries.
       </p>

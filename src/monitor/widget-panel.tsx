@@ -9,7 +9,7 @@ import {
 } from '#platform/phone-bridge.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { useKeptFocus } from '#ui/use-kept-focus.ts'
-import { connectOwnerWidget, disconnectOwnerWidget, onAppResume } from './owner-widget.ts'
+import { connectOwnerWidget, endWidgetSession, onAppResume } from './owner-widget.ts'
 import './widget-panel.css'
 
 interface OwnerWidgetPanelProps {
@@ -191,7 +191,7 @@ function Controls({ widget, isSought }: ControlsProps) {
         {action(
           'Disconnect widget',
           async () => {
-            await disconnectOwnerWidget(widget)
+            await endWidgetSession(widget)
             return 'Widget disconnected and private readings cleared.'
           },
           !connected,

@@ -29,7 +29,6 @@ export interface OwnerWidgetPlugin {
   status(): Promise<OwnerWidgetStatus>
   sessionToken(): Promise<{ token?: string }>
   connect(options: { token: string }): Promise<unknown>
-  /** Without a token it ends whatever session there is. */
   disconnect(options: { expectedToken?: string }): Promise<unknown>
   /** Hands over the owner's latest snapshot, for as long as the same account is signed in. */
   sync(options: { expectedToken: string; snapshot: object }): Promise<unknown>
@@ -128,6 +127,11 @@ export function hasOwnerWidget(): boolean {
 
 export function ownerWidget(): OwnerWidgetPlugin | undefined {
   return hasOwnerWidget() ? globalThis.Capacitor?.Plugins.OwnerWidget : undefined
+}
+
+/** Takes the widget off the account that this token belongs to; without one, off whatever account it has. */
+export async function disconnectOwnerWidget(expectedToken?: string): Promise<void> {
+  await ownerWidget()?.disconnect({ expectedToken })
 }
 
 /** Which installation of the phone app this is; empty in a browser. */
