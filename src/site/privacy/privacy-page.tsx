@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react'
 import { AppLink } from '#shell/links/app-link.tsx'
+import { useAddressed } from '#ui/use-addressed.ts'
 import { PageHero } from '../page-hero.tsx'
 import { SiteFrame } from '../site-frame.tsx'
 import { androidRelease, supportAddress } from '../site-settings.ts'
@@ -119,6 +120,7 @@ export function PrivacyPage() {
 const contact = supportAddress ? <a href={`mailto:${supportAddress}`}>{supportAddress}</a> : 'whoever runs this website'
 
 function PolicySection({ id, title, children }: { id: string; title: string; children: ReactNode }) {
+  useAddressed(id)
   return (
     <div className="privacy-section">
       <h2 id={id}>{title}</h2>
