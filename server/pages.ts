@@ -18,9 +18,11 @@ export async function servePages(app: Hono, folder: string, settings: Settings):
   })
   const policyAt = pagePolicy(shell, settings.hostingPlatform)
   const filesOf = await readPageFiles(folder)
+  // The build leaves this mark (`tools/site-settings.ts`).
+  const hasAndroidApp = shell.includes('<meta name="android-release"')
   const page = async (context: Context) => {
     const url = new URL(context.req.url)
-    const head = pageHeadAt(url.pathname)
+    const head = pageHeadAt(url.pathname, hasAndroidApp)
     const text = withHead(shell, head ?? notFoundHead, await addressForOthers(settings, url))
     return context.html(text.replace('</head>', `${filesOf(url.pathname)}</head>`), head ? 200 : 404, {
       'cache-control': 'no-cache',

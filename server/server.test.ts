@@ -5,7 +5,7 @@ import { Hono } from 'hono'
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
 import { callServer, serverFunctionPath } from '#contract/call-server.ts'
 import { answers, type InputOf, takes } from '#contract/operation.ts'
-import { notFoundHead } from '#contract/page-heads.ts'
+import { notFoundHead, publicPageHeads } from '#contract/page-heads.ts'
 import { refuse } from '#model/base/refusal.ts'
 import { z } from '#model/base/schema.ts'
 import { connectDatabase } from './database/connect.ts'
@@ -193,6 +193,20 @@ test('the plain address leads first visitors to the website, and everybody else 
   expect(await open({ 'sec-fetch-site': 'same-origin' })).toEqual(application)
   expect(await open({ referer: 'http://home.example/welcome' })).toEqual(application)
   expect(await open({}, '/?view=home')).toEqual(application)
+})
+
+test('pages offer the Android app to search engines only once there is one', async () => {
+  const shell = '<title>x</title><meta name="description" content="">'
+  const words = async (mark: string) => {
+    const built = await mkdtemp(join(folder, 'built-'))
+    await writeFile(join(built, 'index.html'), mark + shell)
+    const app = new Hono()
+    await servePages(app, built, readSettings({}))
+    const pages = Object.keys(publicPageHeads).map(async (path) => (await app.request(path)).text())
+    return (await Promise.all(pages)).filter((text) => text.includes('Android')).length
+  }
+  expect(await words('')).toBe(0)
+  expect(await words('<meta name="android-release" content="1.19.0">')).toBe(3)
 })
 
 test('a page runs only the scripts it came with, and only those who may steer it frame it', () => {

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { readSiteSettings } from './site-settings.ts'
+import { madeUpNote } from '../src/site/testing/made-up-releases.ts'
+import { assertHasNote, readSiteSettings } from './site-settings.ts'
 
 const repository = 'https://github.com/coinreckoner/coinreckoner'
 const sha256 = '5f'.repeat(32)
@@ -20,6 +21,18 @@ test('the Android release is told by its version, its day and its file', () => {
     historyUrl: `${repository}/releases`,
     checksumUrl: `${repository}/releases/download/android-v1.19.0/SHA256SUMS.txt`,
   })
+})
+
+test('an Android release without its note stops the build', () => {
+  const { androidRelease } = readSiteSettings({
+    VITE_SOURCE_REPOSITORY: repository,
+    VITE_ANDROID_RELEASE: `1.19.0 27 2026-11-10 ${sha256}`,
+  })
+  const check = (version: string, day: string) => () =>
+    androidRelease && assertHasNote(androidRelease, [madeUpNote(version, day)])
+  expect(check('1.18.0', '2026-11-10')).toThrow(/names version 1\.19\.0/)
+  expect(check('1.19.0', '2026-11-09')).toThrow(/with that day/)
+  expect(check('1.19.0', '2026-11-10')).not.toThrow()
 })
 
 test('what isn’t set is left out', () => {

@@ -1,4 +1,5 @@
 import { loadEnv, type Plugin } from 'vite'
+import { releaseNotes } from '../src/site/releases/release-notes.ts'
 import type { AndroidRelease, SiteSettings } from '../src/site/site-settings.ts'
 
 type Environment = Readonly<Record<string, string | undefined>>
@@ -49,7 +50,7 @@ function readAndroidRelease(text: string | undefined, repository: string | undef
   return {
     version,
     versionCode: Number(versionCode),
-    date: published.toLocaleDateString('en-US', { dateStyle: 'long', timeZone: 'UTC' }),
+    date: longDate(published),
     filename,
     sha256,
     apkUrl: `${releases}/download/${tag}/${filename}`,
@@ -59,12 +60,31 @@ function readAndroidRelease(text: string | undefined, repository: string | undef
   }
 }
 
-/** Writes the settings into the application. */
+function longDate(day: Date): string {
+  return day.toLocaleDateString('en-US', { dateStyle: 'long', timeZone: 'UTC' })
+}
+
+/** Downloads and changelog tell what a published app brings: without its note, their links would lead nowhere. */
+export function assertHasNote({ version, date }: AndroidRelease, notes = releaseNotes): void {
+  const note = notes.find((each) => each.version === version)
+  if (!note || longDate(new Date(note.date)) !== date)
+    throw new Error(
+      `The setting VITE_ANDROID_RELEASE names version ${version} of ${date}. src/site/releases/release-notes.ts needs its note, with that day.`,
+    )
+}
+
+/** Writes the settings into the application, and leaves a mark for the server when there is an Android app. */
 export function siteSettings(environment?: Environment): Plugin {
+  let androidRelease: AndroidRelease | undefined
   return {
     name: 'site-settings',
-    config: ({ root = process.cwd() }, { mode }) => ({
-      define: { __SITE_SETTINGS__: JSON.stringify(readSiteSettings(environment ?? loadEnv(mode, root))) },
-    }),
+    config({ root = process.cwd() }, { mode, command }) {
+      const settings = readSiteSettings(environment ?? loadEnv(mode, root))
+      ;({ androidRelease } = settings)
+      if (androidRelease && command === 'build') assertHasNote(androidRelease)
+      return { define: { __SITE_SETTINGS__: JSON.stringify(settings) } }
+    },
+    transformIndexHtml: () =>
+      androidRelease ? [{ tag: 'meta', attrs: { name: 'android-release', content: androidRelease.version } }] : [],
   }
 }

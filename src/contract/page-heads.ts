@@ -26,14 +26,12 @@ export const publicPageHeads = {
       'Loot splits, party funds, character sheets, shops and trade, maps with fog of war, encounters, downtime and live rooms: everything Coinreckoner does.',
   },
   '/downloads': {
-    title: 'Download Coinreckoner for Android or play in your browser',
-    description:
-      'Play in your browser on a computer or phone, or install the free signed Android app. Latest version, checksum and install guide.',
+    title: 'Play Coinreckoner in your browser',
+    description: 'Play in your browser, on a computer or a phone: free, always up to date and with nothing to install.',
   },
   '/updates': {
     title: 'Changelog · Coinreckoner',
-    description:
-      'Every Coinreckoner release, newest first: new features, improvements and fixes for the website and the Android app.',
+    description: 'Every Coinreckoner release, newest first: new features, improvements and fixes.',
   },
   '/help': {
     title: 'Help and guides · Coinreckoner',
@@ -60,6 +58,25 @@ export const publicPageHeads = {
       'What Coinreckoner stores, where and for how long: no ads, no trackers, campaigns on your device unless you share them, and how to delete your account.',
   },
 } as const satisfies Record<string, PageHead>
+
+/** What these say instead once the Android app is out. */
+const headsWithAndroidApp: Partial<Record<string, PageHead>> = {
+  '/welcome': {
+    ...publicPageHeads['/welcome'],
+    description:
+      'Split loot fairly and run your whole tabletop campaign: party funds, character sheets, shops, maps and encounters. 100% free, in your browser and on Android.',
+  },
+  '/downloads': {
+    title: 'Download Coinreckoner for Android or play in your browser',
+    description:
+      'Play in your browser on a computer or phone, or install the free signed Android app. Latest version, checksum and install guide.',
+  },
+  '/updates': {
+    ...publicPageHeads['/updates'],
+    description:
+      'Every Coinreckoner release, newest first: new features, improvements and fixes for the website and the Android app.',
+  },
+}
 
 const appPage: PageHead = { title: 'Coinreckoner', description: appDescription }
 
@@ -106,7 +123,7 @@ export const notFoundHead: PageHead = {
 }
 
 /** The head of the page at a path, or undefined where there is none. */
-export function pageHeadAt(path: string): PageHead | undefined {
+export function pageHeadAt(path: string, hasAndroidApp = false): PageHead | undefined {
   const steps = stepsOf(path)
   const match = Object.keys(pageHeads).find((pattern) => {
     const expected = stepsOf(pattern)
@@ -114,7 +131,8 @@ export function pageHeadAt(path: string): PageHead | undefined {
       expected.length === steps.length && expected.every((step, index) => step.startsWith('$') || step === steps[index])
     )
   })
-  return match === undefined ? undefined : pageHeads[match]
+  if (match === undefined) return undefined
+  return (hasAndroidApp && headsWithAndroidApp[match]) || pageHeads[match]
 }
 
 /** The path as pages compare it: one slash at its end changes nothing. */

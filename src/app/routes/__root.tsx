@@ -2,6 +2,7 @@ import { createRootRoute, lazyRouteComponent, Outlet, rootRouteId } from '@tanst
 import { notFoundHead, pageHeadAt } from '#contract/page-heads.ts'
 import { keepBesideParam } from '#shell/panes/beside-param.ts'
 import { usePaneSide } from '#shell/panes/pane-side.ts'
+import { androidRelease } from '../../site/site-settings.ts'
 import { RootDocument } from '../root-document.tsx'
 
 export const Route = createRootRoute({
@@ -29,5 +30,5 @@ function RootPage() {
 /** Where only this route matched, no page has the address. */
 function headOf(matches: readonly { routeId: string; pathname: string }[]) {
   const page = matches.at(-1)
-  return (page && page.routeId !== rootRouteId && pageHeadAt(page.pathname)) || notFoundHead
+  return (page && page.routeId !== rootRouteId && pageHeadAt(page.pathname, Boolean(androidRelease))) || notFoundHead
 }

@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react'
 import { AppLink } from '#shell/links/app-link.tsx'
+import { useAddressed } from '#ui/use-addressed.ts'
 import { PageHero } from '../page-hero.tsx'
 import { SiteFrame } from '../site-frame.tsx'
 import { androidRelease, supportAddress } from '../site-settings.ts'
@@ -27,8 +28,8 @@ export function PrivacyPage() {
         </p>
         <PolicySection id="device" title="What stays on your device">
           <p>
-            What you do without an account, or in Local mode, stays in this browser
-            {androidRelease && ' or the Android app'} and never reaches the server. The same goes for:
+            A campaign in Local mode stays in this browser{androidRelease && ' or the Android app'}. It reaches the
+            server only when you share it or save a copy in your account. What never leaves it:
           </p>
           <ul className="privacy-plain">
             <li>your private PDF books and your audio library</li>
@@ -57,6 +58,10 @@ export function PrivacyPage() {
         </PolicySection>
         <PolicySection id="others" title="Who else handles data">
           <ul className="notice-facts">
+            <Fact name="Hosting">
+              Whoever runs this website chose where its server stands. The companies that it runs on and that pass your
+              requests on to it see your browser’s address, and may keep a record of it for a while.
+            </Fact>
             <Fact name="Cloudflare">
               Only where signing in, signing up or resetting a password shows a human check: Cloudflare runs that check,
               and receives technical signals from your browser for it.
@@ -93,6 +98,7 @@ export function PrivacyPage() {
             What you wrote or rolled in campaigns of others stays a part of them, with the name that you had there. Bug
             reports, reports about profiles and staff notes stay, without your name.
           </p>
+          <p>Backups of the server’s database can hold what was deleted until newer ones take their place.</p>
         </PolicySection>
         <PolicySection id="children" title="Children">
           <p>
@@ -114,6 +120,7 @@ export function PrivacyPage() {
 const contact = supportAddress ? <a href={`mailto:${supportAddress}`}>{supportAddress}</a> : 'whoever runs this website'
 
 function PolicySection({ id, title, children }: { id: string; title: string; children: ReactNode }) {
+  useAddressed(id)
   return (
     <div className="privacy-section">
       <h2 id={id}>{title}</h2>

@@ -41,7 +41,7 @@ export const storedData: readonly StoredData[] = [
   },
   {
     name: 'Shared campaigns',
-    text: 'Campaigns that you host or join, with the names at the table, characters, funds, inventory, maps, images, chat, dice rolls and ended sessions. They are deleted when their DM deletes them, or when they are closed and in nobody’s library any more.',
+    text: 'Campaigns that you host or join, as a guest too, with the names at the table, characters, funds, inventory, maps, images, chat, dice rolls and ended sessions. They are deleted when their DM deletes them, or when they are closed and in nobody’s library any more.',
     tables: [
       'membership',
       'room',
@@ -79,7 +79,7 @@ export const storedData: readonly StoredData[] = [
   },
   {
     name: 'How the service is doing',
-    text: 'How many requests arrive and how many fail, never whose. The log of faults leaves out names and addresses. Notes about running the service say who of the staff wrote them.',
+    text: 'How many requests arrive and how many fail, never whose. The log of faults says what failed in the program, without e-mail addresses. Notes about running the service say who of the staff wrote them.',
     tables: [
       'monitorCounter',
       'monitorMinute',

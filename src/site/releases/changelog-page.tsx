@@ -25,8 +25,8 @@ export function ChangelogPage({ items = changelogItems }: { items?: readonly Cha
     <SiteFrame footer="ink">
       <PageHero kicker="From the Coinreckoner ledger" title="Changelog">
         <p className="site-lead">
-          New releases, practical improvements, and what changed at the table. Every published website and Android
-          release, newest first.
+          New releases, practical improvements, and what changed at the table. Every published{' '}
+          {androidRelease && 'website and Android '}release, newest first.
         </p>
       </PageHero>
       <section className="notice changelog" aria-label="Releases">
@@ -53,16 +53,16 @@ function NothingYet() {
 }
 
 function Releases({ items }: { items: readonly ChangelogItem[] }) {
-  const hasApps = items.some(({ kind }) => kind === 'android')
+  const hasBoth = new Set(items.map(({ kind }) => kind)).size > 1
   const { filter: chosen, setFilter, opened, setOpened } = useAddressedRelease()
-  // An old address may ask for apps that aren't there, and without them nothing is chosen.
-  const filter = hasApps ? chosen : 'all'
+  // An address may ask for a kind that isn't there yet.
+  const filter = hasBoth ? chosen : 'all'
   const shown = items.filter(({ kind }) => filter === 'all' || kind === filter)
   const unfolded = new Set(shown.slice(0, 2).map(changelogItemId))
   if (androidRelease && filter !== 'web') unfolded.add(`android-${androidRelease.version}`)
   return (
     <>
-      {hasApps && (
+      {hasBoth && (
         <>
           <div className="changelog-notes">
             <p>
