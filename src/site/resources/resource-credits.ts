@@ -27,16 +27,17 @@ const { rulesAddress, licenseAddress } = openRulesSettings(import.meta.env)
 
 const publicDomain = link('CC0 1.0', 'https://creativecommons.org/publicdomain/zero/1.0/')
 
-/** Their licence asks for these words. */
+/** Their licence asks for these words, and each document for its own address. */
 function rulesDocument(release: '5.1' | '5.2', use: string): CreditEntry {
+  const address = release === '5.1' ? rulesAddress : 'https://www.dndbeyond.com/srd'
   const name = `System Reference Document ${release}`
   return {
     name,
     description:
       `This work includes material taken from the ${name} (“SRD ${release}”) by Wizards of the Coast LLC, available at ` +
-      `${rulesAddress}. The SRD ${release} is licensed under the Creative Commons Attribution 4.0 International ` +
+      `${address}. The SRD ${release} is licensed under the Creative Commons Attribution 4.0 International ` +
       `License, available at ${licenseAddress}. Entries are retrieved through Open5e, and their format is adapted. ${use}`,
-    links: [link(name, rulesAddress), link('CC BY 4.0', licenseAddress)],
+    links: [link(name, address), link('CC BY 4.0', licenseAddress)],
   }
 }
 
