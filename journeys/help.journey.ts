@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, inject, test } from 'vitest'
 import { hasScreen } from '#app/has-screen.ts'
+import { isPublicPage, pageHeadAt } from '#contract/page-heads.ts'
 import { pageTitle } from '#shell/links/page-title.ts'
 import { type GuideKey, helpGuides } from '#site/help/help-guides.ts'
 import { createDmAccount } from './dm-account.ts'
@@ -31,7 +32,9 @@ async function faultsOf(page: Page, role: GuideKey, guides: GuideKey[]): Promise
 /** Follows a link within the application and looks at what comes, until it is there or nothing more can be expected. */
 async function isShown(page: Page, href: string, isDm: boolean): Promise<boolean> {
   await page.evaluate((to) => window.history.pushState(null, '', to), href)
-  const [, anchor = ''] = href.split('#')
+  const [path = '', anchor = ''] = href.split('#')
+  // The website's pages have titles for whoever searches the web.
+  const title = (isPublicPage(path) && pageHeadAt(path)?.title) || pageTitle(href, isDm)
   return page
     .waitForFunction(
       ([address, name, title]) => {
@@ -47,7 +50,7 @@ async function isShown(page: Page, href: string, isDm: boolean): Promise<boolean
         const { top = -1, height = 0 } = document.getElementById(name)?.getBoundingClientRect() ?? {}
         return height > 0 && top >= 0 && top < window.innerHeight
       },
-      [href, anchor, pageTitle(href, isDm)] as const,
+      [href, anchor, title] as const,
       { timeout: 30_000 },
     )
     .then(

@@ -31,7 +31,7 @@ async function bringUp(place: Locator, below: number): Promise<number> {
 
 async function take(
   page: Page,
-  { name, path, before, from, fromOnPhone = from, below = 16, part }: Shot,
+  { name, path, before, from, fromOnPhone = from, above = 12, below = 16, part }: Shot,
   onPhone: boolean,
 ) {
   await page.goto(path)
@@ -46,7 +46,7 @@ async function take(
     return { x, width }
   })
   const top = await page.evaluate(() => window.scrollY)
-  const seen = onPhone ? { x: 0, y: top, width: 390 } : { ...main, y: y - 12, ...part }
+  const seen = onPhone ? { x: 0, y: top, width: 390 } : { ...main, y: y - above, ...part }
   const clip = { ...seen, height: (seen.width * size.height) / size.width }
   await writeFile(new URL(`${file}.webp`, folder), await photograph(page, clip, size.width), 'base64')
   console.log(file)

@@ -23,9 +23,13 @@ export async function filmScenes(page: Page): Promise<Scene[]> {
   await split.tap(button('Split coins from Party fund'))
   await dialog.getByLabel('Amount to split').fill('200 gp')
   await page.waitForTimeout(400)
-  await split.hold(1.2)
+  await split.hold(0.8)
+  // The longest look in this scene: the website shows it until the film begins.
+  const shares = dialog.getByRole('region', { name: 'Split preview' })
+  await shares.evaluate((element) => element.scrollIntoView({ block: 'start' }))
+  await split.hold(2.2)
   await split.tap(dialog.getByRole('button', { name: 'Review split' }))
-  await split.hold(2)
+  await split.hold(1)
   await split.tap(dialog.getByRole('button', { name: 'Split coins' }))
   await split.hold(1.6)
 

@@ -10,6 +10,8 @@ export interface Shot {
   from: (page: Page) => Locator
   /** On a phone, where that is something else. */
   fromOnPhone?: (page: Page) => Locator
+  /** How much of what stands above it comes along. */
+  above?: number
   /** How far below the header that is, if something else stays up there. */
   below?: number
   /** A part of the screen, instead of its whole width beside the rail. */
@@ -56,6 +58,7 @@ export const dmShots: readonly Shot[] = [
     name: 'loot',
     path: '/encounters?review=1&encounter=local-chapel',
     from: text('Recipient preview'),
+    above: 32,
   },
   { name: 'party', path: '/party?section=funds', from: heading('Inventory'), fromOnPhone: text('Combined wealth') },
   { name: 'character', path: '/characters?id=party:hrogvir', before: attack, from: text(/^level 5/i) },

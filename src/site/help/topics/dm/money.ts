@@ -44,7 +44,11 @@ export const money: HelpGroup = {
         'To pay, open “Party → Funds & inventory” and choose “Payment”. The smallest coins go first, and the change is exact. “Receive funds” in the same place puts money in.',
         '“Split coins” divides a purse among the characters you tick. You see each share before anything moves, and you choose where leftover copper goes.',
         '“Make change” swaps the coins of one purse. What it is worth stays the same.',
-        'Every movement stays in the ledger. If something was wrong, pay it back the same way: both lines then tell what happened.',
+        '“Sell & split” sells what a party fund owns and shares the money in the same step. A character’s high Charisma lowers the price when they buy: “Why this price?” says by how much.',
+        'Who gets an item? Put it into the “Pool” on the Party screen: “Move to pool” is in the menu of everything in a party fund. Players mark “Need”, “Greed” or “Pass”, and you decide under “Treasure pool claims” in the “Review Inbox”. “Fairness” shows what everybody has received so far.',
+        'To keep secret what an item is, choose “Mark unidentified” in its menu and write what players read instead. Identify it in the same place.',
+        'When a character leaves the party, you are asked which coins and items come back. You can do it later, too, under “Character locations & downtime”.',
+        'A purchase by mistake? Press “Undo” on the message that follows it. Anything older you pay back: both lines stay in the ledger and tell what happened.',
       ],
       links: [
         ['Funds & inventory', '/party?section=funds'],
@@ -60,6 +64,7 @@ export const money: HelpGroup = {
         'On the Market, “New stocked shop” fills a shop from your catalog: choose its type, its wealth and how much it has. “New shop” begins an empty one, closed until you open it.',
         'Season, shortage, war and the like change prices everywhere. You find them under “Financial Settings → Price modifiers”. Shops that are already open follow only with “Update open shops when prices change”.',
         'For something that passes, such as a festival or a blight, add one of the “Market events”: for the whole realm, a place or a single shop.',
+        'A merchant can run out of coins: set a “Merchant purse” on the shop’s “Edit” side.',
         'Wondering about a price? “Why this price?” beside it lists all that went in.',
         '“Trade Exchanges” are another thing: goods in bulk, with prices that move from season to season.',
       ],
@@ -106,7 +111,7 @@ export const money: HelpGroup = {
       paragraphs: [
         'Four screens are yours alone. “Financial Settings” has agreements that repeat, such as wages and dues, and the rules behind prices.',
         '“Shop schedules” opens, closes and restocks shops as campaign days pass. Opening a shop by hand turns its schedule off.',
-        '“Review Reports” looks back: where money came from and went, ended sessions, every entry of the ledger. “Download CSV” takes the ledger along to a spreadsheet.',
+        '“Review Reports” looks back: where money came from and went, ended sessions, every entry of the ledger. “Economy health” holds the party’s wealth against its level. “Download CSV” takes the ledger along to a spreadsheet.',
         '“Session Time” lets hours pass during an evening.',
       ],
       links: [
@@ -125,6 +130,7 @@ export const money: HelpGroup = {
         'Look at its terms then: unless the request named a bank with terms of its own, there is no interest and no installment. “Edit terms” changes that.',
         'You can also lend without being asked, with “Create a campaign loan”.',
         'Wages, rents and dues that repeat stand under “Financial Settings”. They and the loans are settled when you approve downtime, and never take more than a purse holds. What couldn’t be paid stays owed.',
+        'Players read their own debts, dues and payments under “My Finances”.',
       ],
       links: [
         ['Campaign finance', '/?view=overview#campaign-finance'],
@@ -154,6 +160,7 @@ export const money: HelpGroup = {
         'Between two evenings, days can pass. In “Time & downtime”, enter how many and press “Preview downtime”. You see every wage, rent, installment, journey and piece of work those days would settle.',
         'Nothing has happened yet. “Approve downtime now” lets the days pass. You can also approve them when you start the next session.',
         'If somebody buys or sells in between, the preview is out of date, and “Recalculate downtime” makes a new one.',
+        'What happened last time? “Recap” beside an ended session has a draft for you to edit and share with the party.',
         'You are asked about downtime whenever you start a session. Answer with no days, or switch off “Remind me to set downtime before sessions”.',
       ],
       links: [

@@ -8,11 +8,12 @@ export const play: HelpGroup = {
       id: 'characters',
       title: 'Character sheets and inventory',
       paragraphs: [
-        'Every character of the campaign has a sheet: “Party → Characters → Open sheet”. “Play sheet” is for the table, “Edit sheet” for changes.',
+        'Every character of the campaign has a sheet: “Party → Characters → Open sheet”. “Play sheet” is for the table, “Edit sheet” for changes. “Add character” under “Funds & inventory” makes a new one.',
         'Players can always roll, lose hit points, use spell slots and equip things. They can edit the rest only while you have “Allow character editing” on. “Permissions…” opens single parts instead.',
         'A sheet can come from a filled PDF, a picture or a JSON file. You look at what was read before it counts.',
-        'The sheet shows the same coins and items as “Funds & inventory”. A price or a gift there is in the sheet at once.',
-        '“Award XP or milestones” gives experience. Levels don’t rise by themselves: the sheet says when one is due.',
+        'Tick “Track uses” when you edit an item that has charges, and its menu has “Use”. One that “Requires attunement” has “Attune” there: three for each character, unless you allow more.',
+        'The sheet shows the same coins and items as “Funds & inventory”. “Add loot” at the top of the Party screen gives somebody an item, and it is in the sheet at once.',
+        '“Award XP or milestones” gives experience. Nobody levels up by themselves: the sheet says when a level is due.',
       ],
       links: [
         ['Character sheet', '/characters'],
@@ -25,7 +26,7 @@ export const play: HelpGroup = {
       title: 'Dice and rolls',
       paragraphs: [
         'Press a die beside an attack, a skill or a save to roll it. “Dice tray” on the sheet takes any formula, such as 2d6+3.',
-        '“Roll mode” in the settings says whether the application rolls or you type what your own dice show. Type the final total: bonuses aren’t added again. Each device has its own choice.',
+        '“Roll mode” in the settings says whether the application rolls or you type what your own dice show. Type the final total: bonuses aren’t added again. Each device has its own choice, also of “Show 3D dice”.',
         'In a shared campaign the server rolls for everybody, and all results are under “Rolls”, beside the chat. Typed results are marked as manual there. You can forbid them with “Allow manual rolls in this campaign”.',
       ],
       links: [
@@ -40,8 +41,8 @@ export const play: HelpGroup = {
       title: 'Encounters',
       audience: 'DM tools; account drafts optional',
       paragraphs: [
-        '“New encounter” begins one. “Builder & generator” finds enemies by name, kind or difficulty and estimates how hard the fight is for your party.',
-        'Save it and choose “Start encounter”. The “Battle tracker” keeps turns, hit points and conditions.',
+        '“New encounter” begins one. “Builder & generator” finds monsters by name, kind or difficulty and estimates how hard the fight is for your party.',
+        'Save it and choose “Start encounter”. The “Battle tracker” keeps initiative, hit points and conditions.',
         'After the fight, “Conclude & review loot” prepares the treasure. Say who gets what, then press “Transfer loot once”. Nobody receives anything before, and nobody receives it twice.',
         'Encounters belong to this campaign. You can also draft them in your account and bring one over with “Export draft” and “Import encounter JSON”.',
       ],

@@ -37,7 +37,7 @@ export const safety: HelpGroup = {
       id: 'appearance',
       title: 'Looks, reading size and motion',
       paragraphs: [
-        '“Settings & Management → Appearance & notifications” has the dark and the light look, and the reading size. Colours of your own are in the settings, under “Colors”.',
+        '“Settings & Management → Appearance & notifications” has dark mode, light mode and the reading size. Colours of your own are in the settings, under “Colors”.',
         'Motion follows your device: if it asks for less, things stay still here as well.',
         '“Music & Ambience” plays music and sounds for your table, from this device only. You can add files of your own.',
       ],

@@ -11,7 +11,7 @@ export const sharing: HelpGroup = {
       paragraphs: [
         'Without a room, the campaign lives on this device and needs no connection. “Start a room” puts it online, so that players join from their own devices: you find it on the Desk under “Multiplayer settings”. Hosting needs an account, joining doesn’t.',
         'In a “Live” room everybody can act at the same time. In a “Turn-based” room one person acts, then presses “Submit changes & end turn”. You can change over at any time under “Session mode”.',
-        'For the end of an evening, choose “End play & keep room online”: players can still look at their sheets, and “Resume play” goes on. “Close room & revoke access” ends it for everybody.',
+        'For the end of an evening, choose “End play & keep room online”: players can still look at their sheets, and “Resume play” goes on. “Close room & revoke access” ends it for everybody. The ledger of ended sessions stays under “Review Reports”, where “Download CSV” makes a spreadsheet of it.',
         'The room is its own copy. Starting another one from this device doesn’t go on with it: resume the old one from My account.',
         `A shared campaign stops saving above ${roomSaveLimitLabel}, without its map pictures and ended sessions. Above ${largeCampaignNoticeLabel} with its ended sessions, the Desk advises you to download a copy. Everything still works then.`,
       ],
@@ -26,6 +26,7 @@ export const sharing: HelpGroup = {
       paragraphs: [
         'What players may do stands under “Settings & Management → Players & permissions”: which parts of a sheet they may change, and which references they may search.',
         'Who is in the room, and whether they may spend the party fund, stands in the room under “Room settings”. “Dismiss player” only frees the character. After “Kick” or “Ban” there is a new join link, and the old one stops working.',
+        'Where a character is, and whether they are with the party, you say under “Party → Characters”, in “Character locations & downtime”.',
         '“Change device role” hands this device to a player. It asks for a campaign password, which you set in the settings before, and which brings you back. While the campaign is in a shared room, roles don’t change.',
         'Your e-mail address is for signing in. Other members don’t see it.',
       ],

@@ -14,6 +14,7 @@ export const world: HelpGroup = {
         'A new map is yours alone. Players can open it once you tick “Share this map image with players” in its editor (“Edit map & anchors”).',
         'The setup tools beside the map put things on it: “Marker” for a note, “Entrance” for the way to another map, “Place record” for a shop, a person or any other record you already have. Choose the tool, then tap the map.',
         'A pin only says where something is drawn. Whether the party can use a shop depends on the shop’s location and on where the party is, not on the pin.',
+        'How far is it? “Plan journey” on a map draws a route and says how many days it takes.',
         'Players open shared maps, measure, draw notes for themselves and tap a pin to see what is there. “Here” lists all they can use where they stand.',
       ],
       links: [

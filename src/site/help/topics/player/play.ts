@@ -10,7 +10,9 @@ export const play: HelpGroup = {
       paragraphs: [
         '“Open character sheet” on your home page opens it. “Play sheet” is for the table: hit points, attacks, spells, dice. Hit points save at once.',
         'Under “Edit sheet” you can change what your DM allows. If a field is locked, ask: it is a switch on the DM’s side.',
+        'After a rest, press “Long rest” under “Edit sheet → Combat”: hit points, spell slots and resources come back. If the button is missing, your DM gives the rest.',
         'Your coins and items are the campaign’s. They change when you buy, sell or give, not by typing another number.',
+        'In your inventory, an item with charges has “Use” in its menu, and some magic items have “Attune”. If you use up anything else, such as a torch, your DM takes it off the list.',
         'When enough experience has come together, the sheet says that you are “Ready to level up”. Your level doesn’t rise by itself.',
       ],
       links: [
@@ -52,8 +54,8 @@ export const play: HelpGroup = {
       title: 'In a fight',
       paragraphs: [
         'Your DM runs the fight. Keep your sheet open: roll from it, change your hit points, use up spell slots and resources.',
-        'If the fight is on a map, the turn order shows there, and your token moves when it is your turn.',
-        'Loot comes when the DM hands it out. You then find it in your inventory, or in the party’s “Pool”, where you say what you need.',
+        'If the fight is on a map, the initiative order shows there, and your token moves when it is your turn.',
+        'Loot comes when the DM hands it out. You then find it in your inventory, or in the “Pool” beside it: mark “Need”, “Greed” or “Pass”, and your DM decides.',
       ],
       links: [
         ['Character sheet', '/characters'],
