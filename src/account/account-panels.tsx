@@ -1,3 +1,4 @@
+import { atRest } from '#platform/at-rest.ts'
 import { CatchBoundary } from '@tanstack/react-router'
 import { type ComponentType, lazy, type ReactNode, Suspense, useCallback, useEffect, useState } from 'react'
 import type { AccountLibrary } from '#contract/accounts/account-operations.ts'
@@ -98,7 +99,7 @@ export function AccountPanels(props: PanelsProps) {
   const [isCalm, setCalm] = useState(false)
   const show = useCallback(() => {
     onShown()
-    whenIdle(() => setCalm(true))
+    void atRest().then(() => setCalm(true))
   }, [onShown])
   return accountTabsForRole(library.user.role).map((id) => {
     const Panel = panels[id]
@@ -151,10 +152,4 @@ function OnceNeeded({ isNeeded, onShown, children }: OnceNeededProps) {
 function Shown({ onShown }: { onShown: () => void }) {
   useEffect(onShown, [onShown])
   return null
-}
-
-function whenIdle(run: () => void): void {
-  // Not every browser tells when it is.
-  if ('requestIdleCallback' in window) window.requestIdleCallback(run, { timeout: 2000 })
-  else setTimeout(run, 300)
 }

@@ -1,16 +1,11 @@
-import { DropdownMenu } from 'radix-ui'
-import type { ReactNode, Ref } from 'react'
+import { lazy, type ReactNode, type Ref, Suspense } from 'react'
 import { clsx } from 'clsx'
-import { ActionMenu, type MenuAction, MenuItem } from '#ui/menus/action-menu.tsx'
-import { AppLink } from '../links/app-link.tsx'
 import { SceneDrawing } from '../scenery/scene-drawing.tsx'
 import './feature-header.css'
+import type { OverflowAction } from './overflow-menu.tsx'
 
-interface MenuLink {
-  label: string
-  href: string
-  disabledReason?: string | undefined
-}
+/** The Desk has none, and is ready sooner without what menus need. */
+const OverflowMenu = lazy(async () => ({ default: (await import('./overflow-menu.tsx')).OverflowMenu }))
 
 interface FeatureHeaderProps {
   ref?: Ref<HTMLElement>
@@ -22,7 +17,7 @@ interface FeatureHeaderProps {
   /** The actions that stay in sight. */
   primary?: ReactNode
   /** The others; empty entries are left out. */
-  overflow?: readonly (MenuAction | MenuLink | false | null | undefined)[]
+  overflow?: readonly (OverflowAction | false | null | undefined)[]
   overflowLabel?: string
   className?: string
   /** Stands on the line under the title: tabs and links. */
@@ -49,19 +44,9 @@ export function FeatureHeader(props: FeatureHeaderProps) {
           <div className="actions">
             {primary}
             {items.length > 0 && (
-              <ActionMenu label={overflowLabel}>
-                {items.map((item) =>
-                  'href' in item ? (
-                    <DropdownMenu.Item key={item.label} asChild disabled={item.disabledReason !== undefined}>
-                      <AppLink href={item.href} className="menu-item">
-                        {item.label}
-                      </AppLink>
-                    </DropdownMenu.Item>
-                  ) : (
-                    <MenuItem key={item.label} {...item} />
-                  ),
-                )}
-              </ActionMenu>
+              <Suspense fallback={<span className="btn btn--bare btn--square" />}>
+                <OverflowMenu label={overflowLabel} items={items} />
+              </Suspense>
             )}
           </div>
         )}

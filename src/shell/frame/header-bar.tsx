@@ -1,23 +1,30 @@
 import { ChevronDown } from 'lucide-react'
 import { useLocation } from '@tanstack/react-router'
-import { Suspense, useRef, useState } from 'react'
+import { lazy, Suspense, useEffect, useRef, useState } from 'react'
+import { atRest } from '#platform/at-rest.ts'
 import { useCampaignName } from '#ledger/use-campaign-name.ts'
 import { ImportLineSlot, LibrarySearchSlot } from '../library/library-slots.tsx'
 import { RoleChip } from '../role/role-chip.tsx'
 import { runWithContextGuard } from '../drafts/context-guard.ts'
-import { SplitLayoutControls } from '../panes/split-layout-controls.tsx'
 import { useSplitView } from '../panes/split-view.ts'
 import { WorkspaceWindows } from '../panes/workspace-windows.tsx'
 import { useShellSlots } from './shell-slots.ts'
 import { useHeaderAway } from './use-header-away.ts'
 
+/** Phones have no room for two screens. */
+const SplitLayoutControls = lazy(async () => ({
+  default: (await import('../panes/split-layout-controls.tsx')).SplitLayoutControls,
+}))
+
 /** Which campaign this is and who sits here, with the tools that every screen has. */
 export function HeaderBar() {
   const { headerStates, headerTools } = useShellSlots()
   const bar = useRef<HTMLElement>(null)
-  const { open: isSplit } = useSplitView()
+  const { open: isSplit, available: maySplit } = useSplitView()
   const isMap = useLocation({ select: ({ pathname }) => pathname === '/maps' })
   useHeaderAway(bar, !isSplit && !isMap)
+  // Most further screens have menus: they are there before anybody opens one.
+  useEffect(() => void atRest().then(() => import('#ui/menus/action-menu.tsx').catch(() => {})), [])
   return (
     <header ref={bar} className="bar">
       <CampaignButton />
@@ -26,7 +33,7 @@ export function HeaderBar() {
         <State key={index} />
       ))}
       <div className="end">
-        <SplitLayoutControls />
+        <Suspense>{maySplit && <SplitLayoutControls />}</Suspense>
         <WorkspaceWindows />
         {headerTools.map((Tool, index) => (
           <Tool key={index} />

@@ -4,9 +4,8 @@ import { IconButton } from '#ui/controls/icon-button.tsx'
 import { NavigationEmblem } from '#ui/icons/navigation-emblem.tsx'
 import { paneKey } from './pane-paths.ts'
 import type { PaneSide } from './pane-side.ts'
-import { ScreenMenu } from './screen-menu.tsx'
+import { OpenInWindowItem, ScreenMenu } from './screen-menu.tsx'
 import { useSplitView } from './split-view.ts'
-import { OpenInWindowItem } from './workspace-windows.tsx'
 import { paneIcons, paneScreenTitle, workspaceScreens } from './workspace-screens.ts'
 
 /** Names the screen of a pane, and changes, exchanges, widens or closes it. */

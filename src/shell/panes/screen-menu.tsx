@@ -1,6 +1,7 @@
 import { DropdownMenu } from 'radix-ui'
 import { NavigationEmblem } from '#ui/icons/navigation-emblem.tsx'
 import { useShellSlots } from '../frame/shell-slots.ts'
+import { openWorkspaceWindows } from './workspace-windows.tsx'
 import { paneIcons, type WorkspaceScreen } from './workspace-screens.ts'
 
 interface ScreenMenuProps {
@@ -47,5 +48,19 @@ function ScreenItem({
       <span>{title}</span>
       {note && <small>{note}</small>}
     </DropdownMenu.Item>
+  )
+}
+
+/** The last entry of every menu of screens. */
+export function OpenInWindowItem() {
+  return (
+    <>
+      <DropdownMenu.Separator className="menu-separator" />
+      <DropdownMenu.Item className="menu-item" onSelect={openWorkspaceWindows}>
+        <span className="menu-gap" />
+        <span>Open in a separate window…</span>
+        <small>other monitor</small>
+      </DropdownMenu.Item>
+    </>
   )
 }

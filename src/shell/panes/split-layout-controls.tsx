@@ -3,9 +3,8 @@ import { IconButton } from '#ui/controls/icon-button.tsx'
 import { ActionMenu } from '#ui/menus/action-menu.tsx'
 import { useShellSlots } from '../frame/shell-slots.ts'
 import { paneKey } from './pane-paths.ts'
-import { ScreenMenu } from './screen-menu.tsx'
+import { OpenInWindowItem, ScreenMenu } from './screen-menu.tsx'
 import { useSplitView } from './split-view.ts'
-import { OpenInWindowItem } from './workspace-windows.tsx'
 import { workspaceScreens } from './workspace-screens.ts'
 
 /** Chooses between one screen and two. */

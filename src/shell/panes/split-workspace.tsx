@@ -1,7 +1,6 @@
-import { type CSSProperties, type ReactNode, useCallback, useLayoutEffect, useState } from 'react'
+import { type CSSProperties, lazy, type ReactNode, Suspense, useCallback, useLayoutEffect, useState } from 'react'
 import { ScrollBoxContext } from '#ui/lists/scroll-box.ts'
 import { PaneDivider } from './pane-divider.tsx'
-import { PaneHead } from './pane-head.tsx'
 import { placePaneHost } from './pane-host.ts'
 import { clampPaneRatio } from './pane-ratio.ts'
 import { type PaneSide, PaneSideContext } from './pane-side.ts'
@@ -10,6 +9,9 @@ import { useSplitView } from './split-view.ts'
 import { paneLabel } from './workspace-screens.ts'
 
 const dividerWidth = 20
+
+/** Phones never show two screens. */
+const PaneHead = lazy(async () => ({ default: (await import('./pane-head.tsx')).PaneHead }))
 
 /**
  * The screen, with a second one beside it while the view is split. What surrounds the screen is nested alike in both
@@ -65,7 +67,11 @@ function Pane({ side, href, children }: PaneProps) {
   }
   return (
     <div ref={track} className={open ? 'split-pane' : 'contents'} {...marks}>
-      {open && <PaneHead side={side} href={href} />}
+      {open && (
+        <Suspense fallback={<div className="pane-head" />}>
+          <PaneHead side={side} href={href} />
+        </Suspense>
+      )}
       <div className={open ? 'split-body' : 'contents'}>{children}</div>
     </div>
   )

@@ -1,4 +1,3 @@
-import { DropdownMenu } from 'radix-ui'
 import { useEffect, useState } from 'react'
 import { ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
 
@@ -7,20 +6,6 @@ const openEvent = 'coinreckon:open-workspace-windows'
 /** Asked from anywhere; the answer stands in the header. */
 export function openWorkspaceWindows(): void {
   window.dispatchEvent(new Event(openEvent))
-}
-
-/** The last entry of every menu of screens. */
-export function OpenInWindowItem() {
-  return (
-    <>
-      <DropdownMenu.Separator className="menu-separator" />
-      <DropdownMenu.Item className="menu-item" onSelect={openWorkspaceWindows}>
-        <span className="menu-gap" />
-        <span>Open in a separate window…</span>
-        <small>other monitor</small>
-      </DropdownMenu.Item>
-    </>
-  )
 }
 
 /** Tells how to work on several monitors. */

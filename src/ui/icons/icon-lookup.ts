@@ -1,3 +1,4 @@
+import { atRest } from '#platform/at-rest.ts'
 import { createListeners } from '#platform/listeners.ts'
 
 export interface IconRecord {
@@ -31,18 +32,11 @@ export function loadIconLookup(): void {
     loading = undefined
     if (loaded) notify()
   }
+  // Until then, names and categories have their emblems: the first screen is ready sooner.
   loading = atRest()
     .then(() => import('./reference/icon-reference.ts'))
     .then(
       ({ iconReference }) => settle(iconReference),
       () => settle(null),
     )
-}
-
-/** Until then, names and categories have their emblems: the first screen is ready sooner. */
-function atRest(): Promise<unknown> {
-  return new Promise((resolve) => {
-    if ('requestIdleCallback' in window) window.requestIdleCallback(resolve, { timeout: 2000 })
-    else setTimeout(resolve, 200)
-  })
 }
