@@ -14,8 +14,8 @@ import { subscribeRoomLink } from '#storage/state/room-link.ts'
 import { keepVerifiedAccount } from '#storage/state/verified-account.ts'
 import { type CampaignAccess, checkCampaignAccess, isReconnecting } from './check-campaign-access.ts'
 
-/** Between two checks that only a return to the window asked for. */
-const focusPause = 15_000
+/** Between two checks that nothing but a return to the window, or the time, asked for. */
+const pause = 15_000
 
 export interface CurrentAccess {
   /** Undefined until the first check ends. */
@@ -72,13 +72,16 @@ export function useCampaignAccess(): CurrentAccess {
     if (!unchecked) return undefined
     let last = Date.now()
     const onFocus = () => {
-      if (Date.now() - last < focusPause) return
+      if (Date.now() - last < pause) return
       last = Date.now()
       recheck()
     }
     window.addEventListener('online', recheck)
     window.addEventListener('focus', onFocus)
+    // Just after a device reconnects, what it asks first may still fail.
+    const timer = setInterval(() => window.navigator.onLine && recheck(), pause)
     return () => {
+      clearInterval(timer)
       window.removeEventListener('online', recheck)
       window.removeEventListener('focus', onFocus)
     }
