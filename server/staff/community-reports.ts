@@ -19,6 +19,8 @@ export async function listReports(db: Kysely<Schema>): Promise<CommunityReport[]
     .select(['communityReport.id', 'handle', 'user.name', 'hidden', 'reason', 'reporter.name as reporter'])
     .select('communityReport.createdAt')
     .where((is) => is.or([is('open', '=', 1), is('hidden', '=', 1)]))
+    // Whoever gave up the handle is seen by nobody. The reports are back with the next handle.
+    .where('handleKey', 'is not', null)
     .orderBy('communityReport.createdAt', 'desc')
     .orderBy('communityReport.id')
     .execute()

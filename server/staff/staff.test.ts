@@ -202,6 +202,17 @@ describe.each(testDatabases)('the staff on %s', (database) => {
       'Community profile shown again',
       'Community profile hidden',
     ])
+    // Without a handle there is nothing to decide about, until there is one again.
+    const rename = async (handle: string, visibility: 'off' | 'public') => {
+      const { answer } = await server.ask('community', { token: rude.token })
+      await server.ask('community', { token: rude.token, body: { ...answer, handle, visibility } })
+    }
+    await decide('Rudy', 'hide')
+    await rename('', 'off')
+    expect(await reports()).toEqual([['Momo', false]])
+    await rename('Rudy', 'public')
+    expect((await reports())[0]).toEqual(['Rudy', true])
+    await decide('Rudy', 'show')
     // Nobody finds a member whose access is restricted.
     await act(people.admin, rude, 'revoke')
     expect(await visible()).toBe(404)

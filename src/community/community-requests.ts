@@ -3,6 +3,7 @@ import type {
   CommunityProfile,
   CommunityProfileAnswer,
 } from '#contract/accounts/community-operations.ts'
+import { refuse } from '#model/base/refusal.ts'
 import { accountRequest } from '#rooms/account-service/account-request.ts'
 
 export interface CommunityDirectoryFilter {
@@ -36,8 +37,11 @@ export function fetchCommunityProfile(handle: string, signal?: AbortSignal): Pro
   return accountRequest(`community/profile/${encodeURIComponent(handle)}`, undefined, signal)
 }
 
-export function fetchOwnCommunityProfile(): Promise<CommunityProfile> {
-  return accountRequest('community')
+export async function fetchOwnCommunityProfile(): Promise<CommunityProfile> {
+  const profile = await accountRequest('community')
+  // An answer without a profile would take down all that stands beside the form.
+  if (!Array.isArray(profile.games)) refuse('Could not load your community profile.')
+  return profile
 }
 
 export function saveOwnCommunityProfile(profile: CommunityProfile): Promise<CommunityProfile> {

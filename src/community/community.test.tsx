@@ -74,6 +74,18 @@ test('what is written stays when the profile changes elsewhere, but nobody hidde
   })
 })
 
+test('an empty answer leaves the rest of the page alone', async () => {
+  vi.stubGlobal('fetch', async () => Response.json({}))
+  open(() => (
+    <>
+      <CommunityProfileEditor profileRevision={0} />
+      <p>Recovery key</p>
+    </>
+  ))
+  await screen.findByText('Could not load your community profile.')
+  screen.getByText('Recovery key')
+})
+
 test('the directory asks for the first profiles, and for the next page', async () => {
   const asked: string[] = []
   let total = 0
