@@ -1,7 +1,6 @@
 import { ChevronDown } from 'lucide-react'
 import { useLocation } from '@tanstack/react-router'
 import { lazy, Suspense, useEffect, useRef, useState } from 'react'
-import { atRest } from '#platform/at-rest.ts'
 import { useCampaignName } from '#ledger/use-campaign-name.ts'
 import { ImportLineSlot, LibrarySearchSlot } from '../library/library-slots.tsx'
 import { RoleChip } from '../role/role-chip.tsx'
@@ -16,6 +15,9 @@ const SplitLayoutControls = lazy(async () => ({
   default: (await import('../panes/split-layout-controls.tsx')).SplitLayoutControls,
 }))
 
+/** Most further screens have menus. What these need comes once the first screen is there, which would wait for it. */
+const menuDelay = 3000
+
 /** Which campaign this is and who sits here, with the tools that every screen has. */
 export function HeaderBar() {
   const { headerStates, headerTools } = useShellSlots()
@@ -23,8 +25,10 @@ export function HeaderBar() {
   const { open: isSplit, available: maySplit } = useSplitView()
   const isMap = useLocation({ select: ({ pathname }) => pathname === '/maps' })
   useHeaderAway(bar, !isSplit && !isMap)
-  // Most further screens have menus: they are there before anybody opens one.
-  useEffect(() => void atRest().then(() => import('#ui/menus/action-menu.tsx').catch(() => {})), [])
+  useEffect(() => {
+    const timer = setTimeout(() => void import('#ui/menus/action-menu.tsx').catch(() => {}), menuDelay)
+    return () => clearTimeout(timer)
+  }, [])
   return (
     <header ref={bar} className="bar">
       <CampaignButton />

@@ -1,4 +1,4 @@
-import { ChevronLeft, ChevronRight } from 'lucide-react'
+import { ChevronRight } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { buttonClass } from '#ui/controls/button.tsx'
@@ -126,7 +126,7 @@ export function AreasCarousel() {
           See every feature
         </AppLink>
         <IconButton label="Previous areas" variant="secondary" disabled={atStart} onClick={() => step(-1)}>
-          <ChevronLeft className="ico" aria-hidden />
+          <ChevronRight className="ico rotate-180" aria-hidden />
         </IconButton>
         <IconButton label="Next areas" variant="secondary" disabled={atEnd} onClick={() => step(1)}>
           <ChevronRight className="ico" aria-hidden />

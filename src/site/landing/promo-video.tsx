@@ -1,5 +1,16 @@
-import { Pause, Play } from 'lucide-react'
 import { useCallback, useEffect, useRef, useState } from 'react'
+
+const playSign = 'M6 4v16l14-8z'
+const pauseSign = 'M6 4h4v16H6zM14 4h4v16h-4z'
+
+/** Drawn here: as icons that other screens have too, each would be one more file that the page's first words wait for. */
+function Sign({ drawing }: { drawing: string }) {
+  return (
+    <svg viewBox="0 0 24 24" className="ico" fill="currentColor" aria-hidden>
+      <path d={drawing} />
+    </svg>
+  )
+}
 
 /** The application in half a minute, without a sound. Nothing of it loads before it plays. */
 export function PromoVideo() {
@@ -56,7 +67,7 @@ export function PromoVideo() {
       {needsStart && !hasPlayed ? (
         <button type="button" className="landing-promo-start" onClick={toggle}>
           <span>
-            <Play className="ico" aria-hidden />
+            <Sign drawing={playSign} />
             Play the video
           </span>
         </button>
@@ -67,7 +78,7 @@ export function PromoVideo() {
           aria-label={isPlaying ? 'Pause the video' : 'Play the video'}
           onClick={toggle}
         >
-          {isPlaying ? <Pause className="ico" aria-hidden /> : <Play className="ico" aria-hidden />}
+          <Sign drawing={isPlaying ? pauseSign : playSign} />
         </button>
       )}
     </div>

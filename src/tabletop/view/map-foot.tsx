@@ -1,3 +1,4 @@
+import { lazy, Suspense } from 'react'
 import type { MapPoint } from '#model/records/world/map-point.ts'
 import { mapTabletopSettings } from '#model/records/world/tabletop-settings.ts'
 import { characterToPlace, mapMovementMode } from '#model/rules/maps/movement.ts'
@@ -5,7 +6,6 @@ import type { Seat } from '#storage/device/seat.ts'
 import type { TokenActions } from '../actions/token-actions.ts'
 import type { MapCameraControl } from '../camera/map-camera.ts'
 import { MapLens } from '../frame/map-lens.tsx'
-import { GroupDock } from '../groups/group-dock.tsx'
 import { PlacingHint } from '../groups/placing-hint.tsx'
 import { MoveRequestChips } from '../requests/move-request-chips.tsx'
 import { waitingMoves } from '../requests/waiting-moves.ts'
@@ -21,6 +21,9 @@ import { ToolLine } from './tool-line.tsx'
 import type { Travel } from './use-travel.ts'
 import type { ViewActions } from './use-view-actions.ts'
 import type { MapViewportProps } from './viewport-props.ts'
+
+/** Loads with the first tokens that are selected. */
+const GroupDock = lazy(async () => ({ default: (await import('../groups/group-dock.tsx')).GroupDock }))
 
 interface MapFootProps {
   props: MapViewportProps
@@ -87,9 +90,11 @@ export function MapFoot({
           <ToolLine {...{ setup, point, tools, pings, sketches }} isPlanning={travel.planner.isOpen} />
         )}
       </div>
-      {isDm && (
-        <GroupDock map={map} maps={props.maps} tools={tools} tokenActions={tokenActions} place={actions.placeGroup} />
-      )}
+      <Suspense>
+        {isDm && (tools.selected.length > 0 || tools.selectMode) && (
+          <GroupDock map={map} maps={props.maps} tools={tools} tokenActions={tokenActions} place={actions.placeGroup} />
+        )}
+      </Suspense>
       <MapLens camera={camera} canCentre={centre !== undefined} onCentre={() => centre && camera.centreOn(centre)} />
     </div>
   )
