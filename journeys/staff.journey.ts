@@ -27,6 +27,7 @@ test('a reported profile is hidden, and a banned player is shut out within secon
     return { status: response.status, answer: (await response.json()) as object }
   }
   const moderator = await createDmAccount(site, 'mo@example.org', 'Mo')
+  const admin = await createDmAccount(site, 'ada@example.org', 'Ada')
   const player = await createDmAccount(site, 'vic@example.org', 'Vic')
   const { answer: profile } = await ask('community', player)
   await ask('community', player, { ...profile, handle: 'vic', visibility: 'public' })
@@ -39,16 +40,19 @@ test('a reported profile is hidden, and a banned player is shut out within secon
   const olga = await administration(owner)
   await actOn(olga, 'Mo', 'Change staff role', { 'Staff role': 'Moderator' })
 
+  await actOn(olga, 'Ada', 'Change staff role', { 'Staff role': 'Admin' })
+
   // Another role ends the sessions of before.
-  const signedIn = await fetch(`${site}/api/account/auth/sign-in/email`, {
-    method: 'POST',
-    headers: { 'content-type': 'application/json' },
-    body: JSON.stringify({ email: 'mo@example.org', password: 'correct horse battery' }),
-  })
-  const mo = await administration(
-    { ...moderator, token: signedIn.headers.get('set-auth-token') ?? '' },
-    { viewport: phone, hasTouch: true },
-  )
+  const signInAgain = async (account: DmAccount, email: string): Promise<DmAccount> => {
+    const { headers } = await fetch(`${site}/api/account/auth/sign-in/email`, {
+      method: 'POST',
+      headers: { 'content-type': 'application/json' },
+      body: JSON.stringify({ email, password: 'correct horse battery' }),
+    })
+    return { ...account, token: headers.get('set-auth-token') ?? '' }
+  }
+  const mo = await administration(await signInAgain(moderator, 'mo@example.org'), { viewport: phone, hasTouch: true })
+  const ada = await administration(await signInAgain(admin, 'ada@example.org'))
   await mo.getByLabel('Reason (recorded in the moderation log)').fill('Seen')
   await expectUsable(mo)
   await mo.getByRole('button', { name: 'Hide profile' }).click()
@@ -64,7 +68,7 @@ test('a reported profile is hidden, and a banned player is shut out within secon
   const ownSeat = vic.getByText('Player of Kaito (you)')
   await vic.goto('/share')
   await ownSeat.waitFor()
-  await actOn(olga, 'Vic', 'Ban account', { 'Ban duration': '1 day' })
+  await actOn(ada, 'Vic', 'Ban account', { 'Ban duration': '1 day' })
   await ownSeat.waitFor({ state: 'detached', timeout: 60_000 })
   await vic.goto('/account')
   const signIn = async () => {
@@ -75,7 +79,7 @@ test('a reported profile is hidden, and a banned player is shut out within secon
   await signIn()
   await vic.getByText(/^Account suspended until/).waitFor()
 
-  await actOn(olga, 'Vic', 'Restore account access')
+  await actOn(ada, 'Vic', 'Restore account access')
   await signIn()
   await vic.getByRole('button', { name: /^Resume/ }).click()
   await vic.waitForURL((url) => url.pathname !== '/account')
