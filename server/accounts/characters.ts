@@ -5,6 +5,7 @@ import type { AccountCharacter } from '#contract/accounts/account-operations.ts'
 import { must } from '#model/base/refusal.ts'
 import type { z } from '#model/base/schema.ts'
 import type { Schema } from '../database/schema.ts'
+import { lockAccount } from '../rooms/memberships.ts'
 
 /** Each may carry a picture of 350 kB, and the library shows them all at once. */
 const mostCharacters = 50
@@ -43,11 +44,7 @@ export async function saveCharacter(
   }
   await db.transaction().execute(async (change) => {
     // Holds the account until the end, so that many at once can't slip past the limit.
-    await change
-      .updateTable('user')
-      .set((value) => ({ name: value.ref('name') }))
-      .where('id', '=', userId)
-      .execute()
+    await lockAccount(change, userId)
     const { count } = await change
       .selectFrom('savedCharacter')
       .select((select) => select.fn.countAll<number>().as('count'))
