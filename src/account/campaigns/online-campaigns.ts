@@ -105,18 +105,22 @@ export async function confirmCampaignDelete(member: LibraryMember, account: Acco
 
   const room = isOpenHere ? await loadRoomTools() : undefined
   if (role === 'dm') await room?.ensureHistoryForChange()
-  await accountRequest('campaign', {
-    action: 'delete',
-    code,
-    confirm,
-    revision,
-    ...(replaced && { replace: replaced.id }),
-  })
-  // The room is gone, whatever fails from here on.
+  let isDeleted = false
+  const deleteRoom = async () => {
+    await accountRequest('campaign', {
+      action: 'delete',
+      code,
+      confirm,
+      revision,
+      ...(replaced && { replace: replaced.id }),
+    })
+    isDeleted = true
+  }
   try {
-    await room?.disconnectRoom(true)
+    await (room ? room.disconnectRoom(true, deleteRoom) : deleteRoom())
   } finally {
-    await account.refresh()
+    // The room is gone, whatever failed after that.
+    if (isDeleted) await account.refresh()
   }
   account.showStatus('Shared campaign deleted. Its saved state is in Cloud backups.')
   account.selectTab('backups')

@@ -45,9 +45,13 @@ export function leaveRoom(): Promise<void> {
   })
 }
 
-/** Takes this device out of the room, which doesn't hear of it. */
-export function disconnectRoom(keepCopy = false): Promise<void> {
+/**
+ * Takes this device out of the room, which doesn't hear of it. `endRoom` ends the room for everybody first; if that fails,
+ * the device stays. A poll in between would report the end to the person who chose it.
+ */
+export function disconnectRoom(keepCopy = false, endRoom?: () => Promise<unknown>): Promise<void> {
   return withRoomWriteLock(async () => {
+    await endRoom?.()
     const seat = readRoomSeat()
     // When a poll has heard of the room's end, this device is out of it, and the campaign here is the DM's own copy.
     if (seat) await leaveByItself(keepCopy && seat.role === 'dm')

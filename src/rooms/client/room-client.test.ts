@@ -315,6 +315,21 @@ test('an answer that is still being taken over brings nobody back who leaves', a
   expect([(await tableOf(ana)).purses, money(await tableOf(dm), 'ben')]).toEqual([[], 1998])
 })
 
+test('a room that its DM ends isn’t asked any more, unless that failed', async () => {
+  const dm = await openRoom('live', party())
+  const endRoom = vi.fn().mockRejectedValueOnce(new Error('Not now.')).mockResolvedValue(undefined)
+  const end = () => dm.run(({ disconnectRoom }) => disconnectRoom(true, endRoom))
+  await expect(end()).rejects.toThrow('Not now.')
+  expect(state(dm).joined).toBe(true)
+  const asked: string[] = []
+  dm.line = (operation) => {
+    asked.push(operation)
+    return 'up'
+  }
+  await Promise.all([end(), dm.run(({ pollRoom }) => pollRoom())])
+  expect([asked, state(dm).joined, money(await tableOf(dm), 'ana')]).toEqual([[], false, 2000])
+})
+
 test('the DM’s copy outlasts a room that is left after a poll heard of its end', async () => {
   const dm = await openRoom('live', party())
   dm.line = (operation) => (operation === 'closeCloudRoom' ? 'answer lost' : 'up')
