@@ -1,10 +1,14 @@
 import { randomUUID } from 'node:crypto'
+import { setTimeout as pause } from 'node:timers/promises'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
 import type { CharacterRoll, RollLogPage } from '#model/records/characters/character-roll.ts'
 import { emptyWorld } from '#model/records/world/world-state.ts'
 import { campaign, position, purse } from '#model/testing/campaign.ts'
+import { connectDatabase } from '../database/connect.ts'
+import { readSettings } from '../settings.ts'
 import { host, join, read, send, type TestSeat } from '../testing/play.ts'
 import { startTestServer, testDatabases, type TestServer } from '../testing/test-server.ts'
+import { lockRollCount } from './character-rolls.ts'
 
 const earlier: CharacterRoll = {
   id: 'rolled-on-the-device',
@@ -118,5 +122,21 @@ describe.each(testDatabases)('rolls in a room on %s', (database) => {
     const { ana } = await sit()
     await expect(roll(ana, undefined, { purseId: 'ben' })).rejects.toThrow('You do not control this character.')
     await expect(log(ana, 'ben')).rejects.toThrow('You do not control this character.')
+  })
+
+  test('a room that closes while a roll waits doesn’t get it any more', async () => {
+    const { dm } = await sit()
+    await read(server, dm)
+    const { code } = dm
+    const { db } = await connectDatabase(readSettings(server.settings).databaseUrl)
+    const late = await db.transaction().execute(async (transaction) => {
+      await lockRollCount(transaction, code)
+      const waiting = roll(dm).then(String, String)
+      await pause(200)
+      await transaction.updateTable('room').set({ closed: 1 }).where('code', '=', code).execute()
+      return { waiting }
+    })
+    expect(await late.waiting).toContain('This room is closed.')
+    await db.destroy()
   })
 })

@@ -11,7 +11,7 @@ import { characterSheetView, importedSheetOf } from '#model/rules/characters/cha
 import { rollForCharacter, rollsOf } from '#model/rules/characters/character-rolls.ts'
 import { controlledCharacter } from '#model/rules/characters/save-character.ts'
 import type { Schema } from '../database/schema.ts'
-import { admitSeat } from './admit-seat.ts'
+import { admitSeat, refuseClosed } from './admit-seat.ts'
 import { roomOf } from './read-room.ts'
 import type { Room, Seat } from './room.ts'
 import { readLog, readRoll, rollersFor } from './roll-log.ts'
@@ -70,10 +70,17 @@ function rollAnew(
   const roller = { purse, sheet, actor: seat.name, source: 'server', ...rollPolicy(room), random: random32 } as const
   const rolled = rollForCharacter(request, roller)
   return db.transaction().execute(async (transaction) => {
-    const count = await lockCount(transaction, room.code)
+    const count = await lockRollCount(transaction, room.code)
     // The same request may just have been answered, by another server perhaps.
     const known = await rollBefore(transaction, seat, purseId, requestKey)
     if (known) return known
+    // Closed since the seat was admitted, and perhaps deleted: the copy that is left of it wouldn't have this roll.
+    const { closed } = await transaction
+      .selectFrom('room')
+      .select('closed')
+      .where('code', '=', room.code)
+      .executeTakeFirstOrThrow()
+    if (closed) refuseClosed()
     const roll = { ...rolled, seq: count + 1, at: Date.now() }
     await writeRolls(transaction, seat, [roll])
     return roll
@@ -81,7 +88,7 @@ function rollAnew(
 }
 
 /** How much was rolled in the room. Until the transaction ends, nobody else adds to it: of all servers, one rolls at a time. */
-async function lockCount(transaction: Transaction<Schema>, code: string): Promise<number> {
+export async function lockRollCount(transaction: Transaction<Schema>, code: string): Promise<number> {
   const { rolls } = await transaction
     .insertInto('rollCount')
     .values({ code, rolls: 0 })
@@ -131,7 +138,7 @@ export async function addRolls(
   rolls: readonly CharacterRoll[],
 ): Promise<void> {
   if (rolls.length === 0) return
-  await lockCount(transaction, dm.code)
+  await lockRollCount(transaction, dm.code)
   const inOrder = rolls.toSorted((a, b) => a.at - b.at || a.seq - b.seq)
   await writeRolls(
     transaction,

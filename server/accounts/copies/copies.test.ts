@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { gzipSync } from 'node:zlib'
-import { describe, expect, test } from 'vitest'
+import { describe, expect, test, vi } from 'vitest'
 import type { SentPath } from '#contract/accounts/account-operations.ts'
 import { createMapAssetBundle, type MapAssetBundle, mapMediaRef } from '#contract/maps/map-asset.ts'
 import type { MapAssetRequest } from '#contract/rooms/room-inputs.ts'
@@ -18,6 +18,19 @@ import { deleteForgottenRooms } from '../../rooms/store/delete-forgotten-rooms.t
 import { deleteUnusedMapAsset } from '../../rooms/store/map-assets.ts'
 import { deleteAccount } from '../administration.ts'
 import { mediaOwner } from './account-media.ts'
+
+/** What happens between the work on a campaign and what follows from it. */
+const meanwhile = vi.hoisted(() => ({ play: async (): Promise<unknown> => undefined }))
+vi.mock('./run-job.ts', async (original) => {
+  const { runJob } = await original<{ runJob: (...job: unknown[]) => Promise<unknown> }>()
+  return {
+    async runJob(...job: unknown[]) {
+      const done = await runJob(...job)
+      await meanwhile.play()
+      return done
+    },
+  }
+})
 
 /** A file of five parts. */
 function asset(letter: string): Promise<MapAssetBundle> {
@@ -261,6 +274,51 @@ describe.each(testDatabases)('copies of campaigns on %s', (database) => {
     expect(log).toMatchObject({ rolls: [{ characterId: 'ana', formula: '1d20' }] })
     const { encounters } = (await server.ask('encounters', { token })).answer
     expect(encounters.map(({ code }) => code)).toEqual([seat.code])
+  })
+
+  test('what is played while the copy is written refuses the deletion, and the next copy has it', async () => {
+    const { server } = running
+    const token = await signUp(server)
+    const dm = await host(server, campaign(), { token })
+    const roll = () =>
+      server.call('rollCampaignCharacter', {
+        ...dm,
+        requestKey: randomUUID(),
+        purseId: 'ana',
+        revision: 0,
+        kind: 'custom',
+        formula: '1d20',
+      })
+    await roll()
+    const encounter = async (path: 'create' | 'start' | 'roll', body: object) =>
+      (await server.ask(`encounters/${path}`, { token, body })).answer as { id: string }
+    const { id } = await encounter('create', { code: dm.code })
+    const played: [string, () => Promise<unknown>][] = [
+      ['a roll', roll],
+      ['a new encounter', () => encounter('create', { code: dm.code })],
+      [
+        'a roll in an encounter',
+        () => encounter('roll', { id, requestKey: randomUUID(), revision: 0, formula: '1d20' }),
+      ],
+      ['an encounter that begins', () => encounter('start', { id, revision: 0 })],
+    ]
+    const nothing = meanwhile.play
+    for (const [what, play] of played) {
+      meanwhile.play = play
+      expect([what, (await deleteRoom(token, dm)).status]).toEqual([what, 409])
+    }
+    meanwhile.play = nothing
+    expect(await copiesOf(token)).toEqual([])
+
+    expect((await deleteRoom(token, dm)).status).toBe(200)
+    const [copy] = await copiesOf(token)
+    const { campaignRecovery } = await payloadOf(token, copy?.id ?? '')
+    expect(campaignRecovery).toMatchObject({
+      rolls: [{ seq: 1 }, { seq: 2 }],
+      encounters: expect.arrayContaining([
+        expect.objectContaining({ id, status: 'active', rolls: [expect.anything()] }),
+      ]),
+    })
   })
 
   test('nobody reads, changes or deletes what belongs to another account', async () => {

@@ -6,6 +6,7 @@ import { HttpRefusal } from '../../http-refusal.ts'
 import type { Room } from '../../rooms/room.ts'
 import type { AccountService } from '../account-service.ts'
 import { completeCopy, discardCopy, readCopies } from './kept-copies.ts'
+import { lockedPlayMark } from './room-recovery.ts'
 import { runJob } from './run-job.ts'
 
 type Service = Pick<AccountService, 'db' | 'rooms' | 'settings'>
@@ -56,14 +57,17 @@ export async function deleteCampaign(
     refuse(left ? `This campaign is deleted already. Its copy “${left.name}” is in Cloud backups.` : notRun)
   }
   must(confirm === code, `Type ${code} exactly to delete.`)
-  assertRevision(seat, revision)
+  if (seat.revision !== revision) refuseChanged()
   const copy = { userId, campaignKey, replace }
-  const { id, media } = await runJob(settings.databaseUrl, 'copyRoom', { ...copy, code, seatId: seat.id })
+  const job = { ...copy, code, seatId: seat.id }
+  const { id, media, playMark } = await runJob(settings.databaseUrl, 'copyRoom', job)
   try {
     await rooms.rooms.change(code, async (room, transaction) => {
       // The copy is of this very state.
-      assertRevision(room, revision)
+      if (room.revision !== revision) refuseChanged()
+      // This locks the account: from here on, it makes no new encounters.
       await completeCopy(transaction, id, { ...copy, media })
+      if ((await lockedPlayMark(transaction, code)) !== playMark) refuseChanged()
       return deletedRoom(transaction, room)
     })
   } catch (error) {
@@ -72,12 +76,11 @@ export async function deleteCampaign(
   }
 }
 
-function assertRevision(room: { revision: number }, revision: number): void {
-  if (room.revision !== revision)
-    throw new HttpRefusal(
-      409,
-      'This campaign was changed elsewhere. Refresh your account library, then delete it again; nothing was changed.',
-    )
+function refuseChanged(): never {
+  throw new HttpRefusal(
+    409,
+    'This campaign was changed elsewhere. Refresh your account library, then delete it again; nothing was changed.',
+  )
 }
 
 /** The room closed for good: in nobody's library and with nobody's seat, cleaning up takes it away. */

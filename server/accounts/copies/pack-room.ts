@@ -17,7 +17,7 @@ import type { StoredRoom } from '../../rooms/store/stored-room.ts'
 import { type NewCopy, writeCopy } from './kept-copies.ts'
 import { copyMedia, mediaOwner } from './account-media.ts'
 import { namedMedia } from './named-media.ts'
-import { readRecovery } from './room-recovery.ts'
+import { copiedPlayMark, readRecovery } from './room-recovery.ts'
 
 /*
  * A room as a device's backup. Its ended sessions are read, written and packed one after the other: all of them at once
@@ -55,9 +55,10 @@ export async function exportRoom(
 export async function copyRoom(
   db: Kysely<Schema>,
   { code, seatId, ...copy }: NewCopy & { code: string; seatId: string },
-): Promise<{ id: string; media: readonly NamedFile[] }> {
+): Promise<{ id: string; media: readonly NamedFile[]; playMark: string }> {
   const { room, seat } = await openRoom(db, code, seatId)
-  const { packed, media } = await packRoom(db, { room, seat }, { recovery: await readRecovery(db, { room, seat }) })
+  const recovery = await readRecovery(db, { room, seat })
+  const { packed, media } = await packRoom(db, { room, seat }, { recovery })
   await copyMedia(db, { from: code, to: mediaOwner(copy.userId) }, media)
   const listed = await db
     .selectFrom('membership')
@@ -66,7 +67,8 @@ export async function copyRoom(
     .where('code', '=', code)
     .executeTakeFirst()
   const name = listed?.name || room.campaignName || 'Campaign'
-  return { id: await writeCopy(db, { ...copy, name, sharedRecovery: true }, packed), media }
+  const id = await writeCopy(db, { ...copy, name, sharedRecovery: true }, packed)
+  return { id, media, playMark: copiedPlayMark(recovery) }
 }
 
 async function packRoom(

@@ -4,7 +4,7 @@ import type { ImportStatus } from '#contract/accounts/sheets.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { CharacterRoll } from '#model/records/characters/character-roll.ts'
 import type { Schema } from '../../database/schema.ts'
-import { addRolls } from '../../rooms/character-rolls.ts'
+import { addRolls, lockRollCount } from '../../rooms/character-rolls.ts'
 import { draftOf } from '../../rooms/drafts.ts'
 import type { Seat } from '../../rooms/room.ts'
 import { readRoll } from '../../rooms/roll-log.ts'
@@ -72,6 +72,28 @@ export async function readRecovery(
       ...(draft.length > 0 ? [{ takenAt: Date.now(), commands: draft }] : []),
     ],
   }
+}
+
+/** Tells one state of a room's rolls and encounters from another: the room's revision doesn't count them. */
+function playMark(rolls: number, encounters: readonly Pick<KeptEncounter, 'id' | 'revision' | 'updatedAt'>[]): string {
+  // Rolls in an encounter leave its revision, and set its time.
+  const marks = encounters.map(({ id, revision, updatedAt }) => `${id} ${revision} ${updatedAt}`)
+  return [rolls, ...marks.toSorted()].join()
+}
+
+export function copiedPlayMark({ rolls, encounters }: RoomRecovery): string {
+  return playMark(rolls.at(-1)?.seq ?? 0, encounters)
+}
+
+/** The mark of what the room has now. Until the transaction ends, nobody rolls there or changes an encounter. */
+export async function lockedPlayMark(transaction: Transaction<Schema>, code: string): Promise<string> {
+  const encounters = await transaction
+    .updateTable('encounter')
+    .set((value) => ({ revision: value.ref('revision') }))
+    .where('code', '=', code)
+    .returning(['id', 'revision', 'updatedAt'])
+    .execute()
+  return playMark(await lockRollCount(transaction, code), encounters)
 }
 
 async function readEncounters(db: Kysely<Schema>, code: string): Promise<KeptEncounter[]> {
