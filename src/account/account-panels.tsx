@@ -1,12 +1,10 @@
 import { atRest } from '#platform/at-rest.ts'
-import { CatchBoundary } from '@tanstack/react-router'
 import { type ComponentType, lazy, type ReactNode, Suspense, useCallback, useEffect, useState } from 'react'
 import type { AccountLibrary } from '#contract/accounts/account-operations.ts'
-import { Button } from '#ui/controls/button.tsx'
 import { tabPanel } from '#ui/menus/tabs.tsx'
-import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { AccountRecovery } from './account-recovery.tsx'
 import { type AccountTab, accountTabsForRole, tabsWithPictures } from './account-tabs.ts'
+import { PagePart } from './page-part.tsx'
 import type { Account } from './use-account.ts'
 
 export interface PanelProps {
@@ -59,15 +57,25 @@ const panels: Record<AccountTab, ComponentType<PanelsProps>> = {
   characters: CharactersPanel,
   profile: ({ library, account, onKey }) => (
     <>
-      <MemberProfileEditor profile={library.profile} onSaved={account.reload} />
-      <CommunityProfileEditor profileRevision={library.profile.revision} />
-      <AccountRecovery library={library} account={account} onKey={onKey} />
+      <PagePart>
+        <MemberProfileEditor profile={library.profile} onSaved={account.reload} />
+      </PagePart>
+      <PagePart>
+        <CommunityProfileEditor profileRevision={library.profile.revision} />
+      </PagePart>
+      <PagePart>
+        <AccountRecovery library={library} account={account} onKey={onKey} />
+      </PagePart>
     </>
   ),
   backups: ({ library, account }) => (
     <>
-      <CloudBackupsSection library={library} account={account} />
-      <ArchivedReportsPanel />
+      <PagePart>
+        <CloudBackupsSection library={library} account={account} />
+      </PagePart>
+      <PagePart>
+        <ArchivedReportsPanel />
+      </PagePart>
     </>
   ),
   support: ({ library: { user } }) => (
@@ -77,17 +85,33 @@ const panels: Record<AccountTab, ComponentType<PanelsProps>> = {
   ),
   'field-monitor': ({ library: { user } }) => (
     <>
-      <FieldMonitor />
-      <OwnerWidgetPanel name={user.name} email={user.email} />
+      <PagePart>
+        <FieldMonitor />
+      </PagePart>
+      <PagePart>
+        <OwnerWidgetPanel name={user.name} email={user.email} />
+      </PagePart>
     </>
   ),
   administration: ({ library: { user } }) => (
     <div id="account-administration">
-      {(user.role === 'owner' || user.role === 'admin') && <ServerMonitorCard />}
-      {user.role === 'owner' && <OwnerControls />}
+      {(user.role === 'owner' || user.role === 'admin') && (
+        <PagePart>
+          <ServerMonitorCard />
+        </PagePart>
+      )}
+      {user.role === 'owner' && (
+        <PagePart>
+          <OwnerControls />
+        </PagePart>
+      )}
       <div id="account-member-management">
-        <MemberManagement userId={user.id} role={user.role} />
-        <CommunityReportsPanel />
+        <PagePart>
+          <MemberManagement userId={user.id} role={user.role} />
+        </PagePart>
+        <PagePart>
+          <CommunityReportsPanel />
+        </PagePart>
       </div>
     </div>
   ),
@@ -106,26 +130,14 @@ export function AccountPanels(props: PanelsProps) {
     const mayOpen = account.hasPictures || !tabsWithPictures.has(id)
     return (
       <div key={id} className="account-leaf" hidden={id !== tab} {...tabPanel('account', id)}>
-        <CatchBoundary getResetKey={() => 0} errorComponent={PanelFault}>
-          <OnceNeeded isNeeded={mayOpen && (id === tab || isCalm)} onShown={id === tab ? show : undefined}>
+        <OnceNeeded isNeeded={mayOpen && (id === tab || isCalm)} onShown={id === tab ? show : undefined}>
+          <PagePart>
             <Panel {...props} />
-          </OnceNeeded>
-        </CatchBoundary>
+          </PagePart>
+        </OnceNeeded>
       </div>
     )
   })
-}
-
-/** Stands in for a part that failed to load or to draw: the others go on. */
-export function PanelFault() {
-  return (
-    <div className="banner banner--danger">
-      <ErrorLine>This part of the page has failed. The others still work; nothing that was saved is lost.</ErrorLine>
-      <Button variant="secondary" onClick={() => window.location.reload()}>
-        Reload the page
-      </Button>
-    </div>
-  )
 }
 
 const opening = <p role="status">Opening…</p>

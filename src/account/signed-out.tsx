@@ -1,8 +1,7 @@
-import { CatchBoundary } from '@tanstack/react-router'
 import { lazy, Suspense } from 'react'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { NavigationEmblem } from '#ui/icons/navigation-emblem.tsx'
-import { PanelFault } from './account-panels.tsx'
+import { PagePart } from './page-part.tsx'
 import { SignInCard, type SignInCardProps } from './sign-in-card.tsx'
 
 const BugReportsPanel = lazy(async () => ({
@@ -31,11 +30,11 @@ export function SignedOut(props: SignInCardProps) {
         </AppLink>
       </aside>
       <section id="account-support" className="account-help">
-        <CatchBoundary getResetKey={() => 0} errorComponent={PanelFault}>
+        <PagePart>
           <Suspense>
             <BugReportsPanel />
           </Suspense>
-        </CatchBoundary>
+        </PagePart>
       </section>
     </div>
   )

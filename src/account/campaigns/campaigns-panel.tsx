@@ -15,6 +15,7 @@ import { SearchField } from '#ui/controls/search-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { FilterLine } from '#ui/lists/filter-line.tsx'
 import type { PanelProps } from '../account-panels.tsx'
+import { PagePart } from '../page-part.tsx'
 import { DeviceRecoveryCopies } from '../recovery/device-recovery-copies.tsx'
 import type { Account } from '../use-account.ts'
 import {
@@ -43,8 +44,12 @@ export function CampaignsPanel({ library: { user, members, hosting }, account }:
       </section>
       <OpenCampaign account={account} />
       <div className="account-shelf-list">
-        <DeviceRecoveryCopies userId={user.id} />
-        <LibraryCampaigns members={members} account={account} isFull={hosting.atLimit} />
+        <PagePart>
+          <DeviceRecoveryCopies userId={user.id} />
+        </PagePart>
+        <PagePart>
+          <LibraryCampaigns members={members} account={account} isFull={hosting.atLimit} />
+        </PagePart>
       </div>
       <div className="account-shelf-notes small">
         <ul>
@@ -86,7 +91,9 @@ export function CampaignsPanel({ library: { user, members, hosting }, account }:
         <p className="small hint">
           These campaigns are stored on this device, separately from your shared memberships and cloud backups.
         </p>
-        <DeviceCampaigns />
+        <PagePart>
+          <DeviceCampaigns />
+        </PagePart>
       </section>
     </div>
   )
