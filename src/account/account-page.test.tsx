@@ -164,6 +164,22 @@ test('a part of the page that fails leaves the others', async () => {
   log.mockRestore()
 })
 
+test('a part that fails leaves its neighbours, and the keyboard goes on where it was', async () => {
+  const log = vi.spyOn(console, 'error').mockImplementation(() => {})
+  if (library) library.backups = [backup('a', 1)]
+  await openPage('#account-backups')
+  const remove = await screen.findByRole('button', { name: 'Delete backup Copy a' })
+  if (library) library.backups = undefined as never
+  await userEvent.click(remove)
+  await answerQuestion('Remove this backup from your account library?', true)
+  const fault = await screen.findByText(/^This part of the page has failed/)
+  await waitFor(() => expect(document.activeElement).toBe(fault.closest('.banner')))
+  await userEvent.tab()
+  expect(document.activeElement?.textContent).toBe('Reload the page')
+  expect(screen.getByRole('heading', { name: 'Archived session reports' })).toBeTruthy()
+  log.mockRestore()
+})
+
 describe('deleting an online campaign', () => {
   const [download, confirm] = [
     `Download ${member.name} before deleting it?`,
@@ -191,6 +207,23 @@ describe('deleting an online campaign', () => {
       'campaign',
       { action: 'delete', code: 'K7MQ2P', confirm: 'K7MQ2P', revision: 7, replace: 'a' },
     ])
+  })
+
+  test('says that it is under way, until it fails', async () => {
+    const { campaign: answer } = answers
+    let fail = () => {}
+    answers['campaign'] = () => new Promise((_, reject) => (fail = () => reject(new Error('torn'))))
+    await openPage()
+    await press(member.name)
+    await press('Delete shared campaign')
+    await answerQuestion(download, false)
+    await answerQuestion(confirm, 'K7MQ2P')
+    const underWay = await screen.findByText('Saving a private cloud backup, then deleting the campaign…')
+    expect(underWay.closest('[role=status]')).not.toBeNull()
+    fail()
+    await screen.findByRole('alert')
+    expect(underWay.textContent).toBe('')
+    answers['campaign'] = answer as () => unknown
   })
 
   test.each<[string, () => Promise<void>]>([

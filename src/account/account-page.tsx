@@ -75,9 +75,10 @@ export function AccountPage() {
               </Button>
             </div>
           )}
-          <p role="status" className="banner empty:hidden">
-            {status || (loading && 'Opening your library…')}
-          </p>
+          {/* Screen readers tell what changes in a place that was there before. */}
+          <div role="status">
+            <p className="banner empty:hidden">{status || (loading && 'Opening your library…')}</p>
+          </div>
         </div>
 
         <div className="account-ground">

@@ -94,6 +94,8 @@ export function useAccount() {
       try {
         await action()
       } catch (fault) {
+        // It may have told that it is under way.
+        showStatus('')
         showError(failureText(fault, 'Please try again.'))
       } finally {
         running.current = false

@@ -116,7 +116,7 @@ function CampaignActions({ member, account }: Pick<LibraryCampaignProps, 'member
       <Button {...button(() => renameCampaign(member, account))}>Rename</Button>
       {role === 'dm' && (
         <>
-          <Button {...button(() => exportOnlineCampaign(member))}>
+          <Button {...button(() => exportOnlineCampaign(member, account))}>
             <Download className="ico" aria-hidden />
             Download a copy
           </Button>

@@ -35,13 +35,15 @@ export async function resumeLibraryCampaign(code: string, account: Account): Pro
   if (isMeant) await resumeMember(member)
 }
 
-export async function exportOnlineCampaign({ code, name }: Pick<LibraryMember, 'code' | 'name'>): Promise<void> {
+export async function exportOnlineCampaign({ code, name }: LibraryMember, { showStatus }: Account): Promise<void> {
+  showStatus('Preparing the download…')
   const { payload } = await accountRequest('campaign', { action: 'export', code })
   const slug = name.replace(/[^\w-]+/g, '-').slice(0, 40) || code
   const day = new Date().toISOString().slice(0, 10)
   const isSaved = await downloadJson(`Coinreckoner-${slug}-${day}.json`, payload)
   must(isSaved, 'Share was dismissed. The campaign file was not saved.')
   markCampaignDownloaded(roomSeatId(code))
+  showStatus('')
 }
 
 const longestName = 60
@@ -81,7 +83,7 @@ export async function confirmCampaignDelete(member: LibraryMember, account: Acco
     cancelLabel: 'Continue without downloading',
   })
   if (wantsCopy) {
-    await exportOnlineCampaign(member)
+    await exportOnlineCampaign(member, account)
     const wantsReplaced =
       replaced &&
       (await askConfirm({
@@ -103,6 +105,7 @@ export async function confirmCampaignDelete(member: LibraryMember, account: Acco
   })
   if (confirm !== code) return
 
+  account.showStatus('Saving a private cloud backup, then deleting the campaign…')
   const room = isOpenHere ? await loadRoomTools() : undefined
   if (role === 'dm') await room?.ensureHistoryForChange()
   let isDeleted = false

@@ -63,7 +63,11 @@ test('the fourth copy of a campaign replaces the oldest, once that is agreed', a
 test('below the limit nothing is asked and nothing replaced', async () => {
   show([copy('a', 2), copy('b', 1)])
   expect(screen.queryByTestId('backup-rotation-notice')).toBeNull()
+  let saved = () => {}
+  transfers.saveCloudBackup.mockReturnValueOnce(new Promise<void>((resolve) => (saved = resolve)))
   await press('Save current campaign')
+  expect(showStatus.mock.lastCall).toEqual(['Saving a private cloud backup…'])
+  saved()
   const done = 'A new private cloud backup is saved. Earlier backups were kept.'
   await waitFor(() => expect(showStatus).toHaveBeenCalledWith(done))
   expect(getDialog()).toBeNull()

@@ -37,9 +37,13 @@ export function CloudBackupsSection({ account, library }: CloudBackupsSectionPro
     replaced &&
     `This replaces your oldest online backup of ${campaign.name} from ${localDay(replaced.created_at)} (“${replaced.name}”)`
   const keep = (backup: LibraryBackup) =>
-    run(async () => showStatus(await (await loadTransfers()).downloadCloudBackup(backup)))
+    run(async () => {
+      showStatus('Preparing the download…')
+      showStatus(await (await loadTransfers()).downloadCloudBackup(backup))
+    })
 
   async function downloadOpen() {
+    showStatus('Preparing the download…')
     await download()
     showStatus(
       'A copy of the open campaign is downloaded. Keep it somewhere safe; Settings → Device backups → Import reads it.',
@@ -55,6 +59,7 @@ export function CloudBackupsSection({ account, library }: CloudBackupsSectionPro
         confirmLabel: 'Save and replace',
       }))
     if (!mayReplace) return
+    showStatus('Saving a private cloud backup…')
     await (await loadTransfers()).saveCloudBackup(replaced?.id)
     await refresh()
     const rest = replaced
@@ -157,13 +162,22 @@ interface CopyProps extends Pick<AccountLibrary, 'hosting'> {
   onDownload: () => void
 }
 
-function Copy({ backup, isNext, account: { busy, run, removeFromLibrary }, hosting, onDownload }: CopyProps) {
+function Copy({
+  backup,
+  isNext,
+  account: { busy, run, showStatus, removeFromLibrary },
+  hosting,
+  onDownload,
+}: CopyProps) {
   const { id, name, created_at, shared_recovery } = backup
 
   async function restore(isShared: boolean) {
     if (!(await confirmContextChange())) return
+    showStatus('Reading the backup…')
     const { confirmRestore, restoreBackupAsNew, restoreSharedRecords } = await loadTransfers()
-    if (!(await confirmRestore(id, isShared))) return
+    const isSure = await confirmRestore(id, isShared)
+    showStatus(isSure ? 'Restoring the backup…' : '')
+    if (!isSure) return
     await (isShared ? restoreSharedRecords(id) : restoreBackupAsNew(id, name))
   }
 
