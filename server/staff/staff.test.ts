@@ -194,7 +194,8 @@ describe.each(testDatabases)('the staff on %s', (database) => {
     expect((await decide('Momo', 'dismiss')).status).toBe(400)
     expect(await visible()).toBe(200)
 
-    await decide('rudy', 'hide')
+    // The second click counts for nothing.
+    for (let clicks = 0; clicks < 2; clicks += 1) expect((await decide('rudy', 'hide')).status).toBe(200)
     expect([await visible(), (await reports())[0]]).toEqual([404, ['Rudy', true]])
     await decide('Rudy', 'show')
     expect([await visible(), await reports()]).toEqual([200, [['Momo', false]]])
@@ -272,7 +273,8 @@ describe.each(testDatabases)('the staff on %s', (database) => {
         body: { title: ' News ', message: 'A\nB ', published: true, ...fields },
       })
     const shown = async () => (await server.ask('site-announcement')).answer.announcement
-    expect(await announce({ revision: 0 })).toMatchObject({ answer: { revision: 1 } })
+    for (let tries = 0; tries < 2; tries += 1)
+      expect(await announce({ revision: 0 })).toMatchObject({ answer: { revision: 1 } })
     expect(await shown()).toEqual({ title: 'News', message: 'A\nB' })
     expect(await announce({ revision: 0, title: 'Old' })).toMatchObject({ status: 409 })
     expect(await announce({ revision: 1, message: ' ' })).toMatchObject({ status: 400 })

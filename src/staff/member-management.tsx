@@ -11,7 +11,7 @@ import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
-import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { Outcome } from '#ui/messages/outcome.tsx'
 import { useKeptFocus } from '#ui/use-kept-focus.ts'
 import { localTime } from './local-time.ts'
 import {
@@ -156,18 +156,21 @@ export function MemberManagement({ userId, role }: MemberManagementProps) {
           seats; anonymous guest play remains available.
         </p>
       </header>
-      <ErrorLine>{error}</ErrorLine>
-      {memberConflictHint(error) && <p className="small">{memberConflictHint(error)}</p>}
-      <p role="status" className="staff-notice">
+      <Outcome isBusy={busy} error={error}>
         {notice}
-      </p>
+      </Outcome>
+      {memberConflictHint(error) && <p className="small">{memberConflictHint(error)}</p>}
       <form
         className="staff-search"
         onSubmit={(event) => {
           event.preventDefault()
           if (busy) return
           keepFocus()
-          void run(() => load(0))
+          void run(async () => {
+            await load(0)
+            // Whoever has to decide once more sees what was done meanwhile.
+            if (selected) setDetail(await accountRequest('staff/member', { id: selected.id }))
+          })
         }}
       >
         <FormField label="Search members">
