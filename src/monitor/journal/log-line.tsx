@@ -1,12 +1,11 @@
 import { useId, useState } from 'react'
 import type { MonitorLog } from '#contract/accounts/monitor-journal.ts'
-import { randomId } from '#contract/cryptography.ts'
-import { accountRequest } from '#rooms/account-service/account-request.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { formatElapsed, formatMonitorTime } from '../monitor-text.ts'
+import { sendEvent } from './send-event.ts'
 import { type Journal, readLogs } from './use-journal.ts'
 
 interface LogLineProps {
@@ -23,12 +22,8 @@ export function LogLine({ journal, log, isRetiring, onRetiring }: LogLineProps) 
 
   const changeLogRetirement = (change: 'retire' | 'reinstate', reason = '') =>
     journal.run(async () => {
-      await accountRequest(`owner/monitor/registry/${change}`, {
-        id,
-        revision: revision ?? 0,
-        eventId: randomId(),
-        reason,
-      })
+      const words = JSON.stringify([change, id, reason])
+      await sendEvent(`owner/monitor/registry/${change}`, words, { id, revision: revision ?? 0, reason })
       journal.keep(await readLogs())
       onRetiring(false)
       journal.tell(
