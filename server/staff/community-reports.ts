@@ -19,6 +19,19 @@ export async function listReports(db: Kysely<Schema>): Promise<CommunityReport[]
     .select(['communityReport.id', 'handle', 'user.name', 'hidden', 'reason', 'reporter.name as reporter'])
     .select('communityReport.createdAt')
     .where((is) => is.or([is('open', '=', 1), is('hidden', '=', 1)]))
+    // Another report of the same member took its place.
+    .where((eb) =>
+      eb.not(
+        eb.exists(
+          eb
+            .selectFrom('communityReport as later')
+            .select('later.id')
+            .whereRef('later.userId', '=', 'communityReport.userId')
+            .whereRef('later.reporterId', '=', 'communityReport.reporterId')
+            .whereRef('later.createdAt', '>', 'communityReport.createdAt'),
+        ),
+      ),
+    )
     // Whoever gave up the handle is seen by nobody. The reports are back with the next handle.
     .where('handleKey', 'is not', null)
     .orderBy('communityReport.createdAt', 'desc')

@@ -116,6 +116,7 @@ export function MemberManagement({ userId, role }: MemberManagementProps) {
   async function applyMemberAction(event: SubmitEvent) {
     event.preventDefault()
     if (!selected || busy || !detail || !mayAct || draft.reason.trim() === '') return
+    const pressed = document.activeElement
     const { action, reason, days, newRole } = draft
     const { id, name, revision } = selected
     const until = banEnd(days)
@@ -130,7 +131,7 @@ export function MemberManagement({ userId, role }: MemberManagementProps) {
       confirmLabel: 'Apply member action',
     })
     if (!isConfirmed) return
-    keepFocus()
+    keepFocus(pressed)
     setNotice('')
     await run(async () => {
       await accountRequest('staff/action', { id, revision, action, reason, role: newRole, until })
