@@ -113,6 +113,13 @@ export function MemberManagement({ userId, role }: MemberManagementProps) {
     setDraft((last) => ({ ...last, reason: '' }))
   }
 
+  async function closeDetails() {
+    if (!(await confirmDiscard('Member details will close.'))) return
+    // On a phone the details stand below a long list.
+    document.querySelector('.staff-member[data-chosen]')?.scrollIntoView({ block: 'nearest' })
+    close()
+  }
+
   async function applyMemberAction(event: SubmitEvent) {
     event.preventDefault()
     if (!selected || busy || !detail || !mayAct || draft.reason.trim() === '') return
@@ -215,7 +222,7 @@ export function MemberManagement({ userId, role }: MemberManagementProps) {
             busy={busy}
             onDraft={setDraft}
             onApply={(event) => void applyMemberAction(event)}
-            onClose={() => void confirmDiscard('Member details will close.').then((agreed) => agreed && close())}
+            onClose={() => void closeDetails()}
           />
         )}
       </div>

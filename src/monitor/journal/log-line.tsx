@@ -4,6 +4,7 @@ import { Button } from '#ui/controls/button.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
+import { useKeptFocus } from '#ui/use-kept-focus.ts'
 import { formatElapsed, formatMonitorTime } from '../monitor-text.ts'
 import { sendEvent } from './send-event.ts'
 import { type Journal, readLogs } from './use-journal.ts'
@@ -19,6 +20,7 @@ interface LogLineProps {
 /** A registered log, and whether anybody still expects entries in it. */
 export function LogLine({ journal, log, isRetiring, onRetiring }: LogLineProps) {
   const { id, name, description, mode, expectedMs, lastSuccessAt, builtin, revision, retired, retirements } = log
+  const keepFocus = useKeptFocus(isRetiring || journal.isBusy)
 
   const changeLogRetirement = (change: 'retire' | 'reinstate', reason = '') =>
     journal.run(async () => {
@@ -63,21 +65,29 @@ export function LogLine({ journal, log, isRetiring, onRetiring }: LogLineProps) 
       )}
       {builtin ? (
         <p className="small hint">Built-in log maintained in code; it cannot be retired.</p>
-      ) : retired ? (
-        <Button variant="secondary" disabled={journal.isBusy} onClick={() => void changeLogRetirement('reinstate')}>
-          Reinstate {name}
-        </Button>
-      ) : isRetiring ? (
-        <Retirement
-          name={name}
-          isBusy={journal.isBusy}
-          onRetire={(reason) => void changeLogRetirement('retire', reason)}
-          onCancel={() => onRetiring(false)}
-        />
       ) : (
-        <Button variant="secondary" disabled={journal.isBusy} onClick={() => onRetiring(true)}>
-          Retire {name}…
-        </Button>
+        <>
+          {isRetiring && (
+            <Retirement
+              name={name}
+              isBusy={journal.isBusy}
+              onRetire={(reason) => void changeLogRetirement('retire', reason)}
+              onCancel={() => onRetiring(false)}
+            />
+          )}
+          <Button
+            variant="secondary"
+            hidden={isRetiring}
+            disabled={journal.isBusy}
+            onClick={() => {
+              if (retired) return void changeLogRetirement('reinstate')
+              keepFocus()
+              onRetiring(true)
+            }}
+          >
+            {retired ? `Reinstate ${name}` : `Retire ${name}…`}
+          </Button>
+        </>
       )}
     </Disclosure>
   )
