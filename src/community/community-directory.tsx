@@ -58,7 +58,7 @@ export function CommunityDirectory() {
         )}
         {isLoading && !answer && <p role="status">Loading profiles…</p>}
         {profiles.length > 0 && (
-          <ul className="community-ads">
+          <ul className="community-ads" aria-busy={isLoading}>
             {profiles.map((profile, place) => (
               // Who is listed between two pages moves the others: the last one of a page may come again.
               <li key={`${profile.handle} ${place}`}>
