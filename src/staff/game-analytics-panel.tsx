@@ -65,7 +65,7 @@ function Analytics() {
       >
         Refresh game analytics
       </Button>
-      <p role="status" className="hint staff-notice">
+      <p role="status" className="hint empty:hidden">
         {!reading && 'Loading game analytics…'}
       </p>
       {reading && 'error' in reading && <ErrorLine>Game analytics is unavailable. {reading.error}</ErrorLine>}
