@@ -262,8 +262,12 @@ describe.each(testDatabases)('accounts on %s', (kind) => {
 
   test('a profile or shortcuts changed elsewhere are not overwritten', async () => {
     const { profile } = (await server.ask('library', { token: ann })).answer
-    const first = await server.ask('profile', { token: ann, body: { ...profile, name: 'Ann Lee', email_opt_in: true } })
-    expect(first.answer).toMatchObject({ name: 'Ann Lee', email_opt_in: true, share_contact: false, revision: 1 })
+    const saved = { name: 'Ann Lee', email_opt_in: true, share_contact: false, revision: 1 }
+    // The answer to the first may have been lost.
+    for (let tries = 0; tries < 2; tries += 1)
+      expect(
+        await server.ask('profile', { token: ann, body: { ...profile, name: 'Ann Lee', email_opt_in: true } }),
+      ).toMatchObject({ answer: saved })
     expect(await server.ask('profile', { token: ann, body: { ...profile, name: 'Anna' } })).toMatchObject({
       status: 409,
     })

@@ -3,6 +3,7 @@ import type { profileInput } from '#contract/accounts/account-inputs.ts'
 import type { MemberProfile } from '#contract/accounts/account-operations.ts'
 import type { z } from '#model/base/schema.ts'
 import { HttpRefusal } from '../http-refusal.ts'
+import { hasValues } from '../database/has-values.ts'
 import type { Schema } from '../database/schema.ts'
 import type { Account } from './read-account.ts'
 
@@ -40,7 +41,15 @@ export async function saveProfile(
       .insertInto('memberProfile')
       .values({ userId: account.id, ...row })
       .onConflict((conflict) =>
-        conflict.column('userId').doUpdateSet(row).where('memberProfile.revision', '=', revision),
+        conflict
+          .column('userId')
+          .doUpdateSet(row)
+          .where((eb) =>
+            eb.or([
+              eb('memberProfile.revision', '=', revision),
+              ...(name === account.name ? [hasValues('memberProfile', row)] : []),
+            ]),
+          ),
       )
       .returning('revision')
       .executeTakeFirst()

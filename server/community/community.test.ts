@@ -98,10 +98,13 @@ describe.each(testDatabases)('the community on %s', (kind) => {
     expect((await server.ask('community', { token })).answer.revision).toBe(0)
   })
 
-  test('a form that was read before another change saves nothing', async () => {
+  test('a form that was read before another change saves nothing, but the same change may come twice', async () => {
     const { token } = await list('Wren')
     const { answer: read } = await server.ask('community', { token })
-    await save(token, { visibility: 'off' })
+    for (let tries = 0; tries < 2; tries += 1)
+      expect(await server.ask('community', { token, body: { ...read, visibility: 'off' } })).toMatchObject({
+        answer: { visibility: 'off', revision: read.revision + 1 },
+      })
     expect((await server.ask('community', { token, body: { ...read, lfg: 'group' } })).status).toBe(409)
     expect((await server.ask('community', { token })).answer).toMatchObject({ visibility: 'off', lfg: '' })
   })

@@ -2,6 +2,7 @@ import type { Kysely } from 'kysely'
 import { type CommunityProfile, type communityProfileInput, zoneKey } from '#contract/accounts/community-operations.ts'
 import { refuse } from '#model/base/refusal.ts'
 import type { z } from '#model/base/schema.ts'
+import { hasValues } from '../database/has-values.ts'
 import type { Schema } from '../database/schema.ts'
 import { HttpRefusal } from '../http-refusal.ts'
 
@@ -78,7 +79,9 @@ export async function saveOwnProfile(
             .else(eb.ref('communityProfile.listedAt'))
             .end(),
         }))
-        .where('communityProfile.revision', '=', profile.revision),
+        .where((eb) =>
+          eb.or([eb('communityProfile.revision', '=', profile.revision), hasValues('communityProfile', row)]),
+        ),
     )
     .returning('revision')
   // The database alone can tell which of two comes first who want one handle at the same moment.
@@ -95,7 +98,7 @@ export async function saveOwnProfile(
   if (!saved)
     throw new HttpRefusal(
       409,
-      'Your community profile was changed on another device. Refresh the page; nothing was saved.',
+      'Your community profile was changed meanwhile, and nothing was saved. Save again to put this one in its place.',
     )
   return readOwnProfile(db, userId)
 }

@@ -19,6 +19,19 @@ export async function listReports(db: Kysely<Schema>): Promise<CommunityReport[]
     .select(['communityReport.id', 'handle', 'user.name', 'hidden', 'reason', 'reporter.name as reporter'])
     .select('communityReport.createdAt')
     .where((is) => is.or([is('open', '=', 1), is('hidden', '=', 1)]))
+    // Another report of the same member took its place.
+    .where((eb) =>
+      eb.not(
+        eb.exists(
+          eb
+            .selectFrom('communityReport as later')
+            .select('later.id')
+            .whereRef('later.userId', '=', 'communityReport.userId')
+            .whereRef('later.reporterId', '=', 'communityReport.reporterId')
+            .whereRef('later.createdAt', '>', 'communityReport.createdAt'),
+        ),
+      ),
+    )
     // Whoever gave up the handle is seen by nobody. The reports are back with the next handle.
     .where('handleKey', 'is not', null)
     .orderBy('communityReport.createdAt', 'desc')
@@ -53,14 +66,18 @@ export async function actOnProfile(
       action !== 'dismiss' || hidden === 0,
       'This profile is hidden, and its reports are closed. It stays in the list so that you can show it again.',
     )
-    if (action !== 'dismiss')
-      await change
-        .updateTable('communityProfile')
-        .set({ hidden: action === 'hide' ? 1 : 0 })
+    const wanted = action === 'hide' ? 1 : 0
+    const closed =
+      action !== 'show' &&
+      (await change
+        .updateTable('communityReport')
+        .set({ open: 0 })
         .where('userId', '=', userId)
-        .execute()
-    if (action !== 'show')
-      await change.updateTable('communityReport').set({ open: 0 }).where('userId', '=', userId).execute()
+        .where('open', '=', 1)
+        .executeTakeFirst())
+    // It was decided already: by this very request, whose answer was lost, or by somebody else of the staff.
+    if (hidden === wanted && !(closed && closed.numUpdatedRows > 0n)) return
+    await change.updateTable('communityProfile').set({ hidden: wanted }).where('userId', '=', userId).execute()
     await recordModeration(change, { userId, actorId: actor.id, action, reason })
   })
 }

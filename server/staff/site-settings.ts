@@ -6,6 +6,7 @@ import type {
   OwnerSettings,
 } from '#contract/accounts/staff-operations.ts'
 import type { z } from '#model/base/schema.ts'
+import { hasValues } from '../database/has-values.ts'
 import type { Schema } from '../database/schema.ts'
 import { HttpRefusal } from '../http-refusal.ts'
 import { countTotals } from '../monitor/components.ts'
@@ -56,7 +57,11 @@ async function saveSettings(
   { counter, seen, what }: { counter: 'revision' | 'donationRevision'; seen: number; what: string },
 ): Promise<void> {
   const row = { ...saved, updatedAt: Date.now() }
-  const { numUpdatedRows } = await db.updateTable('siteSettings').set(row).where(counter, '=', seen).executeTakeFirst()
+  const { numUpdatedRows } = await db
+    .updateTable('siteSettings')
+    .set(row)
+    .where((eb) => eb.or([eb(counter, '=', seen), hasValues('siteSettings', saved)]))
+    .executeTakeFirst()
   if (numUpdatedRows === 0n)
     throw new HttpRefusal(409, `${what} was changed elsewhere. Nothing was saved: use Reload owner panel to see it.`)
 }

@@ -190,12 +190,26 @@ describe.each(testDatabases)('the staff on %s', (database) => {
       ['Rudy', false],
       ['Momo', false],
     ])
+    // Another report of the same member takes the place of the first, here and in the list of what is hidden.
+    const later = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 1000)
+    await server.ask('community-report', {
+      token: people.member.token,
+      body: { handle: 'Rudy', reason: 'Does it again' },
+    })
+    later.mockRestore()
     expect((await decide('Rudy', 'hide', ' ')).status).toBe(400)
     expect((await decide('Momo', 'dismiss')).status).toBe(400)
     expect(await visible()).toBe(200)
 
-    await decide('rudy', 'hide')
-    expect([await visible(), (await reports())[0]]).toEqual([404, ['Rudy', true]])
+    // The second click counts for nothing.
+    for (let clicks = 0; clicks < 2; clicks += 1) expect((await decide('rudy', 'hide')).status).toBe(200)
+    expect([await visible(), await reports()]).toEqual([
+      404,
+      [
+        ['Rudy', true],
+        ['Momo', false],
+      ],
+    ])
     await decide('Rudy', 'show')
     expect([await visible(), await reports()]).toEqual([200, [['Momo', false]]])
     expect((await historyOf(rude)).map(({ action }) => action)).toEqual([
@@ -272,7 +286,8 @@ describe.each(testDatabases)('the staff on %s', (database) => {
         body: { title: ' News ', message: 'A\nB ', published: true, ...fields },
       })
     const shown = async () => (await server.ask('site-announcement')).answer.announcement
-    expect(await announce({ revision: 0 })).toMatchObject({ answer: { revision: 1 } })
+    for (let tries = 0; tries < 2; tries += 1)
+      expect(await announce({ revision: 0 })).toMatchObject({ answer: { revision: 1 } })
     expect(await shown()).toEqual({ title: 'News', message: 'A\nB' })
     expect(await announce({ revision: 0, title: 'Old' })).toMatchObject({ status: 409 })
     expect(await announce({ revision: 1, message: ' ' })).toMatchObject({ status: 400 })

@@ -11,6 +11,7 @@ import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { useKeptFocus } from '#ui/use-kept-focus.ts'
 import { CommunityInvite, ownProfileHref } from './community-invite.tsx'
 import { CommunityBadges, GameSuggestions, MemberPortrait, ZoneClock } from './community-marks.tsx'
 import {
@@ -24,6 +25,17 @@ import './community.css'
 /** The public list of members who look for players, or for a table. */
 export function CommunityDirectory() {
   const { filter, apply, answer, profiles, error, isLoading, listed } = useDirectory()
+  const keepFocus = useKeptFocus(isLoading)
+  const fault = error && (
+    <div className="community-error">
+      <ErrorLine>
+        {error}{' '}
+        <Button variant="secondary" onClick={() => apply({ ...filter })}>
+          Try again
+        </Button>
+      </ErrorLine>
+    </div>
+  )
   const isShort = answer !== undefined && profiles.length < answer.total
   return (
     <SiteFrame>
@@ -38,16 +50,7 @@ export function CommunityDirectory() {
           <CommunityInvite none={listed === 0} signedIn={answer.signedIn} />
         )}
         {!!listed && <DirectoryFilters onSearch={apply} />}
-        {error && (
-          <div className="community-error">
-            <ErrorLine>
-              {error}{' '}
-              <Button variant="secondary" onClick={() => apply({ ...filter })}>
-                Try again
-              </Button>
-            </ErrorLine>
-          </div>
-        )}
+        {!filter.offset && fault}
         {answer && listed !== 0 && (
           <p role="status" className="community-count small hint">
             {countText(answer)}
@@ -55,7 +58,7 @@ export function CommunityDirectory() {
         )}
         {isLoading && !answer && <p role="status">Loading profiles…</p>}
         {profiles.length > 0 && (
-          <ul className="community-ads">
+          <ul className="community-ads" aria-busy={isLoading}>
             {profiles.map((profile, place) => (
               // Who is listed between two pages moves the others: the last one of a page may come again.
               <li key={`${profile.handle} ${place}`}>
@@ -64,12 +67,17 @@ export function CommunityDirectory() {
             ))}
           </ul>
         )}
+        {/* Whoever wanted more is at the end of the list. */}
+        {!!filter.offset && fault}
         {isShort && (
           <Button
             variant="secondary"
             className="community-more"
             disabled={isLoading}
-            onClick={() => apply({ ...filter, offset: profiles.length })}
+            onClick={() => {
+              keepFocus()
+              apply({ ...filter, offset: profiles.length })
+            }}
           >
             {isLoading ? 'Loading…' : 'Show more'}
           </Button>

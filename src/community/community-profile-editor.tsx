@@ -2,6 +2,7 @@ import { type FormEvent, useEffect, useId, useState } from 'react'
 import type { CommunityProfile } from '#contract/accounts/community-operations.ts'
 import { failureText } from '#model/base/refusal.ts'
 import { appOrigins } from '#platform/app-origins.ts'
+import { AccountError } from '#rooms/account-service/account-request.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { supportAddress } from '#site/site-settings.ts'
@@ -12,6 +13,7 @@ import { Select } from '#ui/controls/select.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { Outcome } from '#ui/messages/outcome.tsx'
 import { useKeptFocus } from '#ui/use-kept-focus.ts'
 import { GameSuggestions } from './community-marks.tsx'
 import { fetchOwnCommunityProfile, saveOwnCommunityProfile } from './community-requests.ts'
@@ -46,8 +48,7 @@ export function CommunityProfileEditor({ profileRevision }: { profileRevision: n
             )}
           </div>
           <div className="grid gap-4">
-            <ErrorLine>{error}</ErrorLine>
-            <p role="status" className="empty:hidden">
+            <Outcome isBusy={isSaving} error={error}>
               {notice}
               {notice && form.loaded.visibility !== 'off' && form.loaded.handle && (
                 <>
@@ -57,7 +58,7 @@ export function CommunityProfileEditor({ profileRevision }: { profileRevision: n
                   </AppLink>
                 </>
               )}
-            </p>
+            </Outcome>
             <ProfileForm form={form} isSaving={isSaving} edit={edit} save={save} />
           </div>
         </>
@@ -117,6 +118,7 @@ function isUnsaved({ loaded, draft, gamesText }: OwnProfileForm): boolean {
 }
 
 function useOwnProfile(profileRevision: number) {
+  const [conflicts, setConflicts] = useState(0)
   const [form, setForm] = useState<OwnProfileForm>()
   const [error, setError] = useState('')
   const [notice, setNotice] = useState('')
@@ -136,7 +138,7 @@ function useOwnProfile(profileRevision: number) {
     return () => {
       isCurrent = false
     }
-  }, [profileRevision])
+  }, [profileRevision, conflicts])
 
   const edit: Edit = ({ gamesText, ...changes }) =>
     setForm(
@@ -165,6 +167,8 @@ function useOwnProfile(profileRevision: number) {
       setNotice(`Community profile saved.${saved.visibility === 'off' ? ' It is hidden.' : ''}`)
     } catch (fault) {
       setError(failureText(fault, 'Could not save your community profile.'))
+      // What is written here can be saved over the newer state, which it was told of.
+      if (fault instanceof AccountError && fault.status === 409) setConflicts(conflicts + 1)
     }
     setSaving(false)
   }

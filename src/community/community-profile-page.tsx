@@ -181,13 +181,16 @@ function ProfileReport({ handle }: { handle: string }) {
   const [reason, setReason] = useState('')
   const [outcome, setOutcome] = useState('')
   const keepFocus = useKeptFocus(isOpen)
+  const keepFocusOfForm = useKeptFocus(isSending)
   const open = () => {
     keepFocus()
     setOpen(true)
   }
   const send = async (event: FormEvent) => {
     event.preventDefault()
+    keepFocusOfForm()
     setSending(true)
+    setOutcome('')
     try {
       await reportCommunityProfile(handle, reason)
       setOpen(false)
@@ -203,23 +206,23 @@ function ProfileReport({ handle }: { handle: string }) {
       <p role="status">{outcome}</p>
       {isOpen && (
         <form onSubmit={(event) => void send(event)}>
-          <FormField label="What is wrong with this profile?">
-            <TextArea
-              ref={takeFocus}
-              required
-              minLength={3}
-              maxLength={500}
-              rows={3}
-              value={reason}
-              onChange={({ currentTarget }) => setReason(currentTarget.value)}
-            />
-          </FormField>
-          <Button type="submit" disabled={isSending}>
-            Send report
-          </Button>
-          <Button variant="ghost" onClick={() => setOpen(false)}>
-            Cancel
-          </Button>
+          <fieldset disabled={isSending}>
+            <FormField label="What is wrong with this profile?">
+              <TextArea
+                ref={takeFocus}
+                required
+                minLength={3}
+                maxLength={500}
+                rows={3}
+                value={reason}
+                onChange={({ currentTarget }) => setReason(currentTarget.value)}
+              />
+            </FormField>
+            <Button type="submit">Send report</Button>
+            <Button variant="ghost" onClick={() => setOpen(false)}>
+              Cancel
+            </Button>
+          </fieldset>
         </form>
       )}
       <button type="button" className="text-button" hidden={isOpen} onClick={open}>

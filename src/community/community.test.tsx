@@ -74,6 +74,28 @@ test('what is written stays when the profile changes elsewhere, but nobody hidde
   })
 })
 
+test('what was refused for a newer state can be saved over it', async () => {
+  const server = await startTestServer()
+  onTestFinished(() => server.close())
+  vi.stubGlobal('fetch', async (address: string, init: RequestInit) => server.app.request(address, init))
+  await accountRequest('auth/sign-up/email', {
+    email: 'ann@example.org',
+    password: 'correct horse battery',
+    name: 'Ann',
+  })
+  open(() => <CommunityProfileEditor profileRevision={0} />)
+  const note = await screen.findByRole('textbox', { name: 'Looking-for-group note' })
+  await accountRequest('community', { ...(await accountRequest('community')), lfg_note: 'Written elsewhere.' })
+  fireEvent.change(note, { target: { value: 'Written here.' } })
+  await press('Save community profile')
+  expect((await screen.findByRole('alert')).textContent).toMatch(/nothing was saved/)
+  await waitFor(async () => {
+    await press('Save community profile')
+    await screen.findByText('Community profile saved. It is hidden.', {}, { timeout: 500 })
+  })
+  expect(await accountRequest('community')).toMatchObject({ lfg_note: 'Written here.' })
+})
+
 test('an empty answer leaves the rest of the page alone', async () => {
   vi.stubGlobal('fetch', async () => Response.json({}))
   open(() => (

@@ -6,7 +6,7 @@ import { AppLink } from '#shell/links/app-link.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
-import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { Outcome } from '#ui/messages/outcome.tsx'
 import { useKeptFocus } from '#ui/use-kept-focus.ts'
 import { localTime } from './local-time.ts'
 import './staff.css'
@@ -52,7 +52,7 @@ export function CommunityReportsPanel() {
           Community profile reports
         </h2>
       </header>
-      <ErrorLine>{error}</ErrorLine>
+      <Outcome isBusy={acting} error={error} />
       {!reports && <p className="hint">Loading…</p>}
       {reports?.length === 0 && <p className="hint">No open reports.</p>}
       {reports && reports.length > 0 && (

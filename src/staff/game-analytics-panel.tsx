@@ -6,6 +6,7 @@ import { accountRequest } from '#rooms/account-service/account-request.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { useKeptFocus } from '#ui/use-kept-focus.ts'
 import { localTime } from './local-time.ts'
 
 /** What all shared campaigns come to, for the owner alone. */
@@ -39,6 +40,7 @@ type Reading =
 function Analytics() {
   const [refreshes, setRefreshes] = useState(0)
   const [reading, setReading] = useState<Reading>()
+  const keepFocus = useKeptFocus(!reading)
 
   useEffect(() => {
     const controller = new AbortController()
@@ -59,13 +61,14 @@ function Analytics() {
         variant="secondary"
         disabled={!reading}
         onClick={() => {
+          keepFocus()
           setReading(undefined)
           setRefreshes(refreshes + 1)
         }}
       >
         Refresh game analytics
       </Button>
-      <p role="status" className="hint staff-notice">
+      <p role="status" className="hint empty:hidden">
         {!reading && 'Loading game analytics…'}
       </p>
       {reading && 'error' in reading && <ErrorLine>Game analytics is unavailable. {reading.error}</ErrorLine>}

@@ -1,3 +1,4 @@
+import { useEffect, useRef } from 'react'
 import type { StaffMember } from '#contract/accounts/staff-operations.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { localDay, localTime } from './local-time.ts'
@@ -17,9 +18,16 @@ interface MemberListProps {
 /** One page of the members. */
 export function MemberList({ members, total, offset, pageSize, chosenId, busy, onOpen, onPage }: MemberListProps) {
   const first = total === 0 ? 0 : offset + 1
+  const count = useRef<HTMLParagraphElement>(null)
+  const shown = useRef(offset)
+  useEffect(() => {
+    // Another page begins at its top, which may be screens above the button for it.
+    if (shown.current !== offset) count.current?.focus()
+    shown.current = offset
+  }, [offset])
   return (
     <div>
-      <p className="small hint">
+      <p ref={count} tabIndex={-1} className="small hint">
         {total} members · Showing {first}–{Math.min(offset + pageSize, total)}
       </p>
       <ul className="staff-list">

@@ -11,7 +11,7 @@ import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
-import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { Outcome } from '#ui/messages/outcome.tsx'
 import { useKeptFocus } from '#ui/use-kept-focus.ts'
 import { localTime } from './local-time.ts'
 import {
@@ -113,9 +113,17 @@ export function MemberManagement({ userId, role }: MemberManagementProps) {
     setDraft((last) => ({ ...last, reason: '' }))
   }
 
+  async function closeDetails() {
+    if (!(await confirmDiscard('Member details will close.'))) return
+    // On a phone the details stand below a long list.
+    document.querySelector('.staff-member[data-chosen]')?.scrollIntoView({ block: 'nearest' })
+    close()
+  }
+
   async function applyMemberAction(event: SubmitEvent) {
     event.preventDefault()
     if (!selected || busy || !detail || !mayAct || draft.reason.trim() === '') return
+    const pressed = document.activeElement
     const { action, reason, days, newRole } = draft
     const { id, name, revision } = selected
     const until = banEnd(days)
@@ -130,7 +138,7 @@ export function MemberManagement({ userId, role }: MemberManagementProps) {
       confirmLabel: 'Apply member action',
     })
     if (!isConfirmed) return
-    keepFocus()
+    keepFocus(pressed)
     setNotice('')
     await run(async () => {
       await accountRequest('staff/action', { id, revision, action, reason, role: newRole, until })
@@ -156,18 +164,21 @@ export function MemberManagement({ userId, role }: MemberManagementProps) {
           seats; anonymous guest play remains available.
         </p>
       </header>
-      <ErrorLine>{error}</ErrorLine>
-      {memberConflictHint(error) && <p className="small">{memberConflictHint(error)}</p>}
-      <p role="status" className="staff-notice">
+      <Outcome isBusy={busy} error={error}>
         {notice}
-      </p>
+      </Outcome>
+      {memberConflictHint(error) && <p className="small">{memberConflictHint(error)}</p>}
       <form
         className="staff-search"
         onSubmit={(event) => {
           event.preventDefault()
           if (busy) return
           keepFocus()
-          void run(() => load(0))
+          void run(async () => {
+            await load(0)
+            // Whoever has to decide once more sees what was done meanwhile.
+            if (selected) setDetail(await accountRequest('staff/member', { id: selected.id }))
+          })
         }}
       >
         <FormField label="Search members">
@@ -211,7 +222,7 @@ export function MemberManagement({ userId, role }: MemberManagementProps) {
             busy={busy}
             onDraft={setDraft}
             onApply={(event) => void applyMemberAction(event)}
-            onClose={() => void confirmDiscard('Member details will close.').then((agreed) => agreed && close())}
+            onClose={() => void closeDetails()}
           />
         )}
       </div>

@@ -8,7 +8,7 @@ import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
-import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { Outcome } from '#ui/messages/outcome.tsx'
 import { useKeptFocus } from '#ui/use-kept-focus.ts'
 import { GameAnalyticsPanel } from './game-analytics-panel.tsx'
 import './staff.css'
@@ -129,10 +129,9 @@ export function OwnerControls() {
           Reload owner panel
         </Button>
       </header>
-      <ErrorLine>{error}</ErrorLine>
-      <p role="status" className="staff-notice">
+      <Outcome isBusy={busy} error={error}>
         {notice}
-      </p>
+      </Outcome>
       {!overview && (
         <p className="hint">Owner overview is loading. If it fails, use Reload owner panel to try again.</p>
       )}

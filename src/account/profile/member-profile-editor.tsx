@@ -12,7 +12,7 @@ import { FileButton } from '#ui/controls/file-button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
-import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { Outcome } from '#ui/messages/outcome.tsx'
 import { useKeptFocus } from '#ui/use-kept-focus.ts'
 import '../account-part.css'
 import './member-profile-editor.css'
@@ -81,10 +81,9 @@ export function MemberProfileEditor({ profile, onSaved }: MemberProfileEditorPro
         </p>
       </div>
       <div className="grid gap-4">
-        <ErrorLine>{error}</ErrorLine>
-        <p role="status" className="empty:hidden">
+        <Outcome isBusy={isSaving} error={error}>
           {status}
-        </p>
+        </Outcome>
         <form onSubmit={(event) => void save(event)}>
           <fieldset disabled={isSaving} className="account-part-form">
             <div className="member-face account-part-wide">

@@ -10,7 +10,7 @@ export interface AskedQuestion {
 }
 
 /**
- * Shows a part of the account page. `answer` stands in for the account service: what it throws is a refusal. Gives all
+ * Shows a part of the account page. `answer` stands in for the account service: what it throws is a refusal, and a TypeError a lost connection. Gives all
  * questions that were asked.
  */
 export async function openPanel(
@@ -29,6 +29,7 @@ export async function openPanel(
     try {
       return Response.json(answer(question))
     } catch (error) {
+      if (error instanceof TypeError) throw error
       return Response.json({ error: (error as Error).message }, { status: 400 })
     }
   })

@@ -1,4 +1,4 @@
-import { type ReactNode, useState } from 'react'
+import { Fragment, type ReactNode, useState } from 'react'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
 import { Button } from '#ui/controls/button.tsx'
 import type { Journal } from './use-journal.ts'
@@ -8,15 +8,19 @@ interface JournalFormProps {
   /** What would be lost: "development task". */
   subject: string
   submitLabel: string
+  /** Of what the fields start from. Another one starts them anew, but not while somebody is writing in them. */
+  version?: string | undefined
   /** Gets what stands in a field, by its name. */
   onSend: (field: (name: string) => string) => Promise<void>
   children: ReactNode
 }
 
 /** A form of the journal. What is typed stays in it, also when it was refused. */
-export function JournalForm({ journal, subject, submitLabel, onSend, children }: JournalFormProps) {
+export function JournalForm({ journal, subject, submitLabel, version, onSend, children }: JournalFormProps) {
   const [isTyped, setTyped] = useState(false)
   useDraftGuard(isTyped, subject)
+  const [begun, setBegun] = useState({ version, children })
+  if (!isTyped && begun.version !== version) setBegun({ version, children })
   return (
     <form
       className="monitor-form"
@@ -33,10 +37,12 @@ export function JournalForm({ journal, subject, submitLabel, onSend, children }:
         })
       }}
     >
-      {children}
-      <Button type="submit" variant="secondary" disabled={journal.isBusy}>
-        {submitLabel}
-      </Button>
+      <fieldset disabled={journal.isBusy} className="contents">
+        <Fragment key={begun.version}>{version === undefined ? children : begun.children}</Fragment>
+        <Button type="submit" variant="secondary">
+          {submitLabel}
+        </Button>
+      </fieldset>
     </form>
   )
 }

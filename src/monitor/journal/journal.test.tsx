@@ -1,5 +1,6 @@
 import { screen, waitFor, within } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
+import { useState } from 'react'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { MonitoringEntry, MonitorLog } from '#contract/accounts/monitor-journal.ts'
 import { type AskedQuestion, openPanel } from '../../account/testing/open-panel.tsx'
@@ -81,6 +82,49 @@ test('a task event carries the revision of its own task only, and when to expect
   expect(second).toMatchObject({ id: 'map-light-2', revision: 0, expectedUntil: null })
   expect(first?.['eventId']).not.toBe(second?.['eventId'])
 })
+
+test('what is written about a task outlives a lost answer, another tab and newer states', async () => {
+  let isCut = true
+  const asked = await openPanel(<Refreshed />, ({ operation }) => {
+    if (operation === 'owner/monitor/task' && isCut) throw new TypeError('Failed to fetch')
+    return {}
+  })
+  await openTab('Development task')
+  const progress = () => screen.getByLabelText<HTMLTextAreaElement>('Latest meaningful progress')
+  const publish = () => press('Publish task update')
+  await userEvent.clear(progress())
+  await userEvent.type(progress(), 'Lamps burn')
+  await publish()
+  await screen.findByText(/^There is no connection/)
+  await openTab('Diagnostics')
+  await press('Next snapshot')
+  await openTab('Development task')
+  expect(progress().value).toBe('Lamps burn')
+
+  isCut = false
+  await publish()
+  await screen.findByText(/^Task event saved/)
+  const [lost, again] = sentTo(asked, 'owner/monitor/task')
+  expect(again).toEqual(lost)
+  await press('Next snapshot')
+  expect(progress().value).toBe('Progress 6')
+})
+
+/** The journal of a monitor that finds the task changed each time. */
+function Refreshed() {
+  const [revision, setRevision] = useState(4)
+  const { developmentStatus } = data
+  const task = developmentStatus?.task && { ...developmentStatus.task, revision, progress: `Progress ${revision}` }
+  const next = { ...data, ...(developmentStatus && task && { developmentStatus: { ...developmentStatus, task } }) }
+  return (
+    <>
+      <button type="button" onClick={() => setRevision(revision + 1)}>
+        Next snapshot
+      </button>
+      <MonitoringJournal data={next} refresh={refresh} isCalm onCalm={() => {}} />
+    </>
+  )
+}
 
 test('a log retires after a question, and an entry that is sent again is the same one', async () => {
   let log: MonitorLog = {

@@ -1,12 +1,12 @@
 import { useId, useState } from 'react'
 import type { MonitorLog } from '#contract/accounts/monitor-journal.ts'
-import { randomId } from '#contract/cryptography.ts'
-import { accountRequest } from '#rooms/account-service/account-request.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
+import { useKeptFocus } from '#ui/use-kept-focus.ts'
 import { formatElapsed, formatMonitorTime } from '../monitor-text.ts'
+import { sendEvent } from './send-event.ts'
 import { type Journal, readLogs } from './use-journal.ts'
 
 interface LogLineProps {
@@ -20,15 +20,12 @@ interface LogLineProps {
 /** A registered log, and whether anybody still expects entries in it. */
 export function LogLine({ journal, log, isRetiring, onRetiring }: LogLineProps) {
   const { id, name, description, mode, expectedMs, lastSuccessAt, builtin, revision, retired, retirements } = log
+  const keepFocus = useKeptFocus(isRetiring || journal.isBusy)
 
   const changeLogRetirement = (change: 'retire' | 'reinstate', reason = '') =>
     journal.run(async () => {
-      await accountRequest(`owner/monitor/registry/${change}`, {
-        id,
-        revision: revision ?? 0,
-        eventId: randomId(),
-        reason,
-      })
+      const words = JSON.stringify([change, id, reason])
+      await sendEvent(`owner/monitor/registry/${change}`, words, { id, revision: revision ?? 0, reason })
       journal.keep(await readLogs())
       onRetiring(false)
       journal.tell(
@@ -68,21 +65,29 @@ export function LogLine({ journal, log, isRetiring, onRetiring }: LogLineProps) 
       )}
       {builtin ? (
         <p className="small hint">Built-in log maintained in code; it cannot be retired.</p>
-      ) : retired ? (
-        <Button variant="secondary" disabled={journal.isBusy} onClick={() => void changeLogRetirement('reinstate')}>
-          Reinstate {name}
-        </Button>
-      ) : isRetiring ? (
-        <Retirement
-          name={name}
-          isBusy={journal.isBusy}
-          onRetire={(reason) => void changeLogRetirement('retire', reason)}
-          onCancel={() => onRetiring(false)}
-        />
       ) : (
-        <Button variant="secondary" disabled={journal.isBusy} onClick={() => onRetiring(true)}>
-          Retire {name}…
-        </Button>
+        <>
+          {isRetiring && (
+            <Retirement
+              name={name}
+              isBusy={journal.isBusy}
+              onRetire={(reason) => void changeLogRetirement('retire', reason)}
+              onCancel={() => onRetiring(false)}
+            />
+          )}
+          <Button
+            variant="secondary"
+            hidden={isRetiring}
+            disabled={journal.isBusy}
+            onClick={() => {
+              if (retired) return void changeLogRetirement('reinstate')
+              keepFocus()
+              onRetiring(true)
+            }}
+          >
+            {retired ? `Reinstate ${name}` : `Retire ${name}…`}
+          </Button>
+        </>
       )}
     </Disclosure>
   )

@@ -32,6 +32,9 @@ export const MonitoringJournal = memo(function MonitoringJournal(props: Monitori
   const [{ tab, severity }, setPlace] = usePlace()
   const journal = useJournal(tab, settings, refresh)
   const { error, status } = journal
+  // What is written in their forms stays while somebody looks something up in another tab.
+  const [opened, setOpened] = useState<readonly MonitorTab[]>([])
+  if (tab && !opened.includes(tab)) setOpened([...opened, tab])
   const messages = useRef<HTMLDivElement>(null)
   useEffect(() => {
     if (error || status) messages.current?.scrollIntoView({ block: 'nearest' })
@@ -87,7 +90,11 @@ export const MonitoringJournal = memo(function MonitoringJournal(props: Monitori
       </div>
       {tab === 'history' && <HistoryTab journal={journal} />}
       {tab === 'reports' && <ReportsTab journal={journal} />}
-      {tab === 'task' && <TaskTab journal={journal} status={developmentStatus} />}
+      {opened.includes('task') && (
+        <div hidden={tab !== 'task'}>
+          <TaskTab journal={journal} status={developmentStatus} />
+        </div>
+      )}
       {tab === 'diagnostics' && (
         <DiagnosticsTab
           data={data}
@@ -95,7 +102,11 @@ export const MonitoringJournal = memo(function MonitoringJournal(props: Monitori
           onSeverity={(wanted) => setPlace({ tab, ...(wanted && { severity: wanted }) })}
         />
       )}
-      {tab === 'registry' && <RegistryTab journal={journal} />}
+      {opened.includes('registry') && (
+        <div hidden={tab !== 'registry'}>
+          <RegistryTab journal={journal} />
+        </div>
+      )}
     </section>
   )
 })

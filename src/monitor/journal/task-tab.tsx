@@ -1,7 +1,5 @@
 import { useState } from 'react'
 import type { DevelopmentStatus, DevelopmentTask, TaskState } from '#contract/accounts/monitor-journal.ts'
-import { randomId } from '#contract/cryptography.ts'
-import { accountRequest } from '#rooms/account-service/account-request.ts'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
@@ -10,6 +8,7 @@ import { TextInput } from '#ui/controls/text-input.tsx'
 import { formatElapsed, formatMonitorTime } from '../monitor-text.ts'
 import { EvidenceLinks } from '../outside-link.tsx'
 import { JournalForm, minutesIn } from './journal-form.tsx'
+import { sendEvent } from './send-event.ts'
 import type { Journal } from './use-journal.ts'
 
 const states = [
@@ -38,7 +37,7 @@ export function TaskTab({ journal, status }: TaskTabProps) {
       </h3>
       {task && <Task task={task} />}
       <Disclosure variant="inline" summary="Publish task start, progress, pause or handoff">
-        <TaskForm key={task && `${task.id} ${task.revision}`} journal={journal} task={task} />
+        <TaskForm journal={journal} task={task} />
       </Disclosure>
     </section>
   )
@@ -72,15 +71,12 @@ function Task({ task }: { task: DevelopmentTask }) {
 
 function TaskForm({ journal, task }: { journal: Journal; task: DevelopmentTask | undefined }) {
   const current = task?.active ? task : undefined
-  const [newId] = useState(() => `update-${Date.now()}`)
 
   async function publishTaskEvent(field: (name: string) => string) {
     const id = field('id')
     const expected = minutesIn(field('expected'))
-    await accountRequest('owner/monitor/task', {
+    const words = {
       id,
-      revision: id === task?.id ? task.revision : 0,
-      eventId: randomId(),
       title: field('title'),
       objective: field('objective'),
       phase: field('phase'),
@@ -88,6 +84,10 @@ function TaskForm({ journal, task }: { journal: Journal; task: DevelopmentTask |
       progress: field('progress'),
       blocker: field('blocker'),
       nextAction: field('nextAction'),
+    }
+    await sendEvent('owner/monitor/task', JSON.stringify([words, expected]), {
+      ...words,
+      revision: id === task?.id ? task.revision : 0,
       expectedUntil: expected > 0 ? Date.now() + expected : null,
     })
     journal.tell('Task event saved with its persistent timing history.')
@@ -99,11 +99,10 @@ function TaskForm({ journal, task }: { journal: Journal; task: DevelopmentTask |
       journal={journal}
       subject="development task"
       submitLabel="Publish task update"
+      version={`${task?.id} ${task?.revision}`}
       onSend={publishTaskEvent}
     >
-      <FormField label="Task identifier">
-        <TextInput name="id" required maxLength={120} defaultValue={current?.id ?? newId} />
-      </FormField>
+      <TaskId current={current?.id} />
       <FormField label="Title">
         <TextInput name="title" required maxLength={160} defaultValue={current?.title} />
       </FormField>
@@ -133,5 +132,14 @@ function TaskForm({ journal, task }: { journal: Journal; task: DevelopmentTask |
         <TextInput name="expected" type="number" inputMode="numeric" min={0} max={10_080} />
       </FormField>
     </JournalForm>
+  )
+}
+
+function TaskId({ current }: { current: string | undefined }) {
+  const [newId] = useState(() => `update-${Date.now()}`)
+  return (
+    <FormField label="Task identifier">
+      <TextInput name="id" required maxLength={120} defaultValue={current ?? newId} />
+    </FormField>
   )
 }
