@@ -117,4 +117,9 @@ export const roomShot: Shot = {
   part: { x: 490, width: 534 },
   fromOnPhone: heading('Party chat'),
 }
-export const homeShot: Shot = { name: 'phone-home', path: '/?view=home', from: heading('Home') }
+export const homeShot: Shot = {
+  name: 'phone-home',
+  path: '/?view=home',
+  before: (page) => press(page, 'Not now'),
+  from: heading('Home'),
+}
