@@ -3,6 +3,7 @@ import type { profileInput } from '#contract/accounts/account-inputs.ts'
 import type { MemberProfile } from '#contract/accounts/account-operations.ts'
 import type { z } from '#model/base/schema.ts'
 import { HttpRefusal } from '../http-refusal.ts'
+import { isRepeat } from '../is-repeat.ts'
 import type { Schema } from '../database/schema.ts'
 import type { Account } from './read-account.ts'
 
@@ -25,8 +26,9 @@ export async function readProfile(db: Kysely<Schema>, account: Account): Promise
 export async function saveProfile(
   db: Kysely<Schema>,
   account: Account,
-  { name, revision, ...profile }: z.output<typeof profileInput>,
+  sent: z.output<typeof profileInput>,
 ): Promise<MemberProfile> {
+  const { name, revision, ...profile } = sent
   const row = {
     introduction: profile.introduction,
     portrait: profile.portrait,
@@ -35,7 +37,7 @@ export async function saveProfile(
     emailOptIn: Number(profile.email_opt_in),
     revision: revision + 1,
   }
-  await db.transaction().execute(async (change) => {
+  const isSaved = await db.transaction().execute(async (change) => {
     const saved = await change
       .insertInto('memberProfile')
       .values({ userId: account.id, ...row })
@@ -44,11 +46,12 @@ export async function saveProfile(
       )
       .returning('revision')
       .executeTakeFirst()
-    if (!saved)
-      throw new HttpRefusal(409, 'Your profile was changed on another device. Refresh the page; nothing was saved.')
-    await change.updateTable('user').set({ name }).where('id', '=', account.id).execute()
+    if (saved) await change.updateTable('user').set({ name }).where('id', '=', account.id).execute()
+    return saved !== undefined
   })
-  return readProfile(db, { ...account, name })
+  const kept = await readProfile(db, isSaved ? { ...account, name } : account)
+  if (isSaved || isRepeat(sent, kept)) return kept
+  throw new HttpRefusal(409, 'Your profile was changed on another device. Refresh the page; nothing was saved.')
 }
 
 export async function noteActivity(db: Kysely<Schema>, userId: string, now = Date.now()): Promise<void> {

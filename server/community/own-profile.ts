@@ -4,6 +4,7 @@ import { refuse } from '#model/base/refusal.ts'
 import type { z } from '#model/base/schema.ts'
 import type { Schema } from '../database/schema.ts'
 import { HttpRefusal } from '../http-refusal.ts'
+import { isRepeat } from '../is-repeat.ts'
 
 const neverSaved: CommunityProfile = {
   handle: '',
@@ -92,10 +93,10 @@ export async function saveOwnProfile(
     if (holder) refuse(`The handle “${profile.handle}” is taken. Choose another one.`)
     throw error
   })
-  if (!saved)
-    throw new HttpRefusal(
-      409,
-      'Your community profile was changed on another device. Refresh the page; nothing was saved.',
-    )
-  return readOwnProfile(db, userId)
+  const kept = await readOwnProfile(db, userId)
+  if (saved || isRepeat(profile, kept)) return kept
+  throw new HttpRefusal(
+    409,
+    'Your community profile was changed on another device. Refresh the page; nothing was saved.',
+  )
 }

@@ -1,7 +1,6 @@
-import { type SubmitEvent, useRef, useState } from 'react'
+import { type SubmitEvent, useState } from 'react'
 import type { DeviceDetails } from '#contract/accounts/reports-operations.ts'
 import { type BugArea, bugAreas } from '#contract/bug-reports.ts'
-import { randomId } from '#contract/cryptography.ts'
 import { failureText } from '#ledger/run.ts'
 import { accountRequest } from '#rooms/account-service/account-request.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
@@ -15,6 +14,7 @@ import { TextInput } from '#ui/controls/text-input.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { useKeptFocus } from '#ui/use-kept-focus.ts'
 import { requestFault } from '../use-answer.ts'
+import { useRequestKey } from '../use-request-key.ts'
 import { DeviceDetailList, readDeviceDetails } from './device-details.tsx'
 
 const noTexts = { title: '', description: '', steps: '', expected: '' }
@@ -29,20 +29,13 @@ export function BugReportForm({ onSent }: { onSent: () => void }) {
   const [isSending, setSending] = useState(false)
   const [error, setError] = useState('')
   const [reference, setReference] = useState('')
-  const lastTry = useRef({ content: '', requestKey: '' })
+  const { keyFor, settled } = useRequestKey()
   const keepFocus = useKeptFocus(isSending)
   const isDirty =
     Object.values(texts).some((text) => text !== '') ||
     choices.area !== usual.area ||
     choices.tellsDevice !== usual.tellsDevice
   useDraftGuard(isDirty, 'bug report')
-
-  /** The service knows a repeated report by its key, so one that is tried again keeps it. */
-  function keyFor(report: object): string {
-    const content = JSON.stringify(report)
-    if (lastTry.current.content !== content) lastTry.current = { content, requestKey: randomId() }
-    return lastTry.current.requestKey
-  }
 
   async function send(event: SubmitEvent) {
     event.preventDefault()
@@ -59,7 +52,7 @@ export function BugReportForm({ onSent }: { onSent: () => void }) {
       setReference(id)
       setUsual(choices)
       setTexts(noTexts)
-      lastTry.current = { content: '', requestKey: '' }
+      settled()
       onSent()
     } catch (fault) {
       setError(failureText(fault, requestFault))

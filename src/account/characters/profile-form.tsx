@@ -10,6 +10,7 @@ import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
+import { showChange } from '../lost-answer.ts'
 import type { Account } from '../use-account.ts'
 import type { ProfileForm as Form } from './use-profile-form.ts'
 
@@ -17,7 +18,7 @@ const pictureTypes = ['image/png', 'image/jpeg', 'image/webp']
 const largestPortrait = 350_000
 
 export function ProfileForm({ form, account }: { form: Form; account: Account }) {
-  const { id, round, fields, change, begin } = form
+  const { id, requestKey, round, fields, change, begin } = form
   const { busy, run } = account
   const element = useRef<HTMLFormElement>(null)
   // Whoever presses "Edit" far down in the list is led to where it is done.
@@ -27,9 +28,9 @@ export function ProfileForm({ form, account }: { form: Form; account: Account })
   }, [round])
 
   async function save() {
-    await accountRequest('character', { ...(id !== undefined && { id }), ...fields })
+    await accountRequest('character', { ...(id === undefined ? { requestKey } : { id }), ...fields })
     begin()
-    await account.reload()
+    await showChange(account.reload())
   }
   function submit(event: SubmitEvent<HTMLFormElement>) {
     event.preventDefault()
