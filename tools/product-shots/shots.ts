@@ -53,6 +53,7 @@ export const dmShots: readonly Shot[] = [
     path: '/?view=overview',
     before: (page) => press(page, /^Activity & balances/),
     from: heading('Recent activity'),
+    below: 6,
   },
   {
     name: 'loot',
