@@ -70,49 +70,51 @@ export function BugReportForm({ onSent }: { onSent: () => void }) {
   return (
     <div className="grid gap-3">
       <Disclosure summary="Report a bug" className="bugs-form">
-        <form className="account-part-form" onSubmit={(event) => void send(event)}>
-          <p className="small hint account-part-wide">
-            Do not include passwords, recovery keys or campaign invite links. Up to five reports per 24 hours.
-          </p>
-          <FormField label="Title">
-            <TextInput aria-label="Bug title" required maxLength={120} {...text('title')} />
-          </FormField>
-          <FormField label="Area">
-            <Select
-              aria-label="Bug area"
-              value={choices.area}
-              onChange={({ currentTarget }) => setChoices({ ...choices, area: currentTarget.value as BugArea })}
-            >
-              {bugAreas.map((area) => (
-                <option key={area}>{area}</option>
-              ))}
-            </Select>
-          </FormField>
-          <div className="account-part-wide grid gap-4">
-            <FormField label="What went wrong?">
-              <TextArea rows={4} required maxLength={4000} {...text('description')} />
+        <form onSubmit={(event) => void send(event)}>
+          <fieldset disabled={isSending} className="account-part-form">
+            <p className="small hint account-part-wide">
+              Do not include passwords, recovery keys or campaign invite links. Up to five reports per 24 hours.
+            </p>
+            <FormField label="Title">
+              <TextInput aria-label="Bug title" required maxLength={120} {...text('title')} />
             </FormField>
-            <FormField label="Steps to reproduce (optional)">
-              <TextArea aria-label="Steps to reproduce" rows={3} maxLength={4000} {...text('steps')} />
+            <FormField label="Area">
+              <Select
+                aria-label="Bug area"
+                value={choices.area}
+                onChange={({ currentTarget }) => setChoices({ ...choices, area: currentTarget.value as BugArea })}
+              >
+                {bugAreas.map((area) => (
+                  <option key={area}>{area}</option>
+                ))}
+              </Select>
             </FormField>
-            <FormField label="Expected result (optional)">
-              <TextArea aria-label="Expected result" rows={2} maxLength={2000} {...text('expected')} />
-            </FormField>
-            <div>
-              <CheckboxRow
-                label="Include device details shown below"
-                checked={choices.tellsDevice}
-                onChange={(tellsDevice) => setChoices({ ...choices, tellsDevice })}
-              />
-              <Disclosure variant="inline" summary="Preview optional device details">
-                <DeviceDetailList details={details} />
-                <p className="small hint">No campaign content, files, credentials or browsing history are collected.</p>
-              </Disclosure>
+            <div className="account-part-wide grid gap-4">
+              <FormField label="What went wrong?">
+                <TextArea rows={4} required maxLength={4000} {...text('description')} />
+              </FormField>
+              <FormField label="Steps to reproduce (optional)">
+                <TextArea aria-label="Steps to reproduce" rows={3} maxLength={4000} {...text('steps')} />
+              </FormField>
+              <FormField label="Expected result (optional)">
+                <TextArea aria-label="Expected result" rows={2} maxLength={2000} {...text('expected')} />
+              </FormField>
+              <div>
+                <CheckboxRow
+                  label="Include device details shown below"
+                  checked={choices.tellsDevice}
+                  onChange={(tellsDevice) => setChoices({ ...choices, tellsDevice })}
+                />
+                <Disclosure variant="inline" summary="Preview optional device details">
+                  <DeviceDetailList details={details} />
+                  <p className="small hint">
+                    No campaign content, files, credentials or browsing history are collected.
+                  </p>
+                </Disclosure>
+              </div>
             </div>
-          </div>
-          <Button type="submit" disabled={isSending}>
-            {isSending ? 'Submitting…' : 'Submit bug report'}
-          </Button>
+            <Button type="submit">{isSending ? 'Submitting…' : 'Submit bug report'}</Button>
+          </fieldset>
         </form>
       </Disclosure>
       <ErrorLine>{error}</ErrorLine>
