@@ -15,6 +15,24 @@ test('every file that the credits name opens as one', async () => {
   expect(missing.flat()).toEqual([])
 })
 
+test('from page to page of the website nothing of the application loads, and Back finds the place again', async () => {
+  const { page } = await travel('/donate', { viewport: phone })
+  const follow = (name: string) => page.getByRole('contentinfo').getByRole('link', { name, exact: true }).click()
+  await follow('Privacy')
+  await page.getByRole('heading', { name: 'Security limits' }).scrollIntoViewIfNeeded()
+  const place = await page.evaluate(() => window.scrollY)
+  await follow('Resources')
+  await page.getByRole('heading', { level: 1, name: /resources/i }).waitFor()
+  await page.reload()
+  await page.getByRole('heading', { level: 1, name: /resources/i }).waitFor()
+  await page.goBack()
+  await page.getByRole('heading', { name: 'Security limits' }).waitFor()
+  expect(place).toBeGreaterThan(500)
+  await expect.poll(() => page.evaluate(() => window.scrollY)).toBeGreaterThan(500)
+  const loaded = await page.evaluate(() => performance.getEntriesByType('resource').map(({ name }) => name))
+  expect(loaded.filter((name) => name.includes('campaign-providers'))).toEqual([])
+})
+
 test('an address leads to its section of the privacy page, though the fonts come after it', async () => {
   const { page } = await travel('/privacy#security', { viewport: phone })
   const heading = page.getByRole('heading', { name: 'Security limits' })

@@ -6,7 +6,7 @@ import { buildWhatIsStale } from '../scripts/lib/build.mjs'
 import { cut, filmedPhone } from './product-shots/film.ts'
 import { filmScenes } from './product-shots/scenes.ts'
 import { dmShots, homeShot, roomShot, type Shot } from './product-shots/shots.ts'
-import { desk, openStudio, phone, photograph } from './product-shots/studio.ts'
+import { type Clip, desk, openStudio, phone, photograph } from './product-shots/studio.ts'
 
 /*
  * Takes the website's pictures of the application, from a campaign that it plays through commands:
@@ -48,8 +48,18 @@ async function take(
   const top = await page.evaluate(() => window.scrollY)
   const seen = onPhone ? { x: 0, y: top, width: 390 } : { ...main, y: y - above, ...part }
   const clip = { ...seen, height: (seen.width * size.height) / size.width }
-  await writeFile(new URL(`${file}.webp`, folder), await photograph(page, clip, size.width), 'base64')
+  await writeFile(new URL(`${file}.webp`, folder), await photographSmall(page, clip, size.width))
   console.log(file)
+}
+
+const mostBytes = 40_000
+
+/** Screens with much text or a map are compressed a little more, as far as the budget of a picture asks for it. */
+async function photographSmall(page: Page, clip: Clip, width: number): Promise<Buffer> {
+  for (let quality = 66; ; quality -= 4) {
+    const picture = Buffer.from(await photograph(page, clip, width, quality), 'base64')
+    if (picture.length <= mostBytes || quality <= 40) return picture
+  }
 }
 
 /** What the website plays: the same screens in half a minute. */

@@ -244,6 +244,19 @@ describe.each(testDatabases)('accounts on %s', (kind) => {
     expect(await characters(ann)).toEqual([])
   })
 
+  test('what is saved again because its answer was lost stands there once', async () => {
+    const { token } = await signUp('lou@example.org')
+    const requestKey = 'a-key-of-one-new-character'
+    for (const name of ['Mira', 'Mira the Bold'])
+      await server.ask('character', { token, body: { ...character, name, requestKey } })
+    const { characters, profile } = (await server.ask('library', { token })).answer
+    expect(characters.map(({ name }) => name)).toEqual(['Mira the Bold'])
+
+    const body = { ...profile, introduction: 'I keep the books.' }
+    const [first, again] = [await server.ask('profile', { token, body }), await server.ask('profile', { token, body })]
+    expect(again).toMatchObject({ status: 200, answer: first.answer })
+  })
+
   test('many characters saved at once keep to the limit', async () => {
     const { token } = await signUp('gil@example.org')
     const saves = Array.from({ length: 80 }, () => server.ask('character', { token, body: character }))

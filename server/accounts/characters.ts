@@ -1,4 +1,3 @@
-import { randomUUID } from 'node:crypto'
 import { type Kysely, sql } from 'kysely'
 import type { characterInput } from '#contract/accounts/account-inputs.ts'
 import type { AccountCharacter } from '#contract/accounts/account-operations.ts'
@@ -6,6 +5,7 @@ import { must } from '#model/base/refusal.ts'
 import type { z } from '#model/base/schema.ts'
 import type { Schema } from '../database/schema.ts'
 import { lockAccount } from '../rooms/memberships.ts'
+import { requestedId } from './requested-id.ts'
 
 /** Each may carry a picture of 350 kB, and the library shows them all at once. */
 const mostCharacters = 50
@@ -30,21 +30,21 @@ export function readCharacters(
 export async function saveCharacter(
   db: Kysely<Schema>,
   userId: string,
-  { id, ...character }: z.output<typeof characterInput>,
+  { id, requestKey, ...character }: z.output<typeof characterInput>,
 ): Promise<void> {
+  const update = async (change: Kysely<Schema>, known: string) => {
+    const kept = change.updateTable('savedCharacter').set(character).where('id', '=', known)
+    return (await kept.where('userId', '=', userId).executeTakeFirst()).numUpdatedRows === 1n
+  }
   if (id !== undefined) {
-    const { numUpdatedRows } = await db
-      .updateTable('savedCharacter')
-      .set(character)
-      .where('id', '=', id)
-      .where('userId', '=', userId)
-      .executeTakeFirst()
-    must(numUpdatedRows === 1n, gone)
+    must(await update(db, id), gone)
     return
   }
+  const newId = requestedId(userId, requestKey)
   await db.transaction().execute(async (change) => {
     // Holds the account until the end, so that many at once can't slip past the limit.
     await lockAccount(change, userId)
+    if (await update(change, newId)) return
     const { count } = await change
       .selectFrom('savedCharacter')
       .select((select) => select.fn.countAll<number>().as('count'))
@@ -53,7 +53,7 @@ export async function saveCharacter(
     must(count < mostCharacters, `Your library has room for ${mostCharacters} characters. Delete one first.`)
     await change
       .insertInto('savedCharacter')
-      .values({ id: randomUUID(), userId, createdAt: Date.now(), ...character })
+      .values({ id: newId, userId, createdAt: Date.now(), ...character })
       .execute()
   })
 }

@@ -154,6 +154,17 @@ test('pictures are read when a tab shows them, and stay when a campaign changes'
   await waitFor(() => expect(tom?.querySelector('img')?.src).toBe(portrait))
 })
 
+test('whoever deletes a character by keyboard stays in the list', async () => {
+  await openPage('#account-characters')
+  const name = 'Delete character Mira'
+  ;(await screen.findByRole('button', { name })).focus()
+  await userEvent.keyboard('{Enter}')
+  if (library) library.characters = []
+  await answerQuestion('Remove this character from your account library?', true)
+  await waitFor(() => expect(screen.queryByRole('button', { name })).toBeNull())
+  await waitFor(() => expect(document.activeElement?.id).toBe('account-reusable-profiles'))
+})
+
 test('a part of the page that fails leaves the others', async () => {
   const log = vi.spyOn(console, 'error').mockImplementation(() => {})
   if (library) library.members = undefined as never

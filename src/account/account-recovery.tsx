@@ -4,6 +4,7 @@ import { askConfirm } from '#platform/dialogs.ts'
 import { accountRequest } from '#rooms/account-service/account-request.ts'
 import { Button } from '#ui/controls/button.tsx'
 import './account-part.css'
+import { explainLostAnswer, showChange } from './lost-answer.ts'
 import type { Account } from './use-account.ts'
 
 interface AccountRecoveryProps {
@@ -26,9 +27,14 @@ export function AccountRecovery({ library, account, onKey }: AccountRecoveryProp
         confirmLabel: 'Replace recovery key',
       }))
     if (!isSure) return
-    const { key } = await accountRequest('recovery-key', {})
+    const { key } = await explainLostAnswer(
+      accountRequest('recovery-key', {}),
+      hasRecoveryKey
+        ? 'No new key arrived, and the old one may have stopped working. Replace it again when you are online.'
+        : 'No key arrived. Create it again when you are online.',
+    )
     onKey(key)
-    await account.refresh()
+    await showChange(account.refresh())
     window.scrollTo({ top: 0, behavior: 'smooth' })
   }
 

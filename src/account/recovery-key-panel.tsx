@@ -1,5 +1,5 @@
 import { Download, ShieldCheck } from 'lucide-react'
-import { Fragment } from 'react'
+import { Fragment, useEffect, useRef } from 'react'
 import { downloadJson } from '#platform/save-file.ts'
 import { Button } from '#ui/controls/button.tsx'
 import type { Account } from './use-account.ts'
@@ -14,8 +14,11 @@ interface RecoveryKeyPanelProps {
 /** Shows a recovery key the only time that anybody sees it. */
 export function RecoveryKeyPanel({ recoveryKey, email, account, onSaved }: RecoveryKeyPanelProps) {
   const save = () => downloadJson('Coinreckoner-account-recovery.json', { email, recoveryKey })
+  const panel = useRef<HTMLElement>(null)
+  // The button that made the key may stand far below.
+  useEffect(() => panel.current?.focus({ preventScroll: true }), [recoveryKey])
   return (
-    <section aria-label="Recovery key" data-tone="paper" className="sheet account-key">
+    <section ref={panel} tabIndex={-1} aria-label="Recovery key" data-tone="paper" className="sheet account-key">
       <h2 className="heading">
         <ShieldCheck className="ico" aria-hidden />
         Keep this recovery key somewhere safe

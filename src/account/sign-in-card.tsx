@@ -9,6 +9,7 @@ import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { HumanCheck, type HumanCheckHandle } from './human-check.tsx'
+import { explainLostAnswer } from './lost-answer.ts'
 import type { Account } from './use-account.ts'
 
 type Mode = 'signin' | 'signup' | 'recover'
@@ -43,7 +44,10 @@ export function SignInCard({ account, email, onEmail, onKey }: SignInCardProps) 
   }
 
   async function recover(token?: string) {
-    const { key } = await humanCheckedAccountRequest('recover', { email, key: typedKey, password }, token)
+    const { key } = await explainLostAnswer(
+      humanCheckedAccountRequest('recover', { email, key: typedKey, password }, token),
+      'No answer arrived. Try again when you are online; if the key is refused then, sign in with the new password.',
+    )
     onKey(key)
     account.showStatus('Password changed. Save your replacement recovery key, then sign in.')
     setMode('signin')

@@ -1,6 +1,7 @@
 import { useLocation, useRouter } from '@tanstack/react-router'
 import { useCallback, useEffect, useRef, useState } from 'react'
 import type { AccountRole } from '#contract/accounts/account-operations.ts'
+import { goOnFrom } from '#ui/use-addressed.ts'
 import { type AccountTab, accountTabFromHash, accountTabs, accountTabsForRole, anchorInHash } from './account-tabs.ts'
 
 const tabAnchors = new Set(Object.values(accountTabs).map(({ anchor }) => anchor))
@@ -64,7 +65,7 @@ export function useAccountTab(role: AccountRole | undefined) {
 /** What stands above a place may still be loading, and would push it away: it is held until somebody moves. */
 function holdInView(place: HTMLElement): void {
   const show = () => place.scrollIntoView({ block: 'start' })
-  show()
+  goOnFrom(place.id)
   const sizes = new ResizeObserver(show)
   sizes.observe(document.body)
   const moved = new AbortController()

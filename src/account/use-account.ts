@@ -4,6 +4,7 @@ import { failureText } from '#ledger/run.ts'
 import { askConfirm } from '#platform/dialogs.ts'
 import { AccountError, accountRequest } from '#rooms/account-service/account-request.ts'
 import { useKeptFocus } from '#ui/use-kept-focus.ts'
+import { showChange } from './lost-answer.ts'
 import { type AccountTab, tabsWithPictures } from './account-tabs.ts'
 import { useAccountTab } from './use-account-tab.ts'
 
@@ -137,7 +138,7 @@ export function useAccount() {
       })
       if (!isSure) return
       await accountRequest('remove', { kind, id })
-      await refresh()
+      await showChange(refresh())
     },
     [refresh],
   )

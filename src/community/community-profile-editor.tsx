@@ -3,6 +3,7 @@ import type { CommunityProfile } from '#contract/accounts/community-operations.t
 import { failureText } from '#model/base/refusal.ts'
 import { appOrigins } from '#platform/app-origins.ts'
 import { AccountError } from '#rooms/account-service/account-request.ts'
+import { revisedSave } from '#rooms/account-service/revised-save.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { supportAddress } from '#site/site-settings.ts'
@@ -122,6 +123,7 @@ function useOwnProfile(profileRevision: number) {
   const [form, setForm] = useState<OwnProfileForm>()
   const [error, setError] = useState('')
   const [notice, setNotice] = useState('')
+  const [send] = useState(() => revisedSave(saveOwnCommunityProfile))
   const [isSaving, setSaving] = useState(false)
   const keepFocus = useKeptFocus(isSaving)
   useDraftGuard(form !== undefined && isUnsaved(form), 'community profile')
@@ -162,7 +164,7 @@ function useOwnProfile(profileRevision: number) {
       .map((game) => game.trim())
       .filter(Boolean)
     try {
-      const saved = await saveOwnCommunityProfile({ ...form.draft, games })
+      const saved = await send({ ...form.draft, games })
       setForm(fresh(saved))
       setNotice(`Community profile saved.${saved.visibility === 'off' ? ' It is hidden.' : ''}`)
     } catch (fault) {

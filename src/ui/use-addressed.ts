@@ -1,20 +1,51 @@
 import { useLocation } from '@tanstack/react-router'
-import { useEffect } from 'react'
+import { useEffect, useState } from 'react'
 
-/** Whether the page's address ends in the id of an element, which then comes into view as soon as it is there. */
-export function useAddressed(id: string | undefined): boolean {
+const askedAgain = 'coinreckon-place-asked-again'
+
+/** For a link that leads where the address ends already: no navigation would tell the page that it was followed. */
+export function askAgain(id: string): void {
+  window.dispatchEvent(new Event(askedAgain))
+  goOnFrom(id)
+}
+
+/**
+ * False, or how often a link led there, while the page's address ends in the id of an element. It comes into view as
+ * soon as it is there.
+ */
+export function useAddressed(id: string | undefined): false | number {
   const isAddressed = useLocation({ select: ({ hash }) => id !== undefined && hash === id })
+  const [times, setTimes] = useState(1)
+  useEffect(() => {
+    if (!isAddressed) return undefined
+    const count = () => setTimes((before) => before + 1)
+    window.addEventListener(askedAgain, count)
+    return () => window.removeEventListener(askedAgain, count)
+  }, [isAddressed])
   useEffect(() => {
     if (!isAddressed || id === undefined) return undefined
     const show = () => document.getElementById(id)?.scrollIntoView({ block: 'start' })
-    const frame = requestAnimationFrame(show)
+    const frame = requestAnimationFrame(() => goOnFrom(id))
     const stopWatching = watchFonts(show)
     return () => {
       cancelAnimationFrame(frame)
       stopWatching()
     }
-  }, [isAddressed, id])
-  return isAddressed
+  }, [isAddressed, id, times])
+  return isAddressed && times
+}
+
+/** Brings a place into view. Whoever followed a link there by keyboard goes on there too, as with a browser's own. */
+export function goOnFrom(id: string): void {
+  const place = document.getElementById(id)
+  if (!place) return
+  const { activeElement } = document
+  // Anything else that has the focus was given it by the screen itself.
+  if (activeElement === document.body || activeElement instanceof HTMLAnchorElement) {
+    if (place.tabIndex < 0) place.tabIndex = -1
+    place.focus({ preventScroll: true })
+  }
+  place.scrollIntoView({ block: 'start' })
 }
 
 /** Fonts that arrive late change the length of what stands above a place. Whoever does something by then stays there. */

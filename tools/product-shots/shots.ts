@@ -53,6 +53,7 @@ export const dmShots: readonly Shot[] = [
     path: '/?view=overview',
     before: (page) => press(page, /^Activity & balances/),
     from: heading('Recent activity'),
+    below: 6,
   },
   {
     name: 'loot',
@@ -117,4 +118,9 @@ export const roomShot: Shot = {
   part: { x: 490, width: 534 },
   fromOnPhone: heading('Party chat'),
 }
-export const homeShot: Shot = { name: 'phone-home', path: '/?view=home', from: heading('Home') }
+export const homeShot: Shot = {
+  name: 'phone-home',
+  path: '/?view=home',
+  before: (page) => press(page, 'Not now'),
+  from: heading('Home'),
+}

@@ -97,7 +97,7 @@ function drawn(page: Page, drawing: string): Promise<string> {
   }, drawing)
 }
 
-interface Clip {
+export interface Clip {
   x: number
   y: number
   width: number

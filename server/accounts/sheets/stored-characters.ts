@@ -1,4 +1,4 @@
-import { createHash, randomUUID } from 'node:crypto'
+import { randomUUID } from 'node:crypto'
 import type { Kysely, Selectable, Transaction } from 'kysely'
 import type { sheetInputs } from '#contract/accounts/sheets.ts'
 import { must, parseOrRefuse } from '#model/base/refusal.ts'
@@ -13,6 +13,7 @@ import { random32 } from '../../rooms/character-rolls.ts'
 import { lockAccount } from '../../rooms/memberships.ts'
 import { readRoll } from '../../rooms/roll-log.ts'
 import type { Account } from '../read-account.ts'
+import { requestedId } from '../requested-id.ts'
 
 /*
  * Characters that an account keeps outside of campaigns. Each has one revision: a change that began from an older one is
@@ -72,9 +73,9 @@ export function readSheet({ sheet }: Pick<StoredCharacter, 'sheet'>): CharacterS
 export async function createCharacter(
   db: Kysely<Schema>,
   { id: userId }: Account,
-  { sheet, requestKey = randomUUID() }: z.output<typeof sheetInputs.save>,
+  { sheet, requestKey }: z.output<typeof sheetInputs.save>,
 ): Promise<StoredCharacter> {
-  const id = createHash('sha256').update(`${userId} ${requestKey}`).digest('base64url')
+  const id = requestedId(userId, requestKey)
   return db.transaction().execute(async (transaction) => {
     // Many at once can't slip past the limit.
     await lockAccount(transaction, userId)

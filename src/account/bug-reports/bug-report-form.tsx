@@ -1,7 +1,6 @@
-import { type SubmitEvent, useRef, useState } from 'react'
+import { type SubmitEvent, useState } from 'react'
 import type { DeviceDetails } from '#contract/accounts/reports-operations.ts'
 import { type BugArea, bugAreas } from '#contract/bug-reports.ts'
-import { randomId } from '#contract/cryptography.ts'
 import { failureText } from '#ledger/run.ts'
 import { accountRequest } from '#rooms/account-service/account-request.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
@@ -15,6 +14,7 @@ import { TextInput } from '#ui/controls/text-input.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { useKeptFocus } from '#ui/use-kept-focus.ts'
 import { requestFault } from '../use-answer.ts'
+import { useRequestKey } from '../use-request-key.ts'
 import { DeviceDetailList, readDeviceDetails } from './device-details.tsx'
 
 const noTexts = { title: '', description: '', steps: '', expected: '' }
@@ -29,20 +29,13 @@ export function BugReportForm({ onSent }: { onSent: () => void }) {
   const [isSending, setSending] = useState(false)
   const [error, setError] = useState('')
   const [reference, setReference] = useState('')
-  const lastTry = useRef({ content: '', requestKey: '' })
+  const { keyFor, settled } = useRequestKey()
   const keepFocus = useKeptFocus(isSending)
   const isDirty =
     Object.values(texts).some((text) => text !== '') ||
     choices.area !== usual.area ||
     choices.tellsDevice !== usual.tellsDevice
   useDraftGuard(isDirty, 'bug report')
-
-  /** The service knows a repeated report by its key, so one that is tried again keeps it. */
-  function keyFor(report: object): string {
-    const content = JSON.stringify(report)
-    if (lastTry.current.content !== content) lastTry.current = { content, requestKey: randomId() }
-    return lastTry.current.requestKey
-  }
 
   async function send(event: SubmitEvent) {
     event.preventDefault()
@@ -59,7 +52,7 @@ export function BugReportForm({ onSent }: { onSent: () => void }) {
       setReference(id)
       setUsual(choices)
       setTexts(noTexts)
-      lastTry.current = { content: '', requestKey: '' }
+      settled()
       onSent()
     } catch (fault) {
       setError(failureText(fault, requestFault))
@@ -77,49 +70,51 @@ export function BugReportForm({ onSent }: { onSent: () => void }) {
   return (
     <div className="grid gap-3">
       <Disclosure summary="Report a bug" className="bugs-form">
-        <form className="account-part-form" onSubmit={(event) => void send(event)}>
-          <p className="small hint account-part-wide">
-            Do not include passwords, recovery keys or campaign invite links. Up to five reports per 24 hours.
-          </p>
-          <FormField label="Title">
-            <TextInput aria-label="Bug title" required maxLength={120} {...text('title')} />
-          </FormField>
-          <FormField label="Area">
-            <Select
-              aria-label="Bug area"
-              value={choices.area}
-              onChange={({ currentTarget }) => setChoices({ ...choices, area: currentTarget.value as BugArea })}
-            >
-              {bugAreas.map((area) => (
-                <option key={area}>{area}</option>
-              ))}
-            </Select>
-          </FormField>
-          <div className="account-part-wide grid gap-4">
-            <FormField label="What went wrong?">
-              <TextArea rows={4} required maxLength={4000} {...text('description')} />
+        <form onSubmit={(event) => void send(event)}>
+          <fieldset disabled={isSending} className="account-part-form">
+            <p className="small hint account-part-wide">
+              Do not include passwords, recovery keys or campaign invite links. Up to five reports per 24 hours.
+            </p>
+            <FormField label="Title">
+              <TextInput aria-label="Bug title" required maxLength={120} {...text('title')} />
             </FormField>
-            <FormField label="Steps to reproduce (optional)">
-              <TextArea aria-label="Steps to reproduce" rows={3} maxLength={4000} {...text('steps')} />
+            <FormField label="Area">
+              <Select
+                aria-label="Bug area"
+                value={choices.area}
+                onChange={({ currentTarget }) => setChoices({ ...choices, area: currentTarget.value as BugArea })}
+              >
+                {bugAreas.map((area) => (
+                  <option key={area}>{area}</option>
+                ))}
+              </Select>
             </FormField>
-            <FormField label="Expected result (optional)">
-              <TextArea aria-label="Expected result" rows={2} maxLength={2000} {...text('expected')} />
-            </FormField>
-            <div>
-              <CheckboxRow
-                label="Include device details shown below"
-                checked={choices.tellsDevice}
-                onChange={(tellsDevice) => setChoices({ ...choices, tellsDevice })}
-              />
-              <Disclosure variant="inline" summary="Preview optional device details">
-                <DeviceDetailList details={details} />
-                <p className="small hint">No campaign content, files, credentials or browsing history are collected.</p>
-              </Disclosure>
+            <div className="account-part-wide grid gap-4">
+              <FormField label="What went wrong?">
+                <TextArea rows={4} required maxLength={4000} {...text('description')} />
+              </FormField>
+              <FormField label="Steps to reproduce (optional)">
+                <TextArea aria-label="Steps to reproduce" rows={3} maxLength={4000} {...text('steps')} />
+              </FormField>
+              <FormField label="Expected result (optional)">
+                <TextArea aria-label="Expected result" rows={2} maxLength={2000} {...text('expected')} />
+              </FormField>
+              <div>
+                <CheckboxRow
+                  label="Include device details shown below"
+                  checked={choices.tellsDevice}
+                  onChange={(tellsDevice) => setChoices({ ...choices, tellsDevice })}
+                />
+                <Disclosure variant="inline" summary="Preview optional device details">
+                  <DeviceDetailList details={details} />
+                  <p className="small hint">
+                    No campaign content, files, credentials or browsing history are collected.
+                  </p>
+                </Disclosure>
+              </div>
             </div>
-          </div>
-          <Button type="submit" disabled={isSending}>
-            {isSending ? 'Submitting…' : 'Submit bug report'}
-          </Button>
+            <Button type="submit">{isSending ? 'Submitting…' : 'Submit bug report'}</Button>
+          </fieldset>
         </form>
       </Disclosure>
       <ErrorLine>{error}</ErrorLine>

@@ -20,44 +20,46 @@ export function BugReportTriage({ value, isSaving, onChange, onSubmit }: BugRepo
   const { status, priority, response } = value
   const change = (fields: Partial<Triage>) => onChange({ status, priority, response, ...fields })
   return (
-    <form aria-label="Administrator triage" className="grid gap-3" onSubmit={onSubmit}>
-      <h5 className="font-semibold">Administrator triage</h5>
-      <div className="account-part-form">
-        <FormField label="Status">
-          <Select
-            aria-label="Report status"
-            value={status}
-            onChange={({ currentTarget }) => change({ status: currentTarget.value as BugStatus })}
-          >
-            {bugStatuses.map((each) => (
-              <option key={each}>{each}</option>
-            ))}
-          </Select>
+    <form aria-label="Administrator triage" onSubmit={onSubmit}>
+      <fieldset disabled={isSaving} className="grid gap-3">
+        <h5 className="font-semibold">Administrator triage</h5>
+        <div className="account-part-form">
+          <FormField label="Status">
+            <Select
+              aria-label="Report status"
+              value={status}
+              onChange={({ currentTarget }) => change({ status: currentTarget.value as BugStatus })}
+            >
+              {bugStatuses.map((each) => (
+                <option key={each}>{each}</option>
+              ))}
+            </Select>
+          </FormField>
+          <FormField label="Priority">
+            <Select
+              aria-label="Report priority"
+              value={priority}
+              onChange={({ currentTarget }) => change({ priority: currentTarget.value as BugPriority })}
+            >
+              {bugPriorities.map((each) => (
+                <option key={each}>{each}</option>
+              ))}
+            </Select>
+          </FormField>
+        </div>
+        <FormField label="Response visible to reporter">
+          <TextArea
+            aria-label="Response to reporter"
+            rows={3}
+            maxLength={2000}
+            value={response}
+            onChange={({ currentTarget }) => change({ response: currentTarget.value })}
+          />
         </FormField>
-        <FormField label="Priority">
-          <Select
-            aria-label="Report priority"
-            value={priority}
-            onChange={({ currentTarget }) => change({ priority: currentTarget.value as BugPriority })}
-          >
-            {bugPriorities.map((each) => (
-              <option key={each}>{each}</option>
-            ))}
-          </Select>
-        </FormField>
-      </div>
-      <FormField label="Response visible to reporter">
-        <TextArea
-          aria-label="Response to reporter"
-          rows={3}
-          maxLength={2000}
-          value={response}
-          onChange={({ currentTarget }) => change({ response: currentTarget.value })}
-        />
-      </FormField>
-      <Button type="submit" disabled={isSaving} className="justify-self-start">
-        {isSaving ? 'Saving…' : 'Save report update'}
-      </Button>
+        <Button type="submit" className="justify-self-start">
+          {isSaving ? 'Saving…' : 'Save report update'}
+        </Button>
+      </fieldset>
     </form>
   )
 }

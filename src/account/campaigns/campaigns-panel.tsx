@@ -14,6 +14,7 @@ import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { SearchField } from '#ui/controls/search-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { FilterLine } from '#ui/lists/filter-line.tsx'
+import { showChange } from '../lost-answer.ts'
 import type { PanelProps } from '../account-panels.tsx'
 import { PagePart } from '../page-part.tsx'
 import { DeviceRecoveryCopies } from '../recovery/device-recovery-copies.tsx'
@@ -127,7 +128,7 @@ function OpenCampaign({ account }: { account: Account }) {
 
   async function saveMembership() {
     await (await loadRoomTools()).saveMembershipLink()
-    await account.refresh()
+    await showChange(account.refresh())
     account.showStatus(
       hasPendingCommands()
         ? 'This membership is saved. Your turn still has pending changes; submit it in Multiplayer to share those changes.'

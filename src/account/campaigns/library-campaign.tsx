@@ -11,6 +11,7 @@ import { roomLabels } from '#rooms/status/room-status.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { IconButton } from '#ui/controls/icon-button.tsx'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
+import { showChange } from '../lost-answer.ts'
 import { localTime } from '../copies/local-time.ts'
 import type { Account } from '../use-account.ts'
 import {
@@ -106,7 +107,7 @@ function CampaignActions({ member, account }: Pick<LibraryCampaignProps, 'member
 
   async function archive() {
     await accountRequest('archive', { code, archived: !archived })
-    await account.refresh()
+    await showChange(account.refresh())
   }
 
   const ArchiveIcon = archived ? ArchiveRestore : Archive

@@ -9,6 +9,7 @@ import { loadRoomTools } from '#rooms/resume-room.ts'
 import { getRoomState, hasPendingCommands } from '#rooms/room-state-store.ts'
 import { confirmContextChange } from '#shell/drafts/context-guard.ts'
 import { backupToReplace, markCampaignDownloaded, roomSeatId } from '#storage/device/backup-keys.ts'
+import { showChange } from '../lost-answer.ts'
 import { localDay } from '../copies/local-time.ts'
 import type { Account } from '../use-account.ts'
 import { namesakesOf } from './campaign-filters.ts'
@@ -58,7 +59,7 @@ export async function renameCampaign({ code, name }: LibraryMember, account: Acc
   })
   if (!wanted?.trim()) return
   await accountRequest('campaign', { action: 'rename', code, name: wanted })
-  await account.refresh()
+  await showChange(account.refresh())
 }
 
 /** Deletes a shared campaign for everybody, after its DM had every chance to keep a copy. */
@@ -123,7 +124,7 @@ export async function confirmCampaignDelete(member: LibraryMember, account: Acco
     await (room ? room.disconnectRoom(true, deleteRoom) : deleteRoom())
   } finally {
     // The room is gone, whatever failed after that.
-    if (isDeleted) await account.refresh()
+    if (isDeleted) await showChange(account.refresh())
   }
   account.showStatus('Shared campaign deleted. Its saved state is in Cloud backups.')
   account.selectTab('backups')

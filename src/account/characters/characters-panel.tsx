@@ -7,6 +7,7 @@ import { Button, buttonClass } from '#ui/controls/button.tsx'
 import { IconButton } from '#ui/controls/icon-button.tsx'
 import { Person } from '#ui/icons/person.tsx'
 import type { PanelProps } from '../account-panels.tsx'
+import { useRequestKey } from '../use-request-key.ts'
 import './characters.css'
 import { ProfileForm } from './profile-form.tsx'
 import { useProfileForm } from './use-profile-form.ts'
@@ -15,6 +16,7 @@ import { useProfileForm } from './use-profile-form.ts'
 export function CharactersPanel({ library: { characters }, account }: PanelProps) {
   const form = useProfileForm()
   const { busy, run, showStatus } = account
+  const { keyFor, settled } = useRequestKey()
 
   async function addToCampaign(character: AccountCharacter) {
     await (await import('../copies/transfers.ts')).addAccountCharacter(character)
@@ -22,7 +24,9 @@ export function CharactersPanel({ library: { characters }, account }: PanelProps
   }
 
   async function createSheet({ name, description, portrait }: AccountCharacter) {
-    await accountRequest('sheets/save', { sheet: { ...blankCharacterSheet(), name, description, portrait } })
+    const sheet = { ...blankCharacterSheet(), name, description, portrait }
+    await accountRequest('sheets/save', { sheet, requestKey: keyFor(sheet) })
+    settled()
     showStatus(`${name} now has a full character sheet. Open Character sheets & rolls to play.`)
   }
 

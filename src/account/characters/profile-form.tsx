@@ -10,6 +10,7 @@ import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
+import { showChange } from '../lost-answer.ts'
 import type { Account } from '../use-account.ts'
 import type { ProfileForm as Form } from './use-profile-form.ts'
 
@@ -17,8 +18,9 @@ const pictureTypes = ['image/png', 'image/jpeg', 'image/webp']
 const largestPortrait = 350_000
 
 export function ProfileForm({ form, account }: { form: Form; account: Account }) {
-  const { id, round, fields, change, begin } = form
+  const { id, requestKey, round, fields, change, begin } = form
   const { busy, run } = account
+  const [isSaving, setSaving] = useState(false)
   const element = useRef<HTMLFormElement>(null)
   // Whoever presses "Edit" far down in the list is led to where it is done.
   useEffect(() => {
@@ -27,9 +29,14 @@ export function ProfileForm({ form, account }: { form: Form; account: Account })
   }, [round])
 
   async function save() {
-    await accountRequest('character', { ...(id !== undefined && { id }), ...fields })
+    setSaving(true)
+    try {
+      await accountRequest('character', { ...(id === undefined ? { requestKey } : { id }), ...fields })
+    } finally {
+      setSaving(false)
+    }
     begin()
-    await account.reload()
+    await showChange(account.reload())
   }
   function submit(event: SubmitEvent<HTMLFormElement>) {
     event.preventDefault()
@@ -48,51 +55,54 @@ export function ProfileForm({ form, account }: { form: Form; account: Account })
       aria-labelledby="account-profile-form"
       onSubmit={submit}
     >
-      <h2 id="account-profile-form" className="subheading">
-        {id === undefined ? 'Save a character profile' : 'Edit character profile'}
-      </h2>
-      {id === undefined && <StartingCharacter key={round} form={form} />}
-      <FormField label="Character name">
-        <TextInput
-          required
-          maxLength={80}
-          value={fields.name}
-          onChange={({ target }) => change({ name: target.value })}
-        />
-      </FormField>
-      <FormField label="Notes">
-        <TextArea
-          rows={4}
-          maxLength={2000}
-          value={fields.description}
-          onChange={({ target }) => change({ description: target.value })}
-        />
-      </FormField>
-      <div className="account-profile-face">
-        {fields.portrait && <img src={fields.portrait} alt="Selected portrait" className="who" />}
-        <FileButton
-          label="Portrait"
-          accept={pictureTypes.join()}
-          disabled={busy}
-          onChoose={(file) => void run(async () => change({ portrait: await readPortrait(file) }))}
-        >
-          <Image className="ico" aria-hidden />
-          Portrait (optional, PNG/JPEG/WebP, up to 350 KB)
-        </FileButton>
-        {fields.portrait && (
-          <Button variant="ghost" onClick={() => change({ portrait: '' })}>
-            Remove portrait
+      {/* What is typed while a slow network saves would be cleared with the rest. */}
+      <fieldset disabled={isSaving} className="grid gap-3">
+        <h2 id="account-profile-form" className="subheading">
+          {id === undefined ? 'Save a character profile' : 'Edit character profile'}
+        </h2>
+        {id === undefined && <StartingCharacter key={round} form={form} />}
+        <FormField label="Character name">
+          <TextInput
+            required
+            maxLength={80}
+            value={fields.name}
+            onChange={({ target }) => change({ name: target.value })}
+          />
+        </FormField>
+        <FormField label="Notes">
+          <TextArea
+            rows={4}
+            maxLength={2000}
+            value={fields.description}
+            onChange={({ target }) => change({ description: target.value })}
+          />
+        </FormField>
+        <div className="account-profile-face">
+          {fields.portrait && <img src={fields.portrait} alt="Selected portrait" className="who" />}
+          <FileButton
+            label="Portrait"
+            accept={pictureTypes.join()}
+            disabled={busy}
+            onChoose={(file) => void run(async () => change({ portrait: await readPortrait(file) }))}
+          >
+            <Image className="ico" aria-hidden />
+            Portrait (optional, PNG/JPEG/WebP, up to 350 KB)
+          </FileButton>
+          {fields.portrait && (
+            <Button variant="ghost" onClick={() => change({ portrait: '' })}>
+              Remove portrait
+            </Button>
+          )}
+        </div>
+        <Button type="submit" className="account-great" disabled={busy}>
+          Save profile
+        </Button>
+        {id !== undefined && (
+          <Button variant="ghost" onClick={() => void cancel()}>
+            Cancel edit
           </Button>
         )}
-      </div>
-      <Button type="submit" className="account-great" disabled={busy}>
-        Save profile
-      </Button>
-      {id !== undefined && (
-        <Button variant="ghost" onClick={() => void cancel()}>
-          Cancel edit
-        </Button>
-      )}
+      </fieldset>
     </form>
   )
 }

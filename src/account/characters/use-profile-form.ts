@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import type { AccountCharacter } from '#contract/accounts/account-operations.ts'
+import { randomId } from '#contract/cryptography.ts'
 import { askConfirm } from '#platform/dialogs.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
 
@@ -12,6 +13,8 @@ export function useProfileForm() {
   const [id, setId] = useState<string>()
   const [fields, setFields] = useState(blank)
   const [begun, setBegun] = useState(blank)
+  /** A save that is tried again must not make another character. */
+  const [requestKey, setRequestKey] = useState(randomId)
   const [round, setRound] = useState(0)
   const isDirty =
     fields.name !== begun.name || fields.description !== begun.description || fields.portrait !== begun.portrait
@@ -20,6 +23,7 @@ export function useProfileForm() {
   return {
     /** None for a new one. */
     id,
+    requestKey,
     /** Another number after each beginning. */
     round,
     fields,
@@ -29,6 +33,7 @@ export function useProfileForm() {
       const { name, description, portrait } = character ?? blank
       setRound((count) => count + 1)
       setId(character?.id)
+      setRequestKey(randomId())
       setFields({ name, description, portrait })
       setBegun({ name, description, portrait })
     },

@@ -26,10 +26,12 @@ const copy = (id: string, created_at: number, campaign_key = key): LibraryBackup
 })
 
 const showStatus = vi.fn()
+const refresh = vi.fn<() => Promise<Partial<AccountLibrary>>>(async () => ({}))
 const account = {
   busy: false,
-  run: (action: () => Promise<unknown>) => action(),
-  refresh: async () => undefined,
+  // The page tells what fails.
+  run: (action: () => Promise<unknown>) => action().catch(() => {}),
+  refresh,
   showStatus,
 } as unknown as Account
 
@@ -72,6 +74,17 @@ test('below the limit nothing is asked and nothing replaced', async () => {
   await waitFor(() => expect(showStatus).toHaveBeenCalledWith(done))
   expect(getDialog()).toBeNull()
   expect(transfers.saveCloudBackup.mock.calls).toEqual([[undefined]])
+})
+
+test('a save whose answer was lost isn’t made twice', async () => {
+  const before = [copy('a', 2)]
+  show(before)
+  transfers.saveCloudBackup.mockRejectedValueOnce(new TypeError('Failed to fetch'))
+  await press('Save current campaign')
+  refresh.mockResolvedValueOnce({ backups: [copy('b', 3), ...before] })
+  await press('Save current campaign')
+  await waitFor(() => expect(showStatus).toHaveBeenCalledWith(expect.stringContaining('Your last save had arrived')))
+  expect(transfers.saveCloudBackup).toHaveBeenCalledTimes(1)
 })
 
 test('a preview is read when it opens, and again only after it failed', async () => {

@@ -1,16 +1,18 @@
 import { Download, Plus, Trash2 } from 'lucide-react'
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import type { AccountLibrary, LibraryBackup } from '#contract/accounts/account-operations.ts'
 import { useCampaignName } from '#ledger/use-campaign-name.ts'
 import { useLedgerActions, useLedgerState, useSeat } from '#ledger/use-ledger.ts'
 import { useRoomState } from '#ledger/use-room-state.ts'
 import { askConfirm } from '#platform/dialogs.ts'
+import { AccountError } from '#rooms/account-service/account-request.ts'
 import { hostingLimitAdvice } from '#rooms/account-service/hosting-limit.ts'
 import { confirmContextChange } from '#shell/drafts/context-guard.ts'
 import { backupCampaignKey, backupToReplace, lastDownloadedAt } from '#storage/device/backup-keys.ts'
 import { Badge } from '#ui/controls/badge.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { IconButton } from '#ui/controls/icon-button.tsx'
+import { showChange } from '../lost-answer.ts'
 import type { Account } from '../use-account.ts'
 import { BackupContentsPreview } from './backup-contents-preview.tsx'
 import { localDay, localTime } from './local-time.ts'
@@ -36,6 +38,8 @@ export function CloudBackupsSection({ account, library }: CloudBackupsSectionPro
   const replacement =
     replaced &&
     `This replaces your oldest online backup of ${campaign.name} from ${localDay(replaced.created_at)} (“${replaced.name}”)`
+  /** The backups before a save that got no answer: it may have arrived, and must not push out another one twice. */
+  const unanswered = useRef<ReadonlySet<string>>(undefined)
   const keep = (backup: LibraryBackup) =>
     run(async () => {
       showStatus('Preparing the download…')
@@ -51,6 +55,15 @@ export function CloudBackupsSection({ account, library }: CloudBackupsSectionPro
   }
 
   async function save() {
+    if (unanswered.current) {
+      const known = unanswered.current
+      const { backups: latest } = await refresh()
+      unanswered.current = undefined
+      if (latest.some(({ id, campaign_key }) => campaign_key === campaign.key && !known.has(id))) {
+        showStatus('Your last save had arrived, so the backup is there already. Save again to add a newer one.')
+        return
+      }
+    }
     const mayReplace =
       !replaced ||
       (await askConfirm({
@@ -60,8 +73,13 @@ export function CloudBackupsSection({ account, library }: CloudBackupsSectionPro
       }))
     if (!mayReplace) return
     showStatus('Saving a private cloud backup…')
-    await (await loadTransfers()).saveCloudBackup(replaced?.id)
-    await refresh()
+    try {
+      await (await loadTransfers()).saveCloudBackup(replaced?.id)
+    } catch (fault) {
+      if (!(fault instanceof AccountError)) unanswered.current = new Set(backups.map(({ id }) => id))
+      throw fault
+    }
+    await showChange(refresh())
     const rest = replaced
       ? `It replaced “${replaced.name}” from ${localDay(replaced.created_at)}.`
       : 'Earlier backups were kept.'

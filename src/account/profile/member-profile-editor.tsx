@@ -4,6 +4,7 @@ import type { MemberProfile } from '#contract/accounts/account-operations.ts'
 import { toBase64 } from '#contract/base64.ts'
 import { failureText } from '#ledger/run.ts'
 import { accountRequest } from '#rooms/account-service/account-request.ts'
+import { revisedSave } from '#rooms/account-service/revised-save.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
 import { formatMoment } from '#shell/history/format-moment.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -14,6 +15,7 @@ import { TextArea } from '#ui/controls/text-area.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { Outcome } from '#ui/messages/outcome.tsx'
 import { useKeptFocus } from '#ui/use-kept-focus.ts'
+import { showChange } from '../lost-answer.ts'
 import '../account-part.css'
 import './member-profile-editor.css'
 
@@ -32,6 +34,7 @@ interface MemberProfileEditorProps {
 export function MemberProfileEditor({ profile, onSaved }: MemberProfileEditorProps) {
   const [draft, setDraft] = useState(profile)
   const [saved, setSaved] = useState(profile)
+  const [send] = useState(() => revisedSave((next: MemberProfile) => accountRequest('profile', next)))
   const [isSaving, setSaving] = useState(false)
   const [error, setError] = useState('')
   const [status, setStatus] = useState('')
@@ -47,10 +50,10 @@ export function MemberProfileEditor({ profile, onSaved }: MemberProfileEditorPro
     setError('')
     setStatus('')
     try {
-      const answer = await accountRequest('profile', draft)
+      const answer = await send(draft)
       setDraft(answer)
       setSaved(answer)
-      await onSaved()
+      await showChange(onSaved())
       setStatus('Profile saved.')
     } catch (fault) {
       setError(failureText(fault, 'Could not save profile.'))

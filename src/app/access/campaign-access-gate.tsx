@@ -27,12 +27,12 @@ export function CampaignAccessGate({ publicPage, children }: CampaignAccessGateP
   const isOwnSheet = exact === '/characters' && access?.library !== undefined
   const isLeaving = useWayOut(isSeated, isHub)
   const [dismissed, setDismissed] = useState(false)
-  // A visit that begins on the website gets that page at once; until the next page, nothing else is needed.
-  const [firstPage, setFirstPage] = useState(() => (isOpenToAll(kind) ? path : undefined))
-  if (firstPage !== undefined && firstPage !== path) setFirstPage(undefined)
+  // A visit that begins on the website gets its pages at once; until it leaves them, nothing else is needed.
+  const [isVisit, setVisit] = useState(() => isOpenToAll(kind))
+  if (isVisit && !isOpenToAll(kind)) setVisit(false)
   if (dismissed && access && !access.unchecked) setDismissed(false)
 
-  if (firstPage === path) return publicPage
+  if (isVisit) return publicPage
   const passes = access && (kind !== 'campaign' || mayProceed || isHub || isOwnSheet || isLeaving)
   if (!passes)
     return (

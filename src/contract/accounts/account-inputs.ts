@@ -1,3 +1,4 @@
+import { rollRequestSchema } from '#model/records/characters/character-roll.ts'
 import { image } from '#model/records/fields.ts'
 import { z } from '#model/base/schema.ts'
 import { testSetupFields } from '#model/rules/party/test-setup.ts'
@@ -41,6 +42,8 @@ export const recoverInput = z.object({ email, key: z.string().min(1).max(100), p
 
 export const characterInput = z.object({
   id: z.string().max(150).optional(),
+  /** Of a new one: a repeated request, whose answer may have been lost, saves the same character. */
+  requestKey: rollRequestSchema.shape.requestKey.optional(),
   name: z.string().trim().min(1, 'Enter a character name.').max(80),
   description: z.string().max(2000),
   portrait,

@@ -21,7 +21,7 @@ export function Support() {
         <FoldSection
           title="Recovery, backups & manual sharing"
           hint="Connection recovery, device backups and file sharing. Most players need these only after joining."
-          reveal={isAddressed || isStuck}
+          reveal={isAddressed !== false || isStuck}
         >
           <ConnectionRecoveryPanel isStuck={isStuck} />
         </FoldSection>

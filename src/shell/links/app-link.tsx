@@ -1,4 +1,5 @@
 import { Link, type LinkComponentProps, useLocation, useRouter } from '@tanstack/react-router'
+import { askAgain } from '#ui/use-addressed.ts'
 import { withReturnParam } from './app-paths.ts'
 
 export type AppLinkProps = Omit<LinkComponentProps, 'to' | 'search' | 'hash' | 'params' | 'from' | 'href'> & {
@@ -22,7 +23,7 @@ export function AppLink({ href, returnLink = false, ...rest }: AppLinkProps) {
       {...target}
       onClick={(event) => {
         rest.onClick?.(event)
-        if (isAgain) document.getElementById(target.hash)?.scrollIntoView({ block: 'start' })
+        if (isAgain) askAgain(target.hash)
       }}
     />
   )

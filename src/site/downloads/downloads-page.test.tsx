@@ -1,4 +1,5 @@
-import { screen, within } from '@testing-library/react'
+import { screen, waitFor, within } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { madeUpNote } from '../testing/made-up-releases.ts'
 
@@ -42,6 +43,15 @@ test('the published app comes with its note and all that it takes to check the f
   const source = await screen.findByRole('link', { name: commit })
   expect(source.getAttribute('href')).toMatch(new RegExp(`/commit/${commit}$`))
   expect(screen.queryByText('Build verification')).toBe(null)
+})
+
+test('the link to the details opens them again, though the address leads there already', async () => {
+  await open('/downloads#release-details')
+  const fold = details()
+  if (fold) fold.open = false
+  fold?.dispatchEvent(new Event('toggle'))
+  await userEvent.click(screen.getByRole('link', { name: 'Release details and verification' }))
+  await waitFor(() => expect(fold?.open).toBe(true))
 })
 
 test('the phone app says which version is installed, and leads to the website', async () => {

@@ -77,12 +77,12 @@ function UpdateSafety() {
 }
 
 function ReleaseDetailsFold() {
-  const isAddressed = useAddressed('release-details')
+  const addressed = useAddressed('release-details')
   const [isOpen, setOpen] = useState(false)
-  const [wasAddressed, setWasAddressed] = useState(false)
-  if (isAddressed !== wasAddressed) {
-    setWasAddressed(isAddressed)
-    if (isAddressed) setOpen(true)
+  const [lastAddressed, setLastAddressed] = useState<typeof addressed>(false)
+  if (addressed !== lastAddressed) {
+    setLastAddressed(addressed)
+    if (addressed) setOpen(true)
   }
   return (
     <section id="release-details" className="notice" aria-labelledby="release-details-title">

@@ -3,6 +3,7 @@ import { type MouseEventHandler, type ReactNode, useEffect, useId, useState } fr
 import { AppLink } from '#shell/links/app-link.tsx'
 import { SearchField } from '#ui/controls/search-field.tsx'
 import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
+import { goOnFrom } from '#ui/use-addressed.ts'
 import { type GuideKey, helpGuides, helpTopicMatches } from './help-guides.ts'
 import type { HelpTopic } from './help-topic.ts'
 import './help.css'
@@ -38,11 +39,16 @@ export function HelpGuide({ guide, onGuide, prefix = '', addressed, onNavigate }
     if (!target) return
     // It may have been closed since the address last named it.
     target.closest('details')?.setAttribute('open', '')
-    target.scrollIntoView({ block: 'start' })
+    goOnFrom(target.id)
   }, [addressed, prefix, guide])
   const goTo = (group: string) => {
     setQuery('')
-    requestAnimationFrame(() => document.getElementById(prefix + group)?.scrollIntoView({ block: 'start' }))
+    requestAnimationFrame(() => {
+      const heading = document.getElementById(prefix + group)
+      // Whoever uses a keyboard reads on from there.
+      heading?.focus({ preventScroll: true })
+      heading?.scrollIntoView({ block: 'start' })
+    })
   }
   return (
     <div className="help">
@@ -83,7 +89,7 @@ export function HelpGuide({ guide, onGuide, prefix = '', addressed, onNavigate }
           </p>
           {found.map(({ id, title, topics }) => (
             <section key={id}>
-              <h3 className="heading" id={prefix + id}>
+              <h3 className="heading" id={prefix + id} tabIndex={-1}>
                 {title}
               </h3>
               {topics.map((topic) => (

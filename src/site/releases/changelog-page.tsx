@@ -111,20 +111,20 @@ function useAddressedRelease() {
   const [filter, setFilter] = useState<Filter>('all')
   const [opened, setAllOpened] = useState<ReadonlySet<string>>(new Set())
   const hash = useLocation({ select: (location) => location.hash })
-  const [lastHash, setLastHash] = useState('')
   const kind = changelogFilterFromHash(hash)
+  const asked = `${useAddressed(kind && hash)} ${hash}`
+  const [lastAsked, setLastAsked] = useState('')
   const setOpened = (id: string, isOpen: boolean) => {
     if (opened.has(id) === isOpen) return
     setAllOpened(new Set(isOpen ? [...opened, id] : [...opened].filter((other) => other !== id)))
   }
-  if (hash !== lastHash) {
-    setLastHash(hash)
+  if (asked !== lastAsked) {
+    setLastAsked(asked)
     if (kind) {
       setFilter(kind)
       setOpened(hash, true)
     }
   }
-  useAddressed(kind && hash)
   return { filter, setFilter, opened, setOpened }
 }
 

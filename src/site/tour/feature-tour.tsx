@@ -113,10 +113,13 @@ interface AreaTabsProps {
 
 function AreaTabs({ current, onSelect }: AreaTabsProps) {
   const bar = useRef<HTMLElement>(null)
+  const last = useRef(current)
   useEffect(() => {
     // On a phone the tabs slide: the chosen one must be in sight.
     const tab = document.getElementById(`${current}-tab`)
     if (bar.current && tab) bar.current.scrollLeft = tab.offsetLeft - bar.current.clientWidth / 2 + tab.offsetWidth / 2
+    if (last.current === current) return
+    last.current = current
     // Whoever had read far down begins the next area at its top.
     const panel = document.getElementById(`${current}-panel`)
     if (panel && panel.getBoundingClientRect().top < 0) panel.scrollIntoView({ block: 'start' })

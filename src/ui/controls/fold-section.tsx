@@ -37,12 +37,11 @@ export function FoldSection(props: FoldSectionProps) {
       requestAnimationFrame(() => summary.current?.closest('section')?.scrollIntoView({ block: 'start' }))
     },
   }))
-  const isAddressed = useAddressed(anchorId)
-  const isWanted = reveal || isAddressed
-  const [wasWanted, setWasWanted] = useState(false)
-  if (isWanted !== wasWanted) {
-    setWasWanted(isWanted)
-    if (isWanted) setOpen(true)
+  const wanted = useAddressed(anchorId) || reveal
+  const [lastWanted, setLastWanted] = useState<typeof wanted>(false)
+  if (wanted !== lastWanted) {
+    setLastWanted(wanted)
+    if (wanted) setOpen(true)
   }
   return (
     <section id={anchorId} className="disclosure disclosure-section scroll-mt-24">
