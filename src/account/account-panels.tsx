@@ -107,7 +107,11 @@ export function AccountPanels(props: PanelsProps) {
     return (
       <div key={id} className="account-leaf" hidden={id !== tab} {...tabPanel('account', id)}>
         <CatchBoundary getResetKey={() => 0} errorComponent={PanelFault}>
-          <OnceNeeded isNeeded={mayOpen && (id === tab || isCalm)} onShown={id === tab ? show : undefined}>
+          {/* Nothing is asked for hidden tabs during an action: it may be the one that signs out. */}
+          <OnceNeeded
+            isNeeded={mayOpen && (id === tab || (isCalm && !account.busy))}
+            onShown={id === tab ? show : undefined}
+          >
             <Panel {...props} />
           </OnceNeeded>
         </CatchBoundary>

@@ -48,51 +48,54 @@ export function ProfileForm({ form, account }: { form: Form; account: Account })
       aria-labelledby="account-profile-form"
       onSubmit={submit}
     >
-      <h2 id="account-profile-form" className="subheading">
-        {id === undefined ? 'Save a character profile' : 'Edit character profile'}
-      </h2>
-      {id === undefined && <StartingCharacter key={round} form={form} />}
-      <FormField label="Character name">
-        <TextInput
-          required
-          maxLength={80}
-          value={fields.name}
-          onChange={({ target }) => change({ name: target.value })}
-        />
-      </FormField>
-      <FormField label="Notes">
-        <TextArea
-          rows={4}
-          maxLength={2000}
-          value={fields.description}
-          onChange={({ target }) => change({ description: target.value })}
-        />
-      </FormField>
-      <div className="account-profile-face">
-        {fields.portrait && <img src={fields.portrait} alt="Selected portrait" className="who" />}
-        <FileButton
-          label="Portrait"
-          accept={pictureTypes.join()}
-          disabled={busy}
-          onChoose={(file) => void run(async () => change({ portrait: await readPortrait(file) }))}
-        >
-          <Image className="ico" aria-hidden />
-          Portrait (optional, PNG/JPEG/WebP, up to 350 KB)
-        </FileButton>
-        {fields.portrait && (
-          <Button variant="ghost" onClick={() => change({ portrait: '' })}>
-            Remove portrait
+      {/* The form begins anew once it is saved: what was written meanwhile would be lost. */}
+      <fieldset disabled={busy} className="contents">
+        <h2 id="account-profile-form" className="subheading">
+          {id === undefined ? 'Save a character profile' : 'Edit character profile'}
+        </h2>
+        {id === undefined && <StartingCharacter key={round} form={form} />}
+        <FormField label="Character name">
+          <TextInput
+            required
+            maxLength={80}
+            value={fields.name}
+            onChange={({ target }) => change({ name: target.value })}
+          />
+        </FormField>
+        <FormField label="Notes">
+          <TextArea
+            rows={4}
+            maxLength={2000}
+            value={fields.description}
+            onChange={({ target }) => change({ description: target.value })}
+          />
+        </FormField>
+        <div className="account-profile-face">
+          {fields.portrait && <img src={fields.portrait} alt="Selected portrait" className="who" />}
+          <FileButton
+            label="Portrait"
+            accept={pictureTypes.join()}
+            disabled={busy}
+            onChoose={(file) => void run(async () => change({ portrait: await readPortrait(file) }))}
+          >
+            <Image className="ico" aria-hidden />
+            Portrait (optional, PNG/JPEG/WebP, up to 350 KB)
+          </FileButton>
+          {fields.portrait && (
+            <Button variant="ghost" onClick={() => change({ portrait: '' })}>
+              Remove portrait
+            </Button>
+          )}
+        </div>
+        <Button type="submit" className="account-great">
+          Save profile
+        </Button>
+        {id !== undefined && (
+          <Button variant="ghost" onClick={() => void cancel()}>
+            Cancel edit
           </Button>
         )}
-      </div>
-      <Button type="submit" className="account-great" disabled={busy}>
-        Save profile
-      </Button>
-      {id !== undefined && (
-        <Button variant="ghost" onClick={() => void cancel()}>
-          Cancel edit
-        </Button>
-      )}
+      </fieldset>
     </form>
   )
 }
