@@ -51,7 +51,7 @@ test('the Desk leads through a new campaign, and ticks each step on return', asy
 
 test('ten quick blows from the Desk take ten hit points, and nothing moves there while players buy', async () => {
   const account = await createDmAccount(inject('site'), 'blows@example.org')
-  const { page: dm } = await travel('/settings', { asDm: true, account })
+  const { page: dm, openWindow } = await travel('/settings', { asDm: true, account })
   const sheet = { ...blankCharacterSheet(), hp: 30, maxHp: 30, tempHp: 2 }
   const names = ['Cleo', 'Ben', 'Dara']
   await openCampaign(
@@ -101,8 +101,8 @@ test('ten quick blows from the Desk take ten hit points, and nothing moves there
   await Promise.all(shopping)
   await dm.getByText('22/30 HP').waitFor()
   expect(await dm.evaluate(() => (window as unknown as { moves: unknown[] }).moves)).toEqual([])
-  await dm.reload()
-  await dm.getByText('22/30 HP').waitFor()
+  // Another window has only what is saved.
+  await (await openWindow('/?view=home')).getByText('22/30 HP').waitFor()
 })
 
 /** Keeps what moves from now on. A press excuses what follows it at once, which counts here as well. */

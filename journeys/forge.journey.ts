@@ -58,6 +58,9 @@ test.each([
   const commission = player.getByRole('article', { name: 'Commission Dawn' })
   await commission.getByText('0/4 approved downtime days · paid 19 gp, 2 sp, 5 cp').waitFor()
 
+  // Days that the DM looks at before the room has the order would leave it out.
+  await dm.goto('/shop/shop')
+  await dm.getByRole('article', { name: 'Commission Dawn' }).waitFor()
   await dm.getByRole('button', { name: /Session controls/ }).click()
   const dialog = dm.getByRole('dialog')
   await dialog.getByRole('button', { name: 'Start session' }).click()

@@ -124,6 +124,8 @@ test('a token goes where its player looks, and the party votes on whether it may
   expect(await findBarriers(cleo)).toEqual([])
   await vote(cleo, 'Keep together')
   await ada.getByText('Ada stays with the party: the vote tied.').waitFor()
+  // The next vote is another one.
+  await bo.getByRole('alertdialog', { name: 'Party vote' }).waitFor({ state: 'detached' })
 
   await ada.getByTitle('Map: Daylight').click()
   await ada.getByTitle('Map: Mine gate').click()

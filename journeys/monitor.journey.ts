@@ -43,9 +43,12 @@ test('the owner sees that all is well, writes something down and finds it again'
   await expectUsable(page)
 })
 
+/** Browsers name only the first 250 files that a page loads, and the account's are more. */
+const rememberAllFiles = () => performance.setResourceTimingBufferSize(10_000)
+
 test('the monitor is usable with every reading, and nobody else loads it', async () => {
   const { site, owner } = await openOwnedSite()
-  const device = { baseURL: site, before: skipOpening, viewport: phone, hasTouch: true }
+  const device = { baseURL: site, before: rememberAllFiles, asDm: true, viewport: phone, hasTouch: true }
   const { page } = await travel('/account', { ...device, account: owner })
   await page.route('**/owner/monitor?*', (route) => route.fulfill({ json: fullSnapshot(Date.now()) }))
   const loaded = () =>

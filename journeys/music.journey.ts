@@ -221,10 +221,12 @@ test('what can’t be played or read is told, and nothing that is stored gets lo
   await page.evaluate(damageLibrary, 51)
   await page.reload()
   await page.getByText('Saved audio library is unreadable. Your files have not been changed.').waitFor()
-  // What loads last looks for the library once more.
-  await page.waitForLoadState('networkidle')
+  await page.getByRole('button', { name: 'Retry audio storage' }).waitFor()
   await page.evaluate(damageLibrary, 3)
-  await page.getByRole('button', { name: 'Retry audio storage' }).click()
+  // What loads last looks for the library once more: it may be quicker than the button.
+  const retry = () =>
+    [...document.querySelectorAll('button')].find((button) => button.textContent === 'Retry audio storage')?.click()
+  await page.evaluate(retry)
   await page.getByRole('button', { name: 'weir Mara' }).click()
   await expectHeard(page, 'weir')
 })

@@ -77,6 +77,7 @@ test('four travellers sleep at an inn, hear a rumour, learn what a ring is and f
   await hears('Tobin', 'is ready to collect here.')
   await say("I've come for my order.")
   await hears('Tobin', "Collected into Ana's inventory: Spell Scroll of Fireball.")
-  await ana.goto('/party')
+  // Loading another page now could take the scroll away before the room has heard of it.
+  await ana.getByRole('link', { name: 'Party & inventory' }).click()
   await ana.getByText('Spell Scroll of Fireball').first().waitFor(soon)
 })

@@ -165,6 +165,35 @@ test('whoever deletes a character by keyboard stays in the list', async () => {
   await waitFor(() => expect(document.activeElement?.id).toBe('account-reusable-profiles'))
 })
 
+test('pictures that come late bring nothing back that was deleted meanwhile', async () => {
+  const character = (name: string) => ({ id: name, name, description: '', portrait })
+  const keep = (...names: string[]) => Object.assign(library ?? {}, { characters: names.map(character) })
+  const shown = () =>
+    screen.queryAllByRole('heading', { level: 3, name: /^(?:Mira|Ben|Tom)$/ }).map((h) => h.textContent)
+  const remove = async (name: string) => {
+    await press(`Delete character ${name}`)
+    await answerQuestion('Remove this character from your account library?', true)
+  }
+  keep('Mira', 'Ben')
+  await openPage('#account-reusable-profiles')
+  await waitFor(() => expect(shown()).toEqual(['Mira', 'Ben']))
+
+  // Another device has added Tom, whose picture isn't here.
+  const early = structuredClone(keep('Mira', 'Tom'))
+  let arrive = () => {}
+  const late = new Promise((done) => (arrive = () => done(early)))
+  const answer = vi.spyOn(answers, 'library').mockReturnValueOnce(late)
+  await remove('Ben')
+  await waitFor(() => expect(answer).toHaveBeenCalledTimes(1))
+  keep('Tom')
+  await remove('Mira')
+  await waitFor(() => expect(shown()).toEqual(['Tom']))
+  arrive()
+  await act(async () => new Promise((done) => setTimeout(done, 20)))
+  expect(shown()).toEqual(['Tom'])
+  answer.mockRestore()
+})
+
 test('a part of the page that fails leaves the others', async () => {
   const log = vi.spyOn(console, 'error').mockImplementation(() => {})
   if (library) library.members = undefined as never
@@ -317,4 +346,22 @@ test('a portrait may have 350,000 bytes, and what was written isn’t lost by ed
   const editing = await screen.findByRole('form', { name: 'Edit character profile' })
   expect(within(editing).getByLabelText<HTMLInputElement>('Character name').value).toBe('Mira')
   expect(document.activeElement).toBe(editing)
+})
+
+test('nothing is written into a profile while it is being saved: the form begins anew afterwards', async () => {
+  let arrive = () => {}
+  const saving = new Promise<void>((done) => (arrive = done))
+  answers['character'] = () => saving.then(() => ({}))
+  await openPage('#account-characters')
+  const field = await screen.findByLabelText<HTMLInputElement>('Character name')
+  await userEvent.type(field, 'Tom')
+  await press('Save profile')
+  await userEvent.type(field, ' Tully')
+  await press('Edit')
+  expect(field.value).toBe('Tom')
+  arrive()
+  await waitFor(() => expect(field.value).toBe(''))
+  await userEvent.type(field, 'Ben')
+  expect(field.value).toBe('Ben')
+  delete answers['character']
 })

@@ -130,7 +130,11 @@ export function AccountPanels(props: PanelsProps) {
     const mayOpen = account.hasPictures || !tabsWithPictures.has(id)
     return (
       <div key={id} className="account-leaf" hidden={id !== tab} {...tabPanel('account', id)}>
-        <OnceNeeded isNeeded={mayOpen && (id === tab || isCalm)} onShown={id === tab ? show : undefined}>
+        {/* Nothing is asked for hidden tabs during an action: it may be the one that signs out. */}
+        <OnceNeeded
+          isNeeded={mayOpen && (id === tab || (isCalm && !account.busy))}
+          onShown={id === tab ? show : undefined}
+        >
           <PagePart>
             <Panel {...props} />
           </PagePart>

@@ -73,7 +73,8 @@ export function useAccount() {
 
   const lacksPictures = library !== undefined && !hasPictures && tabsWithPictures.has(tab)
   useEffect(() => {
-    if (!lacksPictures) return undefined
+    // What was read meanwhile is newer than pictures that were asked for before: those are asked for again.
+    if (!lacksPictures || !library) return undefined
     let isAwaited = true
     accountRequest('library').then(
       (found) => isAwaited && setKept({ library: found, hasPictures: true }),
@@ -82,7 +83,7 @@ export function useAccount() {
     return () => {
       isAwaited = false
     }
-  }, [lacksPictures])
+  }, [lacksPictures, library])
 
   const runAccountAction = useCallback(
     async (action: () => Promise<unknown>) => {

@@ -1,4 +1,5 @@
 import type { LibraryMember } from '#contract/accounts/account-operations.ts'
+import { untilVerified } from '#storage/state/verified-account.ts'
 import { accountRequest } from './account-service/account-request.ts'
 import { loadRoomTools } from './resume-room.ts'
 
@@ -14,5 +15,6 @@ export async function resumeMember({ code, role, closed, room_revision: revision
   // Before the room opens for somebody who can't follow.
   const { resumeAccountCampaign } = await loadRoomTools()
   const isReopened = closed && role === 'dm'
+  await untilVerified()
   await resumeAccountCampaign(await accountRequest('resume', isReopened ? { code, reopen: true, revision } : { code }))
 }

@@ -1,5 +1,5 @@
 import { Search } from 'lucide-react'
-import { type SubmitEvent, useCallback, useEffect, useState } from 'react'
+import { type SubmitEvent, useCallback, useEffect, useRef, useState } from 'react'
 import type { AccountRole } from '#contract/accounts/account-operations.ts'
 import type { StaffMember, StaffMemberDetail } from '#contract/accounts/staff-operations.ts'
 import { canActOnMember } from '#contract/staff-rights.ts'
@@ -61,18 +61,31 @@ export function MemberManagement({ userId, role }: MemberManagementProps) {
     // A refresh brings the member's new revision into the draft that waits.
     setSelected((member) => page.members.find(({ id }) => id === member?.id) ?? member)
   }, [])
-  useEffect(() => {
-    let isOpen = true
-    readMembers('', 'all', 0).then(
-      (page) => isOpen && showPage(page, 0),
-      (fault: unknown) => isOpen && setError(failureText(fault, sorry)),
-    )
-    return () => {
-      isOpen = false
+  const readings = useRef(0)
+  /** Nothing, if something else was asked for meanwhile: the list shows that, whichever answer comes last. */
+  const readLatest = useCallback(async (...question: Parameters<typeof readMembers>) => {
+    readings.current += 1
+    const reading = readings.current
+    const isLatest = () => reading === readings.current
+    try {
+      const page = await readMembers(...question)
+      return isLatest() ? page : undefined
+    } catch (fault) {
+      if (isLatest()) throw fault
+      return undefined
     }
-  }, [showPage])
+  }, [])
+  useEffect(() => {
+    readLatest('', 'all', 0).then(
+      (page) => page && showPage(page, 0),
+      (fault: unknown) => setError(failureText(fault, sorry)),
+    )
+  }, [readLatest, showPage])
 
-  const load = async (from: number) => showPage(await readMembers(search, status, from), from)
+  const load = async (from: number) => {
+    const page = await readLatest(search, status, from)
+    if (page) showPage(page, from)
+  }
   const turnPage = (from: number) => load(from).catch((fault: unknown) => setError(failureText(fault, sorry)))
 
   /** One thing at a time; what went wrong is told. */

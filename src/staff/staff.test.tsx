@@ -1,5 +1,5 @@
 import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
-import { render, screen, waitFor, within } from '@testing-library/react'
+import { act, render, screen, waitFor, within } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import type { ReactNode } from 'react'
 import { beforeEach, expect, test, vi } from 'vitest'
@@ -100,6 +100,28 @@ test('a draft outlives a refusal and a refresh, which brings the revision that w
     { ...draft, revision: 4 },
   ])
   expect(screen.queryByRole('heading', { name: 'Manage Ann' })).toBeNull()
+})
+
+test('a slow first list doesn’t replace what was searched meanwhile', async () => {
+  let arrive = () => {}
+  const first = new Promise<void>((done) => (arrive = done))
+  const pages = [
+    { members: [member({})], total: 31 },
+    { members: [member({ id: 'ben', name: 'Ben' })], total: 1 },
+  ]
+  let asked = 0
+  vi.stubGlobal('fetch', async () => {
+    const page = pages[asked]
+    asked += 1
+    if (page === pages[0]) await first
+    return Response.json(page)
+  })
+  await openMembers('owner')
+  await press('Search / refresh members')
+  await screen.findByText('1 members · Showing 1–1')
+  arrive()
+  await act(async () => new Promise((done) => setTimeout(done)))
+  expect(screen.getByText('1 members · Showing 1–1')).toBeTruthy()
 })
 
 test('another member begins a new draft, after a question, and a ban lasts as long as the last one', async () => {

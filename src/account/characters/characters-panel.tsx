@@ -74,7 +74,7 @@ export function CharactersPanel({ library: { characters }, account }: PanelProps
                   <Button variant="ghost" disabled={busy} onClick={() => void run(() => createSheet(character))}>
                     Create full sheet from profile
                   </Button>
-                  <Button variant="ghost" onClick={() => void edit(character)}>
+                  <Button variant="ghost" disabled={busy} onClick={() => void edit(character)}>
                     Edit
                   </Button>
                   <IconButton

@@ -18,7 +18,7 @@ import { assertSeatContext, captureSeatContext } from '#storage/device/room/seat
 import { getSeat } from '#storage/device/seat.ts'
 import { readSeatLock } from '#storage/lock/seat-lock.ts'
 import { roomLink } from '#storage/state/room-link.ts'
-import { verifiedAccountId } from '#storage/state/verified-account.ts'
+import { untilVerified, verifiedAccountId } from '#storage/state/verified-account.ts'
 import { downloadArchivedMapAsset, LostOriginal, uploadBackupMapAsset } from './archived-media.ts'
 import { askCopy } from './ask-copy.ts'
 import type { FetchedCopy } from './copy-tasks.ts'
@@ -129,6 +129,7 @@ export function clearRestoreRequestKey(userId: string, backupId: string, key: st
 /** Has the account make a new room out of a copy, and goes there. */
 export async function restoreSharedRecords(id: string): Promise<void> {
   assertMayRestore('shared records')
+  await untilVerified()
   const userId = verifiedAccountId() ?? ''
   const requestKey = restoreRequestKey(userId, id)
   const membership = await accountRequest('restore-backup', { id, requestKey })

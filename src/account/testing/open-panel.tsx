@@ -27,7 +27,7 @@ export async function openPanel(
     }
     asked.push(question)
     try {
-      return Response.json(answer(question))
+      return Response.json(await answer(question))
     } catch (error) {
       if (error instanceof TypeError) throw error
       return Response.json({ error: (error as Error).message }, { status: 400 })

@@ -29,7 +29,8 @@ afterEach(() => {
   setSeat(defaultSeat)
 })
 
-const shown = () => vi.waitFor(() => expect(getSnapshot().table).toBeDefined(), 20_000)
+/** Another test’s campaign may still be shown. */
+const shown = () => vi.waitFor(() => expect(getSnapshot().table?.purses.map(({ id }) => id)).toContain('elf'), 20_000)
 const roll = { requestKey: 'a-press-of-the-button', revision: 0, kind: 'initiative' } as const
 
 test('a player reads a companion’s sheet, and neither rolls for it nor changes it', async () => {

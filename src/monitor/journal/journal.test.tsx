@@ -66,6 +66,17 @@ test('older entries and exports go on with what was searched, whatever is typed 
   })
 })
 
+test('nothing is asked before the tab’s own answer, which would replace it', async () => {
+  let arrive = (_answer: unknown) => {}
+  const first = new Promise((done) => (arrive = done))
+  await open(() => first)
+  await openTab('Monitoring logs')
+  const search = await screen.findByRole('button', { name: 'Search logs' })
+  expect(search).toHaveProperty('disabled', true)
+  arrive({ entries: [] })
+  await waitFor(() => expect(search).toHaveProperty('disabled', false))
+})
+
 test('a task event carries the revision of its own task only, and when to expect the next', async () => {
   const asked = await open(() => ({}))
   await openTab('Development task')

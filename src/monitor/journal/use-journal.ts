@@ -57,9 +57,11 @@ export function useJournal(
 ): Journal {
   const [kept, setKept] = useState<Kept>({ ...nothingPrivate, searched: everything, settings: firstSettings })
   const [busyWith, setBusyWith] = useState(0)
+  const [isRead, setRead] = useState(false)
   const [error, setError] = useState('')
   const [status, tell] = useState('')
-  const isBusy = busyWith > 0
+  // What a tab opens with would otherwise replace what was searched or made meanwhile.
+  const isBusy = busyWith > 0 || (isReadTab(tab) && !isRead)
   const keepFocus = useKeptFocus(isBusy)
 
   const keep = useCallback<Journal['keep']>(
@@ -78,17 +80,20 @@ export function useJournal(
   const [opened, setOpened] = useState(tab)
   if (tab !== opened) {
     setOpened(tab)
+    setRead(false)
     setError('')
     tell('')
   }
   useEffect(() => {
-    if (tab !== 'history' && tab !== 'reports' && tab !== 'registry') return undefined
+    if (!isReadTab(tab)) return undefined
     const leaving = new AbortController()
     const { signal } = leaving
-    readTab(tab, signal).then(
-      (found) => !signal.aborted && keep(found),
-      (fault: unknown) => !signal.aborted && fail(fault, 'Monitoring unavailable.'),
-    )
+    void readTab(tab, signal)
+      .then(
+        (found) => !signal.aborted && keep(found),
+        (fault: unknown) => !signal.aborted && fail(fault, 'Monitoring unavailable.'),
+      )
+      .then(() => !signal.aborted && setRead(true))
     return () => leaving.abort()
   }, [tab, keep, fail])
 
@@ -112,7 +117,12 @@ export function useJournal(
   return { kept, keep, isBusy, error, status, tell, run, refresh }
 }
 
-async function readTab(tab: 'history' | 'reports' | 'registry', signal: AbortSignal): Promise<Partial<Kept>> {
+type ReadTab = 'history' | 'reports' | 'registry'
+
+const isReadTab = (tab: MonitorTab | undefined): tab is ReadTab =>
+  tab === 'history' || tab === 'reports' || tab === 'registry'
+
+async function readTab(tab: ReadTab, signal: AbortSignal): Promise<Partial<Kept>> {
   if (tab !== 'history') return accountRequest(`owner/monitor/${tab}`, undefined, signal)
   const { entries, next } = await accountRequest('owner/monitor/history', undefined, signal)
   return { entries, next, searched: everything }

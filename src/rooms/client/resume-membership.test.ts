@@ -141,6 +141,18 @@ test('a closed room opens again for whoever knows its last state, and for nobody
   expect(state(tablet)).toMatchObject({ joined: true, viewOnly: true, role: 'dm' })
 })
 
+test('whoever resumes sooner than the gate knows who signed in only waits for it', async () => {
+  const dm = await openRoom('live')
+  const phone = await openWindow(server.app, dm.account)
+  await phone.run(async ({ accountRequest, keepVerifiedAccount, resumeMember }) => {
+    const { members, user } = await accountRequest('library')
+    const resuming = resumeMember(members[0] as (typeof members)[0])
+    setTimeout(() => keepVerifiedAccount(user.id), 50)
+    await resuming
+  })
+  expect(phone.run(({ readRoomSeat }) => readRoomSeat())).toMatchObject({ code: state(dm).code, role: 'dm' })
+})
+
 test('a player who goes on as the DM of another room doesn’t come back as the player', async () => {
   const [dm, host] = [await openRoom('live'), await openRoom('live')]
   const { code, inviteSession } = state(host)

@@ -1,8 +1,10 @@
 import { randomId } from '#contract/cryptography.ts'
 import { must, refuse } from '#model/base/refusal.ts'
+import { diffToPatch } from '#model/rules/patch/diff-to-patch.ts'
 import { getCampaignRegistry } from '#storage/device/campaign-registry.ts'
 import { readRoomSeat, saveRoomSeat } from '#storage/device/room/room-seat.ts'
 import { readDeviceTable } from '#storage/ops/read-device.ts'
+import { withId } from '#storage/ops/run-command.ts'
 import { cleanCampaignName } from '../campaign-names.ts'
 import { getRoomState, hasPendingCommands, publishSeat, roomCredentials } from '../room-state-store.ts'
 import { applyRoomResponse } from './apply-answer.ts'
@@ -11,6 +13,7 @@ import { ensureFullHistory } from './full-history.ts'
 import { refreshRoomState, startRoomPolling } from './refresh-room.ts'
 import { resetToLocal } from './return-to-local.ts'
 import { shareMaps } from './share-maps.ts'
+import { submitBatch } from './submit.ts'
 import { withRoomWriteLock } from './write-lock.ts'
 
 /** Opens the campaign as a room, changes how it is played there, or closes the room and takes the campaign back. */
@@ -40,12 +43,16 @@ async function createRoom(): Promise<void> {
   const campaignName = sharedDeviceName()
   const table = await readDeviceTable()
   const created = await guardedRoomCreate({ name: 'Dungeon master', table, ...(campaignName && { campaignName }) })
-  const fresh = { purseIds: [], revision: 0, pending: [], batchId: randomId() }
+  // What was done on this device while the room was being made would be lost with its first answer.
+  const meanwhile = diffToPatch(table, await readDeviceTable())
+  const pending = meanwhile.changes.length > 0 ? [withId(meanwhile)] : []
+  const fresh = { purseIds: [], revision: 0, pending, batchId: randomId() }
   const seat = { ...created, role: 'dm', ...fresh } as const
   saveRoomSeat(seat)
   publishSeat(seat)
   startRoomPolling()
   await refreshRoomState()
+  if (hasPendingCommands()) await submitBatch()
   void shareMaps()
 }
 

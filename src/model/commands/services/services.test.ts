@@ -192,7 +192,9 @@ describe('the DM decides', () => {
   })
 
   test('nothing about a request that was taken back', () => {
-    const withdrawn = act(asked, 'service-cancel', {}, ana)
+    // Until the room answers, the device shows the time of its own clock.
+    const history = first(asked).history.map((entry) => ({ ...entry, at: entry.at - 3000 }))
+    const withdrawn = act(asked, 'service-cancel', { before: { ...first(asked), history } }, ana)
     expect(toldOf(withdrawn)).toEqual(['cancelled', 'Withdrawn. Nothing was charged.'])
     expect(wasNeverStarted(first(withdrawn))).toBe(true)
     expect(money(withdrawn, 'ana')).toBe(10_000)

@@ -51,10 +51,14 @@ export function unchangedOrder(
 ): ServiceOrder {
   const { before } = context
   const stored = storedOrder(context, orderId)
-  const isAsSeen = stored && sameCanonical(redactForTable(before, stored), redactForTable(before, seen))
+  const known = (order: ServiceOrder) => redactForTable(before, withoutTimes(order))
+  const isAsSeen = stored && sameCanonical(known(stored), known(seen))
   const order = isAsSeen && orders.find(({ id }) => id === orderId)
   return order || refuse('This order changed. Refresh before acting.')
 }
+
+/** Until the room has answered, a device shows the times of its own clock, and its user may go on meanwhile. */
+const withoutTimes = (order: ServiceOrder) => ({ ...order, history: order.history.map(({ at: _, ...entry }) => entry) })
 
 /** The campaign's clock, as orders note it. */
 export function clockOf({ before }: CommandContext): { day: number; minute: number } {

@@ -77,7 +77,8 @@ function undecidedRequest(
 ): TrainingRequest {
   const stored = findById(parseDowntimeActivities(before.journal.downtimeActivities).requests, requestId)
   const { npcName } = seen
-  const asShown = stored && { ...stored, ...(npcName === unavailableNpc && { npcName }) }
+  // Whoever has just asked still sees the time of their own device, and may change their mind before the room answers.
+  const asShown = stored && { ...stored, at: seen.at, ...(npcName === unavailableNpc && { npcName }) }
   const isAsSeen = sameCanonical(redactForTable(before, asShown), redactForTable(before, seen))
   const request = stored?.status === 'pending' && isAsSeen && requests.find((each) => each.id === requestId)
   return request || refuse('This training request changed or has already been decided.')

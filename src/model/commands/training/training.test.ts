@@ -110,7 +110,9 @@ describe('training', () => {
     const hidden = { ...asked, journal: { ...asked.journal, world: { ...emptyWorld(), ...gone } } }
     const seen = requestOf(playerView(hidden, ana), 'bows')
     expect(seen?.npcName).toBe(unavailableNpc)
-    const cancel = { kind: 'downtime-training-cancel', requestId: 'bows', before: seen }
+    // Until the room answers, the device shows the time of its own clock.
+    const before = seen && { ...seen, at: seen.at - 3000 }
+    const cancel = { kind: 'downtime-training-cancel', requestId: 'bows', before }
     expect(requestOf(does(hidden, ana, cancel), 'bows')).toMatchObject({ status: 'cancelled', npcName: 'Mira' })
     expect(() => does(hidden, player('ben'), cancel)).toThrow("Use your assigned character's downtime.")
   })
