@@ -73,7 +73,10 @@ async function open(page: Page, path: string) {
 /** What is wrong with the screen, and with each of its tabs. */
 async function faultsAtEverySize(page: Page): Promise<unknown[][]> {
   const faults: unknown[][] = []
-  const loaded = () => page.locator('[role=status]').filter({ hasText: /…$/ }).first().waitFor({ state: 'detached' })
+  const loaded = async () => {
+    const arriving = page.locator('[role=status]').filter({ hasText: /…$/ }).or(page.locator('[aria-busy=true]'))
+    await arriving.first().waitFor({ state: 'detached' })
+  }
   await loaded()
   const others = await page.getByRole('main').getByRole('tab', { selected: false }).allTextContents()
   for (const tab of [undefined, ...others]) {
@@ -86,8 +89,7 @@ async function faultsAtEverySize(page: Page): Promise<unknown[][]> {
     await loaded()
     for (const size of sizes) {
       await page.setViewportSize(size)
-      // Drawn once at this size.
-      await page.evaluate(() => new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(done))))
+      await page.evaluate(drawn)
       const where = [tab, `${size.width} px`]
       for (const barrier of await findBarriers(page)) faults.push([...where, ...barrier])
       const overflow = await page.evaluate(() => document.documentElement.scrollWidth - window.innerWidth)
@@ -96,6 +98,18 @@ async function faultsAtEverySize(page: Page): Promise<unknown[][]> {
     await page.setViewportSize(wide)
   }
   return faults
+}
+
+/**
+ * Drawn once at this size, and nothing is moving: what the browser hasn't laid out yet seems to stand on what comes after
+ * it, though nobody sees either.
+ */
+async function drawn(): Promise<void> {
+  await new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(done)))
+  const moving = document.getAnimations().filter(({ playState, effect }) => {
+    return playState === 'running' && effect?.getComputedTiming().endTime !== Infinity
+  })
+  await Promise.allSettled(moving.map(({ finished }) => finished))
 }
 
 test('an unknown address says so, to people and to search engines, and leads on', async () => {

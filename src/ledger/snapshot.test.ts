@@ -1,8 +1,12 @@
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { campaign, purse } from '#model/testing/campaign.ts'
+import { MemoryStorage } from '#platform/testing/memory-storage.ts'
+import { publishNoRoom } from '#rooms/room-state-store.ts'
 import { changeCampaign } from '#storage/db/change-table.ts'
+import { forgetRoomSeat, saveRoomSeat } from '#storage/device/room/room-seat.ts'
 import { defaultSeat, setSeat } from '#storage/device/seat.ts'
 import { setGuestSession } from '#storage/state/guest-session.ts'
+import { roomLink } from '#storage/state/room-link.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
 import { followCampaign, getSnapshot, publishTable, subscribeSnapshot } from './snapshot.ts'
 
@@ -39,4 +43,23 @@ test('what was written to a campaign that was left meanwhile does not show in th
   publishTable(late)
   expect(getSnapshot().table).not.toBe(late)
   stop()
+})
+
+test('a window goes along into the room that another one made of the campaign', async () => {
+  vi.stubGlobal('localStorage', new MemoryStorage())
+  vi.stubGlobal('fetch', () => Promise.reject(new TypeError('Failed to fetch')))
+  const stop = followCampaign()
+  await expect.poll(() => getSnapshot().ready).toBe(true)
+  const seat = { code: 'ROOM', token: 't', seatId: 's', purseIds: [], revision: 1, pending: [], batchId: 'b' }
+  saveRoomSeat({ ...seat, role: 'dm' })
+  const other = new BroadcastChannel('coinreckon.workspace.v1')
+  other.postMessage({ kind: 'data', campaignId: 'main' })
+  await expect.poll(() => roomLink()).toMatchObject({ joined: true, code: 'ROOM' })
+  other.close()
+  stop()
+  forgetRoomSeat()
+  const { stopRoomPolling } = await import('#rooms/client/poll-loop.ts')
+  stopRoomPolling()
+  publishNoRoom()
+  vi.unstubAllGlobals()
 })

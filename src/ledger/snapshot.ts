@@ -101,6 +101,8 @@ function followSheetLinks(): () => void {
 
 async function pollRoom(): Promise<void> {
   if (roomLink().joined) await (await loadRoomClient()).pollRoom()
+  // Another window of this device has made a room of the campaign.
+  else if (readRoomSeat()) await resumeRoomOnLoad()
 }
 
 /** How long a burst of changes in other windows is gathered before one reading. */

@@ -37,10 +37,10 @@ export function leaveRoom(): Promise<void> {
     must(!hasPendingCommands(), 'Export and resolve your pending actions before disconnecting.')
     const seat = readRoomSeat()
     must(seat?.role !== 'dm', 'The DM must end the session before leaving.')
-    if (seat) {
-      const { code, token, seatId } = seat
-      await sectionedSeatAction({ code, token, action: 'leave', seatId })
-    }
+    // Out of the room already: what is open here by now isn't the room's, and must not be emptied.
+    if (!seat) return
+    const { code, token, seatId } = seat
+    await sectionedSeatAction({ code, token, action: 'leave', seatId })
     await resetToLocal(true)
   })
 }

@@ -1,10 +1,22 @@
 import { randomId } from '#contract/cryptography.ts'
-import { must, refuse } from '#model/base/refusal.ts'
-import { diffToPatch } from '#model/rules/patch/diff-to-patch.ts'
+import { sameCanonical } from '#model/base/canonical-json.ts'
+import { deepFreeze } from '#model/base/frozen.ts'
+import { must, Refusal, refuse } from '#model/base/refusal.ts'
+import { applyCommand } from '#model/engine/apply-command.ts'
+import type { Command } from '#model/engine/vocabulary.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { diffToPatch, type PatchChange } from '#model/rules/patch/diff-to-patch.ts'
+import { readCampaignIn } from '#storage/db/change-table.ts'
 import { getCampaignRegistry } from '#storage/device/campaign-registry.ts'
 import { readRoomSeat, saveRoomSeat } from '#storage/device/room/room-seat.ts'
-import { readDeviceTable } from '#storage/ops/read-device.ts'
+import { defaultSeat, localActor } from '#storage/device/seat.ts'
+import { broadcastWorkspaceEvent } from '#storage/device/workspace-events.ts'
 import { withId } from '#storage/ops/run-command.ts'
+import { type ActionContext, captureActionContext } from '#storage/state/action-context.ts'
+import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
+import { belongsToSomebodyElse } from '#storage/state/campaign-owner.ts'
+import { isGuestSession } from '#storage/state/guest-session.ts'
+import { accountRequest } from '../account-service/account-request.ts'
 import { cleanCampaignName } from '../campaign-names.ts'
 import { getRoomState, hasPendingCommands, publishSeat, roomCredentials } from '../room-state-store.ts'
 import { applyRoomResponse } from './apply-answer.ts'
@@ -25,7 +37,7 @@ export function setRoomMode(mode: 'live' | 'turns' | 'local'): Promise<void> {
       return
     }
     if (readRoomSeat()) await refreshRoomState(true)
-    else await createRoom()
+    else await createRoom({ ...captureActionContext(), campaignName: sharedDeviceName() })
     const live = mode === 'live'
     const room = getRoomState()
     if (room.viewOnly || room.live !== live)
@@ -39,21 +51,73 @@ export function sharedDeviceName(): string | undefined {
   return cleanCampaignName(campaigns.find(({ id }) => id === activeId)?.name)
 }
 
-async function createRoom(): Promise<void> {
-  const campaignName = sharedDeviceName()
-  const table = await readDeviceTable()
+/** The campaign that a room is made of: it takes a while, and another one may be open by then. */
+type Origin = Pick<ActionContext, 'campaignId' | 'databaseName'> & { campaignName: string | undefined }
+
+async function createRoom(origin: Origin): Promise<void> {
+  const { campaignId, databaseName, campaignName } = origin
+  const table = await readCampaignIn(databaseName)
   const created = await guardedRoomCreate({ name: 'Dungeon master', table, ...(campaignName && { campaignName }) })
+  assertOwn(campaignId)
   // What was done on this device while the room was being made would be lost with its first answer.
-  const meanwhile = diffToPatch(table, await readDeviceTable())
-  const pending = meanwhile.changes.length > 0 ? [withId(meanwhile)] : []
-  const fresh = { purseIds: [], revision: 0, pending, batchId: randomId() }
-  const seat = { ...created, role: 'dm', ...fresh } as const
-  saveRoomSeat(seat)
+  const now = await readCampaignIn(databaseName)
+  assertOwn(campaignId)
+  const pending = now === table ? [] : patchTo(now, table)
+  if (!pending) {
+    const { code, token } = created
+    await guardedRoomClose({ code, token })
+    // Nobody knows of it yet.
+    await accountRequest('remove', { kind: 'membership', id: code })
+    return createRoom(origin)
+  }
+  const seat = { ...created, role: 'dm', purseIds: [], revision: 0, pending, batchId: randomId() } as const
+  saveRoomSeat(seat, campaignId)
+  must(campaignId === getActiveCampaignId(), 'The room is ready. Open its campaign again to play there.')
   publishSeat(seat)
   startRoomPolling()
+  // Other windows that show the campaign go there as well.
+  broadcastWorkspaceEvent()
   await refreshRoomState()
   if (hasPendingCommands()) await submitBatch()
   void shareMaps()
+}
+
+/** Somebody may have removed the campaign, or signed out. */
+function assertOwn(campaignId: string): void {
+  const isListed = getCampaignRegistry().campaigns.some(({ id }) => id === campaignId)
+  must(
+    isListed && !isGuestSession() && !belongsToSomebodyElse(campaignId),
+    'The campaign that this room was made of is no longer open to you on this device. The room is in My account → Campaigns.',
+  )
+}
+
+/** A room keeps the rolls beside its campaign. */
+const asOnline = ({ purses, ...table }: CampaignTable): CampaignTable =>
+  deepFreeze({ ...table, purses: purses.map(({ rolls: _, ...purse }) => purse) })
+
+/** What no patch brings. */
+const ownWaysOnly = ({ notes, purses }: CampaignTable) => [notes, purses.flatMap(({ rolls = [] }) => rolls)]
+
+/** Pictures make a change large, and browsers keep little of what waits for a room. */
+const longestPatch = 500_000
+
+/** Brings a room's campaign to where the device's is; undefined where that takes more than a patch. */
+function patchTo(now: CampaignTable, table: CampaignTable): Command[] | undefined {
+  if (!sameCanonical(ownWaysOnly(table), ownWaysOnly(now))) return undefined
+  const [before, after] = [asOnline(table), asOnline(now)]
+  const difference = diffToPatch(before, after)
+  if (difference.changes.length === 0) return []
+  if (JSON.stringify(difference).length > longestPatch) return undefined
+  try {
+    const patch = withId(difference)
+    const there = applyCommand(before, localActor(defaultSeat), patch, { preview: true })
+    // The patch itself may leave an event.
+    const isLeft = ({ id }: PatchChange) => !id.startsWith('journal:["events"')
+    return diffToPatch(there, after).changes.some(isLeft) ? undefined : [patch]
+  } catch (error) {
+    if (error instanceof Refusal) return undefined
+    throw error
+  }
 }
 
 /** How often the DM's device catches up with players who go on while the room is being closed. */

@@ -19,7 +19,7 @@ export function WelcomePage() {
     <SiteFrame>
       <SiteAnnouncement />
       <Hero />
-      <Suspense fallback={<div className="landing-story" />}>
+      <Suspense fallback={<div className="landing-story" aria-busy />}>
         <LandingStory />
       </Suspense>
     </SiteFrame>

@@ -2,7 +2,7 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { recordStores } from '../../model/records/record-stores.ts'
 import { shareUnchanged } from '../rules/share-unchanged.ts'
 import { campaignDatabaseName } from '../state/active-campaign.ts'
-import { openCampaignDb, type StoreName } from './campaign-db.ts'
+import { openCampaignDb, type StoreName, withCampaignDb } from './campaign-db.ts'
 import { idbRequest } from './idb.ts'
 import { withEstateRules } from './mend-estates.ts'
 import { nextRevision, readRevision, type Revision, writtenSince } from './revision.ts'
@@ -48,6 +48,13 @@ export async function readCampaign(): Promise<CampaignTable> {
   const db = await openCampaignDb()
   const { table } = await withEstateRules(() => readCurrent(db.transaction(tableStores, 'readonly')))
   return table
+}
+
+/** The same for a campaign that may have been left meanwhile. */
+export async function readCampaignIn(database: string): Promise<CampaignTable> {
+  if (database === campaignDatabaseName()) return readCampaign()
+  const read = async (db: IDBDatabase) => (await readTable(db.transaction(tableStores, 'readonly'))).table
+  return withCampaignDb(database, (db) => withEstateRules(() => read(db)))
 }
 
 /**

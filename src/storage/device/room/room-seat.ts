@@ -44,8 +44,9 @@ export function roomSeatKey(campaignId = getActiveCampaignId()): string {
  * Keeps the seat. A player's lives in this window alone, as the campaign of a guest does: the browser keeps just what a
  * reload needs to return.
  */
-export function saveRoomSeat(seat: RoomSeat): void {
-  const isKept = seat.role === 'player' ? savePlayerSeat(seat) : keepValue(roomSeatKey(), JSON.stringify(seat))
+export function saveRoomSeat(seat: RoomSeat, campaignId = getActiveCampaignId()): void {
+  const isKept =
+    seat.role === 'player' ? savePlayerSeat(seat) : keepValue(roomSeatKey(campaignId), JSON.stringify(seat))
   must(isKept, 'This device could not save its seat in the room. Free some storage, then try again.')
 }
 
