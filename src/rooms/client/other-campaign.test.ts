@@ -68,7 +68,7 @@ test.each<[string, Act, string[]]>([
     await buyTorch(parts)
     leave(parts)
   })
-  await expect(start(dm)).rejects.toThrow('The room is ready. Open its campaign again to play there.')
+  await expect(start(dm)).rejects.toThrow('The room is ready. Open “main” again to play there.')
   expect([state(dm).joined, (await tableOf(dm)).purses.map(({ id }) => id)]).toEqual([false, purses])
   await dm.run(({ openCampaign, resumeRoomOnLoad }) => {
     openCampaign('main')

@@ -14,6 +14,7 @@ import { broadcastWorkspaceEvent } from '#storage/device/workspace-events.ts'
 import { withId } from '#storage/ops/run-command.ts'
 import { type ActionContext, captureActionContext } from '#storage/state/action-context.ts'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
+import type { CampaignEntry } from '#storage/state/campaign-entries.ts'
 import { belongsToSomebodyElse } from '#storage/state/campaign-owner.ts'
 import { isGuestSession } from '#storage/state/guest-session.ts'
 import { accountRequest } from '../account-service/account-request.ts'
@@ -58,10 +59,10 @@ async function createRoom(origin: Origin): Promise<void> {
   const { campaignId, databaseName, campaignName } = origin
   const table = await readCampaignIn(databaseName)
   const created = await guardedRoomCreate({ name: 'Dungeon master', table, ...(campaignName && { campaignName }) })
-  assertOwn(campaignId)
+  expectOwn(campaignId)
   // What was done on this device while the room was being made would be lost with its first answer.
   const now = await readCampaignIn(databaseName)
-  assertOwn(campaignId)
+  const { name } = expectOwn(campaignId)
   const pending = now === table ? [] : patchTo(now, table)
   if (!pending) {
     const { code, token } = created
@@ -72,7 +73,7 @@ async function createRoom(origin: Origin): Promise<void> {
   }
   const seat = { ...created, role: 'dm', purseIds: [], revision: 0, pending, batchId: randomId() } as const
   saveRoomSeat(seat, campaignId)
-  must(campaignId === getActiveCampaignId(), 'The room is ready. Open its campaign again to play there.')
+  must(campaignId === getActiveCampaignId(), `The room is ready. Open “${name}” again to play there.`)
   publishSeat(seat)
   startRoomPolling()
   // Other windows that show the campaign go there as well.
@@ -83,13 +84,14 @@ async function createRoom(origin: Origin): Promise<void> {
 }
 
 /** Somebody may have removed the campaign, or signed out. */
-function assertOwn(campaignId: string): void {
-  const isListed = getCampaignRegistry().campaigns.some(({ id }) => id === campaignId)
-  must(
-    isListed && !isGuestSession() && !belongsToSomebodyElse(campaignId),
-    'The campaign that this room was made of is no longer open to you on this device. The room is in My account → Campaigns.',
-  )
+function expectOwn(campaignId: string): CampaignEntry {
+  const campaign = getCampaignRegistry().campaigns.find(({ id }) => id === campaignId)
+  const isOwn = campaign && !isGuestSession() && !belongsToSomebodyElse(campaignId)
+  return isOwn ? campaign : refuse(leftToAccount)
 }
+
+const leftToAccount =
+  'The campaign that this room was made of is no longer open to you on this device. The room is in My account → Campaigns.'
 
 /** A room keeps the rolls beside its campaign. */
 const asOnline = ({ purses, ...table }: CampaignTable): CampaignTable =>
