@@ -1,6 +1,5 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
-import { emptyWorld } from '#model/records/world/world-state.ts'
 import { campaign, holding, money, purse, stockLine } from '#model/testing/campaign.ts'
 import { signUp } from '../../../server/testing/play.ts'
 import { startTestServer, type TestServer } from '../../../server/testing/test-server.ts'
@@ -74,9 +73,7 @@ test.each<[string, Act, string[]]>([
     openCampaign('main')
     return resumeRoomOnLoad()
   })
-  expect([state(dm).joined, state(dm).pending, money(await tableOf(dm), 'ana')]).toEqual([true, 1, 1999])
-  await dm.run(({ endTurn }) => endTurn())
-  expect([state(dm).pending, state(dm).error, money(await tableOf(dm), 'ana')]).toEqual([0, '', 1999])
+  expect([state(dm).joined, state(dm).pending, money(await tableOf(dm), 'ana')]).toEqual([true, 0, 1999])
 })
 
 test('a room whose campaign was removed meanwhile is left to the account', async () => {
@@ -88,31 +85,33 @@ test('a room whose campaign was removed meanwhile is left to the account', async
   expect(members).toMatchObject([{ role: 'dm', closed: false }])
 })
 
-function withMap(before: CampaignTable, length: number): CampaignTable {
-  const image = `data:image/webp;base64,${'A'.repeat(length)}`
-  const map = { id: 'coast', name: 'Coast', image, locationId: null, visible: true, anchors: [], markers: [] }
-  return { ...before, journal: { ...before.journal, world: { ...emptyWorld(), maps: [map] } } }
-}
-
 const message = { id: 'n', at: 1, from: 'dm', to: 'party', purseId: '', text: 'Hi' } as const
 test.each<[string, (before: CampaignTable) => CampaignTable]>([
   ['takes treasure out of its pool', (before) => ({ ...before, holdings: [holding({ ...gem, pool: undefined })] })],
   ['writes a message', (before) => ({ ...before, notes: [message] })],
   ['restores another campaign in its place', () => eve],
-  ['adds a map', (before) => withMap(before, 40_000)],
-  ['adds a large map', (before) => withMap(before, 600_000)],
 ])('a DM who %s while the room is being made finds that in it', async (_, change) => {
   const dm = await openDevice()
   meanwhile(dm, 'createCloudRoom', ({ changeCampaign }) => changeCampaign(change))
   await start(dm)
   expect(state(dm)).toMatchObject({ joined: true, live: true, pending: 0, status: 'synced', error: '' })
-  const { purses, holdings, notes, journal } = await tableOf(dm)
-  expect(journal.world?.maps).toEqual(change(table).journal.world?.maps)
+  const { purses, holdings, notes } = await tableOf(dm)
   const expected = change(table)
   expect(purses.map(({ id }) => id)).toEqual(expected.purses.map(({ id }) => id))
   expect([holdings.map(({ pool }) => pool), notes]).toEqual([expected.holdings.map(({ pool }) => pool), expected.notes])
   const { members } = await dm.run(({ accountRequest }) => accountRequest('library'))
   expect(members).toMatchObject([{ code: state(dm).code, closed: false }])
+})
+
+test('a campaign that never rests becomes no room', async () => {
+  const dm = await openDevice()
+  dm.line = async (asked): Promise<Line> => {
+    if (asked === 'createCloudRoom') await dm.run(buyTorch)
+    return 'up'
+  }
+  await expect(start(dm)).rejects.toThrow('The campaign kept changing while its room was being made.')
+  const { members } = await dm.run(({ accountRequest }) => accountRequest('library'))
+  expect([state(dm).joined, money(await tableOf(dm), 'ana'), members]).toEqual([false, 1997, []])
 })
 
 test('a DM who tries to be a player while the room is being made loses nothing', async () => {
@@ -125,21 +124,6 @@ test('a DM who tries to be a player while the room is being made loses nothing',
   })
   expect(state(dm)).toMatchObject({ joined: true, pending: 0, error: '' })
   expect((await tableOf(dm)).purses).toHaveLength(2)
-})
-
-test('whatever is lost on the way into a new room, what was done meanwhile waits and counts once', async () => {
-  for (const line of ['cut', 'answer lost'] as const) {
-    const dm = await openDevice()
-    dm.line = async (asked): Promise<Line> => {
-      if (asked === 'createCloudRoom') await dm.run(buyTorch)
-      return asked === 'submitCloudBatch' ? line : 'up'
-    }
-    await expect(start(dm)).rejects.toThrow('The server can’t be reached.')
-    expect([state(dm).joined, state(dm).pending, money(await tableOf(dm), 'ana')]).toEqual([true, 1, 1999])
-    dm.line = 'up'
-    await dm.run(({ endTurn }) => endTurn())
-    expect([state(dm).pending, state(dm).error, money(await tableOf(dm), 'ana')]).toEqual([0, '', 1999])
-  }
 })
 
 test('whoever joins or resumes another room meanwhile changes none of the device’s campaigns', async () => {

@@ -69,26 +69,6 @@ test('what a player buys shows on the other devices, and nothing else is a new o
   })
 })
 
-test.each(['live', 'turns'] as const)('what the DM does while the room is being made is in it (%s)', async (mode) => {
-  const dm = await openWindow(server.app, await signUp(server))
-  await dm.run(({ changeCampaign }) => changeCampaign(party))
-  dm.line = async (operation): Promise<Line> => {
-    if (operation === 'createCloudRoom')
-      await dm.run(({ runDeviceCommand }) =>
-        runDeviceCommand({ kind: 'buy', stockId: 'sword', purseId: 'ana', quantity: 1 }),
-      )
-    return 'up'
-  }
-  await dm.run(({ setRoomMode }) => setRoomMode(mode))
-  expect(state(dm)).toMatchObject({ live: mode === 'live', pending: 0, status: 'synced', error: '' })
-  const ben = await join(dm, 'ben')
-  for (const device of [dm, ben]) {
-    const { purses, stock } = await tableOf(device)
-    expect([stock.find(({ id }) => id === 'sword')?.quantity, purses.length]).toEqual([0, 2])
-  }
-  expect(money(await tableOf(dm), 'ana')).toBe(1100)
-})
-
 test('what the room refuses in Live mode is taken back at once, with its reason', async () => {
   const dm = await openRoom('live', party())
   const [ana, ben] = [await join(dm, 'ana'), await join(dm, 'ben')]

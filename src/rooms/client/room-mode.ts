@@ -1,17 +1,11 @@
+import type { CreatedRoom } from '#contract/rooms/room-answers.ts'
 import { randomId } from '#contract/cryptography.ts'
 import { sameCanonical } from '#model/base/canonical-json.ts'
-import { deepFreeze } from '#model/base/frozen.ts'
-import { must, Refusal, refuse } from '#model/base/refusal.ts'
-import { applyCommand } from '#model/engine/apply-command.ts'
-import type { Command } from '#model/engine/vocabulary.ts'
-import type { CampaignTable } from '#model/records/campaign-table.ts'
-import { diffToPatch, type PatchChange } from '#model/rules/patch/diff-to-patch.ts'
+import { must, refuse } from '#model/base/refusal.ts'
 import { readCampaignIn } from '#storage/db/change-table.ts'
 import { getCampaignRegistry } from '#storage/device/campaign-registry.ts'
 import { readRoomSeat, saveRoomSeat } from '#storage/device/room/room-seat.ts'
-import { defaultSeat, localActor } from '#storage/device/seat.ts'
 import { broadcastWorkspaceEvent } from '#storage/device/workspace-events.ts'
-import { withId } from '#storage/ops/run-command.ts'
 import { type ActionContext, captureActionContext } from '#storage/state/action-context.ts'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
 import type { CampaignEntry } from '#storage/state/campaign-entries.ts'
@@ -26,7 +20,6 @@ import { ensureFullHistory } from './full-history.ts'
 import { refreshRoomState, startRoomPolling } from './refresh-room.ts'
 import { resetToLocal } from './return-to-local.ts'
 import { shareMaps } from './share-maps.ts'
-import { submitBatch } from './submit.ts'
 import { withRoomWriteLock } from './write-lock.ts'
 
 /** Opens the campaign as a room, changes how it is played there, or closes the room and takes the campaign back. */
@@ -55,31 +48,32 @@ export function sharedDeviceName(): string | undefined {
 /** The campaign that a room is made of: it takes a while, and another one may be open by then. */
 type Origin = Pick<ActionContext, 'campaignId' | 'databaseName'> & { campaignName: string | undefined }
 
+const mostAttempts = 3
+
 async function createRoom(origin: Origin): Promise<void> {
   const { campaignId, databaseName, campaignName } = origin
-  const table = await readCampaignIn(databaseName)
-  const created = await guardedRoomCreate({ name: 'Dungeon master', table, ...(campaignName && { campaignName }) })
-  expectOwn(campaignId)
-  // What was done on this device while the room was being made would be lost with its first answer.
-  const now = await readCampaignIn(databaseName)
-  const { name } = expectOwn(campaignId)
-  const pending = now === table ? [] : patchTo(now, table)
-  if (!pending) {
+  for (let attempt = 1; attempt <= mostAttempts; attempt += 1) {
+    const table = await readCampaignIn(databaseName)
+    const created = await guardedRoomCreate({ name: 'Dungeon master', table, ...(campaignName && { campaignName }) })
+    expectOwn(campaignId)
+    if (sameCanonical(table, await readCampaignIn(databaseName))) return enterRoom(created, expectOwn(campaignId))
+    // What was done on this device meanwhile would be lost with the room's first answer. Nobody knows of this room yet.
     const { code, token } = created
     await guardedRoomClose({ code, token })
-    // Nobody knows of it yet.
     await accountRequest('remove', { kind: 'membership', id: code })
-    return createRoom(origin)
   }
-  const seat = { ...created, role: 'dm', purseIds: [], revision: 0, pending, batchId: randomId() } as const
-  saveRoomSeat(seat, campaignId)
-  must(campaignId === getActiveCampaignId(), `The room is ready. Open “${name}” again to play there.`)
+  refuse('The campaign kept changing while its room was being made. Pause for a moment, then try again.')
+}
+
+async function enterRoom(created: CreatedRoom, { id, name }: CampaignEntry): Promise<void> {
+  const seat = { ...created, role: 'dm', purseIds: [], revision: 0, pending: [], batchId: randomId() } as const
+  saveRoomSeat(seat, id)
+  must(id === getActiveCampaignId(), `The room is ready. Open “${name}” again to play there.`)
   publishSeat(seat)
   startRoomPolling()
   // Other windows that show the campaign go there as well.
   broadcastWorkspaceEvent()
   await refreshRoomState()
-  if (hasPendingCommands()) await submitBatch()
   void shareMaps()
 }
 
@@ -92,35 +86,6 @@ function expectOwn(campaignId: string): CampaignEntry {
 
 const leftToAccount =
   'The campaign that this room was made of is no longer open to you on this device. The room is in My account → Campaigns.'
-
-/** A room keeps the rolls beside its campaign. */
-const asOnline = ({ purses, ...table }: CampaignTable): CampaignTable =>
-  deepFreeze({ ...table, purses: purses.map(({ rolls: _, ...purse }) => purse) })
-
-/** What no patch brings. */
-const ownWaysOnly = ({ notes, purses }: CampaignTable) => [notes, purses.flatMap(({ rolls = [] }) => rolls)]
-
-/** Pictures make a change large, and browsers keep little of what waits for a room. */
-const longestPatch = 500_000
-
-/** Brings a room's campaign to where the device's is; undefined where that takes more than a patch. */
-function patchTo(now: CampaignTable, table: CampaignTable): Command[] | undefined {
-  if (!sameCanonical(ownWaysOnly(table), ownWaysOnly(now))) return undefined
-  const [before, after] = [asOnline(table), asOnline(now)]
-  const difference = diffToPatch(before, after)
-  if (difference.changes.length === 0) return []
-  if (JSON.stringify(difference).length > longestPatch) return undefined
-  try {
-    const patch = withId(difference)
-    const there = applyCommand(before, localActor(defaultSeat), patch, { preview: true })
-    // The patch itself may leave an event.
-    const isLeft = ({ id }: PatchChange) => !id.startsWith('journal:["events"')
-    return diffToPatch(there, after).changes.some(isLeft) ? undefined : [patch]
-  } catch (error) {
-    if (error instanceof Refusal) return undefined
-    throw error
-  }
-}
 
 /** How often the DM's device catches up with players who go on while the room is being closed. */
 const mostReadings = 5
