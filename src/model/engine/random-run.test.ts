@@ -16,6 +16,7 @@ import { characterLocationId } from '../rules/party/character-location.ts'
 import { characterPlacement } from '../rules/party/character-placement.ts'
 import { groupShipId } from '../rules/party/group-members.ts'
 import { dm, player } from '../testing/campaign.ts'
+import { byOtherClock } from '../testing/other-clock.ts'
 import { Chance } from '../testing/random/chance.ts'
 import { randomCampaign } from '../testing/random/random-campaign.ts'
 import type { CommandMaker } from '../testing/random/command-maker.ts'
@@ -140,6 +141,16 @@ function expectAboard(table: CampaignTable): void {
   }
 }
 
+/**
+ * What a device shows as done, its room has to do, though all that was done shortly before has other times there. Some
+ * commands go there first, and only a room reviews days that it prepared itself.
+ */
+function expectDoneInRoom(table: CampaignTable, actor: Actor, command: { id: string; kind: string }): void {
+  if (vocabulary.get(command.kind)?.goesAlone || command.kind === 'downtime-apply') return
+  const options = { source: 'server', random: () => 50, playerSeats: players } as const
+  expect(() => apply(byOtherClock(table), actor, command, options), command.kind).not.toThrow()
+}
+
 const applied = new Set<string>()
 
 /** Kinds of which none succeeded yet. */
@@ -182,6 +193,7 @@ function play(seed: number, isEnough = () => false): void {
         expect(Number.isSafeInteger(merchantPurse) && merchantPurse >= 0).toBe(true)
       expectNewRevisions(table, after)
       expectAboard(after)
+      if (!applied.has(kind)) expectDoneInRoom(table, actor, command)
       applied.add(kind)
       if (text) expect(canonicalJson(table)).toBe(text)
       table = after

@@ -1,5 +1,6 @@
 import { toast } from 'sonner'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { canonicalJson } from '#model/base/canonical-json.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { readJournal } from '#model/records/journal/journal.ts'
 import { economyFingerprint } from '#model/rules/finance/economy-fingerprint.ts'
@@ -184,6 +185,21 @@ test('in turns, actions wait for the end of the turn', async () => {
   await refresh(ana)
   await ana.run(({ endTurn }) => endTurn())
   expect(state(ana)).toMatchObject({ mine: false, who: 'Dungeon master' })
+})
+
+test('in turns, what was just done can be taken back before the turn ends', async () => {
+  const dm = await openRoom('turns', party())
+  await buy(dm, 'sword', 'ana', 'slip')
+  const line = (await tableOf(dm)).ledger.find(({ id }) => id === 'slip')
+  // The room buys the sword by its own clock.
+  await new Promise((done) => setTimeout(done, 20))
+  const target = { kind: 'ledger', id: 'slip' } as const
+  await dm.run(({ queueRoomCommand }) =>
+    queueRoomCommand({ kind: 'ledger-void', target, before: canonicalJson(line), reason: 'A slip' }),
+  )
+  await dm.run(({ endTurn }) => endTurn())
+  expect(state(dm)).toMatchObject({ pending: 0, status: 'synced', error: '' })
+  expect(money(await tableOf(dm), 'ana')).toBe(2000)
 })
 
 test('in turns, an action that is refused doesn’t hold up the others', async () => {

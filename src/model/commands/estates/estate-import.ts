@@ -5,7 +5,7 @@ import { emptyPropertyOperations } from '../../records/estates/property-operatio
 import { id, key } from '../../records/fields.ts'
 import { emptyMarket } from '../../records/places/market-state.ts'
 import { planPropertyImport } from '../../rules/estates/plan-property-import.ts'
-import { propertyImportFingerprint } from '../../rules/estates/property-import-fingerprint.ts'
+import { isImportGroundAsSeen } from '../../rules/estates/property-import-fingerprint.ts'
 import { hasPendingDowntime } from '../../rules/finance/pending-downtime.ts'
 import { defineCommand } from '../define-command.ts'
 
@@ -21,10 +21,7 @@ export const estateImport = defineCommand({
   run(context, { id: importId, before, document, owners, locations }) {
     context.assertDm()
     must(!hasPendingDowntime(context.before), 'Cancel pending downtime before importing properties.')
-    must(
-      propertyImportFingerprint(context.before) === before,
-      'The campaign changed. Review a fresh property import preview.',
-    )
+    must(isImportGroundAsSeen(context.before, before), 'The campaign changed. Review a fresh property import preview.')
     const plan = planPropertyImport(context.before, document, { owners, locations }, importId)
     const { holdings, listings, journal } = context.draft
     holdings.push(...plan.holdings)

@@ -8,7 +8,7 @@ import { allDistinct, id } from '../../records/fields.ts'
 import { sessionTimeReceiptSchema } from '../../records/party/session-time-receipt.ts'
 import { awardSheet, sheetWithoutPossessions } from '../../rules/characters/character-sheet-view.ts'
 import { applyRest } from '../../rules/characters/rest.ts'
-import { changedParts, economyFingerprint } from '../../rules/finance/economy-fingerprint.ts'
+import { changedParts, economyFingerprint, isEconomyAsSeen } from '../../rules/finance/economy-fingerprint.ts'
 import { quoteSessionTime } from '../../rules/finance/quote-session-time.ts'
 import { isInParty } from '../../rules/party/character-placement.ts'
 import type { CommandContext } from '../command-context.ts'
@@ -69,9 +69,8 @@ export const sessionTime = defineCommand({
 })
 
 function assertReviewed({ before }: CommandContext, reviewed: string): void {
-  const fingerprint = economyFingerprint(before)
-  if (fingerprint === reviewed) return
-  const changed = changedParts(reviewed, fingerprint)
+  if (isEconomyAsSeen(before, reviewed)) return
+  const changed = changedParts(reviewed, economyFingerprint(before))
   refuse(`The campaign changed${changed.length > 0 ? ` (${changed.join(', ')})` : ''}. Review a fresh time preview.`)
 }
 

@@ -7,7 +7,7 @@ import type { Vessel } from '../../records/fleet/vessel.ts'
 import type { Holding } from '../../records/items/holding.ts'
 import type { ActivityEvent } from '../../records/journal/activity-event.ts'
 import { hasPendingDowntime } from '../../rules/finance/pending-downtime.ts'
-import { shipFingerprint } from '../../rules/fleet/ship-fingerprint.ts'
+import { isShipAsSeen } from '../../rules/fleet/ship-fingerprint.ts'
 import { shipHolding } from '../../rules/fleet/ship-records.ts'
 import { playerView } from '../../view/player-view.ts'
 import { type CommandTraits, defineCommand } from '../define-command.ts'
@@ -77,7 +77,7 @@ export function usableShip(
   const vessel = fleet.vessels.find((one) => one.propertyId === propertyId) ?? refuse('This ship is missing.')
   const ship = shipHolding(table, propertyId)
   must(
-    fingerprint === undefined || fingerprint === shipFingerprint(table, propertyId),
+    fingerprint === undefined || isShipAsSeen(table, propertyId, fingerprint),
     'The ship or campaign changed. Review a fresh action.',
   )
   return { vessel, ship }

@@ -1,3 +1,4 @@
+import { sameTextAsSeen } from '../../base/as-seen.ts'
 import { findById } from '../../base/index-of-id.ts'
 import { must, refuse } from '../../base/refusal.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
@@ -15,7 +16,7 @@ import type { CommandContext } from '../command-context.ts'
 export function assertMayArrange({ actor, before }: CommandContext, layout: string): void {
   must(actor.role === 'dm', "Only the DM can split, merge or edit the party's groups.")
   must(
-    partyLayoutFingerprint(before) === layout,
+    sameTextAsSeen(partyLayoutFingerprint(before), layout),
     "The party's groups changed. Refresh before saving; your draft is retained.",
   )
 }

@@ -1,3 +1,4 @@
+import { sameTextAsSeen } from '../../base/as-seen.ts'
 import { canonicalJson } from '../../base/canonical-json.ts'
 import { derivedId } from '../../base/derived-id.ts'
 import { findById } from '../../base/index-of-id.ts'
@@ -36,7 +37,10 @@ export const ledgerVoid = defineCommand({
     // A room's device lacks older lines.
     if (!reviewed && context.options.preview) return nothingChanged
     if (!reviewed) refuseReversal('That receipt is not available in this campaign or its readable archives.')
-    must(canonicalJson(reviewed) === before, 'This receipt changed. Review its current details before reversing it.')
+    must(
+      sameTextAsSeen(canonicalJson(reviewed), before),
+      'This receipt changed. Review its current details before reversing it.',
+    )
     must(!reviewed.reversalOf && !(line && isVoidLine(line)), 'That receipt is already a void.')
 
     const receipt = line ? lineTradeReceipt(receipts, line) : findById(receipts, target.id)

@@ -1,3 +1,4 @@
+import { sameTextAsSeen } from '../../base/as-seen.ts'
 import { derivedId } from '../../base/derived-id.ts'
 import { findById } from '../../base/index-of-id.ts'
 import { coinsToCopper, copperToCoins, maxCopper } from '../../base/money/coins.ts'
@@ -44,8 +45,8 @@ export function checkTradeLots({ before }: CommandContext, { left, right }: Both
     must(!npc || isHere, unavailable)
     for (const { holdingId, quantity, before: offered } of side.items) {
       const holding = findById(before.holdings, holdingId)
-      if (holding?.purseId !== side.purseId || shownHoldingJson(holding) !== offered || holding.quantity < quantity)
-        refuse(lotChanged)
+      if (holding?.purseId !== side.purseId || holding.quantity < quantity) refuse(lotChanged)
+      must(sameTextAsSeen(shownHoldingJson(holding), offered), lotChanged)
       assertItemMovable(holding)
       must(!holding.service, 'Services cannot be transferred.')
       if (holding.kind === 'property') assertPropertyTransferable(before, holdingId)

@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest'
+import { sameTextAsSeen } from '../../base/as-seen.ts'
 import { canonicalJson } from '../../base/canonical-json.ts'
 import { Refusal } from '../../base/refusal.ts'
 import { blankCharacterSheet } from '../../records/characters/blank-sheet.ts'
@@ -12,6 +13,7 @@ import { applyCommand } from '../../engine/apply-command.ts'
 import { diffToPatch } from '../../rules/patch/diff-to-patch.ts'
 import { campaign, dm, holding, player, position, purse, stockLine } from '../../testing/campaign.ts'
 import { Chance } from '../../testing/random/chance.ts'
+import { byOtherClock } from '../../testing/other-clock.ts'
 import { randomCampaign } from '../../testing/random/random-campaign.ts'
 import { randomCommands } from '../../testing/random/random-commands.ts'
 
@@ -45,8 +47,8 @@ test('whatever happened on one device happens on another by its patch', () => {
       canonicalJson(changes).includes('"trade')
     )
       continue
-    const there = applyCommand(before, dm, { id: `p${round}`, kind, changes })
-    expect(patched(there)).toBe(patched(here))
+    const there = applyCommand(byOtherClock(before), dm, { id: `p${round}`, kind, changes })
+    expect(sameTextAsSeen(patched(there), patched(here))).toBe(true)
     sent += 1
   }
   expect(sent).toBeGreaterThan(200)

@@ -1,3 +1,4 @@
+import { isClockTime } from '../../base/as-seen.ts'
 import { deepFreeze } from '../../base/frozen.ts'
 import { must, refuse } from '../../base/refusal.ts'
 import { sameParts } from '../../base/same-parts.ts'
@@ -94,7 +95,7 @@ function listAt(journal: Journal, fields: readonly string[]): readonly unknown[]
 /** A value with a change made in it, when it is what the sender saw. */
 function replaced(known: unknown, path: JournalPath, { before, after }: Values): unknown {
   must(path.length === 0 || known !== undefined, changedElsewhere)
-  must(sameParts(applyJournalPath(known, path, before) ?? undefined, known), changedElsewhere)
+  must(sameParts(applyJournalPath(known, path, before) ?? undefined, known, isClockTime), changedElsewhere)
   return applyJournalPath(known, path, after) ?? undefined
 }
 
@@ -108,6 +109,7 @@ function merged(current: Journal, path: JournalPath, { before, after }: Values):
     current.tradeEconomy || !readJournal(sentAfter).tradeEconomy,
     'Configure a new trade economy with reviewed economy commands; seasonal rolls require DM authority.',
   )
-  must(sameParts(sentBefore, current) || sameParts(mergeLegacyJournal(sentBefore, current), current), changedElsewhere)
+  const isAsSeen = (seen: unknown) => sameParts(seen, current, isClockTime)
+  must(isAsSeen(sentBefore) || isAsSeen(mergeLegacyJournal(sentBefore, current)), changedElsewhere)
   return deepFreeze(mergeLegacyJournal(sentAfter, current))
 }

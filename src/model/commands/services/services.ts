@@ -1,4 +1,4 @@
-import { sameCanonical } from '../../base/canonical-json.ts'
+import { sameAsSeen } from '../../base/as-seen.ts'
 import { derivedId } from '../../base/derived-id.ts'
 import { findById } from '../../base/index-of-id.ts'
 import { coinsToCopper } from '../../base/money/coins.ts'
@@ -51,14 +51,10 @@ export function unchangedOrder(
 ): ServiceOrder {
   const { before } = context
   const stored = storedOrder(context, orderId)
-  const known = (order: ServiceOrder) => redactForTable(before, withoutTimes(order))
-  const isAsSeen = stored && sameCanonical(known(stored), known(seen))
+  const isAsSeen = stored && sameAsSeen(redactForTable(before, stored), redactForTable(before, seen))
   const order = isAsSeen && orders.find(({ id }) => id === orderId)
   return order || refuse('This order changed. Refresh before acting.')
 }
-
-/** Until the room has answered, a device shows the times of its own clock, and its user may go on meanwhile. */
-const withoutTimes = (order: ServiceOrder) => ({ ...order, history: order.history.map(({ at: _, ...entry }) => entry) })
 
 /** The campaign's clock, as orders note it. */
 export function clockOf({ before }: CommandContext): { day: number; minute: number } {

@@ -1,4 +1,4 @@
-import { sameCanonical } from '../../base/canonical-json.ts'
+import { sameAsSeen } from '../../base/as-seen.ts'
 import { findById } from '../../base/index-of-id.ts'
 import { must, refuse } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
@@ -77,9 +77,8 @@ function undecidedRequest(
 ): TrainingRequest {
   const stored = findById(parseDowntimeActivities(before.journal.downtimeActivities).requests, requestId)
   const { npcName } = seen
-  // Whoever has just asked still sees the time of their own device, and may change their mind before the room answers.
-  const asShown = stored && { ...stored, at: seen.at, ...(npcName === unavailableNpc && { npcName }) }
-  const isAsSeen = sameCanonical(redactForTable(before, asShown), redactForTable(before, seen))
+  const asShown = stored && { ...stored, ...(npcName === unavailableNpc && { npcName }) }
+  const isAsSeen = sameAsSeen(redactForTable(before, asShown), redactForTable(before, seen))
   const request = stored?.status === 'pending' && isAsSeen && requests.find((each) => each.id === requestId)
   return request || refuse('This training request changed or has already been decided.')
 }

@@ -1,3 +1,4 @@
+import { sameAsSeen } from '../../base/as-seen.ts'
 import { findById } from '../../base/index-of-id.ts'
 import { must, refuse } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
@@ -40,9 +41,9 @@ const identity = 'Journey identity cannot change.'
 
 /** A player's copy of a journey lacks what is the DM's or lies under fog: it is as seen when it is the copy of today. */
 function isAsSeen({ before, actor }: CommandContext, stored: Journey | undefined, seen: Journey | null): boolean {
-  if (sameRecord(stored, seen)) return true
+  if (sameAsSeen(stored, seen)) return true
   if (!stored || actor.role === 'dm') return false
-  return sameRecord(findById(shownJourneys(viewingOf(before, actor)) ?? [], stored.id), seen)
+  return sameAsSeen(findById(shownJourneys(viewingOf(before, actor)) ?? [], stored.id), seen)
 }
 
 function withoutMainGroup({ groupId, ...journey }: Journey): Journey {
@@ -81,12 +82,11 @@ function newJourney(context: CommandContext, journey: Journey): Journey {
 
 function changedJourney(context: CommandContext, stored: Journey, sent: Journey): Journey {
   const { actor, now } = context
-  const change = withoutMainGroup(sent)
+  const change = { ...withoutMainGroup(sent), createdAt: stored.createdAt }
   must(change.groupId === stored.groupId, 'A journey keeps the group it was planned for.')
   must(change.requestedBy === stored.requestedBy, identity)
   if (actor.role === 'player') return changedByPlayer(context, stored, change)
 
-  must(change.createdAt === stored.createdAt, identity)
   must(
     next[stored.status]?.includes(change.status),
     isUnderWay(stored)
@@ -134,7 +134,7 @@ function changedByPlayer({ actor, now }: CommandContext, stored: Journey, change
     'Optional journey costs are chosen by the DM.',
   )
   // Who pays, and with which animals, the player may not even know.
-  return { ...change, costs, createdAt: stored.createdAt }
+  return { ...change, costs }
 }
 
 function isReviewed({ frozen, elapsedMinutes, downtimeIds }: Journey): boolean {

@@ -1,3 +1,4 @@
+import { seenHash } from '../../base/as-seen.ts'
 import { canonicalHash, hashText } from '../../base/canonical-hash.ts'
 import { canonicalJson } from '../../base/canonical-json.ts'
 import { isRecord } from '../../base/is-record.ts'
@@ -18,7 +19,7 @@ import { readWorld } from '../../records/world/world-state.ts'
  * What hours and days are worked out from. The DM's device and the room's server must come to the same, so nothing here
  * tells when something was done by the clock on the wall, and nothing that one of them doesn't have.
  */
-const parts: Record<string, (table: CampaignTable) => string> = {
+const parts: Record<string, (table: CampaignTable, hashSeen: typeof hashOf) => string> = {
   finance({ journal }) {
     const { downtime: _, ...agreed } = parseFinance(journal.finance)
     return canonicalHash(agreed)
@@ -28,7 +29,7 @@ const parts: Record<string, (table: CampaignTable) => string> = {
   sessions: ({ journal }) => canonicalHash(journal.sessions.find(({ endedAt }) => endedAt === undefined)?.id),
   blackMarketActive: ({ journal }) => canonicalHash(readWorld(journal.world).blackMarketActive),
   characterPositions: ({ journal }) => hashOf(readWorld(journal.world).characterPositions),
-  groups: ({ journal }) => hashOf(readWorld(journal.world).groups ?? none),
+  groups: ({ journal }, hashSeen) => hashSeen(readWorld(journal.world).groups ?? none),
   npcs: ({ journal }) => hashOfPlaces(readWorld(journal.world).npcs),
   fleet: ({ journal }) => hashOf(readFleet(journal.fleet)),
   // Receipts of trades only grow: no day is worked out from them.
@@ -36,21 +37,22 @@ const parts: Record<string, (table: CampaignTable) => string> = {
     const { settings, commodities, exchanges } = readTradeEconomy(journal.tradeEconomy)
     return hashText([settings, commodities, ...exchanges].map(hashOf).join())
   },
-  prices: ({ realm, journal: { marketEvents = none, factions = none } }) =>
-    hashText([realm, marketEvents, factions].map(hashOf).join()),
+  prices: ({ realm, journal: { marketEvents = none, factions = none } }, hashSeen) =>
+    hashText([realm, marketEvents, factions].map(hashSeen).join()),
   purses: ({ purses }) => hashOfList(purses.toSorted(byId), hashOfPurse),
   holdings: ({ holdings }) => hashOfList(holdings.toSorted(byId), hashOfHolding),
   shops: ({ shops }) => hashOfList(shops.toSorted(byId), hashOf),
   stock: ({ stock }) => hashOfList(stock.toSorted(byId), hashOf),
-  sheets: ({ sheets }) =>
+  sheets: ({ sheets }, hashSeen) =>
     hashOfList(
       sheets.toSorted((a, b) => byCodeUnit(a.purseId, b.purseId)),
-      hashOf,
+      hashSeen,
     ),
 }
 
 const none = Object.freeze([])
 const hashOf = remembered((value: object) => canonicalHash(value))
+const hashWithoutTimes = remembered((value: object) => seenHash(value))
 const hashOfPurse = remembered(({ editBaseline: _, rolls: _rolls, ...purse }: Purse) => canonicalHash(purse))
 const hashOfPlaces = remembered((npcs: readonly Npc[]) =>
   canonicalHash(npcs.map(({ id, locationId }) => [id, locationId])),
@@ -62,8 +64,13 @@ function hashOfList<T extends object>(list: readonly T[], hash: (record: T) => s
 }
 
 /** Tells the campaign that somebody saw a preview of: a hash for each part that time is worked out from. */
-export function economyFingerprint(table: CampaignTable): string {
-  return canonicalJson(Object.fromEntries(Object.entries(parts).map(([part, hash]) => [part, hash(table)])))
+export function economyFingerprint(table: CampaignTable, hashSeen = hashWithoutTimes): string {
+  return canonicalJson(Object.fromEntries(Object.entries(parts).map(([part, hash]) => [part, hash(table, hashSeen)])))
+}
+
+/** Whether the campaign still is what a fingerprint tells. Older clients have times in it. */
+export function isEconomyAsSeen(table: CampaignTable, seen: string): boolean {
+  return seen === economyFingerprint(table) || seen === economyFingerprint(table, hashOf)
 }
 
 /** The parts that differ between two fingerprints, by name. One that can't be read tells none. */

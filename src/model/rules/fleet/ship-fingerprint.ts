@@ -1,4 +1,4 @@
-import { canonicalHash } from '../../base/canonical-hash.ts'
+import { sameHashAsSeen, seenHash } from '../../base/as-seen.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { readPropertyOperations } from '../../records/estates/property-operations.ts'
 import { readFleet } from '../../records/fleet/fleet-state.ts'
@@ -11,16 +11,22 @@ import { shipHolding } from './ship-records.ts'
  * of what all of them see.
  */
 export function shipFingerprint(table: CampaignTable, propertyId: string): string {
+  return seenHash(shipState(table, propertyId))
+}
+
+export function isShipAsSeen(table: CampaignTable, propertyId: string, fingerprint: string): boolean {
+  return sameHashAsSeen(shipState(table, propertyId), fingerprint)
+}
+
+function shipState(table: CampaignTable, propertyId: string): object {
   const isHere = (record: { propertyId: string }) => record.propertyId === propertyId
   const vessel = readFleet(table.journal.fleet).vessels.find(isHere)
-  return canonicalHash(
-    redactForTable(table, {
-      vessel: vessel ? { ...vessel, dmNotes: '' } : null,
-      holding: shipHolding(table, propertyId),
-      cargo: table.holdings.filter(({ custody }) => custody?.propertyId === propertyId).map(withoutAttunement),
-      jobs: readPropertyOperations(table.journal.propertyOperations).jobs.filter(isHere),
-    }),
-  )
+  return redactForTable(table, {
+    vessel: vessel ? { ...vessel, dmNotes: '' } : null,
+    holding: shipHolding(table, propertyId),
+    cargo: table.holdings.filter(({ custody }) => custody?.propertyId === propertyId).map(withoutAttunement),
+    jobs: readPropertyOperations(table.journal.propertyOperations).jobs.filter(isHere),
+  })
 }
 
 /** Players don't see what others are attuned to. */
