@@ -33,8 +33,9 @@ async function faultsOf(page: Page, role: GuideKey, guides: GuideKey[]): Promise
 async function isShown(page: Page, href: string, isDm: boolean): Promise<boolean> {
   await page.evaluate((to) => window.history.pushState(null, '', to), href)
   const [path = '', anchor = ''] = href.split('#')
-  // The website's pages have titles for whoever searches the web.
-  const title = (isPublicPage(path) && pageHeadAt(path)?.title) || pageTitle(href, isDm)
+  // The account page and the website's have titles for whoever searches the web.
+  const hasOwnTitle = path === '/account' || isPublicPage(path)
+  const title = (hasOwnTitle && pageHeadAt(path)?.title) || pageTitle(href, isDm)
   return page
     .waitForFunction(
       ([address, name, title]) => {
