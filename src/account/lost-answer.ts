@@ -1,12 +1,12 @@
 import { refuse } from '#model/base/refusal.ts'
-import { AccountError } from '#rooms/account-service/account-request.ts'
+import { isAnswered } from '#ledger/is-answered.ts'
 
 /** For a request that may have been done though its answer was lost on the way: the sentence says what that means. */
 export async function explainLostAnswer<Answer>(request: Promise<Answer>, sentence: string): Promise<Answer> {
   try {
     return await request
   } catch (fault) {
-    if (fault instanceof AccountError) throw fault
+    if (isAnswered(fault)) throw fault
     return refuse(sentence)
   }
 }

@@ -3,7 +3,7 @@ import { randomId } from '#contract/cryptography.ts'
 
 /**
  * Gives requests the keys by which the service knows a repeated one, whose first answer may have been lost: the same
- * content keeps its key until it is `settled`.
+ * content keeps its key until it is `settled`, also when it was refused.
  */
 export function useRequestKey() {
   const last = useRef({ content: '', requestKey: '' })

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { AccountError } from './account-request.ts'
-import { revisedSave } from './revised-save.ts'
+import { AccountError } from '#rooms/account-service/account-request.ts'
+import { revisedSave } from './repeated-requests.ts'
 
 interface Note {
   text: string
@@ -9,15 +9,15 @@ interface Note {
 
 test('what is written after a lost answer is saved, and a real conflict is still told', async () => {
   let kept: Note = { text: '', revision: 0 }
-  let isCut = true
+  let lost: Error | undefined = new AccountError('The gateway waited too long.', 504)
   const save = revisedSave(async (note: Note) => {
     if (note.revision === kept.revision) kept = { ...note, revision: kept.revision + 1 }
     else if (note.text !== kept.text) throw new AccountError('Changed elsewhere.', 409)
-    if (isCut) throw new TypeError('Failed to fetch')
+    if (lost) throw lost
     return kept
   })
-  await expect(save({ text: 'One', revision: 0 })).rejects.toThrow('Failed to fetch')
-  isCut = false
+  await expect(save({ text: 'One', revision: 0 })).rejects.toThrow('waited too long')
+  lost = undefined
   expect(await save({ text: 'One and two', revision: 0 })).toEqual({ text: 'One and two', revision: 2 })
 
   kept = { text: 'Theirs', revision: 3 }

@@ -5,7 +5,7 @@ import { useCampaignName } from '#ledger/use-campaign-name.ts'
 import { useLedgerActions, useLedgerState, useSeat } from '#ledger/use-ledger.ts'
 import { useRoomState } from '#ledger/use-room-state.ts'
 import { askConfirm } from '#platform/dialogs.ts'
-import { AccountError } from '#rooms/account-service/account-request.ts'
+import { isAnswered } from '#ledger/is-answered.ts'
 import { hostingLimitAdvice } from '#rooms/account-service/hosting-limit.ts'
 import { confirmContextChange } from '#shell/drafts/context-guard.ts'
 import { backupCampaignKey, backupToReplace, lastDownloadedAt } from '#storage/device/backup-keys.ts'
@@ -76,7 +76,7 @@ export function CloudBackupsSection({ account, library }: CloudBackupsSectionPro
     try {
       await (await loadTransfers()).saveCloudBackup(replaced?.id)
     } catch (fault) {
-      if (!(fault instanceof AccountError)) unanswered.current = new Set(backups.map(({ id }) => id))
+      if (!isAnswered(fault)) unanswered.current = new Set(backups.map(({ id }) => id))
       throw fault
     }
     await showChange(refresh())

@@ -1,13 +1,18 @@
 import { useId, useState } from 'react'
+import type { SentTo } from '#contract/accounts/account-operations.ts'
 import type { MonitorLog } from '#contract/accounts/monitor-journal.ts'
+import { randomId } from '#contract/cryptography.ts'
+import { sendsOnce } from '#ledger/repeated-requests.ts'
+import { accountRequest } from '#rooms/account-service/account-request.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { useKeptFocus } from '#ui/use-kept-focus.ts'
 import { formatElapsed, formatMonitorTime } from '../monitor-text.ts'
-import { sendEvent } from './send-event.ts'
 import { type Journal, readLogs } from './use-journal.ts'
+
+const sendOnce = sendsOnce<SentTo<'owner/monitor/registry/retire'>>()
 
 interface LogLineProps {
   journal: Journal
@@ -24,8 +29,8 @@ export function LogLine({ journal, log, isRetiring, onRetiring }: LogLineProps) 
 
   const changeLogRetirement = (change: 'retire' | 'reinstate', reason = '') =>
     journal.run(async () => {
-      const words = JSON.stringify([change, id, reason])
-      await sendEvent(`owner/monitor/registry/${change}`, words, { id, revision: revision ?? 0, reason })
+      const event = () => ({ id, revision: revision ?? 0, reason, eventId: randomId() })
+      await sendOnce([change, id, reason], event, (sent) => accountRequest(`owner/monitor/registry/${change}`, sent))
       journal.keep(await readLogs())
       onRetiring(false)
       journal.tell(

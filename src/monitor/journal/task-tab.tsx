@@ -1,5 +1,9 @@
 import { useState } from 'react'
+import type { SentTo } from '#contract/accounts/account-operations.ts'
 import type { DevelopmentStatus, DevelopmentTask, TaskState } from '#contract/accounts/monitor-journal.ts'
+import { randomId } from '#contract/cryptography.ts'
+import { sendsOnce } from '#ledger/repeated-requests.ts'
+import { accountRequest } from '#rooms/account-service/account-request.ts'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
@@ -8,8 +12,9 @@ import { TextInput } from '#ui/controls/text-input.tsx'
 import { formatElapsed, formatMonitorTime } from '../monitor-text.ts'
 import { EvidenceLinks } from '../outside-link.tsx'
 import { JournalForm, minutesIn } from './journal-form.tsx'
-import { sendEvent } from './send-event.ts'
 import type { Journal } from './use-journal.ts'
+
+const sendOnce = sendsOnce<SentTo<'owner/monitor/task'>>()
 
 const states = [
   'queued',
@@ -85,11 +90,13 @@ function TaskForm({ journal, task }: { journal: Journal; task: DevelopmentTask |
       blocker: field('blocker'),
       nextAction: field('nextAction'),
     }
-    await sendEvent('owner/monitor/task', JSON.stringify([words, expected]), {
+    const event = () => ({
       ...words,
       revision: id === task?.id ? task.revision : 0,
+      eventId: randomId(),
       expectedUntil: expected > 0 ? Date.now() + expected : null,
     })
+    await sendOnce([words, expected], event, (sent) => accountRequest('owner/monitor/task', sent))
     journal.tell('Task event saved with its persistent timing history.')
     journal.refresh()
   }
