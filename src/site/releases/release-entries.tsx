@@ -128,7 +128,7 @@ function AudienceGroups({ changes, id }: { changes: readonly ReleaseChange[]; id
 
 function Items({ items }: { items: readonly string[] }) {
   return (
-    <ul className="changelog-items">
+    <ul className="site-dashes changelog-items">
       {items.map((item) => (
         <li key={item}>{item}</li>
       ))}

@@ -105,7 +105,7 @@ function FeatureCard({ feature: { title, summary, details, dm, help }, isOpen, o
           <small>{summary}</small>
         </span>
       </summary>
-      <ul>
+      <ul className="site-dashes">
         {details.map((line) => (
           <li key={line}>{line}</li>
         ))}
