@@ -82,7 +82,9 @@ function useTurnSteps({ encounter }: MapFight) {
     setFault('')
     try {
       await encounterRequest('encounters/save', { id, revision, encounter: next, before: body })
-      saved.current = { id, revision: revision + 1, body: next }
+      const guess = { id, revision: revision + 1, body: next }
+      // Read again: others' changes may lie beneath, and what is on its way here may know those, but not this turn.
+      saved.current = await encounterRequest('encounters/detail', { id }).catch(() => guess)
     } catch (error) {
       const text = failureText(error, 'The turn was not saved.')
       const isLate = text === encounterChangedElsewhere
