@@ -9,6 +9,7 @@ const plugins = () => [react(), icons({ compiler: 'jsx', jsx: 'react' })]
 const site = siteSettings({
   VITE_SUPPORT_ADDRESS: 'help@coinreckoner.example',
   VITE_SOURCE_REPOSITORY: 'https://github.com/coinreckoner/coinreckoner',
+  VITE_EARLIER_ANDROID_RELEASE: 'https://drive.google.com/file/d/earlier',
   VITE_SOCIAL_PAGE: 'https://www.instagram.com/coinreckoner',
   VITE_ANDROID_RELEASE: `1.19.0 27 2026-11-10 ${'5f'.repeat(32)}`,
 })

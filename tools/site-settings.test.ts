@@ -43,6 +43,7 @@ test.each([
   [{ VITE_SUPPORT_ADDRESS: 'mailto:help@coinreckoner.example' }, /VITE_SUPPORT_ADDRESS must be an e-mail address/],
   [{ VITE_SOURCE_REPOSITORY: 'javascript:alert(1)' }, /VITE_SOURCE_REPOSITORY must be/],
   [{ VITE_SOCIAL_PAGE: 'http://instagram.com/coinreckoner' }, /VITE_SOCIAL_PAGE must be/],
+  [{ VITE_EARLIER_ANDROID_RELEASE: 'https://drive.example/file' }, /VITE_EARLIER_ANDROID_RELEASE must be/],
   [{ VITE_ANDROID_RELEASE: `1.19 27 2026-11-10 ${sha256}` }, /VITE_ANDROID_RELEASE must be/],
   [{ VITE_ANDROID_RELEASE: `1.19.0 27 2026-11-10 ${sha256}` }, /needs VITE_SOURCE_REPOSITORY/],
   [

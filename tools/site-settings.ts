@@ -32,6 +32,11 @@ export function readSiteSettings(environment: Environment): SiteSettings {
       ),
       sourceRepository,
     ),
+    earlierAndroidRelease: read(
+      'VITE_EARLIER_ANDROID_RELEASE',
+      /^https:\/\/drive\.google\.com\/[^\s"<>]+$/,
+      'an address on Google Drive',
+    ),
     makerName: read('VITE_MAKER_NAME', /^.{1,60}$/, 'a name of at most 60 characters'),
   }
 }

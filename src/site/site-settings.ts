@@ -21,6 +21,8 @@ export interface SiteSettings {
   /** The product's page on Instagram. */
   socialPage?: string
   androidRelease?: AndroidRelease
+  /** Where the Android release before it lies on Google Drive. */
+  earlierAndroidRelease?: string
   /** Signs the maker's note. */
   makerName?: string
 }
@@ -29,4 +31,5 @@ export interface SiteSettings {
 declare const __SITE_SETTINGS__: SiteSettings
 
 /** What isn't set has no link and isn't mentioned. */
-export const { supportAddress, sourceRepository, socialPage, androidRelease, makerName } = __SITE_SETTINGS__
+export const { supportAddress, sourceRepository, socialPage, androidRelease, earlierAndroidRelease, makerName } =
+  __SITE_SETTINGS__

@@ -34,6 +34,8 @@ test('the published app comes with its note and all that it takes to check the f
   card.getByText('No shop lists yet.')
   expect(card.getByText('November 10, 2026').getAttribute('datetime')).toBe('2026-11-10')
   expect(card.getByRole('link', { name: 'Download for Android' }).getAttribute('href')).toBe('/download/android')
+  const earlier = card.getByRole('link', { name: 'Earlier Android release on Google Drive' })
+  expect(earlier.getAttribute('href')).toMatch(/^https:\/\/drive\.google\.com\//)
   expect(screen.getAllByRole('row')).toHaveLength(8)
 
   expect(details()?.open).toBe(true)

@@ -8,7 +8,7 @@ import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { androidVersionCaveats, type ReleaseNote } from '../releases/release-notes.ts'
 import { SmallCaps } from '../site-marks.tsx'
 import { openAppLabel } from '../site-navigation.ts'
-import { type AndroidRelease, supportAddress } from '../site-settings.ts'
+import { type AndroidRelease, earlierAndroidRelease, supportAddress } from '../site-settings.ts'
 
 export function BrowserCard() {
   const host = URL.parse(appOrigins.website)?.host
@@ -55,6 +55,12 @@ export function AndroidCard({ release, note }: { release: AndroidRelease; note: 
           <>
             {' '}
             Still stuck? Email <a href={`mailto:${supportAddress}`}>{supportAddress}</a>.
+          </>
+        )}
+        {earlierAndroidRelease && (
+          <>
+            {' '}
+            <a href={earlierAndroidRelease}>Earlier Android release on Google Drive</a>.
           </>
         )}
       </p>
