@@ -131,13 +131,3 @@ function deliver<Value>({ onResult, onError }: PollSubscriber<Value>, outcome: O
   if ('error' in outcome) onError(outcome.error)
   else onResult(outcome.value)
 }
-
-/** Repeats a task while the page can be seen; gives the way to stop. A turn that fails is made up for by the next. */
-export function startVisiblePoll(
-  task: () => Promise<unknown>,
-  intervalMs: number,
-  environment?: PollEnvironment,
-): () => void {
-  const { subscribe } = createSharedPoller(task, environment)
-  return subscribe('task', { intervalMs, onResult() {}, onError() {} })
-}

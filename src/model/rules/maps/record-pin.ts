@@ -1,7 +1,6 @@
 import { findById } from '../../base/index-of-id.ts'
 import { must } from '../../base/refusal.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
-import type { Npc } from '../../records/npcs/npc.ts'
 import type { ConnectedMap, RecordPlacement } from '../../records/world/connected-map.ts'
 import type { MapRecord } from '../../records/world/map-record.ts'
 import { type RecordReference, sameRecordReference } from '../../records/world/record-reference.ts'
@@ -57,9 +56,4 @@ export function recordPortrait(table: CampaignTable, { kind, id }: RecordReferen
   if (!portraitPinKinds.includes(kind)) return undefined
   const npc = kind === 'npc' ? findById(readWorld(table.journal.world).npcs, id) : undefined
   return npc?.portrait ?? findById(table.purses, id)?.portrait
-}
-
-/** An NPC that no player speaks for. */
-export function isUncontrolledNpc({ controllerPurseId }: Pick<Npc, 'controllerPurseId'>): boolean {
-  return controllerPurseId === null
 }

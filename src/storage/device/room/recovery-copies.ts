@@ -45,10 +45,6 @@ const legacyCheckKey = 'coinreckon.legacy-recovery-check.v1'
 let entries: readonly RecoveryEntry[] = []
 let summary: { basis: string; state: RecoveryState } | undefined
 
-export function recoveryRegistry(): readonly RecoveryEntry[] {
-  return entries
-}
-
 /** Adds a copy, in the place of the one that was made from the same older copy. */
 export function registerRecovery(entry: RecoveryEntry): void {
   const standsForSame = (other: RecoveryEntry) => other.legacyKey === entry.legacyKey && isOwnRecovery(other)
