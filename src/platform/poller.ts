@@ -7,7 +7,7 @@ export interface PollSubscriber<Value> {
   wanted?: () => boolean
 }
 
-export interface SharedPoller<Value> {
+interface SharedPoller<Value> {
   /** Gives the way to stop. */
   subscribe: (key: string, subscriber: PollSubscriber<Value>) => () => void
   /** Asks at once, or right after the request that is under way. */

@@ -3,7 +3,7 @@ import { isRecord } from '../../base/is-record.ts'
 import { sameParts } from '../../base/same-parts.ts'
 import type { JournalPath, JournalStep } from './journal-path.ts'
 
-export interface JournalPathChange {
+interface JournalPathChange {
   path: JournalPath
   /** Null where there was, or is to be, nothing. */
   before: unknown
