@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest'
+import { matchMapLabelsToLocations } from '#maps/editor/match-labels.ts'
 import type { MarketLocation } from '../../records/places/market-location.ts'
 import { type MapRecord, mapRecordSchema } from '../../records/world/map-record.ts'
 import { parseRecordReference } from '../../records/world/record-reference.ts'
 import { campaign, holding, purse } from '../../testing/campaign.ts'
 import { mapAreaRatio, mapDistance } from './map-distance.ts'
-import { matchMapLabelsToLocations } from './match-labels.ts'
 import { connectedScenes, defaultMapForPlace, mapAncestry, mapsForLocation, parentMapOf } from './place-maps.ts'
 import { mapRecordName } from './placed-records.ts'
 

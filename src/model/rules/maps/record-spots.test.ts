@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { pinSaveCommand } from '#tabletop/place/record-pin.ts'
 import { emptyMarket } from '../../records/places/market-state.ts'
 import type { MarketLocation } from '../../records/places/market-location.ts'
 import { type MapRecord, mapRecordSchema } from '../../records/world/map-record.ts'
@@ -7,7 +8,6 @@ import { emptyWorld, type WorldState } from '../../records/world/world-state.ts'
 import { campaign, dm, holding, player, purse, shop } from '../../testing/campaign.ts'
 import { mapEntities, mapRecordEntries } from './map-record-entries.ts'
 import { recordAccessible } from './record-access.ts'
-import { pinSaveCommand } from './record-pin.ts'
 import { accessibleMaps, bestMapForRecord, classifySpots, mapRecordLink, recordSpots } from './record-spots.ts'
 
 const place = (id: string, kind: MarketLocation['kind'], parentId: string | null): MarketLocation => {

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
+import { marketEventFromDraft, marketEventFormValues } from '#market/events/market-event-draft.ts'
 import { campaign, marketEvent, shop } from '../../testing/campaign.ts'
 import type { MarketEvent } from '../../records/trade/market-event.ts'
-import { marketEventFromDraft, marketEventFormValues } from './market-event-form.ts'
 import { marketEventScopeText, permilleText } from './market-event-text.ts'
 import { marketEventMultiplier } from './price-rates.ts'
 import { shopRules } from './shop-rules.ts'
