@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Deed } from '#model/records/property/deed.ts'
-import { deedImageUrl, deedSvg } from './deed-svg.ts'
-import { wrapText } from './deed-text.ts'
+import { deedImageUrl, deedSvg, wrapText } from './deed-svg.ts'
 
 const deed: Deed = {
   id: 'd',
