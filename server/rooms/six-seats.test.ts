@@ -13,6 +13,7 @@ import { applyCommand } from '#model/engine/apply-command.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { Chance } from '#model/testing/random/chance.ts'
 import { randomCampaign } from '#model/testing/random/random-campaign.ts'
+import type { CommandMaker } from '#model/testing/random/command-maker.ts'
 import { randomCharacterCommands } from '#model/testing/random/character-commands.ts'
 import { randomItemCommands } from '#model/testing/random/item-commands.ts'
 import { randomMoneyCommands } from '#model/testing/random/money-commands.ts'
@@ -26,7 +27,7 @@ import { startTestServer, testDatabases, type TestServer } from '../testing/test
 import { actorOf } from './seats.ts'
 import { OpenRooms } from './store/open-rooms.ts'
 
-const forPlayers = [...randomMoneyCommands, ...randomCharacterCommands, ...randomItemCommands]
+const forPlayers: readonly CommandMaker[] = [...randomMoneyCommands, ...randomCharacterCommands, ...randomItemCommands]
 
 const rounds = 60
 

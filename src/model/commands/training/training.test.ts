@@ -237,7 +237,7 @@ test.each([1, 2, 3])('nobody spends an hour twice, and no lesson is paid twice (
     const actor = chance.pick(seats) ?? dm
     const copy = actor === dm ? table : playerView(table, actor, { directory: true })
     try {
-      const command = { kind: '', ...chance.pick(randomTrainingCommands)?.(copy, chance) }
+      const command = chance.pick(randomTrainingCommands)(copy, chance)
       const after =
         round % 30 === 0
           ? restFor(table, `rest-${round}`, 1 + chance.below(3))
