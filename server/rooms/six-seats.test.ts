@@ -26,6 +26,7 @@ import { readSettings } from '../settings.ts'
 import { startTestServer, testDatabases, type TestServer } from '../testing/test-server.ts'
 import { actorOf } from './seats.ts'
 import { OpenRooms } from './store/open-rooms.ts'
+import { unchecked } from '#model/testing/unchecked.ts'
 
 const forPlayers: readonly CommandMaker[] = [...randomMoneyCommands, ...randomCharacterCommands, ...randomItemCommands]
 
@@ -74,7 +75,7 @@ function nextCommand({ table, purseIds }: Pick<RoomResponse, 'table' | 'purseIds
     return command && !namesTimes.test(command.kind) ? command : {}
   } catch (error) {
     // What can't even be planned is asked for all the same.
-    if (error instanceof Refusal) return { kind: 'buy' }
+    if (error instanceof Refusal) return { kind: 'buy' as const }
     throw error
   }
 }
@@ -145,7 +146,7 @@ test.each(testDatabases)('nothing is lost or done twice when lines are cut and s
   const room = await new OpenRooms(db).read(dm.code, 0)
   const replayed = receipts.reduce((table, { commandId, seatId }) => {
     const seat = room.seats.find(({ id }) => id === seatId)
-    return seat ? applyCommand(table, actorOf(room, seat), sent.get(commandId), { source: 'server' }) : table
+    return seat ? applyCommand(table, actorOf(room, seat), unchecked(sent.get(commandId)), { source: 'server' }) : table
   }, campaign)
   expect(timeless(room.table)).toBe(timeless(replayed))
   expect(money(room.table) - money(campaign)).toBe(booked(room.table) - booked(campaign))

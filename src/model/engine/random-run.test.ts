@@ -22,6 +22,7 @@ import { randomCampaign } from '../testing/random/random-campaign.ts'
 import { randomAward } from '../testing/random/random-encounter.ts'
 import { randomImports } from '../testing/random/import-commands.ts'
 import { randomCommands } from '../testing/random/random-commands.ts'
+import { unchecked } from '../testing/unchecked.ts'
 import { applyCommand } from './apply-command.ts'
 import { awardEncounter } from './award-encounter.ts'
 import { vocabulary } from './vocabulary.ts'
@@ -56,7 +57,7 @@ function apply(
   command: { id: string; award?: ReturnType<typeof randomAward> },
   options: ApplyOptions,
 ): CampaignTable {
-  if (!command.award) return applyCommand(table, actor, command, options)
+  if (!command.award) return applyCommand(table, actor, unchecked(command), options)
   const { encounter: body, xp } = command.award
   const kept = { id: 'local-e', status: 'review', revision: 0, award: null, body } as const
   return awardEncounter(table, actor, kept, { revision: 0, receiptId: command.id, xp }).table
@@ -105,8 +106,14 @@ const ofOthers = ({ purses, holdings }: CampaignTable, own: readonly string[]) =
 function expectReversible(before: CampaignTable, after: CampaignTable): void {
   const { receipts, exchanges } = readTradeEconomy(after.journal.tradeEconomy)
   const receipt = receipts.at(-1)
-  const target = { kind: 'trade', id: receipt?.id }
-  const correction = { id: 'back', kind: 'ledger-void', target, before: canonicalJson(receipt), reason: 'A slip' }
+  const target = { kind: 'trade', id: receipt?.id ?? '' } as const
+  const correction = {
+    id: 'back',
+    kind: 'ledger-void' as const,
+    target,
+    before: canonicalJson(receipt),
+    reason: 'A slip',
+  }
   const back = applyCommand(after, dm, correction, { source: 'local' })
   const belongings = ({ purses, holdings, journal }: CampaignTable) => [
     purses.map(({ id, coins }) => [id, coinsToCopper(coins)]),
@@ -170,7 +177,7 @@ const untried = () => [...vocabulary.keys(), 'encounter-award'].filter((kind) =>
 /** What becomes of the campaign when somebody has tried one command. */
 function playRound(table: CampaignTable, chance: Chance, round: number): CampaignTable {
   const maker = makers[round % makers.length]
-  const text = round % 50 === 0 ? canonicalJson(table) : ''
+  const text = round % 50 === 0 ? JSON.stringify(table) : ''
   if (text) expectRestorable(text)
   try {
     const actor = !maker?.isForPlayers && chance.below(3) ? dm : (players[chance.below(5) < 3 ? 0 : 1] ?? dm)
@@ -203,12 +210,12 @@ function playRound(table: CampaignTable, chance: Chance, round: number): Campaig
     expectAboard(after)
     if (!applied.has(kind)) expectDoneInRoom(table, actor, command)
     applied.add(kind)
-    if (text) expect(canonicalJson(table)).toBe(text)
+    if (text) expect(JSON.stringify(table)).toBe(text)
     return after
   } catch (error) {
     // Whatever goes wrong with a command, it goes wrong in words.
     if (!(error instanceof Refusal)) throw error
-    if (text) expect(canonicalJson(table)).toBe(text)
+    if (text) expect(JSON.stringify(table)).toBe(text)
     return table
   }
 }

@@ -1,4 +1,4 @@
 import type { CommandInput } from '../engine/vocabulary.ts'
 
 /** A command that nobody vouches for: something in it may be wrong or missing. All others are typed. */
-export const unchecked = (command: object): CommandInput => command as CommandInput
+export const unchecked = (command: unknown): CommandInput => command as CommandInput

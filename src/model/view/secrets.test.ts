@@ -24,6 +24,7 @@ import { secrets } from '../testing/secrets/secrets.ts'
 import { playerView } from './player-view.ts'
 import { recapText } from './recap/recap-text.ts'
 import { buildSessionRecap } from './recap/session-recap.ts'
+import { unchecked } from '../testing/unchecked.ts'
 
 const ana = player('ana', 'fund')
 const truth = { text: 'The first truth', copper: 111, extra: false }
@@ -134,7 +135,7 @@ function tampered(command: object, { purses, holdings, shops, stock }: CampaignT
 
 function outcome(table: CampaignTable, actor: Actor, command: unknown): { after: CampaignTable; refusal?: string } {
   try {
-    return { after: applyCommand(table, actor, command, { source: 'local', random: () => 50 }) }
+    return { after: applyCommand(table, actor, unchecked(command), { source: 'local', random: () => 50 }) }
   } catch (error) {
     if (!(error instanceof Refusal)) throw error
     return { after: table, refusal: error.message }

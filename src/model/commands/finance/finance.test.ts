@@ -8,6 +8,8 @@ import { Balances } from '../../rules/finance/balances.ts'
 import { loanBorrowerLine } from '../../rules/finance/loan-repayment.ts'
 import { settleLoan } from '../../rules/finance/settle-loan.ts'
 import { campaign, dm, holding, money, player, position, purse, shop, stockLine } from '../../testing/campaign.ts'
+import type { CommandInput } from '../../engine/vocabulary.ts'
+import { unchecked } from '../../testing/unchecked.ts'
 
 const ben = purse({ id: 'ben', name: 'Ben', copper: 1000 })
 const schedule = {
@@ -20,7 +22,7 @@ const schedule = {
   holdingId: '',
   active: true,
 }
-const rule = (fields: object = {}) => ({ id: 'r', kind: 'finance-rule', rule: { ...schedule, ...fields } })
+const rule = (fields: object = {}) => ({ id: 'r', kind: 'finance-rule' as const, rule: { ...schedule, ...fields } })
 
 describe('a loan', () => {
   const debt = (fields: Partial<FinanceLoan>): FinanceLoan => ({
@@ -95,8 +97,8 @@ describe('a loan', () => {
 })
 
 describe('downtime', () => {
-  const plan = { id: 'd', kind: 'downtime-plan', name: 'A fortnight', days: 14 }
-  const apply = { id: 'a', kind: 'downtime-apply', downtimeId: 'd', endSession: false }
+  const plan = { id: 'd', kind: 'downtime-plan', name: 'A fortnight', days: 14 } satisfies CommandInput
+  const apply = { id: 'a', kind: 'downtime-apply', downtimeId: 'd', endSession: false } satisfies CommandInput
   const market = {
     shops: [
       shop({
@@ -107,7 +109,7 @@ describe('downtime', () => {
     ],
     stock: [stockLine({ quantity: 1 })],
   }
-  const start = applyCommand(campaign({ purses: [purse({ copper: 60 })], ...market }), dm, rule())
+  const start = applyCommand(campaign({ purses: [purse({ copper: 60 })], ...market }), dm, unchecked(rule()))
   const planned = applyCommand(start, dm, plan)
 
   test('does what was reviewed, once', () => {
@@ -141,13 +143,13 @@ describe('downtime', () => {
     expect(() => applyCommand(spent, dm, apply)).toThrow('Campaign finances changed after this preview.')
     const newer = applyCommand(planned, dm, { ...plan, id: 'e' })
     expect(newer.journal.finance?.downtime.map((receipt) => receipt.status)).toEqual(['cancelled', 'pending'])
-    expect(() => applyCommand(newer, dm, rule({ name: 'Other' }))).toThrow('Cancel the pending downtime')
+    expect(() => applyCommand(newer, dm, unchecked(rule({ name: 'Other' })))).toThrow('Cancel the pending downtime')
     const cancelled = applyCommand(newer, dm, { id: 'x', kind: 'downtime-cancel', downtimeId: 'e' })
     expect(() => applyCommand(cancelled, dm, { ...apply, downtimeId: 'e' })).toThrow('already been decided')
   })
 
   test('can pass as the next evening begins, and isn’t forgotten then', () => {
-    const evening = { id: 's', kind: 'session', name: 'The next', end: false }
+    const evening = { id: 's', kind: 'session', name: 'The next', end: false } satisfies CommandInput
     expect(applyCommand(planned, dm, { ...evening, downtimeId: 'd' }).journal.finance?.day).toBe(14)
     expect(() => applyCommand(planned, dm, evening)).toThrow('Review and approve or cancel pending downtime')
     const playing = applyCommand(applyCommand(start, dm, evening), dm, plan)
@@ -164,21 +166,22 @@ describe('downtime', () => {
   ])('a schedule doesn’t change under way: %o', (fields, sentence) => {
     const days = applyCommand(applyCommand(start, dm, { ...plan, days: 3 }), dm, apply)
     const table = { ...days, purses: [...days.purses, ben] }
-    expect(() => applyCommand(table, dm, rule(fields))).toThrow(sentence)
+    expect(() => applyCommand(table, dm, unchecked(rule(fields)))).toThrow(sentence)
   })
 })
 
 describe('a property plan', () => {
-  const house = holding({ id: 'house', name: 'House', kind: 'property', quantity: 1 })
-  const plan = (income: number, upkeep: number, id: string) => ({
-    id,
-    kind: 'property-plan',
-    holdingId: 'house',
-    income,
-    upkeep,
-    periodDays: 30,
-    active: true,
-  })
+  const house = holding({ id: 'house', name: 'House', kind: 'property' as const, quantity: 1 })
+  const plan = (income: number, upkeep: number, id: string) =>
+    ({
+      id,
+      kind: 'property-plan',
+      holdingId: 'house',
+      income,
+      upkeep,
+      periodDays: 30,
+      active: true,
+    }) satisfies CommandInput
 
   test('keeps one schedule for each way that money goes', () => {
     const let_ = applyCommand(campaign({ purses: [purse(), ben], holdings: [house] }), dm, plan(50, 0, 'p'))
@@ -187,14 +190,16 @@ describe('a property plan', () => {
       sell: { shopId: 'shop' },
       give: { fromId: 'ana', toId: 'ben', copper: 0 },
     }))
-      expect(() => applyCommand(let_, dm, { id: 'x', kind, holdingId: 'house', quantity: 1, ...to })).toThrow('Resolve')
+      expect(() =>
+        applyCommand(let_, dm, unchecked({ id: 'x', kind, holdingId: 'house', quantity: 1, ...to })),
+      ).toThrow('Resolve')
     const empty = applyCommand(let_, dm, plan(0, 0, 'q'))
     expect(empty.journal.finance?.rules).toMatchObject([{ id: 'p-income', copper: 50, active: false }])
   })
 })
 
 describe('an evening of play', () => {
-  const begin = { id: 's1', kind: 'session', name: 'The first evening', end: false }
+  const begin = { id: 's1', kind: 'session', name: 'The first evening', end: false } satisfies CommandInput
 
   test('leaves a report and an empty ledger behind', () => {
     const editing = purse({ editingAllowed: true, rolls: [{ total: 20 }] })
@@ -221,15 +226,17 @@ describe('an evening of play', () => {
 })
 
 test('a loan leads to the money that came of it, unless it could be another one’s', () => {
-  const ask = (id: string) => ({ kind: 'loan', id, purseId: 'ana', copper: 500, note: id })
-  const grant = (loanId: string) => ({ kind: 'decision', id: `grant-${loanId}`, loanId, status: 'approved' })
+  const ask = (id: string) => ({ kind: 'loan', id, purseId: 'ana', copper: 500, note: id }) satisfies CommandInput
+  const grant = (loanId: string) =>
+    ({ kind: 'decision', id: `grant-${loanId}`, loanId, status: 'approved' }) satisfies CommandInput
   const terms = { name: 'Cart', purseId: 'ana', lenderId: '', rateBps: 0, periodDays: 7, compound: false, payment: 0 }
   const lineIds = (table: CampaignTable) =>
     table.journal.finance?.loans.map((loan) => loanBorrowerLine(loan, table)?.id)
-  const lent = [ask('boat'), grant('boat'), { kind: 'finance-loan', id: 'cart', terms, principal: 500 }].reduce(
-    (table, command) => applyCommand(table, dm, command),
-    campaign(),
-  )
+  const lent = [
+    ask('boat'),
+    grant('boat'),
+    { kind: 'finance-loan', id: 'cart', terms, principal: 500 } satisfies CommandInput,
+  ].reduce((table, command) => applyCommand(table, dm, command), campaign())
   expect(lineIds(lent)).toEqual(['grant-boat', 'cart-borrower'])
   const again = [ask('mast'), grant('mast')].reduce((table, command) => applyCommand(table, dm, command), lent)
   expect(lineIds(again)).toEqual([undefined, 'cart-borrower', undefined])

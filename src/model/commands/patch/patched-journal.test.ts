@@ -7,13 +7,14 @@ import { type Journal, readJournal } from '../../records/journal/journal.ts'
 import { diffToPatch } from '../../rules/patch/diff-to-patch.ts'
 import { campaign, dm } from '../../testing/campaign.ts'
 import { Chance } from '../../testing/random/chance.ts'
+import { unchecked } from '../../testing/unchecked.ts'
 
 const list = <T>(length: number, make: (index: number) => T) => Array.from({ length }, (_, index) => make(index))
 
 const event = (id: string, fields: Partial<ActivityEvent> = {}): ActivityEvent => ({
   id,
   at: 1,
-  kind: 'management',
+  kind: 'management' as const,
   summary: `Event ${id}`,
   ...fields,
 })
@@ -48,7 +49,8 @@ const years: CampaignTable = campaign({
   },
 })
 
-const sendTo = (table: CampaignTable, changes: object[]) => applyCommand(table, dm, { id: 'p', kind: 'patch', changes })
+const sendTo = (table: CampaignTable, changes: object[]) =>
+  applyCommand(table, dm, unchecked({ id: 'p', kind: 'patch', changes }))
 const patchTo = (before: CampaignTable, journal: Partial<Journal>) => {
   const after = { ...before, journal: readJournal({ ...before.journal, ...journal }) }
   const { changes } = diffToPatch(before, after)
