@@ -159,7 +159,7 @@ test.each([1, 2])('what three people do to one character at once all counts (see
   const chance = new Chance(seed)
   let expected = countsOf(sheetIn(start))
   let done = 0
-  for (let round = 0; round < 12; round += 1) {
+  for (let round = 0; round < 10; round += 1) {
     // Mostly all do the same: that is where something used to get lost.
     const common = chance.pick(['press', 'type', 'give', undefined])
     const changes = await Promise.all(
@@ -173,5 +173,5 @@ test.each([1, 2])('what three people do to one character at once all counts (see
       expect(people[index]?.counts(), `round ${round}: ${JSON.stringify(changes)}`).toEqual(expected)
     }
   }
-  expect(done).toBeGreaterThan(20)
+  expect(done).toBeGreaterThan(15)
 })

@@ -1,4 +1,6 @@
 import { describe, expect, test } from 'vitest'
+import type { FinanceRule } from '../../records/finance/finance-rule.ts'
+import type { FinanceRule } from '../../records/finance/finance-rule.ts'
 import { applyCommand } from '../../engine/apply-command.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { FinanceLoan } from '../../records/finance/finance-loan.ts'
@@ -12,7 +14,7 @@ import type { CommandInput } from '../../engine/vocabulary.ts'
 import { unchecked } from '../../testing/unchecked.ts'
 
 const ben = purse({ id: 'ben', name: 'Ben', copper: 1000 })
-const schedule = {
+const schedule: FinanceRule = {
   id: 'rent',
   name: 'Rent',
   purseId: 'ana',
@@ -22,7 +24,8 @@ const schedule = {
   holdingId: '',
   active: true,
 }
-const rule = (fields: object = {}) => ({ id: 'r', kind: 'finance-rule' as const, rule: { ...schedule, ...fields } })
+const rule = (fields: Partial<FinanceRule> = {}) =>
+  ({ id: 'r', kind: 'finance-rule', rule: { ...schedule, ...fields } }) satisfies CommandInput
 
 describe('a loan', () => {
   const debt = (fields: Partial<FinanceLoan>): FinanceLoan => ({
@@ -109,7 +112,7 @@ describe('downtime', () => {
     ],
     stock: [stockLine({ quantity: 1 })],
   }
-  const start = applyCommand(campaign({ purses: [purse({ copper: 60 })], ...market }), dm, unchecked(rule()))
+  const start = applyCommand(campaign({ purses: [purse({ copper: 60 })], ...market }), dm, rule())
   const planned = applyCommand(start, dm, plan)
 
   test('does what was reviewed, once', () => {
@@ -143,7 +146,7 @@ describe('downtime', () => {
     expect(() => applyCommand(spent, dm, apply)).toThrow('Campaign finances changed after this preview.')
     const newer = applyCommand(planned, dm, { ...plan, id: 'e' })
     expect(newer.journal.finance?.downtime.map((receipt) => receipt.status)).toEqual(['cancelled', 'pending'])
-    expect(() => applyCommand(newer, dm, unchecked(rule({ name: 'Other' })))).toThrow('Cancel the pending downtime')
+    expect(() => applyCommand(newer, dm, rule({ name: 'Other' }))).toThrow('Cancel the pending downtime')
     const cancelled = applyCommand(newer, dm, { id: 'x', kind: 'downtime-cancel', downtimeId: 'e' })
     expect(() => applyCommand(cancelled, dm, { ...apply, downtimeId: 'e' })).toThrow('already been decided')
   })

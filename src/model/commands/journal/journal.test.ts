@@ -47,13 +47,13 @@ test('a recap is shared once, and no entry takes another’s place', () => {
 })
 
 test('the summary of an award is kept once, for its own encounter', () => {
-  const provenance = { kind: 'encounter-loot', encounterId: 'e1', receiptId: 'r1' }
+  const provenance = { kind: 'encounter-loot' as const, encounterId: 'e1', receiptId: 'r1' }
   const summary = { ...note, purseId: '', provenance }
-  const once = applyCommand(table, dm, unchecked(summary))
+  const once = applyCommand(table, dm, summary)
   expect(once.journal.entries?.[0]?.id).toBe('encounter-loot:r1')
-  expect(applyCommand(once, dm, unchecked({ ...summary, id: 'd' }))).toBe(once)
+  expect(applyCommand(once, dm, { ...summary, id: 'd' })).toBe(once)
   const other = { ...summary, id: 'd', provenance: { ...provenance, encounterId: 'e2' } }
-  expect(() => applyCommand(once, dm, unchecked(other))).toThrow(
+  expect(() => applyCommand(once, dm, other)).toThrow(
     'This award receipt already belongs to another encounter summary.',
   )
 })

@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest'
+import type { ReferencePolicy } from '../../records/library/reference-policy.ts'
+import type { ReferencePolicy } from '../../records/library/reference-policy.ts'
 import { applyCommand } from '../../engine/apply-command.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { resourceLibraryFingerprint } from '../../records/library/resource-library.ts'
@@ -38,13 +40,17 @@ test.each([
 })
 
 test('the DM decides what players look up, on what the DM saw', () => {
-  const before = { enabled: true, sections: ['items', 'spells', 'creatures'], allowDuringEncounters: false }
-  const policy = { ...before, sections: ['spells'] }
+  const before: ReferencePolicy = {
+    enabled: true,
+    sections: ['items', 'spells', 'creatures'],
+    allowDuringEncounters: false,
+  }
+  const policy: ReferencePolicy = { ...before, sections: ['spells'] }
   const command = { id: 'c', kind: 'reference-policy' as const, before, policy }
-  const after = applyCommand(campaign(), dm, unchecked(command))
+  const after = applyCommand(campaign(), dm, command)
   expect(after.journal.referenceAccess).toEqual(policy)
-  expect(() => applyCommand(after, dm, unchecked(command))).toThrow('Reference access changed.')
-  expect(() => applyCommand(campaign(), player('ana'), unchecked(command))).toThrow('Only the DM')
+  expect(() => applyCommand(after, dm, command)).toThrow('Reference access changed.')
+  expect(() => applyCommand(campaign(), player('ana'), command)).toThrow('Only the DM')
   const twice = { ...command, policy: { ...before, sections: ['items', 'items'] } }
   expect(() => applyCommand(campaign(), dm, unchecked(twice))).toThrow('Choose each reference section once.')
 })

@@ -176,17 +176,13 @@ describe('work', () => {
       kind: 'service-provider' as const,
       id: 'x',
       providerId: 'workshop',
-      before: provider,
+      before: provider ?? null,
       provider: null,
     }
-    expect(() => applyCommand(ordered, dm, unchecked(remove))).toThrow(
-      'Resolve open orders before removing this service.',
-    )
+    expect(() => applyCommand(ordered, dm, remove)).toThrow('Resolve open orders before removing this service.')
     const renamed = applyCommand(ordered, dm, unchecked({ ...remove, provider: { ...provider, name: 'Ink & Co' } }))
     expect(latestEvent(renamed)).toMatchObject({ summary: 'Service updated: Ink & Co.', dmOnly: true })
-    expect(() => applyCommand(renamed, dm, unchecked(remove))).toThrow(
-      'This service changed. Review the current settings.',
-    )
+    expect(() => applyCommand(renamed, dm, remove)).toThrow('This service changed. Review the current settings.')
   })
 })
 
