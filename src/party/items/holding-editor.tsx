@@ -3,7 +3,7 @@ import { toast } from 'sonner'
 import { useLedgerActions } from '#ledger/use-ledger.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { maxItemUses } from '#model/records/items/item-uses.ts'
-import { attunementTextOf } from '#model/rules/items/attunement.ts'
+import { toldAttunement } from '#model/rules/items/told-holding.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
 import { SwitchRow } from '#ui/controls/switch-row.tsx'
@@ -87,7 +87,7 @@ function AttunementFields({ shown, form, change }: FieldsProps) {
   if (shown.attuned)
     return (
       <p className="small">
-        {attunementTextOf(shown)}. Its character is attuned to it; end the attunement (⋯ menu) before changing this.
+        {toldAttunement(shown)}. Its character is attuned to it; end the attunement (⋯ menu) before changing this.
       </p>
     )
   return (
