@@ -17,7 +17,7 @@ import { useMapToolLayout } from '../frame/tool-layout.ts'
 import type { TokenActions } from './token-actions.ts'
 import type { PartyPlacement } from '../groups/use-party-placement.tsx'
 import { useEncounterOnMap } from '../turns/use-map-fight.ts'
-import type { SceneTools } from '../tools/scene-tools.ts'
+import type { Toolbox } from '../tools/toolbox.ts'
 import type { HoldTaker } from '../view/use-map-pointer.ts'
 import type { ViewActions } from '../view/use-view-actions.ts'
 import type { MapViewportProps } from '../view/viewport-props.ts'
@@ -33,7 +33,7 @@ interface MapMenusInput {
   props: MapViewportProps
   seat: Seat
   camera: MapCameraControl
-  tools: SceneTools
+  tools: Toolbox
   actions: ViewActions
   partyPlacement: PartyPlacement
   tokenActions: TokenActions
@@ -96,8 +96,8 @@ export function useMapMenus({
     const ground = { point: camera.toMapPoint(x, y), tokenIds: [] }
     if (!token || (!isDm && !isOwn)) return ground
     const point = map.grid ? tokenImagePoint(map.grid, token) : ground.point
-    if (isDm && tools.selected.includes(token.id)) return { point, tokenIds: tools.selected }
-    if (isDm) tools.menu.selectOnly([token.id])
+    if (isDm && tools.selection.ids.includes(token.id)) return { point, tokenIds: tools.selection.ids }
+    if (isDm) tools.selection.select([token.id])
     return { point, tokenIds: [token.id] }
   }
 
