@@ -8,6 +8,7 @@ import { mapEncounterId, tokenCombatKey } from '#model/rules/maps/map-combat.ts'
 import { characterToPlace } from '#model/rules/maps/movement.ts'
 import type { PartyMoveOptions } from '#model/rules/maps/party-move.ts'
 import { tokenImagePoint } from '#model/rules/maps/tokens.ts'
+import { partySheetId } from '#ledger/sheets/sheet-requests.ts'
 import { useOwnStore, useStored } from '#platform/store.ts'
 import type { Seat } from '#storage/device/seat.ts'
 import type { ScreenPoint } from '../camera/camera.ts'
@@ -124,7 +125,7 @@ export function useMapMenus({
       encounterId,
       isFighting,
       ownPurseId: isFree ? characterToPlace(table, map, seat)?.id : undefined,
-      openSheet: (id) => void navigate({ to: '/characters', search: { id } }),
+      openSheet: (id) => void navigate({ to: '/characters', search: { id: partySheetId(id) } }),
       openEncounter: (encounter) => void navigate({ to: '/encounters', search: { encounter } }),
     })
   const close = () => {
