@@ -5,7 +5,7 @@ import { type MapSettingsGroup, SettingsDrawer, type SettingsDrawerProps } from 
 import { ToolNamesChoice } from '../frame/tool-names-hint.tsx'
 import type { MapPings } from '../pings/map-pings.ts'
 import { PingColorField } from '../pings/ping-layer.tsx'
-import { QuestLayers } from '../quests/quest-layers.tsx'
+import { QuestLayerSwitches } from '../quests/quest-layer-switches.tsx'
 import type { QuestsOnMap } from '../quests/use-quests-on-map.ts'
 import type { Toolbox } from '../tools/toolbox.ts'
 import type { MapViewportProps } from './viewport-props.ts'
@@ -78,7 +78,7 @@ function settingsGroups(props: ViewSettingsProps): MapSettingsGroup[] {
             </p>
           )}
           <KindFilter shown={shown} setShown={setShown} />
-          {quests && <QuestLayers quests={quests} />}
+          {quests && <QuestLayerSwitches quests={quests} />}
         </>
       ),
     },
