@@ -1,7 +1,7 @@
 import { useMemo, useState } from 'react'
 import { useSeat } from '#ledger/use-ledger.ts'
 import type { Holding } from '#model/records/items/holding.ts'
-import { unknownValueLabel, valueShown } from '#model/rules/items/shown-holding.ts'
+import { isValueTold, unknownValueLabel } from '#model/rules/items/told-holding.ts'
 import { useShellSlots } from '#shell/frame/shell-slots.ts'
 import { propertyAnchorId } from '#shell/links/anchors.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
@@ -90,7 +90,7 @@ function GoodsRow({ holding, category }: { holding: Holding; category: string })
         <Custody holding={holding} />
         {reservedFor && <p className="small hint">Reserved for approved property work</p>}
       </div>
-      {valueShown(holding, isDm) ? (
+      {isValueTold(holding, isDm) ? (
         <span>
           <Worth copper={quantity * unitCopper} />
           <span className="read-aloud"> total value</span>

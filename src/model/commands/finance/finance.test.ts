@@ -1,6 +1,5 @@
 import { describe, expect, test } from 'vitest'
 import type { FinanceRule } from '../../records/finance/finance-rule.ts'
-import type { FinanceRule } from '../../records/finance/finance-rule.ts'
 import { applyCommand } from '../../engine/apply-command.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { FinanceLoan } from '../../records/finance/finance-loan.ts'
@@ -15,6 +14,8 @@ import { unchecked } from '../../testing/unchecked.ts'
 
 const ben = purse({ id: 'ben', name: 'Ben', copper: 1000 })
 const schedule: FinanceRule = {
+  carryDays: 0,
+  arrears: 0,
   id: 'rent',
   name: 'Rent',
   purseId: 'ana',
@@ -163,7 +164,7 @@ describe('downtime', () => {
 
   test.each([
     [{ purseId: 'ben' }, 'Keep the original account'],
-    [{ kind: 'income' }, 'Create a new schedule to change'],
+    [{ kind: 'income' as const }, 'Create a new schedule to change'],
     [{ periodDays: 30 }, 'Finish the current period'],
     [{ holdingId: 'other' }, 'Choose inventory owned by this campaign account.'],
   ])('a schedule doesn’t change under way: %o', (fields, sentence) => {

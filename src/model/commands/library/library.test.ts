@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest'
 import type { ReferencePolicy } from '../../records/library/reference-policy.ts'
-import type { ReferencePolicy } from '../../records/library/reference-policy.ts'
 import { applyCommand } from '../../engine/apply-command.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { resourceLibraryFingerprint } from '../../records/library/resource-library.ts'
