@@ -170,7 +170,7 @@ describe('downtime', () => {
   ])('a schedule doesn’t change under way: %o', (fields, sentence) => {
     const days = applyCommand(applyCommand(start, dm, { ...plan, days: 3 }), dm, apply)
     const table = { ...days, purses: [...days.purses, ben] }
-    expect(() => applyCommand(table, dm, unchecked(rule(fields)))).toThrow(sentence)
+    expect(() => applyCommand(table, dm, rule(fields))).toThrow(sentence)
   })
 })
 
