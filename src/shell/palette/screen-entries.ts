@@ -1,5 +1,6 @@
 import { homePath } from '../links/app-paths.ts'
-import { type FeatureEntry, type FeatureId, featureRegistry, featureTitle } from '../links/feature-registry.ts'
+import { type FeatureId, featureRegistry, featureTitle } from '../links/feature-registry.ts'
+import { isOpenTo } from '../links/is-open-to.ts'
 import type { PaletteEntry } from './palette-entry.ts'
 
 type Screen = [label: string, href: string, keywords: string]
@@ -37,9 +38,8 @@ function furtherScreens(dm: boolean): Screen[] {
 }
 
 function featureScreens(dm: boolean): Screen[] {
-  return Object.entries<FeatureEntry>(featureRegistry)
-    .filter(([, entry]) => dm || !entry.dm)
-    .map(([id]) => [featureTitle(id as FeatureId, dm), `/features/${id}`, id])
+  const ids = Object.keys(featureRegistry) as FeatureId[]
+  return ids.map((id): Screen => [featureTitle(id, dm), `/features/${id}`, id]).filter(([, href]) => isOpenTo(href, dm))
 }
 
 export function screenEntries(dm: boolean): PaletteEntry[] {

@@ -1,0 +1,8 @@
+import { type FeatureId, featureRegistry } from '../links/feature-registry.ts'
+import { isOpenTo } from '../links/is-open-to.ts'
+
+/** The features that menus offer, in their order. The DM has no finances of their own. */
+export function offeredFeatures(dm: boolean): FeatureId[] {
+  const ids = Object.keys(featureRegistry) as FeatureId[]
+  return ids.filter((id) => (dm ? id !== 'finances' : isOpenTo(`/features/${id}`, dm)))
+}
