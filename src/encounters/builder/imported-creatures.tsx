@@ -11,7 +11,6 @@ import {
   resourcePackIdentity,
 } from '#model/records/library/resource-pack.ts'
 import { generateEncounterEnemies } from '#model/rules/encounters/generate-enemies.ts'
-import { creatureEntryToCombatant } from '#model/rules/encounters/imported-creatures.ts'
 import { creatureEntryWarnings } from '#model/rules/resource-packs/preview-resource-pack.ts'
 import { random32 } from '#platform/random.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
@@ -22,6 +21,7 @@ import { TextInput } from '#ui/controls/text-input.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { CreatureFace } from '../creature-face.tsx'
 import { FormEntry } from '../form-entry.tsx'
+import { creatureEntryToCombatant } from './creature-from-pack.ts'
 
 type Creature = Extract<ResourcePackEntry, { kind: 'creature' }>
 

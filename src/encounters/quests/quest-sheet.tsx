@@ -5,11 +5,11 @@ import type { Quest, QuestObjective } from '#model/records/quests/quest.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
 import { placeLabel } from '#model/rules/quests/quest-labels.ts'
 import { questProgress } from '#model/rules/quests/quest-lists.ts'
-import { renownRewardText } from '#model/rules/quests/renown-reward-text.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { Badge } from '#ui/controls/badge.tsx'
 import { Person } from '#ui/icons/person.tsx'
 import { PartHead, QuestMark, settledLabel } from './quest-views.tsx'
+import { renownRewardText } from './renown-reward-text.ts'
 
 interface QuestSheetProps {
   /** What the reader has of the campaign. */
