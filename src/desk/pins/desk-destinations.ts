@@ -1,3 +1,4 @@
+import { featureIds } from '#shell/features/offered-features.ts'
 import { type FeatureId, featureRegistry } from '#shell/links/feature-registry.ts'
 import { isOpenTo } from '#shell/links/is-open-to.ts'
 import type { Seat } from '#storage/device/seat.ts'
@@ -66,9 +67,7 @@ const ordered: readonly DeskDestination[] = [
 /** Features without a place of their own above come last. */
 const all = [
   ...ordered,
-  ...(Object.keys(featureRegistry) as FeatureId[])
-    .filter((feature) => !ordered.some(({ id }) => id === feature))
-    .map((feature) => featurePin(feature)),
+  ...featureIds.filter((feature) => !ordered.some(({ id }) => id === feature)).map((feature) => featurePin(feature)),
 ]
 
 /** Open to players, but nothing that they need at hand. */

@@ -1,8 +1,9 @@
 import { type FeatureId, featureRegistry } from '../links/feature-registry.ts'
 import { isOpenTo } from '../links/is-open-to.ts'
 
+export const featureIds = Object.keys(featureRegistry) as FeatureId[]
+
 /** The features that menus offer, in their order. The DM has no finances of their own. */
 export function offeredFeatures(dm: boolean): FeatureId[] {
-  const ids = Object.keys(featureRegistry) as FeatureId[]
-  return ids.filter((id) => (dm ? id !== 'finances' : isOpenTo(`/features/${id}`, dm)))
+  return featureIds.filter((id) => (dm ? id !== 'finances' : isOpenTo(`/features/${id}`, dm)))
 }

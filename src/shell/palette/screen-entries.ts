@@ -1,5 +1,6 @@
+import { featureIds } from '../features/offered-features.ts'
 import { homePath } from '../links/app-paths.ts'
-import { type FeatureId, featureRegistry, featureTitle } from '../links/feature-registry.ts'
+import { featureTitle } from '../links/feature-registry.ts'
 import { isOpenTo } from '../links/is-open-to.ts'
 import type { PaletteEntry } from './palette-entry.ts'
 
@@ -38,8 +39,9 @@ function furtherScreens(dm: boolean): Screen[] {
 }
 
 function featureScreens(dm: boolean): Screen[] {
-  const ids = Object.keys(featureRegistry) as FeatureId[]
-  return ids.map((id): Screen => [featureTitle(id, dm), `/features/${id}`, id]).filter(([, href]) => isOpenTo(href, dm))
+  return featureIds
+    .map((id): Screen => [featureTitle(id, dm), `/features/${id}`, id])
+    .filter(([, href]) => isOpenTo(href, dm))
 }
 
 export function screenEntries(dm: boolean): PaletteEntry[] {
