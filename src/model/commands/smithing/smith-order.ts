@@ -9,6 +9,7 @@ import { smithDesignSchema, type SmithOrderTerms } from '../../records/smithing/
 import { quoteSmithCommission } from '../../rules/smithing/quote-commission.ts'
 import { defineCommand } from '../define-command.ts'
 import { postFinanceMovement } from '../finance/post-finance-movement.ts'
+import { useUp } from '../use-up.ts'
 import { assertCustomer, draftBlacksmith, playerLinkRefusal, writeSmithEvent } from './smithing.ts'
 
 /** Somebody has a weapon or armor made: it is paid, and the materials are handed over, at once. */
@@ -42,9 +43,8 @@ export const smithOrder = defineCommand({
 
     const forge = blacksmith.profiles.find((profile) => profile.shopId === shopId)
     for (const { materialKey, holdingId, quantity } of terms.materials) {
-      const source = holdingId
-        ? context.find('holdings', holdingId)
-        : forge?.materials.find((material) => material.materialKey === materialKey)
+      if (holdingId) useUp(context, holdingId, quantity)
+      const source = holdingId ? undefined : forge?.materials.find((material) => material.materialKey === materialKey)
       if (source && source.quantity !== null) source.quantity -= quantity
     }
     const { day, minuteOfDay = 0 } = parseFinance(context.before.journal.finance)
