@@ -15,7 +15,10 @@ interface LotOnItsWay {
   transferId: string
 }
 
-/** Some of a lot, or all of it, becomes a new lot of its new owner, who doesn't wear it yet; a property's maps, site and ship follow it there. */
+/**
+ * Some of a lot, or all of it, becomes a new lot of its new owner, who doesn't wear it yet; a property's maps, site and
+ * ship follow it there.
+ */
 export function moveLot(context: CommandContext, lot: LotOnItsWay, tooFew: string): void {
   const { holdingId, quantity, recipient, lotId, transferId } = lot
   const holding = context.find('holdings', holdingId) ?? refuse(tooFew)

@@ -5,7 +5,7 @@ import type { ServiceOrder } from '../../records/places/service-order.ts'
 import { setOrderStatus } from '../../rules/places/order-status.ts'
 import { serviceOrderTitle } from '../../rules/services/service-order-title.ts'
 import type { CommandContext } from '../command-context.ts'
-import { useUp } from '../use-up.ts'
+import { consumeLot } from '../consume-lot.ts'
 import { chargeService, clockOf } from './services.ts'
 
 /** Charges an order that was agreed to, and begins it. Lessons are paid one by one. */
@@ -26,7 +26,7 @@ export function startServiceOrder(context: CommandContext, order: ServiceOrder, 
   }
   chargeService(context, payment, 'service')
   for (const { holdingId, quantity, consumed } of components)
-    if (holdingId && consumed) useUp(context, holdingId, quantity)
+    if (holdingId && consumed) consumeLot(context, holdingId, quantity)
   const { day, minute } = clockOf(context)
   Object.assign(order, { paidDay: day, paidMinute: minute } satisfies Partial<ServiceOrder>)
   const paid = byDm ? 'Approved and paid.' : 'Paid.'

@@ -7,9 +7,9 @@ import { id } from '../../records/fields.ts'
 import { parseFinance } from '../../records/finance/finance-state.ts'
 import { smithDesignSchema, type SmithOrderTerms } from '../../records/smithing/smith-order.ts'
 import { quoteSmithCommission } from '../../rules/smithing/quote-commission.ts'
+import { consumeLot } from '../consume-lot.ts'
 import { defineCommand } from '../define-command.ts'
 import { postFinanceMovement } from '../finance/post-finance-movement.ts'
-import { useUp } from '../use-up.ts'
 import { assertCustomer, draftBlacksmith, playerLinkRefusal, writeSmithEvent } from './smithing.ts'
 
 /** Somebody has a weapon or armor made: it is paid, and the materials are handed over, at once. */
@@ -43,9 +43,12 @@ export const smithOrder = defineCommand({
 
     const forge = blacksmith.profiles.find((profile) => profile.shopId === shopId)
     for (const { materialKey, holdingId, quantity } of terms.materials) {
-      if (holdingId) useUp(context, holdingId, quantity)
-      const source = holdingId ? undefined : forge?.materials.find((material) => material.materialKey === materialKey)
-      if (source && source.quantity !== null) source.quantity -= quantity
+      if (holdingId) {
+        consumeLot(context, holdingId, quantity)
+        continue
+      }
+      const stocked = forge?.materials.find((material) => material.materialKey === materialKey)
+      if (stocked && stocked.quantity !== null) stocked.quantity -= quantity
     }
     const { day, minuteOfDay = 0 } = parseFinance(context.before.journal.finance)
     blacksmith.orders.push({

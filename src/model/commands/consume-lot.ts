@@ -1,7 +1,7 @@
 import type { CommandContext } from './command-context.ts'
 
 /** Takes some of a lot for good; with the last of it, the lot is gone. */
-export function useUp(context: CommandContext, holdingId: string, quantity: number): void {
+export function consumeLot(context: CommandContext, holdingId: string, quantity: number): void {
   const holding = context.find('holdings', holdingId)
   if (!holding) return
   holding.quantity -= quantity
