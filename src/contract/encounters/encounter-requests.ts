@@ -12,7 +12,7 @@ import type {
 import type { IndexedCreature } from './creature-index.ts'
 
 /** Where encounters can be kept: `device`, `personal` for an account's own drafts, or a shared campaign's code. */
-export interface EncounterPlace {
+interface EncounterPlace {
   code: string
   name: string
   /** The campaign is closed: its encounters can only be read. */

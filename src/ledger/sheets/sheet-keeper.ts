@@ -42,7 +42,7 @@ const mostTries = 8
 type SheetSave = Required<Pick<SheetRequests['sheets/save']['request'], 'sheet' | 'before' | 'requestKey'>>
 
 /** Where a sheet is kept. */
-export interface SheetSource {
+interface SheetSource {
   id: string
   /** The sheet as it is at that moment: several presses may come before the screen is drawn again. */
   read: () => CharacterSheet | undefined

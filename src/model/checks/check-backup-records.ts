@@ -23,7 +23,7 @@ const stores = {
 
 const storeNames = Object.keys(stores) as (keyof typeof stores)[]
 
-export type MoneyStores = { readonly [K in keyof typeof stores]: RecordList }
+type MoneyStores = { readonly [K in keyof typeof stores]: RecordList }
 
 /**
  * Refuses a table whose money and goods are not wholly valid records, each with an id of its own. With the table it

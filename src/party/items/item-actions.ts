@@ -35,7 +35,7 @@ interface Holder {
   isDm: boolean
 }
 
-export interface AttunementChoice {
+interface AttunementChoice {
   label: 'Attune' | 'End attunement'
   attuned: boolean
   disabledReason?: string | undefined

@@ -8,7 +8,7 @@ import type { Seat } from '#storage/device/seat.ts'
 import type { TurnStatus } from '../tools/scene-tools.ts'
 import type { Size } from '../camera/camera.ts'
 
-export interface PixelBox extends Size {
+interface PixelBox extends Size {
   left: number
   top: number
 }

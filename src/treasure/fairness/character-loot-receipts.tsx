@@ -231,7 +231,7 @@ function ReceiptLink(props: ReceiptLinkProps) {
   )
 }
 
-export function receiptLink({ receipt, period, isDm }: ReceiptLinkProps): { href: string; label: string } {
+function receiptLink({ receipt, period, isDm }: ReceiptLinkProps): { href: string; label: string } {
   if (period && !period.live && period.key !== betweenSessions) {
     const label = period.number === null ? 'Open in its session report' : `Open in Session ${period.number} report`
     return { href: isDm ? '/features/reports' : '/features/journal', label }

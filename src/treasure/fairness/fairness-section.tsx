@@ -137,7 +137,7 @@ function undividedText(table: CampaignTable, { dm: isDm, purseIds }: FairnessVie
   ].join(' · ')
 }
 
-export function averageLabel({ period, n }: FairnessStanding): string {
+function averageLabel({ period, n }: FairnessStanding): string {
   const name = period === wholeCampaign || period === betweenSessions ? 'Party average' : 'Session average'
   return `${name} (${counted(n, 'character')})`
 }

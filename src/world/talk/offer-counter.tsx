@@ -12,7 +12,7 @@ import { LotTile } from '../counter/lot-tile.tsx'
 import { FairnessScale } from './fairness-scale.tsx'
 
 /** What one side lays on the counter. */
-export interface LaidOut {
+interface LaidOut {
   picked: Readonly<Record<string, number>>
   copper: number
 }

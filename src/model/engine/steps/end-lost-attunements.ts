@@ -1,5 +1,6 @@
 import { createDraft, finishDraft } from '../../base/draft.ts'
 import { findById } from '../../base/index-of-id.ts'
+import { listChange } from '../../base/list-change.ts'
 import { remembered } from '../../base/remembered.ts'
 import type { CommandRun } from '../../commands/command-run.ts'
 import { itemAttune } from '../../commands/items/attunement.ts'
@@ -36,7 +37,9 @@ export function endLostAttunements(after: CampaignTable, run: CommandRun): Campa
   const draft = createDraft(after) as TableDraft
   for (const [place, { id }] of after.holdings.entries()) if (ended.has(id)) delete draft.holdings[place]?.attuned
   const carried = after.holdings.filter((holding) => !ended.has(holding.id))
+  const told = listChange(before.journal.events, after.journal.events).added
   for (const { was, reason } of lost) {
+    if (told.some(({ change }) => change?.entityId === was.id && change.after?.['attuned'] === false)) continue
     const purse = findById(after.purses, was.purseId)
     const count = `${attunedCount(carried, was.purseId)}/${attunementLimitOf(purse)}`
     writeEvent(draft, run, {

@@ -13,7 +13,7 @@ import { shownHolding } from '../items/shown-holding.ts'
 import { sheetFromLegacy } from '../sheet-import/sheet-from-legacy.ts'
 
 /** Whether goods are with their holder, rather than in a store, on their way or promised to some work. */
-export function isCarried(holding: Pick<Holding, 'custody' | 'reservedFor'>): boolean {
+function isCarried(holding: Pick<Holding, 'custody' | 'reservedFor'>): boolean {
   return !holding.custody && !holding.reservedFor
 }
 

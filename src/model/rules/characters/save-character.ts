@@ -20,7 +20,7 @@ import { mayEditSheetField } from './may-edit-sheet-field.ts'
 import { mergeSheet } from './merge-sheet.ts'
 import { checkPlayerSheetLocks, isOnlyUsed } from './sheet-locks.ts'
 
-export interface CharacterSave {
+interface CharacterSave {
   purseId: string
   /** The sheet as the client loaded it. */
   before: CharacterSheet

@@ -43,7 +43,7 @@ export function isStoredAt({ custody }: Pick<Holding, 'custody'>, propertyId: st
   return custody?.kind === 'property' && custody.propertyId === propertyId
 }
 
-export interface StorageLoad {
+interface StorageLoad {
   weight: number
   /** Something there has no weight yet. */
   unknown: boolean

@@ -9,7 +9,7 @@ import { planCoinSplit, type SplitOptions, type SplitPlan } from '../splits/plan
 import { merchantShortfall, showsMerchantPurse } from './merchant-purse.ts'
 import { quoteSaleToShop, shopSaleRefusal } from './quote-sale.ts'
 
-export interface SellAndSplitRequest {
+interface SellAndSplitRequest {
   fundId: string
   shopId: string
   lots: readonly { holdingId: string; quantity: number }[]
@@ -18,7 +18,7 @@ export interface SellAndSplitRequest {
   purseId?: string
 }
 
-export interface SellAndSplitOptions extends SplitOptions {
+interface SellAndSplitOptions extends SplitOptions {
   /** The caller charges the merchant itself. */
   skipPurse?: boolean
 }

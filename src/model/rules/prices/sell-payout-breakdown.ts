@@ -16,7 +16,7 @@ import {
 import { factionLines, marketEventLines } from './rate-lines.ts'
 import { shopAskingPrice } from './shop-price-breakdown.ts'
 
-export interface SellPayoutOptions {
+interface SellPayoutOptions {
   events?: readonly PriceEvent[]
   factions?: readonly FactionPriceEntry[]
   seller?: { cha: number | null }

@@ -22,7 +22,7 @@ import { serviceProviderLabel } from './service-labels.ts'
 import { approvedOffers, maxServiceUnits } from './service-offers.ts'
 import { noLongerOffered, serviceUnavailableReason } from './unavailable.ts'
 
-export interface ServiceQuote {
+interface ServiceQuote {
   terms: ServiceOrderTerms
   /** All that the order is based on: while it stays the same, so do the price and the details. */
   before: string

@@ -85,7 +85,7 @@ export function barterAccountKey(actor: Actor, purseId: string): string {
 }
 
 /** Goods of one kind share the NPC's appetite of the day. */
-export function barterItemKey({ commodityId, name }: Pick<Holding, 'commodityId' | 'name'>): string {
+function barterItemKey({ commodityId, name }: Pick<Holding, 'commodityId' | 'name'>): string {
   return commodityId ? `c:${commodityId}` : `n:${name.trim().toLowerCase()}`
 }
 
