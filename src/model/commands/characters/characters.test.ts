@@ -75,6 +75,18 @@ describe('a player’s own sheet', () => {
   })
 })
 
+test('the last of an item that a player uses up takes the item along, with all that hangs on it', () => {
+  const ring = { requiresAttunement: 'Requires attunement', attuned: true, unidentified: { name: 'Odd ring' } } as const
+  const table = campaign({ purses: [ana()], holdings: [holding(ring)] })
+  const after = save(table, player('ana'), ({ equipment }) => ({
+    equipment: equipment.map((line) => ({ ...line, quantity: 0 })),
+  }))
+  expect(after.holdings).toEqual([])
+  expect(after.journal.events.map(({ summary }) => summary)).toContainEqual(
+    expect.stringContaining('Attunement ended: Odd ring (Ana) left the character'),
+  )
+})
+
 test('the DM’s change of coins and goods moves the real ones, with one line', () => {
   const table = campaign({ purses: [ana()], holdings: [holding()] })
   const after = save(table, dm, ({ equipment }) => ({
