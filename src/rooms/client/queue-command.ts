@@ -163,7 +163,8 @@ async function queue(command: Command, { before, after, check, silence }: Previe
   publishRoomState(news)
   let refusal: unknown
   try {
-    refusal = await sendPending(command.id)
+    const refused = await sendPending(command.id)
+    refusal = refused.find((one) => one.command.id === command.id)?.reason
   } catch (error) {
     // The room has all the others already, so it is this one that it refuses. Left here, it would block the next ones.
     if (isRefusedByRoom(error) && getRoomState().staged >= others.length) {

@@ -91,12 +91,15 @@ async function sendAll({ endTurn = false, newest }: SendOptions): Promise<Refuse
   return refused.map((one) => ({ ...one, line: describeRecoveryCommand(one.command, tables) }))
 }
 
-/** Sends what is pending, as the room's mode wants it. Gives the reason if `newest`, which was just done, is refused. */
-export async function sendPending(newest?: string): Promise<ServerRefusal | undefined> {
+/**
+ * Sends what is pending, as the room's mode wants it, and gives what was refused and taken back. The user is told, but of
+ * `newest`, which was just done: whoever did it waits for the answer.
+ */
+export async function sendPending(newest?: string): Promise<RefusedAction[]> {
   const refused = await tellingFailure(() => sendAll({ newest }))
   const others = refused.filter(({ command }) => command.id !== newest)
   if (others.length > 0) toast.warning(takenBackText(others), { duration: 20_000 })
-  return refused.find(({ command }) => command.id === newest)?.reason
+  return refused
 }
 
 function takenBackText(refused: readonly RefusedAction[]): string {
@@ -115,23 +118,23 @@ export function endTurn(): Promise<void> {
 }
 
 /** Tries again with what is pending. */
-export function submitPending(): Promise<void> {
+export function submitPending(): Promise<RefusedAction[]> {
   return withRoomWriteLock(async () => {
     await refreshRoomState()
-    await sendWaiting()
+    return sendWaiting()
   })
 }
 
 /** The same for callers that hold the write lock and have just heard from the room. */
-export async function sendWaiting(): Promise<void> {
-  if (!hasPendingCommands()) return
+export async function sendWaiting(): Promise<RefusedAction[]> {
+  if (!hasPendingCommands()) return []
   publishRoomState({ status: 'saving', error: '' })
   try {
-    await sendPending()
+    return await sendPending()
   } catch (error) {
     if (!isTakenBatch(error)) throw error
     saveRoomSeat(withNewBatch(expectRoomSeat()))
-    await sendPending()
+    return sendPending()
   }
 }
 
