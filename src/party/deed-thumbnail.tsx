@@ -1,10 +1,10 @@
 import { useMemo, useState } from 'react'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import type { Deed } from '#model/records/property/deed.ts'
-import { deedImageUrl } from '#model/rules/deeds/deed-svg.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { Button, buttonClass } from '#ui/controls/button.tsx'
 import { DialogFoot, ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
+import { deedImageUrl } from './deed-svg.ts'
 
 interface DeedThumbnailProps {
   deed: Deed

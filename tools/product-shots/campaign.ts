@@ -31,7 +31,7 @@ interface Hero extends Partial<CharacterSheet> {
   copper: number
 }
 
-export const heroes: readonly Hero[] = [
+const heroes: readonly Hero[] = [
   {
     id: 'drugis',
     name: 'Drugis Falkson',

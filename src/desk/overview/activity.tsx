@@ -4,7 +4,6 @@ import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import type { LedgerLine } from '#model/records/ledger/ledger-line.ts'
-import { latestEntries } from '#model/rules/ledger/latest-entries.ts'
 import { partyPurses } from '#party/party-purses.ts'
 import { usePreferences } from '#platform/preferences/preferences-provider.tsx'
 import { useMediaQuery } from '#platform/use-media-query.ts'
@@ -17,6 +16,7 @@ import { Person } from '#ui/icons/person.tsx'
 import { EmptyState } from '#ui/messages/empty-state.tsx'
 import { CoinStack } from '#ui/money/coin-stack.tsx'
 import { SignedAmount } from '#ui/money/signed-amount.tsx'
+import { latestEntries } from './latest-entries.ts'
 import { relativeAge } from './relative-age.ts'
 
 const WideDeskPanels = lazy(async () => ({ default: (await import('./wide-desk-panels.tsx')).WideDeskPanels }))
@@ -72,7 +72,7 @@ function RecentActivity({ purses, isDm }: AccountsProps) {
         <h2 className="subheading" id="recent-activity">
           Recent activity
         </h2>
-        <FeatureLink feature="reports">Full ledger</FeatureLink>
+        <FeatureLink feature={isDm ? 'reports' : 'finances'}>Full ledger</FeatureLink>
       </div>
       {latest.length === 0 ? (
         <EmptyState

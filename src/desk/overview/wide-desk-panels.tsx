@@ -3,7 +3,6 @@ import { findById } from '#model/base/index-of-id.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { countOf } from '#model/base/text.ts'
 import { runningSessionTotals } from '#model/rules/journal/period-totals.ts'
-import { latestEntries } from '#model/rules/ledger/latest-entries.ts'
 import { openShops } from '#model/rules/market/open-shops.ts'
 import { financialRequests } from '#model/rules/review/review-queue.ts'
 import { usePreferences } from '#platform/preferences/preferences-provider.tsx'
@@ -13,6 +12,7 @@ import { useHistoryState } from '#shell/history/use-history.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { SignedAmount } from '#ui/money/signed-amount.tsx'
 import { Worth } from '#ui/money/worth.tsx'
+import { latestEntries } from './latest-entries.ts'
 
 const moment: Intl.DateTimeFormatOptions = { month: 'short', day: 'numeric', hour: 'numeric', minute: '2-digit' }
 

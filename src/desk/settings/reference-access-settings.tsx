@@ -4,10 +4,10 @@ import {
   referencePolicyOrDefault,
   referenceSections,
 } from '#model/records/library/reference-policy.ts'
-import { referencePolicyCommand } from '#model/rules/library/reference-policy-command.ts'
 import { FormMessages } from '#shell/form-messages.tsx'
 import { useCommandForm } from '#shell/use-command-form.ts'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { referencePolicyCommand } from './reference-policy-command.ts'
 
 const labels = { items: 'Items & catalog', spells: 'Spells', creatures: 'Creatures' } as const
 

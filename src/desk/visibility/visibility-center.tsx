@@ -1,13 +1,12 @@
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
-import { playerVisibilityAreas } from '#model/rules/visibility/player-visibility-areas.ts'
-import type { VisibilityArea, VisibilityCount, VisibilitySwitch } from '#model/rules/visibility/visibility-area.ts'
-import { useShellSlots } from '#shell/frame/shell-slots.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { tvDisplayAndroidNote } from '#shell/maps/tv-display-note.ts'
 import { useCommandForm } from '#shell/use-command-form.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { playerVisibilityAreas } from './areas/player-visibility-areas.ts'
+import type { VisibilityArea, VisibilityCount, VisibilitySwitch } from './areas/visibility-area.ts'
 import { PlayerPreviewPanel } from './player-preview-panel.tsx'
 import './visibility.css'
 
@@ -121,10 +120,8 @@ function CountRow({ label, count, note, ...place }: VisibilityCount) {
   )
 }
 
-/** Leads to where a setting or a record is changed; what isn't built yet has no link. */
+/** Leads to where a setting or a record is changed. */
 function PlaceLink({ href, where }: { href: string; where: string }) {
-  const { hasScreen } = useShellSlots()
-  if (!hasScreen(href)) return null
   return (
     <AppLink href={href} className="link">
       {where} <span className="arrow">→</span>

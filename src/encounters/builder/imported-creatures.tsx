@@ -11,10 +11,8 @@ import {
   resourcePackIdentity,
 } from '#model/records/library/resource-pack.ts'
 import { generateEncounterEnemies } from '#model/rules/encounters/generate-enemies.ts'
-import { creatureEntryToCombatant } from '#model/rules/encounters/imported-creatures.ts'
 import { creatureEntryWarnings } from '#model/rules/resource-packs/preview-resource-pack.ts'
 import { random32 } from '#platform/random.ts'
-import { useShellSlots } from '#shell/frame/shell-slots.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { libraryRecordHref } from '#shell/links/library-record-href.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -23,6 +21,7 @@ import { TextInput } from '#ui/controls/text-input.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { CreatureFace } from '../creature-face.tsx'
 import { FormEntry } from '../form-entry.tsx'
+import { creatureEntryToCombatant } from './creature-from-pack.ts'
 
 type Creature = Extract<ResourcePackEntry, { kind: 'creature' }>
 
@@ -35,7 +34,6 @@ interface ImportedCreaturesProps {
 
 /** The creatures out of books that the DM imported into the campaign. */
 export function ImportedCreatures(props: ImportedCreaturesProps) {
-  const { hasScreen } = useShellSlots()
   const packs = useLedgerValue((table) => table.journal.resourceLibrary)?.packs.filter(
     (pack) => creaturesOf(pack).length > 0,
   )
@@ -60,13 +58,9 @@ export function ImportedCreatures(props: ImportedCreaturesProps) {
       ) : (
         <p className="small hint">
           Add a reviewed resource pack in{' '}
-          {hasScreen('/library') ? (
-            <AppLink href="/library#resource-packs" className="link">
-              Library <span className="arrow">→</span> Resource packs
-            </AppLink>
-          ) : (
-            'Library → Resource packs'
-          )}{' '}
+          <AppLink href="/library#resource-packs" className="link">
+            Library <span className="arrow">→</span> Resource packs
+          </AppLink>{' '}
           to reuse its creatures.
         </p>
       )}

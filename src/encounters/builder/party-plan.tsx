@@ -2,7 +2,6 @@ import { useEffect, useRef, useState } from 'react'
 import { useLedgerState, useLedgerValue } from '#ledger/use-ledger.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Encounter } from '#model/records/encounters/encounter.ts'
-import { xpPartySummary } from '#model/rules/encounters/party-summary.ts'
 import { isInParty } from '#model/rules/party/character-placement.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
@@ -10,6 +9,7 @@ import { NumberInput } from '#ui/controls/number-input.tsx'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import { characterLevels } from '../character-levels.ts'
 import { FormEntry } from '../form-entry.tsx'
+import { xpPartySummary } from './party-summary.ts'
 
 interface PartyPlanProps {
   level: number

@@ -5,13 +5,13 @@ import { failureText } from '#ledger/run.ts'
 import { attempt, must } from '#model/base/refusal.ts'
 import { signedNumber } from '#model/records/characters/abilities.ts'
 import type { Combatant } from '#model/records/encounters/combatant.ts'
-import { parseStatblock } from '#model/rules/encounters/parse-statblock.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FileButton } from '#ui/controls/file-button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
 import { DialogFoot, ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { parseStatblock } from './parse-statblock.ts'
 
 interface StatblockImportProps {
   disabled: boolean

@@ -9,7 +9,6 @@ import type { Faction } from '#model/records/factions/faction.ts'
 import { maxRenownChange, mostRenownRewards, type Quest, type QuestRenownReward } from '#model/records/quests/quest.ts'
 import { renownCharacters } from '#model/rules/factions/party-standing.ts'
 import { isPlayerCharacter } from '#model/rules/party/character-placement.ts'
-import { renownRewardText } from '#model/rules/quests/renown-reward-text.ts'
 import { keepValue, readValue } from '#platform/device-values.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -18,6 +17,7 @@ import { Select } from '#ui/controls/select.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { PartHead } from './quest-views.tsx'
+import { renownRewardText } from './renown-reward-text.ts'
 
 interface QuestRenownProps {
   table: CampaignTable

@@ -4,7 +4,6 @@ import { clsx } from 'clsx'
 import { reportFailure } from '#ledger/run.ts'
 import type { Encounter } from '#model/records/encounters/encounter.ts'
 import { lootAwardReadiness } from '#model/rules/encounters/award-readiness.ts'
-import { type EncounterFile, encounterFileName } from '#model/rules/encounters/encounter-file.ts'
 import { askConfirm } from '#platform/dialogs.ts'
 import { downloadJson } from '#platform/save-file.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
@@ -19,6 +18,7 @@ import { EncounterBuilder } from '../builder/encounter-builder.tsx'
 import { blankSearch } from '../builder/enemy-finder.tsx'
 import { LootTab } from '../loot/loot-tab.tsx'
 import type { XpChoice } from '../loot/xp-choice.ts'
+import { type EncounterFile, encounterFileName } from './encounter-file.ts'
 
 interface EncounterEditorProps {
   ref?: Ref<OpenEncounter>

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import type { EncounterSummary } from '#contract/encounters/encounter-requests.ts'
-import { singleOpenEncounter } from '#model/rules/encounters/encounter-list.ts'
+import { singleOpenEncounter } from './encounter-list.ts'
 
 export interface EncountersAddress {
   encounter?: string | undefined

@@ -1,9 +1,9 @@
 import type { Ref } from 'react'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { readPropertyOperations } from '#model/records/estates/property-operations.ts'
-import { propertyPresets } from '#model/rules/estates/property-presets.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { SearchSelect } from '#ui/controls/search-select.tsx'
+import { propertyPresets } from '../workshop/property-presets.ts'
 
 interface ListingTemplateFieldProps {
   ref: Ref<HTMLDivElement>

@@ -6,13 +6,13 @@ import { followCampaign, getSnapshot } from '#ledger/snapshot.ts'
 import { ledgerActions } from '#ledger/use-ledger.ts'
 import { emptyPropertyOperations } from '#model/records/estates/property-operations.ts'
 import type { PropertyTemplate } from '#model/records/estates/property-template.ts'
-import { presetTemplate } from '#model/rules/estates/property-presets.ts'
 import { campaign } from '#model/testing/campaign.ts'
 import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
 import { changeCampaign } from '#storage/db/change-table.ts'
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
 import { EstateWorkshop } from './estate-workshop.tsx'
+import { presetTemplate } from './property-presets.ts'
 
 beforeEach(emptyDevice)
 

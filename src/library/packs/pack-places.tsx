@@ -4,14 +4,14 @@ import { runCommand } from '#ledger/run.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import type { ResourcePack } from '#model/records/library/resource-pack.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
-import { packPlaceRows } from '#model/rules/resource-packs/pack-place-rows.ts'
-import { type PackPlacesPlan, planPackPlaces } from '#model/rules/resource-packs/plan-pack-places.ts'
 import type { CommandOutcome } from '#rooms/command-outcome.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
 import type { CommandForm } from '#shell/use-command-form.ts'
 import { assertSeatContext, captureSeatContext, type SeatContext } from '#storage/device/room/seat-context.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
+import { packPlaceRows } from './pack-place-rows.ts'
+import { type PackPlacesPlan, planPackPlaces } from './plan-pack-places.ts'
 
 const hasPlaces = ({ entries }: ResourcePack) => entries.some(({ kind }) => kind === 'location' || kind === 'shop')
 

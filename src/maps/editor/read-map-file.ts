@@ -4,9 +4,9 @@ import { type MapAssetBundle, mapMediaRef } from '#contract/maps/map-asset.ts'
 import { must } from '#model/base/refusal.ts'
 import { cutText } from '#model/base/text.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
-import { withNewPicture } from '#model/rules/maps/new-picture.ts'
-import { readUniversalVtt } from '#model/rules/maps/universal-vtt.ts'
 import { importMapMedia } from '../media/import-map-media.ts'
+import { withNewPicture } from './new-picture.ts'
+import { readUniversalVtt } from './universal-vtt.ts'
 
 interface MapFile {
   bundle: MapAssetBundle

@@ -4,10 +4,10 @@ import { failureText } from '#ledger/run.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
 import { mapTabletopSettings } from '#model/records/world/tabletop-settings.ts'
-import { matchMapLabelsToLocations } from '#model/rules/maps/match-labels.ts'
 import { loadMapAsset } from '#rooms/map-assets.ts'
 import { cacheMapAsset } from '#storage/map-assets/kept-map-assets.ts'
 import { useKeptFocus } from '#ui/use-kept-focus.ts'
+import { matchMapLabelsToLocations } from './match-labels.ts'
 import { readMapFile } from './read-map-file.ts'
 
 /**

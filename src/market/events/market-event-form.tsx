@@ -5,11 +5,6 @@ import { useFormDraft } from '#ledger/use-form-draft.ts'
 import { refuse } from '#model/base/refusal.ts'
 import { shopCategoryOptions } from '#model/records/option-lists.ts'
 import type { MarketEvent } from '#model/records/trade/market-event.ts'
-import {
-  marketEventFormValues,
-  marketEventFromDraft,
-  type MarketEventFormValues,
-} from '#model/rules/prices/market-event-form.ts'
 import { permilleText } from '#model/rules/prices/market-event-text.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
 import { FormMessages } from '#shell/form-messages.tsx'
@@ -22,6 +17,7 @@ import { SearchSelect } from '#ui/controls/search-select.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
+import { marketEventFormValues, marketEventFromDraft, type MarketEventFormValues } from './market-event-draft.ts'
 import { useMarketEventData } from './use-market-event-data.ts'
 
 interface MarketEventFormProps {

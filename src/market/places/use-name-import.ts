@@ -6,17 +6,12 @@ import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { must } from '#model/base/refusal.ts'
 import type { MarketState } from '#model/records/places/market-state.ts'
 import type { NameImportRow } from '#model/records/places/name-import-row.ts'
-import {
-  longestNameImport,
-  type NameImportFormat,
-  nameImportFormats,
-  parseNameImport,
-} from '#model/rules/places/parse-name-import.ts'
 import { type NameImportPlan, planNameImport } from '#model/rules/places/plan-name-import.ts'
 import { readTextFile } from '#platform/read-text-file.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
 import { useCommandForm } from '#shell/use-command-form.ts'
 import { assertSeatContext, captureSeatContext, type SeatContext } from '#storage/device/room/seat-context.ts'
+import { longestNameImport, type NameImportFormat, nameImportFormats, parseNameImport } from './parse-name-import.ts'
 
 interface Names {
   text: string

@@ -1,10 +1,10 @@
 import { reportFailure } from '#ledger/run.ts'
 import type { OpenSheet } from '#ledger/sheets/sheet-requests.ts'
-import { mergeImportedSheet } from '#model/rules/sheet-import/merge-imported-sheet.ts'
 import { askConfirm } from '#platform/dialogs.ts'
 import { downloadJson } from '#platform/save-file.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
+import { mergeImportedSheet } from './import/merge-imported-sheet.ts'
 import { SheetImport } from './import/sheet-import.tsx'
 
 interface SheetToolsProps {

@@ -8,7 +8,6 @@ import { type MapPlaceRecord, pinKinds } from '#model/rules/maps/map-record-entr
 import { isOwnToken } from '#model/rules/maps/movement.ts'
 import { mapRecordName } from '#model/rules/maps/placed-records.ts'
 import { mapRecordLink, recordSpots } from '#model/rules/maps/record-spots.ts'
-import { nearestMap } from '#model/rules/maps/usual-map.ts'
 import { isAwayAtSea } from '#model/rules/here/place-services.ts'
 import { groupBadge } from '#model/rules/party/group-badge.ts'
 import { isGroupTravelling } from '#model/rules/party/group-members.ts'
@@ -21,6 +20,7 @@ import { withReturnParam } from '#shell/links/app-paths.ts'
 import type { Seat } from '#storage/device/seat.ts'
 import { WhosePlaceSwitch } from '../frame/whose-place-switch.tsx'
 import type { SidePanelsProps } from '../view/side-panels.tsx'
+import { nearestMap } from '../workspace/usual-map.ts'
 import { HerePanel } from './here-panel.tsx'
 
 type HereOnMapProps = Pick<

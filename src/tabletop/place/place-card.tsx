@@ -11,7 +11,6 @@ import { type RecordReference, recordReferenceKey, sameRecordReference } from '#
 import type { MapPlaceRecord } from '#model/rules/maps/map-record-entries.ts'
 import { recordAccessible } from '#model/rules/maps/record-access.ts'
 import { mapsForLocation } from '#model/rules/maps/place-maps.ts'
-import { pinSaveCommand, portraitPinKinds, recordPortrait } from '#model/rules/maps/record-pin.ts'
 import { mapRecordLink, recordLocationId } from '#model/rules/maps/record-spots.ts'
 import { copyText } from '#platform/copy-text.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
@@ -27,6 +26,7 @@ import { recordHref } from '../record-href.ts'
 import { recordEmblems } from '../view/record-icons.tsx'
 import { placeStatus } from './place-status.ts'
 import './place.css'
+import { pinSaveCommand, portraitPinKinds, recordPortrait } from './record-pin.ts'
 
 interface PlaceCardProps {
   records: readonly MapPlaceRecord[]

@@ -8,13 +8,13 @@ import type { MapPoint } from '#model/records/world/map-point.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
 import { type RecordReference, sameRecordReference } from '#model/records/world/record-reference.ts'
 import { mapRecordName } from '#model/rules/maps/placed-records.ts'
-import { pinSaveCommand, portraitPinKinds } from '#model/rules/maps/record-pin.ts'
 import { recordLocationId } from '#model/rules/maps/record-spots.ts'
 import { locationAnchor } from '#model/rules/places/location-anchor.ts'
 import { WorldActionForm } from '#shell/world-action-form.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
 import './place.css'
+import { pinSaveCommand, portraitPinKinds } from './record-pin.ts'
 
 interface PlacePinBarProps {
   map: MapRecord

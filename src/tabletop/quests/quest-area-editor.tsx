@@ -1,12 +1,12 @@
 import { useState } from 'react'
 import type { Quest, QuestArea } from '#model/records/quests/quest.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
-import { pictureWidth, radiusText, readRadius } from '#model/rules/quests/area-radius.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
+import { pictureWidth, radiusText, readRadius } from './area-radius.ts'
 import type { SaveQuest } from './use-quest-saves.ts'
 
 interface QuestAreaEditorProps {

@@ -1,5 +1,5 @@
 import type { MapPoint } from '#model/records/world/map-point.ts'
-import { thinStroke } from '#model/rules/maps/thin-stroke.ts'
+import { thinStroke } from './thin-stroke.ts'
 
 /** A stroke of the fog brush while it is painted. */
 export interface BrushStroke {

@@ -2,11 +2,11 @@ import { type FogShape, maxFogShapes } from '#model/records/world/fog.ts'
 import type { MapPoint } from '#model/records/world/map-point.ts'
 import { mapTabletopSettings, type TabletopSettings } from '#model/records/world/tabletop-settings.ts'
 import { changeFog, type FogChange } from '#model/rules/maps/change-fog.ts'
-import { roundStrokePoint } from '#model/rules/maps/thin-stroke.ts'
 import { randomId } from '#contract/cryptography.ts'
 import { type BrushStroke, strokeRuns } from './brush-stroke.ts'
 import { noDraft } from './pointed-tools.ts'
 import type { ToolDesk } from './scene-tool.ts'
+import { roundStrokePoint } from './thin-stroke.ts'
 
 export function sendFog({ change }: Pick<ToolDesk, 'change'>, wanted: FogChange, onRefused?: () => void): boolean {
   const { shape } = wanted

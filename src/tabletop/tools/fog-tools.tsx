@@ -1,5 +1,4 @@
 import type { MapPoint } from '#model/records/world/map-point.ts'
-import { roundStrokePoint } from '#model/rules/maps/thin-stroke.ts'
 import { randomId } from '#contract/cryptography.ts'
 import { lazy, useLayoutEffect, useRef } from 'react'
 import { useStored } from '#platform/store.ts'
@@ -9,6 +8,7 @@ import { Drawn, wayOf } from './drawn-line.tsx'
 import { paintPolygon, paintShapes, paintStroke, strokeAt } from './fog-changes.ts'
 import { addCorner, noDraft, pointTool, spanTool } from './pointed-tools.ts'
 import { isDmTool, type SceneTool, type ToolDesk, type ToolDraft } from './scene-tool.ts'
+import { roundStrokePoint } from './thin-stroke.ts'
 
 const BrushSettings = lazy(async () => ({ default: (await import('./fog-settings.tsx')).BrushSettings }))
 const FogSettings = lazy(async () => ({ default: (await import('./fog-settings.tsx')).FogSettings }))

@@ -1,6 +1,5 @@
 import type { MapPoint } from '#model/records/world/map-point.ts'
 import type { MapLight } from '#model/records/world/tabletop-settings.ts'
-import { roundStrokePoint } from '#model/rules/maps/thin-stroke.ts'
 import { randomId } from '#contract/cryptography.ts'
 import { useStored } from '#platform/store.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -12,6 +11,7 @@ import { settingsChange, withItem } from './scene-changes.ts'
 import { LightShape } from './scene-drawing.tsx'
 import { SceneList } from './scene-list.tsx'
 import { isDmTool, type SceneTool, type ToolDesk } from './scene-tool.ts'
+import { roundStrokePoint } from './thin-stroke.ts'
 import { useChoices } from './tool-choices.ts'
 
 export const lightTool: SceneTool = {

@@ -2,20 +2,20 @@ import { clsx } from 'clsx'
 import { memo, type MouseEvent } from 'react'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { MapPoint } from '#model/records/world/map-point.ts'
-import type { GroupOnMap } from '#model/rules/maps/party-on-map.ts'
 import type { MapPlaceRecord, MapRecordKind } from '#model/rules/maps/map-record-entries.ts'
-import { recordPortrait } from '#model/rules/maps/record-pin.ts'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import type { NavigationIcon } from '#ui/icons/navigation-icons.ts'
 import { usePlaceAt } from '../camera/map-layers.tsx'
 import '#party/groups/groups.css'
+import { recordPortrait } from '../place/record-pin.ts'
+import type { GroupOnMap } from './party-on-map.ts'
 
 export interface RecordIcon {
   kind: MapRecordKind
   records: readonly MapPlaceRecord[]
 }
 
-export interface RecordGroup {
+interface RecordGroup {
   key: string
   point: MapPoint
   icons: readonly RecordIcon[]

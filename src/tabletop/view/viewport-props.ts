@@ -4,9 +4,9 @@ import type { MapCamera, MapPoint } from '#model/records/world/map-point.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
 import type { RecordReference } from '#model/records/world/record-reference.ts'
 import type { MapPlaceRecord } from '#model/rules/maps/map-record-entries.ts'
-import type { GroupOnMap } from '#model/rules/maps/party-on-map.ts'
 import type { MapSlots } from '../map-slots.ts'
 import type { ViewScope } from '../camera/view-memory.ts'
+import type { GroupOnMap } from './party-on-map.ts'
 
 /** What a tap on the map places. */
 export type PlacementKind = 'party' | 'marker' | 'anchor' | 'record' | 'token' | 'place'

@@ -8,11 +8,11 @@ import type { RecordReference } from '#model/records/world/record-reference.ts'
 import { tabletopSessionOf } from '#model/records/world/tabletop-session.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
 import { effectiveMapType } from '#model/rules/maps/place-maps.ts'
-import { usualMap } from '#model/rules/maps/usual-map.ts'
 import { runWithContextGuard } from '#shell/drafts/context-guard.ts'
 import type { Seat } from '#storage/device/seat.ts'
 import { readMapViewMemory, rememberActivation, rememberCamera, type ViewScope } from '../camera/view-memory.ts'
 import { askedBy, type MapsAddress } from './maps-address.ts'
+import { usualMap } from './usual-map.ts'
 
 export type MapKind = NonNullable<MapRecord['type']>
 

@@ -24,7 +24,6 @@ import {
   placesAdjacent,
   placeTravelSettings,
 } from '#model/rules/world/place-travel.ts'
-import { changeZone, joinToZone, setAdjacent, type ZoneChange } from '#model/rules/world/zone-draft.ts'
 import { compareNames } from '#platform/compare-names.ts'
 import { Badge } from '#ui/controls/badge.tsx'
 import { Button } from '#ui/controls/button.tsx'
@@ -33,6 +32,7 @@ import { RadioRow } from '#ui/controls/radio-row.tsx'
 import { SearchSelect } from '#ui/controls/search-select.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
+import { changeZone, joinToZone, setAdjacent, type ZoneChange } from './zone-draft.ts'
 import { splitQuestion, splitRuleLabels, splitRuleSummary, travelWord, zoneKindLabels } from './zone-words.ts'
 
 interface ZoneDetailProps {

@@ -1,9 +1,9 @@
 import type { Shop } from '#model/records/shops/shop.ts'
-import type { ShopPricesDraft, TierDraft } from '#model/rules/factions/faction-form.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
+import type { ShopPricesDraft, TierDraft } from './faction-form.ts'
 
 interface TierFieldsProps {
   tiers: readonly TierDraft[]

@@ -6,7 +6,6 @@ import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { followCampaign, getSnapshot, publishTable } from '#ledger/snapshot.ts'
 import { ledgerActions, useLedgerValue } from '#ledger/use-ledger.ts'
 import type { SmithProfile } from '#model/records/smithing/smith-profile.ts'
-import { defaultSmithDesign } from '#model/rules/smithing/default-design.ts'
 import { defaultSmithProfile } from '#model/rules/smithing/default-forge.ts'
 import { quoteSmithCommission } from '#model/rules/smithing/quote-commission.ts'
 import { purse } from '#model/testing/campaign.ts'
@@ -15,6 +14,7 @@ import { PreferencesProvider } from '#platform/preferences/preferences-provider.
 import { changeCampaign } from '#storage/db/change-table.ts'
 import { defaultSeat, setSeat } from '#storage/device/seat.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
+import { defaultSmithDesign } from './default-design.ts'
 import { SmithServices } from './smith-services.tsx'
 
 const user = userEvent.setup()

@@ -3,12 +3,12 @@ import type { SheetDetail } from '#contract/accounts/sheets.ts'
 import { isRecord } from '#model/base/is-record.ts'
 import { countOf } from '#model/base/text.ts'
 import type { CharacterSheet } from '#model/records/characters/character-sheet.ts'
-import { compareImportedSheet, sheetFieldName } from '#model/rules/characters/compare-imported-sheet.ts'
 import type { ReviewCardProps } from '#shell/review/review-cards.ts'
 import { ReviewDecisionCard } from '#shell/review/review-decision-card.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { compareImportedSheet, sheetFieldName } from './compare-imported-sheet.ts'
 import {
   type CharacterImports,
   CharacterImportsContext,

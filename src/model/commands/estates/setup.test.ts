@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { defaultShipConfig } from '../../records/fleet/default-ship-config.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { PropertyTemplate } from '../../records/estates/property-template.ts'
-import { propertiesAwaitingSetup } from '../../rules/estates/properties-awaiting-setup.ts'
+import { setupAwaitedBy } from '../../rules/estates/properties-awaiting-setup.ts'
 import { applyCommand } from '../../engine/apply-command.ts'
 import { dm, holding, player } from '../../testing/campaign.ts'
 import { estate, inMill, millTemplate, tryAt } from '../../testing/estate.ts'
@@ -50,7 +50,9 @@ test('a ship that was bought before its listing had a template gets its records 
   const known = applyCommand({ ...start, listings: [listing] }, dm, saving(ship, { before: null }))
   const bought = applyCommand(known, dm, { id: 'b', kind: 'listing', listingId: 'gull', purseId: 'ana', quantity: 1 })
   const promised = (table: CampaignTable) => ({ ...table, listings: [{ ...listing, estateTemplateKey: 'ship' }] })
-  const [waiting] = propertiesAwaitingSetup(promised(bought))
+  const awaited = (table: CampaignTable) =>
+    table.holdings.flatMap((holding) => setupAwaitedBy(promised(table), holding) ?? [])
+  const [waiting] = awaited(bought)
   expect(waiting?.template?.key).toBe('ship')
 
   const propertyId = waiting?.holding.id
@@ -61,7 +63,7 @@ test('a ship that was bought before its listing had a template gets its records 
     propertyId,
     completedTemplates: ['stone-barn'],
   })
-  expect(propertiesAwaitingSetup(promised(ready))).toEqual([])
+  expect(awaited(ready)).toEqual([])
   expect(tryAt(ready, dm, { ...command, id: 'again' })).toMatch("This property's settings changed.")
   expect(tryAt(bought, dm, { ...command, templateKey: 'mill' })).toMatch('Choose a ship or shipyard template')
 })

@@ -181,6 +181,17 @@ describe('giving', () => {
     expect(() => applyCommand(table, player('ana'), { ...gift, ...fields })).toThrow(sentence)
   })
 
+  test('nobody wears yet what they are given, and its giver goes on wearing the rest', () => {
+    const table = campaign({ purses: party, holdings: [holding({ quantity: 2, equipped: true })] })
+    for (const toId of ['ben', 'fund']) {
+      const after = applyCommand(table, player('ana'), { ...gift, toId })
+      expect(after.holdings.map(({ purseId, equipped }) => [purseId, equipped])).toEqual([
+        [toId, undefined],
+        ['ana', true],
+      ])
+    }
+  })
+
   test('a property takes along all that ran it, drew it or tells of it', () => {
     const { jobs, staff, ...operations } = millOperations
     const record = { propertyId: 'mill', id: 'x' }

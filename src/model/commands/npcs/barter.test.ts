@@ -10,7 +10,7 @@ import { type NpcBarterRules, npcBarterRulesSchema } from '../../records/npcs/np
 import type { NpcBarterState } from '../../records/npcs/npc-barter-state.ts'
 import type { Npc } from '../../records/npcs/npc.ts'
 import { emptyWorld, readWorld } from '../../records/world/world-state.ts'
-import { shownHoldingJson } from '../../rules/items/shown-holding.ts'
+import { toldHoldingJson } from '../../rules/items/told-holding.ts'
 import { barterReply, quoteNpcBarter } from '../../rules/npcs/barter/quote-npc-barter.ts'
 import { campaign, dm, holding, money, player, purse } from '../../testing/campaign.ts'
 import { playerView } from '../../view/player-view.ts'
@@ -60,7 +60,7 @@ function tavern({ rules = {}, npc = {}, goods = {}, minute = 0 }: Setup = {}): C
 
 const lot = (table: CampaignTable, holdingId: string, quantity = 1) => {
   const found = table.holdings.find(({ id }) => id === holdingId)
-  return { holdingId, quantity, before: found ? shownHoldingJson(found) : '' }
+  return { holdingId, quantity, before: found ? toldHoldingJson(found) : '' }
 }
 
 interface Offer {

@@ -8,7 +8,6 @@ import type { ServiceProvider } from '../../records/places/service-provider.ts'
 import { readServices } from '../../records/places/services-state.ts'
 import { mapGridSchema } from '../../records/world/map-grid.ts'
 import { characterLocationId } from '../../rules/party/character-location.ts'
-import { wasNeverStarted } from '../../rules/places/order-status.ts'
 import { buildReviewQueue } from '../../rules/review/review-queue.ts'
 import { quoteServiceOrder } from '../../rules/services/quote-service-order.ts'
 import { quoteRumourPurchase } from '../../rules/services/rumours.ts'
@@ -196,7 +195,6 @@ describe('the DM decides', () => {
     const history = first(asked).history.map((entry) => ({ ...entry, at: entry.at - 3000 }))
     const withdrawn = act(asked, 'service-cancel', { before: { ...first(asked), history } }, ana)
     expect(toldOf(withdrawn)).toEqual(['cancelled', 'Withdrawn. Nothing was charged.'])
-    expect(wasNeverStarted(first(withdrawn))).toBe(true)
     expect(money(withdrawn, 'ana')).toBe(10_000)
   })
 })
@@ -271,7 +269,6 @@ test('lessons cost nothing until they are taken, and can be ended', () => {
   expect(() => order(agreed, 'trainer', { id: 'p' })).toThrow('Ana already has lessons in Swordplay with Mira.')
   const ended = act(agreed, 'service-cancel', {}, ana)
   expect(toldOf(ended)).toEqual(['cancelled', 'Lessons ended. No new sessions; nothing more is charged.'])
-  expect(wasNeverStarted(first(ended))).toBe(false)
 })
 
 test('many days at once leave the same orders as so many single days', () => {

@@ -156,6 +156,8 @@ test('a sword is paid, made on approved days and fetched where it was ordered, w
     { id: 'order-payment', shopId: 'shop', summary: 'Finance: Commission Dawn from Mira' },
   ])
   expect(paid.holdings.find(({ id }) => id === 'steel')?.quantity).toBe(2)
+  const allOfIt = ordered(forged(), ownSteel('steel', 'blade', 'pommel', 'hilt'))
+  expect(allOfIt.holdings.map(({ id }) => id)).not.toContain('steel')
   expect(paid.journal.blacksmith?.profiles[0]?.materials).toMatchObject([
     { quantity: 17 },
     { quantity: 19 },

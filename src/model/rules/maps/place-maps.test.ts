@@ -1,10 +1,7 @@
 import { expect, test } from 'vitest'
-import type { MarketLocation } from '../../records/places/market-location.ts'
 import { type MapRecord, mapRecordSchema } from '../../records/world/map-record.ts'
 import { parseRecordReference } from '../../records/world/record-reference.ts'
 import { campaign, holding, purse } from '../../testing/campaign.ts'
-import { mapAreaRatio, mapDistance } from './map-distance.ts'
-import { matchMapLabelsToLocations } from './match-labels.ts'
 import { connectedScenes, defaultMapForPlace, mapAncestry, mapsForLocation, parentMapOf } from './place-maps.ts'
 import { mapRecordName } from './placed-records.ts'
 
@@ -80,21 +77,6 @@ test('a map leads into those inside it, and through an entrance both ways', () =
   expect(from('vault', false)).toEqual([])
 })
 
-const region = { id: 'coast', kind: 'region', parentId: null, name: 'Küste', description: '' } as const
-const city = (id: string, name: string): MarketLocation => ({ ...region, id, name, kind: 'city', parentId: 'coast' })
-
-test('places are found by their names in a map’s picture', () => {
-  const names = { saint: 'Saint Denis', twin: 'Ford', other: 'ford', tokyo: '東京', kyoto: '京都' }
-  const locations = [region, ...Object.entries(names).map(([id, name]) => city(id, name))]
-  const table = campaign({ journal: { market: { locations, currentLocationId: null } } })
-  const read = (...texts: string[]) => {
-    const lines = texts.map((text, index) => ({ text, x: 100 + index, y: -40, width: 200, size: 20 }))
-    return matchMapLabelsToLocations(lines, { width: 1000, height: 500 }, table)
-  }
-  expect(read('SAINT-DENIS', 'saint denis')).toEqual([{ locationId: 'saint', x: 0.2, y: 0.1 }])
-  expect(read('Ford', '-----', '東京', 'Kuste')).toEqual([])
-})
-
 test('a pinned record goes by its name or title, if it is there', () => {
   const entry = { id: 'e', at: 1, authorId: 'x', purseId: '', text: '', reportIds: [] }
   const table = campaign({
@@ -113,15 +95,4 @@ test('a pinned record goes by its name or title, if it is there', () => {
     return reference && mapRecordName(table, reference)
   })
   expect(names).toEqual(['Ana', undefined, 'Farm', undefined, 'A storm', 'Journal entry', undefined])
-})
-
-test('lengths are measured by the grid, else by the scale', () => {
-  const gridded = map('a', { grid: { columns: 20, rows: 10, width: 0.5 } })
-  const scale = { a: { x: 0, y: 0 }, b: { x: 0.25, y: 0 }, distance: 10, unit: 'mi', aspect: 2 }
-  expect([gridded, map('b', { scale }), map('c')].map((each) => mapDistance(each, 0.5))).toEqual([
-    { value: 100, unit: 'ft' },
-    { value: 20, unit: 'mi' },
-    undefined,
-  ])
-  expect([50, 1000, 0].map((distance) => mapAreaRatio(gridded, distance))).toEqual([0.25, 2, undefined])
 })

@@ -7,7 +7,6 @@ import { emptyWorld, type WorldState } from '../../records/world/world-state.ts'
 import { campaign, dm, holding, player, purse, shop } from '../../testing/campaign.ts'
 import { mapEntities, mapRecordEntries } from './map-record-entries.ts'
 import { recordAccessible } from './record-access.ts'
-import { pinSaveCommand } from './record-pin.ts'
 import { accessibleMaps, bestMapForRecord, classifySpots, mapRecordLink, recordSpots } from './record-spots.ts'
 
 const place = (id: string, kind: MarketLocation['kind'], parentId: string | null): MarketLocation => {
@@ -131,23 +130,6 @@ test('the best map for a record is one that shows it, then one of its place, the
   )
   expect(best(other, own, map('shows', { anchors: [anchor('coast')] }))).toBe('shows')
   expect(mapRecordLink('a b', sack, 'place')).toBe('/maps?map=a%20b&place=shop%3Ashop')
-})
-
-test('a moved pin stays the same, and only people have a portrait', () => {
-  const old = pin('npc', 'mira', { label: 'Mira', style: 'portrait', visibility: 'dm' })
-  const cellar = map('cellar', connected(old, pin('shop', 'shop')))
-  const mira: RecordReference = { kind: 'npc', id: 'mira' }
-  const newId = () => 'new'
-  const pins = (...parameters: Parameters<typeof pinSaveCommand>) =>
-    pinSaveCommand(...parameters).map.connected?.placements
-  expect(pins(cellar, mira, { x: 0.7, y: 0.8 }, newId)?.[1]).toEqual({ ...old, x: 0.7, y: 0.8 })
-  expect(pins(cellar, mira, { style: 'icon' }, newId)?.[1]).not.toHaveProperty('style')
-  expect(pins(map('x'), sack, { x: 0, y: 1, style: 'portrait' }, newId)).toEqual([
-    { id: 'new', record: sack, x: 0, y: 1, visibility: 'party' },
-  ])
-  expect(pins(cellar, mira, null, newId)).toHaveLength(1)
-  expect(() => pins(map('x'), mira, null, newId)).toThrow('This record has no exact pin on this map.')
-  expect(() => pins(map('x'), mira, { visibility: 'dm' }, newId)).toThrow('Choose where the pin goes on the map.')
 })
 
 test('players use what is within their reach', () => {

@@ -5,7 +5,7 @@ import type { TradeSide } from '../../records/npcs/barter-trade.ts'
 import { serviceProviderKinds } from '../../records/places/service-kinds.ts'
 import { readMarket } from '../../records/places/market-state.ts'
 import { readWorld } from '../../records/world/world-state.ts'
-import { shownHoldingJson } from '../../rules/items/shown-holding.ts'
+import { toldHoldingJson } from '../../rules/items/told-holding.ts'
 import { barterReply, quoteNpcBarter, readNpcBarter } from '../../rules/npcs/barter/quote-npc-barter.ts'
 import { dm } from '../campaign.ts'
 import type { Chance } from './chance.ts'
@@ -18,7 +18,7 @@ function someGoods({ holdings, purses }: CampaignTable, purseId: string, chance:
   const items = chance.some(own, 2).map((holding) => ({
     holdingId: holding.id,
     quantity: 1 + chance.below(Math.min(3, holding.quantity + 1)),
-    before: shownHoldingJson(holding),
+    before: toldHoldingJson(holding),
   }))
   const purse = purses.find(({ id }) => id === purseId)
   const most = purse ? Math.ceil(coinsToCopper(purse.coins) / 3) : 0

@@ -2,8 +2,8 @@ import { coinsToCopper } from '#model/base/money/coins.ts'
 import { formatCoins } from '#model/base/money/money-text.ts'
 import { abilityKeys } from '#model/records/characters/abilities.ts'
 import type { SheetReading } from '#model/records/characters/imported-sheet.ts'
-import { modifierText } from '#model/rules/sheet-import/modifier-text.ts'
 import { AbilityMarks } from './ability-marks.tsx'
+import { modifierText } from './modifier-text.ts'
 
 type Line = readonly [label: string, text: string]
 

@@ -1,10 +1,10 @@
 import { refuse } from '#model/base/refusal.ts'
 import type { SheetReading } from '#model/records/characters/imported-sheet.ts'
 import { combineSheetReadings } from '#model/rules/sheet-import/combine-sheet-readings.ts'
-import { sheetFromFormFields } from '#model/rules/sheet-import/sheet-from-form-fields.ts'
-import { sheetFromJson } from '#model/rules/sheet-import/sheet-from-json.ts'
-import { sheetFieldsFromText } from '#model/rules/sheet-import/sheet-from-text.ts'
 import { readJsonFile } from '#platform/read-json-file.ts'
+import { sheetFromFormFields } from './sheet-from-form-fields.ts'
+import { sheetFromJson } from './sheet-from-json.ts'
+import { sheetFieldsFromText } from './sheet-from-text.ts'
 
 export const sheetFileTypes =
   'application/pdf,application/json,image/png,image/jpeg,image/webp,.pdf,.json,.png,.jpg,.jpeg,.webp'

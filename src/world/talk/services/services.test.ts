@@ -152,7 +152,7 @@ describe('what Mira offers', () => {
     const [entry] = entries(ready)
     expect(entry).toMatchObject({ locked: '', sub: 'Your Spell scroll is ready to collect.' })
     const provider = readServices(ready.journal.services).providers[0] as ServiceProvider
-    const customer = { table: ready, provider, npc: 'Mira', payerId: 'ana', hasScreen: () => true }
+    const customer = { table: ready, provider, npc: 'Mira', payerId: 'ana' }
     expect(providerReplies(customer).map(toldReply)).toEqual([
       "[Collect · Spell scroll] I've come for my order.",
       `LOCKED ${locked}`,
@@ -163,7 +163,7 @@ describe('what Mira offers', () => {
   test('is a rumour for whoever pays', () => {
     const table = only('inn', { rumours })
     const provider = readServices(table.journal.services).providers[0] as ServiceProvider
-    const customer = { table, provider, npc: 'Mira', payerId: 'ana', hasScreen: () => true }
+    const customer = { table, provider, npc: 'Mira', payerId: 'ana' }
     expect(rumourReplies(customer).map(toldReply)).toEqual(['[Rumour · 5 cp] Psst.', '[] Never mind.'])
   })
 })

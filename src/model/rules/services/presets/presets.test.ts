@@ -2,8 +2,7 @@ import { describe, expect, test } from 'vitest'
 import { assertCampaign } from '../../../checks/assert-campaign.ts'
 import { providerPresets, serviceProviderKinds } from '../../../records/places/service-kinds.ts'
 import type { ServiceProvider } from '../../../records/places/service-provider.ts'
-import { serviceOffer, serviceProvider, serviceTown } from '../../../testing/services.ts'
-import { mergeProvider } from '../merge-provider.ts'
+import { serviceOffer, serviceTown } from '../../../testing/services.ts'
 import { applyServicePreset, newServiceProvider } from './apply-preset.ts'
 import { newServiceOffer } from './new-offer.ts'
 import { presetOffers } from './preset-offers.ts'
@@ -92,22 +91,4 @@ test('a new offer takes the next free key', () => {
     ).key
   expect(keyed('a', 'b', 'custom-4')).toBe('custom-5')
   expect(keyed('custom-1', 'custom-3')).toBe('custom-4')
-})
-
-test('a rumour that is bought, and an offer that is changed elsewhere, join what is half written', () => {
-  const rumour = { id: 'r', teaser: 'Psst.', text: 'A ghost ship.', priceCopper: 5, once: 'party', buyers: [] } as const
-  const [bed, bath] = [serviceOffer({ key: 'bed' }), serviceOffer({ key: 'bath' })]
-  const stored = serviceProvider('inn', { offers: [bed, bath], rumours: [{ ...rumour, buyers: [] }] })
-  const mine = {
-    ...stored,
-    name: 'The Gull',
-    offers: [{ ...bed, priceCopper: 70 }, bath, serviceOffer({ key: 'new' })],
-    rumours: [{ ...rumour, teaser: 'Listen.', buyers: [] }],
-  }
-  const theirs = { ...stored, offers: [bed, { ...bath, priceCopper: 9 }], rumours: [{ ...rumour, buyers: ['ana'] }] }
-  expect(mergeProvider(stored, mine, theirs)).toEqual({
-    ...mine,
-    offers: [{ ...bed, priceCopper: 70 }, { ...bath, priceCopper: 9 }, serviceOffer({ key: 'new' })],
-    rumours: [{ ...rumour, teaser: 'Listen.', buyers: ['ana'] }],
-  })
 })

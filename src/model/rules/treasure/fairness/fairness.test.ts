@@ -8,10 +8,10 @@ import type { CommandMaker } from '../../../testing/random/command-maker.ts'
 import { randomCampaign } from '../../../testing/random/random-campaign.ts'
 import { randomMoneyCommands } from '../../../testing/random/money-commands.ts'
 import { randomTreasureCommands } from '../../../testing/random/treasure-commands.ts'
+import { awardLoot } from '../../../testing/award-loot.ts'
 import { playerView } from '../../../view/player-view.ts'
 import { deferredReportMark } from '../../journal/deferred-report.ts'
 import { favourTotals } from '../favour-totals.ts'
-import { encounterItemLine } from '../encounter-award-lines.ts'
 import { lootPeriodIndex } from './loot-periods.ts'
 import { characterLootReceipts, computeFairnessStanding, roundFraction } from './standing.ts'
 
@@ -61,9 +61,9 @@ describe('a line counts', () => {
     const ledger = [
       line({ at: 1, loot: given, summary: 'Treasure pool: Potion (red) × 3 (Greed)' }),
       line({ at: 2, split, copper: 5, summary: 'Split leftover from Hoard (rotate rule)' }),
-      encounterItemLine('r', 0, 3, 'ana', { name: 'Gem', quantity: 1, unitCopper: 1 }, 'Goblins'),
     ]
-    expect(lootPeriodIndex(campaign({ purses: [fund, purse()], ledger })).receipts.map(({ label }) => label)).toEqual([
+    const table = awardLoot(campaign({ purses: [fund, purse()], ledger }), { name: 'Gem', unitCopper: 1 })
+    expect(lootPeriodIndex(table).receipts.map(({ label }) => label)).toEqual([
       'Treasure pool · Potion (red) × 3',
       'Coin split from Hoard',
       'Encounter award · 1 × Gem (Goblins)',

@@ -1,0 +1,71 @@
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { readTradeEconomy } from '#model/records/trade/trade-economy.ts'
+import { hasMerchantPurse, showsMerchantPurse } from '#model/rules/market/merchant-purse.ts'
+import { toggleBlackMarket, toggleBlackMarketMarkup } from '#model/rules/visibility/toggle-commands.ts'
+import type { VisibilityArea } from './visibility-area.ts'
+
+export function marketArea({ shops, journal }: CampaignTable): VisibilityArea {
+  const blackMarket = toggleBlackMarket(journal)
+  const markup = toggleBlackMarketMarkup(journal)
+  const isOpen = blackMarket.before
+  const isPercent = markup.before === 'percentages'
+  return {
+    id: 'market',
+    title: 'Shops & market',
+    switches: [
+      {
+        id: 'black-market',
+        label: 'Black market',
+        state: isOpen ? 'Available' : 'Hidden',
+        on: isOpen,
+        action: isOpen ? 'Hide black market' : 'Reveal black market',
+        command: blackMarket,
+        href: '/market',
+        where: 'Market › Black market',
+      },
+      {
+        id: 'black-market-markup',
+        label: 'Black-market markup players see',
+        state: isPercent ? 'Percentages' : 'Descriptions',
+        on: isPercent,
+        action: isPercent ? 'Show descriptions to players' : 'Show percentages to players',
+        command: markup,
+        href: '/features/financial#black-market-markup',
+        where: 'Settings › Economic rules › Black-market markup',
+      },
+    ],
+    counts: [
+      {
+        id: 'black-market-vendors',
+        label: isOpen
+          ? 'Black-market vendors (shown while the black market is available)'
+          : 'Black-market vendors hidden with the black market',
+        count: shops.filter((shop) => shop.blackMarket).length,
+        href: '/market',
+        where: 'Market › each shop › Black-market vendor',
+      },
+      {
+        id: 'hidden-merchant-purses',
+        label: 'Shop purses kept from players',
+        count: shops.filter((shop) => hasMerchantPurse(shop) && !showsMerchantPurse(shop, 'player')).length,
+        href: '/market',
+        where: "Market › each shop › Show the shop's purse to players",
+      },
+      {
+        id: 'hidden-exchanges',
+        label: 'Trade exchanges hidden from players',
+        count: readTradeEconomy(journal.tradeEconomy).exchanges.filter((exchange) => !exchange.visible).length,
+        href: '/features/economy',
+        where: 'Trade Exchanges › each exchange › Visible to players',
+      },
+    ],
+    rules: [
+      {
+        label:
+          "Places: players see the party's current place, the places above it and places they own or have a shop, NPC or map at. There is no per-place switch.",
+        href: '/market',
+        where: 'Market › Places',
+      },
+    ],
+  }
+}

@@ -1,0 +1,73 @@
+import { expect, test } from 'vitest'
+import type { ResourcePack } from '#model/records/library/resource-pack.ts'
+import { creatureEntryToCombatant } from './creature-from-pack.ts'
+import { parseStatblock } from './parse-statblock.ts'
+import { xpPartySummary } from './party-summary.ts'
+
+const goblin = `Goblin
+Small humanoid
+Armor Class 15 (leather armor, shield)
+Hit Points 7 (2d6)
+STR DEX CON INT WIS CHA
+8 (−1) 14 (+2) 10 (+0) 10 (+0) 8 (−1) 8 (−1)
+Challenge 1/4 (50 XP)`
+
+test.each([
+  [goblin, { name: 'Goblin', ac: 15, hp: 7, maxHp: 7, cr: 0.25, xp: 50, initiativeBonus: 2 }],
+  [
+    'Giant\nArmor Class: 9\nHit Points: 90\nDEX 9 (−1)\nChallenge 10 (5,900 XP)',
+    { cr: 10, xp: 5900, initiativeBonus: -1 },
+  ],
+  ['Ooze\narmor class 6\nhit points 22\nChallenge 10', { cr: 10, xp: 0, initiativeBonus: 0 }],
+])('a statblock’s numbers are found, and all of it stays readable (%#)', (text, numbers) => {
+  const read = parseStatblock(text, 'id')
+  expect(read).toMatchObject(numbers)
+  expect(read.notes.split('\n')).toHaveLength(text.split('\n').length)
+})
+
+test.each(['', 'Goblin\nArmor Class 15', 'Goblin\nArmor Class 15\nHit Points 0', `${'x'.repeat(121)}\n${goblin}`])(
+  'a statblock that can’t be read is refused (%#)',
+  (text) => expect(() => parseStatblock(text, 'id')).toThrow('Name, Armor Class and Hit Points must be readable.'),
+)
+
+test('a creature out of a book needs all its numbers, and brings its pages along', () => {
+  const stats = { ac: 12, hp: 5, cr: 1, xp: 200, initiativeBonus: 1 }
+  const sources = [{ book: 'Bestiary', pdfPage: 7, printedPage: '5' }]
+  const entry = {
+    id: 'bat',
+    name: 'Bat',
+    text: 'It bites.',
+    sources,
+    warnings: [],
+    tags: [],
+    kind: 'creature' as const,
+  }
+  const den = { ...entry, id: 'den', name: 'Den', text: 'Dark.', kind: 'reference' }
+  const pack = { title: 'Caves', entries: [{ ...entry, stats }, den] } as unknown as ResourcePack
+  expect(creatureEntryToCombatant(pack, { ...entry, stats, relatedIds: ['den', 'gone'] }, 'id')).toMatchObject({
+    hp: 5,
+    maxHp: 5,
+    source: 'Caves · PDF p. 7 (print 5)',
+    sourceKey: 'bat',
+    notes: 'It bites.\n\nDen\nDark.\n\nA related source reference is missing.',
+  })
+  expect(() => creatureEntryToCombatant(pack, { ...entry, stats: { ...stats, hp: null } }, 'id')).toThrow(
+    'Bat: Missing hp;',
+  )
+})
+
+test('the party’s summary tells what the estimate can’t know', () => {
+  const party = [
+    { id: 'a', level: 3, edition: '2014' },
+    { id: 'b', level: 4, edition: '2024' },
+    { id: 'c', level: undefined },
+  ]
+  expect(xpPartySummary(party, ['a'], 3)).toMatchObject({
+    valid: true,
+    partySize: 1,
+    mixedLevels: false,
+    non2014: false,
+  })
+  const all = xpPartySummary(party, ['a', 'b', 'c'], 21)
+  expect(all).toMatchObject({ valid: false, partySize: 3, mixedLevels: true, unknownLevels: true, non2014: true })
+})

@@ -1,0 +1,43 @@
+import { must, parseOrRefuse } from '#model/base/refusal.ts'
+import { type Combatant, combatantSchema, newCustomEnemy } from '#model/records/encounters/combatant.ts'
+
+/** Makes an enemy out of a printed statblock's text. What isn't a number of the fight stays readable in its notes. */
+export function parseStatblock(text: string, id: string): Combatant {
+  const notes = text.replace(/[\u2212\u2013]/g, '-').trim()
+  const name = notes.split('\n', 1)[0]?.trim() ?? ''
+  const ac = numberAfter(notes, /Armor\s+Class\s*:?\s*(\d{1,2})/i)
+  const hp = numberAfter(notes, /Hit\s+Points\s*:?\s*(\d{1,6})/i)
+  must(
+    name && name.length <= 120 && ac !== undefined && hp,
+    'Name, Armor Class and Hit Points must be readable. Correct the extracted text before adding this creature.',
+  )
+  return parseOrRefuse(combatantSchema, {
+    ...newCustomEnemy(id),
+    name,
+    ac,
+    hp,
+    maxHp: hp,
+    ...challengeIn(notes),
+    initiativeBonus: Math.floor(((dexterityIn(notes) ?? 10) - 10) / 2),
+    notes,
+    source: 'Imported statblock; verify against the original',
+  })
+}
+
+function numberAfter(text: string, pattern: RegExp): number | undefined {
+  const digits = pattern.exec(text)?.[1]
+  return digits === undefined ? undefined : Number(digits)
+}
+
+function challengeIn(text: string): Pick<Combatant, 'cr' | 'xp'> {
+  const found = /Challenge\s*:?\s*(\d+)(?:\s*\/\s*(\d+))?(?:\s*\(([\d,]+)\s*XP\))?/i.exec(text)
+  const [, whole = '0', part = '1', xp = '0'] = found ?? []
+  return { cr: Number(whole) / Number(part), xp: Number(xp.replaceAll(',', '')) }
+}
+
+/** The second score below the six headings, or the one beside its own name. */
+function dexterityIn(text: string): number | undefined {
+  const table = /STR\s+DEX\s+CON\s+INT\s+WIS\s+CHA([^]*?)(?:\n\s*[a-z]|$)/i.exec(text)?.[1] ?? ''
+  const scores = Array.from(table.matchAll(/(\d+)\s*\([+-]?\d+\)/g), ([, score]) => Number(score))
+  return scores[1] ?? numberAfter(text, /DEX(?:TERITY)?\s*:?\s*(\d{1,2})\s*\(/i)
+}

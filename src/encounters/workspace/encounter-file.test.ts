@@ -1,0 +1,32 @@
+import { expect, test } from 'vitest'
+import { newCustomEnemy } from '#model/records/encounters/combatant.ts'
+import { newLootRow } from '#model/records/encounters/encounter-loot.ts'
+import { type Encounter, newEncounter } from '#model/records/encounters/encounter.ts'
+import { encounterCopy, encounterFileName, encounterFromFile } from './encounter-file.ts'
+
+test('a file is imported without recipients and results of its old campaign', () => {
+  const loot = (name: string) => ({ ...newLootRow(name), name })
+  const enemy = (hp: number) => ({ ...newCustomEnemy('a'), hp })
+  const mine = { ...loot('Sword'), purseId: 'ana' }
+  const body: Encounter = {
+    ...newEncounter(),
+    loot: [mine, { ...loot('Gem'), sourceTableId: 't' }],
+    tables: [{ id: 't', name: 'Hoard', selected: 0, entries: [{ weight: 1, loot: mine }] }],
+    coinPurseId: 'ana',
+    combatants: [enemy(3)],
+  }
+  const imported = encounterFromFile({ body, status: 'awarded', award: {} })
+  expect(imported).toEqual(encounterFromFile(body))
+  expect(imported).toMatchObject({
+    coinPurseId: '',
+    loot: [{ name: 'Sword', purseId: '' }],
+    tables: [{ selected: null }],
+  })
+  expect(imported.combatants).toEqual(body.combatants)
+  expect(encounterCopy(body, 'Copy')).toMatchObject({ name: 'Copy', combatants: [{ hp: 10 }], loot: body.loot })
+  expect(encounterFileName('Goblin Ambush!')).toBe('Goblin_Ambush_.json')
+  expect(() => encounterFromFile({ body: { ...body, combatants: [enemy(11)] } })).toThrow(
+    'HP cannot exceed maximum HP.',
+  )
+  for (const junk of [null, [], 'text', {}]) expect(() => encounterFromFile(junk)).toThrow()
+})

@@ -1,0 +1,35 @@
+import { expect, test } from 'vitest'
+import { type MapRecord, mapRecordSchema } from '#model/records/world/map-record.ts'
+import { tabletopSettingsSchema } from '#model/records/world/tabletop-settings.ts'
+import { mergedMap } from './merged-map.ts'
+
+const media = (id: string) => ({ id, sha256: 'a'.repeat(64), mime: 'image/png' as const, width: 40, height: 30 })
+const settings = (fields: object) => tabletopSettingsSchema.parse(fields)
+const base: MapRecord = mapRecordSchema.parse({
+  id: 'vale',
+  name: 'Vale',
+  image: '/art/old.webp',
+  locationId: null,
+  visible: true,
+  anchors: [],
+  markers: [],
+  tabletop: settings({ media: media('old') }),
+})
+
+test('a new picture and the fog that was drawn meanwhile both stay', () => {
+  const fog = { enabled: true, base: 'concealed' }
+  const frame = { id: 'frame', audience: 'party', revision: 7, media: media('frame') }
+  const mine = { ...base, image: '/art/new.webp', tabletop: settings({ media: media('new') }) }
+  const theirs = { ...base, tabletop: settings({ media: media('old'), fog, revision: 7, frames: [frame] }) }
+  const { map, clashes } = mergedMap(base, mine, theirs)
+  expect(clashes).toEqual([])
+  expect(map).toEqual({ ...mine, tabletop: settings({ media: media('new'), fog, revision: 7, frames: [frame] }) })
+})
+
+test('who changed the same field is asked, and only about that', () => {
+  const mine = { ...base, name: 'The Vale', visible: false }
+  const theirs = { ...base, name: 'Lower Vale', locationId: 'vale' }
+  expect(mergedMap(base, mine, theirs).clashes).toEqual(['name'])
+  expect(mergedMap(base, mine, theirs, 'mine').map).toEqual({ ...mine, locationId: 'vale' })
+  expect(mergedMap(base, mine, theirs, 'theirs').map).toEqual({ ...theirs, visible: false })
+})

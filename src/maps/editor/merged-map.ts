@@ -1,0 +1,33 @@
+import { type Decide, mergeChanges } from '#model/base/merge-changes.ts'
+import type { MapRecord } from '#model/records/world/map-record.ts'
+import { mapTabletopSettings } from '#model/records/world/tabletop-settings.ts'
+
+/** What was edited here of a map, written into what it became elsewhere; `clashes` names the fields that both changed. */
+export function mergedMap(
+  base: MapRecord,
+  mine: MapRecord,
+  theirs: MapRecord,
+  prefer?: 'mine' | 'theirs',
+): { map: MapRecord; clashes: readonly string[] } {
+  const clashes: string[] = []
+  const decide: Decide = (own, other, field) => {
+    if (!prefer) clashes.push(field)
+    return prefer === 'theirs' ? other : own
+  }
+  const map = mergeChanges<Omit<MapRecord, 'tabletop'>>(
+    withoutSettings(base),
+    withoutSettings(mine),
+    withoutSettings(theirs),
+    decide,
+  )
+  if (!mine.tabletop && !theirs.tabletop) return { map, clashes }
+  // Players' pictures and their revision are the campaign's own.
+  const { frames, revision } = mapTabletopSettings(theirs)
+  const compared = (each: MapRecord) => ({ ...mapTabletopSettings(each), frames, revision })
+  const tabletop = mergeChanges(compared(base), compared(mine), compared(theirs), decide)
+  return { map: { ...map, tabletop }, clashes }
+}
+
+function withoutSettings({ tabletop: _, ...fields }: MapRecord): Omit<MapRecord, 'tabletop'> {
+  return fields
+}

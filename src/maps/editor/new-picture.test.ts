@@ -1,0 +1,36 @@
+import { expect, test } from 'vitest'
+import { mapRecordSchema } from '#model/records/world/map-record.ts'
+import { withNewPicture } from './new-picture.ts'
+import { readUniversalVtt } from './universal-vtt.ts'
+
+const at = (x: number, y: number) => ({ x, y })
+const media = { id: 'new', sha256: 'a'.repeat(64), mime: 'image/png', width: 300, height: 100 } as const
+const picture = { image: 'data:image/webp;base64,AAAA', media }
+
+const map = mapRecordSchema.parse({
+  id: 'map',
+  name: 'Vale',
+  image: 'data:image/png;base64,AAAA',
+  locationId: null,
+  visible: true,
+  anchors: [{ ...at(0.5, 0.5), locationId: 'town' }],
+  markers: [{ ...at(0.1, 0.1), id: 'flag', label: 'Here', description: '', visibility: 'dm' }],
+  grid: { columns: 30, rows: 20 },
+  scale: { a: at(0, 0), b: at(1, 0), distance: 30, unit: 'mi', aspect: 1 },
+  tabletop: { unitLabel: 'm', frames: [{ id: 'old', audience: 'party', revision: 0, media }] },
+})
+
+test('a new picture brings its own proportions, and takes only what stood on the old one', () => {
+  const { tabletop, ...changed } = withNewPicture(map, picture)
+  const { tabletop: _, ...kept } = map
+  expect(changed).toEqual({ ...kept, image: picture.image, anchors: [], scale: { ...map.scale, aspect: 3 } })
+  expect(tabletop).toMatchObject({ unitLabel: 'm', frames: [], media })
+})
+
+test('a scene from another program is a battle map that nobody but the DM sees', () => {
+  const resolution = { map_origin: at(0, 0), map_size: at(3, 1), pixels_per_grid: 100 }
+  const scene = readUniversalVtt(JSON.stringify({ format: 0.2, resolution, image: 'iVBORw0K' }), String)
+  const changed = withNewPicture(map, picture, scene)
+  expect(changed).toMatchObject({ visible: false, type: 'battle', grid: { columns: 3, rows: 1 }, markers: map.markers })
+  expect(changed.tabletop).toEqual({ ...scene.settings, media })
+})

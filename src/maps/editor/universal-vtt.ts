@@ -1,0 +1,192 @@
+import { clamp } from '#model/base/clamp.ts'
+import { must, refuse } from '#model/base/refusal.ts'
+import { z } from '#model/base/schema.ts'
+import { type MapGrid, mapGridSchema } from '#model/records/world/map-grid.ts'
+import { isMapSize } from '#model/records/world/map-media.ts'
+import type { MapPoint } from '#model/records/world/map-point.ts'
+import {
+  type MapLight,
+  type MapWall,
+  type TabletopSettings,
+  tabletopSettingsSchema,
+} from '#model/records/world/tabletop-settings.ts'
+import { distance, slack } from '#model/rules/maps/geometry.ts'
+
+/** A map as other programs export it: its picture, and what the picture shows. */
+export interface UniversalVttImport {
+  /** The picture, as base64. */
+  image: string
+  mime: 'image/png' | 'image/webp'
+  /** In pixels, as the grid tells. */
+  width: number
+  height: number
+  grid: MapGrid
+  settings: TabletopSettings
+  /** What the DM should look at before players see the map. */
+  warnings: string[]
+}
+
+const coordinate = z.number().min(-1_000_000).max(1_000_000)
+/** In squares of the grid. */
+const point = z.object({ x: coordinate, y: coordinate })
+const squares = z.int().min(1).max(200)
+const polylines = z.array(z.array(point).min(2).max(1001)).max(1000).default([])
+const hexColor = z.string().regex(/^(?:[\da-f]{6}|[\da-f]{8})$/i)
+
+const fileSchema = z.object({
+  format: z.literal([0.2, 0.3]),
+  resolution: z.object({
+    map_origin: point,
+    map_size: z.object({ x: squares, y: squares }),
+    pixels_per_grid: z.number().positive().max(8192),
+  }),
+  line_of_sight: polylines,
+  objects_line_of_sight: polylines,
+  portals: z
+    .array(z.object({ bounds: z.tuple([point, point]), closed: z.boolean(), freestanding: z.boolean().optional() }))
+    .max(1000)
+    .default([]),
+  lights: z
+    .array(
+      z.object({
+        position: point,
+        range: z.number().positive().max(200_000),
+        color: hexColor,
+        intensity: z.number().min(0).max(1).optional(),
+        shadows: z.boolean().optional(),
+      }),
+    )
+    .max(200)
+    .default([]),
+  environment: z.object({ baked_lighting: z.boolean().optional(), ambient_light: hexColor.optional() }).optional(),
+  image: z.string().min(4).max(27_000_000).refine(isBase64),
+})
+
+const knownKeys = new Set([...Object.keys(fileSchema.shape), 'software', 'creator'])
+
+/** Looks for what doesn't belong: a pattern for the whole of a long text can exhaust the engine. */
+function isBase64(text: string): boolean {
+  const body = text.replace(/={1,2}$/, '')
+  return text.length % 4 === 0 && !/[^A-Za-z\d+/]/.test(body)
+}
+
+const mostWalls = 1000
+
+/** Reads a Universal VTT file, or refuses it in words. `newId` names what is made out of it. */
+export function readUniversalVtt(text: string, newId: () => string, feetPerTile = 5): UniversalVttImport {
+  const json = parseJson(text)
+  const { data, error } = fileSchema.safeParse(json)
+  must(
+    data,
+    `Unsupported map interchange. Use UVTT 0.2/0.3 with an embedded PNG/WebP, a 1–200 cell grid, at most 1,000 wall segments and 200 lights. Check the export's numeric values and metadata. ${error?.issues[0]?.message}`,
+  )
+  const { resolution, image, line_of_sight: walls, objects_line_of_sight: objects, portals, lights } = data
+  const { map_origin: origin, map_size: size, pixels_per_grid: pixels } = resolution
+  const [width, height] = [size.x * pixels, size.y * pixels]
+  must(
+    isMapSize(width, height),
+    `The exported map exceeds 8192 pixels per edge or 64 megapixels. It has ${width} × ${height} pixels.`,
+  )
+  const mime =
+    pictureType(image) ?? refuse('Universal VTT requires an embedded PNG or WebP image. URLs and SVG are not imported.')
+
+  const toImage = ({ x, y }: MapPoint) => ({ x: (x - origin.x) / size.x, y: (y - origin.y) / size.y })
+  const kept: { walls: MapWall[]; lights: MapLight[] } = { walls: [], lights: [] }
+  let outside = 0
+  const addWall = (from: MapPoint, to: MapPoint, kind: MapWall['kind'], open = false) => {
+    must(
+      kept.walls.length < mostWalls,
+      'This file has more than 1,000 wall/door segments. Simplify the export before importing.',
+    )
+    const ends = [toImage(from), toImage(to)] as const
+    const clipped = clipSegmentToImage(...ends)
+    if (!clipped || !ends.every(isInside)) outside += 1
+    if (!clipped) return
+    const [a, b] = clipped
+    if (distance(b.x - a.x, b.y - a.y) < slack) return
+    kept.walls.push({ id: newId(), a, b, kind, open, blocksSight: kind !== 'window', blocksMovement: true })
+  }
+  const addLines = (lines: typeof walls, kind: MapWall['kind']) => {
+    for (const line of lines)
+      for (const [index, to] of line.entries()) {
+        const from = line[index - 1]
+        if (from) addWall(from, to, kind)
+      }
+  }
+  addLines(walls, 'wall')
+  addLines(objects, 'window')
+  for (const { bounds, closed } of portals) addWall(...bounds, 'door', !closed)
+  for (const { position, range, color, intensity } of lights) {
+    const at = toImage(position)
+    if (!isInside(at)) outside += 1
+    else
+      kept.lights.push({
+        id: newId(),
+        at,
+        radiusFeet: range * feetPerTile,
+        color: `#${color.slice(-6)}`,
+        visible: intensity !== 0,
+      })
+  }
+
+  const warnings = [
+    outside > 0 && `${outside} outside-image segments or lights were clipped or omitted; review the imported geometry.`,
+    objects.length > 0 && 'Object outlines become transparent movement barriers; review this approximation.',
+    lights.length > 0 &&
+      'Light radius/color are imported. Intensity and exporter-specific shadow effects are approximated; automatic vision stays off.',
+    data.environment?.baked_lighting && 'Lighting is already baked into this image and cannot be removed.',
+    Object.keys(json as object).some((key) => !knownKeys.has(key)) &&
+      'Additional exporter metadata is ignored. Tokens, actors, scripts and other content are not imported.',
+    'Imported maps stay private and concealed until reviewed and shared. Cell scale defaults to 5 feet; review grid alignment, doors, light ranges and permissions before play.',
+  ].filter((warning) => typeof warning === 'string')
+  return {
+    image,
+    mime,
+    width,
+    height,
+    grid: mapGridSchema.parse({ columns: size.x, rows: size.y, feetPerTile, diagonal: 'euclidean' }),
+    settings: { ...tabletopSettingsSchema.parse({ fog: { enabled: true, base: 'concealed' } }), ...kept },
+    warnings,
+  }
+}
+
+function parseJson(text: string): unknown {
+  try {
+    return JSON.parse(text)
+  } catch {
+    return refuse('This map is not valid Universal VTT JSON.')
+  }
+}
+
+/** What the first bytes of a picture say that it is; as base64, three of them make four letters. */
+function pictureType(base64: string): UniversalVttImport['mime'] | undefined {
+  if (base64.startsWith('iVBORw')) return 'image/png'
+  // "RIFF", the length of the file, "WEBP".
+  return /^UklGR[g-v][A-Za-z\d+/]{5}XRUJQ/.test(base64) ? 'image/webp' : undefined
+}
+
+function isInside({ x, y }: MapPoint): boolean {
+  return x >= 0 && x <= 1 && y >= 0 && y <= 1
+}
+
+/** The part of a segment that lies on the image, if any does. */
+export function clipSegmentToImage(a: MapPoint, b: MapPoint): [MapPoint, MapPoint] | undefined {
+  const [dx, dy] = [b.x - a.x, b.y - a.y]
+  let [start, end] = [0, 1]
+  const edges = [
+    [-dx, a.x],
+    [dx, 1 - a.x],
+    [-dy, a.y],
+    [dy, 1 - a.y],
+  ] as const
+  for (const [towards, room] of edges) {
+    if (towards === 0 && room < 0) return undefined
+    if (towards === 0) continue
+    const crossing = room / towards
+    if (towards < 0) start = Math.max(start, crossing)
+    else end = Math.min(end, crossing)
+    if (start > end) return undefined
+  }
+  const at = (share: number) => ({ x: clamp(a.x + share * dx, 0, 1), y: clamp(a.y + share * dy, 0, 1) })
+  return [at(start), at(end)]
+}

@@ -1,0 +1,100 @@
+import { isRecord } from '#model/base/is-record.ts'
+import { must, refuse } from '#model/base/refusal.ts'
+import { z } from '#model/base/schema.ts'
+import { type NameImportRow, nameImportRowSchema } from '#model/records/places/name-import-row.ts'
+import { delimiterOf, splitDelimitedText } from '#model/rules/places/split-delimited-text.ts'
+
+/** From the outermost place inwards. */
+export const nameImportColumns = ['region', 'city', 'town', 'area', 'shop'] as const
+
+export const nameImportFormats = ['txt', 'csv', 'tsv', 'json'] as const
+
+export type NameImportFormat = 'auto' | (typeof nameImportFormats)[number]
+
+/** The most characters that are read at a time. */
+export const longestNameImport = 128_000
+
+const rowsSchema = z.array(nameImportRowSchema).min(1).max(500)
+
+/**
+ * Reads names that somebody pasted or loaded: a plain list, whose names are all of one kind and lie in one place, or a
+ * table or JSON with a column for each kind.
+ */
+export function parseNameImport(
+  text: string,
+  kind: NameImportRow['kind'],
+  parentId: string | null,
+  format: NameImportFormat = 'auto',
+): NameImportRow[] {
+  must(text.length <= longestNameImport, 'Import up to 128,000 characters at a time.')
+  // At the end, tabs are empty fields.
+  const names = text.replace(/^\uFEFF/, '').trimStart()
+  must(names, 'Paste names or choose a file first.')
+  const row = (name: string): NameImportRow => ({ kind, name, parentId, path: [] })
+  const result = rowsSchema.safeParse(
+    format === 'json' || names.startsWith('[')
+      ? jsonArray(names).map((item, index) => (typeof item === 'string' ? row(item) : nameImportRow(item, index + 1)))
+      : (tableRows(names, format) ?? names.split(/[\r\n]+/).flatMap((line) => (line.trim() ? [row(line)] : []))),
+  )
+  return result.success ? result.data : refuse('Import 1–500 rows, with each name between 1 and 160 characters.')
+}
+
+/** One line of a table: the innermost place that it names, below the others. */
+function nameImportRow(row: unknown, rowNumber: number): NameImportRow {
+  const fault = (sentence: string) => refuse(`Row ${rowNumber}: ${sentence}`)
+  if (!isRecord(row)) return fault('use an object with region, city, town, area or shop names.')
+  for (const [column, name] of Object.entries(row)) {
+    if (!isColumn(column)) fault(`unknown column "${column}".`)
+    if (typeof name !== 'string' && name !== null) fault('names must be text.')
+  }
+  const steps = nameImportColumns.flatMap((kind) => {
+    const name = row[kind]
+    return typeof name === 'string' && name.trim() ? [{ kind, name: name.trim() }] : []
+  })
+  const kinds = steps.map(({ kind }) => kind)
+  if (kinds.includes('city') && kinds.includes('town')) fault('choose a city or a town, not both.')
+  const last = steps.pop() ?? fault('enter at least one name.')
+  // Only the last column is for shops.
+  return { ...last, parentId: null, path: steps as NameImportRow['path'] }
+}
+
+function isColumn(name: string): boolean {
+  return nameImportColumns.some((column) => column === name)
+}
+
+function jsonArray(text: string): unknown[] {
+  let value: unknown
+  try {
+    value = JSON.parse(text)
+  } catch {
+    refuse('The JSON file is not valid. Use an array of names or location rows.')
+  }
+  return Array.isArray(value) ? value : refuse('Use a JSON array.')
+}
+
+/** Undefined for a plain list of names. */
+function tableRows(text: string, format: NameImportFormat): NameImportRow[] | undefined {
+  must(!text.startsWith('{'), 'Use a JSON array of names or location rows.')
+  const [firstLine = ''] = text.split(/[\r\n]/, 1)
+  const delimiter = delimiterOf(firstLine)
+  const headers = firstLine.split(delimiter).map((header) =>
+    header
+      .trim()
+      .replace(/^"(.*)"$/, '$1')
+      .trim()
+      .toLowerCase(),
+  )
+  const looksLikeTable = headers.length > 1 && headers.some(isColumn)
+  if (format === 'txt' || (format === 'auto' && !looksLikeTable)) return undefined
+  must(
+    headers.every(isColumn),
+    'Use column headers region, city, town, area and shop. Include only the columns you need.',
+  )
+  must(new Set(headers).size === headers.length, 'Column headers must be unique.')
+  return splitDelimitedText(text, delimiter)
+    .slice(1)
+    .map(({ number, fields }) => {
+      must(fields.length === headers.length, `Row ${number}: expected ${headers.length} columns.`)
+      return nameImportRow(Object.fromEntries(headers.map((header, place) => [header, fields[place]])), number)
+    })
+}

@@ -1,0 +1,100 @@
+import { expect, test } from 'vitest'
+import { emptyCoins } from '#model/base/money/coins.ts'
+import { byAbility } from '#model/records/characters/abilities.ts'
+import { blankCharacterSheet } from '#model/records/characters/blank-sheet.ts'
+import type { CharacterSheet } from '#model/records/characters/character-sheet.ts'
+import { normalizeImportedSheet, type SheetReading } from '#model/records/characters/imported-sheet.ts'
+import { trainedBonus } from '#model/rules/characters/trained-bonus.ts'
+import { blankSheetFields } from '#model/rules/sheet-import/blank-sheet-fields.ts'
+import { legacySheetFields } from '#model/rules/sheet-import/legacy-sheet-fields.ts'
+import { sheetFromLegacy } from '#model/rules/sheet-import/sheet-from-legacy.ts'
+import { mergeImportedSheet } from './merge-imported-sheet.ts'
+
+const reading = (fields: Partial<Record<keyof SheetReading, unknown>>): SheetReading => {
+  const read = normalizeImportedSheet({ edition: '2014', purseId: 'ana', ...fields })
+  if (!read) throw new Error('The sheet was not read.')
+  return read
+}
+const item = { name: 'Rope', quantity: 1, notes: '', weight: 0, equipped: false }
+const sheet: CharacterSheet = {
+  ...blankCharacterSheet(),
+  name: 'Ana',
+  level: 7,
+  ac: 17,
+  hp: 20,
+  maxHp: 40,
+  scores: { str: 8, dex: 16, con: 14, int: 10, wis: 12, cha: 10 },
+  skills: { Stealth: { rank: 2, extra: 0 } },
+  equipment: [
+    { ...item, id: 'rope' },
+    { ...item, id: 'inn', name: 'The Full Sack', kind: 'property' },
+  ],
+  notes: 'Mira owes me 3 gp.',
+}
+const merge = (read: SheetReading, locked: (keyof CharacterSheet)[] = []) =>
+  mergeImportedSheet(
+    sheet,
+    { ...sheetFromLegacy(read), coins: read.coins },
+    legacySheetFields(read),
+    (field) => !locked.includes(field),
+  )
+
+test('a file fills the fields that it was understood in, and no others', () => {
+  const read = reading({
+    classLevel: 'Level 20 Fighter',
+    armorClass: '18 (shield)',
+    hitPoints: '31 / 38',
+    abilities: { str: { score: '17' }, dex: { score: 'high' } },
+    skills: [{ name: 'Stealth', bonus: '+9' }],
+    attacks: 'Dagger, thrown',
+    coins: { gp: 3 },
+  })
+  expect(legacySheetFields(read)).toEqual([
+    'classes',
+    'hp',
+    'maxHp',
+    'notes',
+    'scores.str',
+    'skills.Stealth',
+    'coins.gp',
+  ])
+  const { skills, ...changes } = merge(read)
+  expect(changes).toEqual({
+    classes: 'Level 20 Fighter',
+    hp: 31,
+    maxHp: 38,
+    notes: 'Mira owes me 3 gp.\n\nDagger, thrown',
+    scores: { ...sheet.scores, str: 17 },
+    coins: { ...emptyCoins(), gp: 3 },
+  })
+  expect(trainedBonus(sheet, skills?.Stealth ?? { rank: 0, extra: 0 }, 'dex')).toBe(9)
+})
+
+test('goods are replaced, land and locked fields are not', () => {
+  const read = reading({ equipment: 'Torch × 5', hitPoints: '55' })
+  expect(merge(read, ['maxHp'])).toMatchObject({
+    hp: 40,
+    equipment: [{ id: 'inn' }, { name: 'Torch', quantity: 5 }],
+  })
+  expect(merge(read, ['equipment', 'hp', 'maxHp', 'notes'])).toEqual({})
+})
+
+test('the application’s own export replaces all that may change', () => {
+  const own = { ...sheet, name: 'Cleo', notes: '', level: 9 }
+  const changes = mergeImportedSheet(sheet, own, undefined, (field) => field !== 'level')
+  expect(changes).toEqual({ name: 'Cleo', notes: '', equipment: [sheet.equipment[1], item] })
+})
+
+test('what a file left blank is asked for until somebody fills it in', () => {
+  const read = reading({
+    name: 'Ana',
+    classLevel: 'Rogue 3',
+    race: 'Elf',
+    abilities: byAbility(() => ({ score: '12' })),
+  })
+  const labels = (fields: Partial<CharacterSheet>) =>
+    blankSheetFields(read, { ...sheetFromLegacy(read), ...fields }).map(({ label }) => label)
+  expect(labels({})).toEqual(['Armor class', 'Hit points'])
+  expect(labels({ hp: 10, maxHp: 10, ac: 15 })).toEqual(['Hit points'])
+  expect(labels({ hp: 0, maxHp: 24, ac: 15 })).toEqual([])
+})

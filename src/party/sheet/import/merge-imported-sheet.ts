@@ -1,0 +1,82 @@
+import { sameCanonical } from '#model/base/canonical-json.ts'
+import { coinNames } from '#model/base/money/coins.ts'
+import { abilityKeys, abilityModifier, skillAbilities, skillNames } from '#model/records/characters/abilities.ts'
+import { type CharacterSheet, longSheetText } from '#model/records/characters/character-sheet.ts'
+import { entryWithBonus, trainedBonus } from '#model/rules/characters/trained-bonus.ts'
+
+type SheetField = keyof CharacterSheet
+
+/**
+ * What an open sheet takes over from an imported one, as far as its user may change it. `supplied` names the fields, and
+ * parts such as `scores.str`, that the file held; without it, the file held all of them.
+ */
+export function mergeImportedSheet(
+  sheet: CharacterSheet,
+  imported: CharacterSheet,
+  supplied: readonly string[] | undefined,
+  mayChange: (field: SheetField) => boolean,
+): Partial<CharacterSheet> {
+  const merged = { ...sheet }
+  const take = <F extends SheetField>(field: F) => {
+    merged[field] = imported[field]
+  }
+  const taken = (Object.keys(imported) as SheetField[]).filter(
+    (field) => field !== 'version' && mayChange(field) && (!supplied || supplied.includes(field)),
+  )
+  taken.forEach(take)
+  if (supplied) mergeParts(merged, sheet, imported, (part) => supplied.includes(part) && mayChange(fieldOf(part)))
+
+  // Land and ships have deeds and a history in the campaign, which no file brings back.
+  if (taken.includes('equipment'))
+    merged.equipment = [
+      ...sheet.equipment.filter(({ kind }) => kind === 'property'),
+      ...imported.equipment.filter(({ kind }) => kind !== 'property').map(({ id: _, ...item }) => item),
+    ]
+  // Where the user may not raise the maximum, a sheet with more than that couldn't be saved.
+  merged.hp = Math.min(merged.hp, merged.maxHp)
+  return Object.fromEntries(
+    (Object.keys(merged) as SheetField[])
+      .filter((field) => !sameCanonical(merged[field], sheet[field]))
+      .map((field) => [field, merged[field]]),
+  )
+}
+
+function fieldOf(part: string): SheetField {
+  return part.split('.')[0] as SheetField
+}
+
+/** Takes single scores, coins and bonuses; a bonus is the same on the sheet as it was in the file, whatever it is made of. */
+function mergeParts(
+  merged: CharacterSheet,
+  sheet: CharacterSheet,
+  imported: CharacterSheet,
+  takes: (part: string) => boolean,
+): void {
+  merged.scores = { ...merged.scores }
+  merged.coins = { ...merged.coins }
+  merged.saves = { ...merged.saves }
+  merged.skills = { ...merged.skills }
+  for (const ability of abilityKeys) if (takes(`scores.${ability}`)) merged.scores[ability] = imported.scores[ability]
+  for (const coin of coinNames) if (takes(`coins.${coin}`)) merged.coins[coin] = imported.coins[coin]
+  for (const ability of abilityKeys) {
+    const bonus = trainedBonus(imported, imported.saves[ability], ability)
+    if (takes(`saves.${ability}`)) merged.saves[ability] = entryWithBonus(merged, sheet.saves[ability], ability, bonus)
+  }
+  for (const skill of skillNames) {
+    const [ability, entry] = [skillAbilities[skill], imported.skills[skill]]
+    if (entry && takes(`skills.${skill}`))
+      merged.skills[skill] = entryWithBonus(
+        merged,
+        sheet.skills[skill] ?? { rank: 0 },
+        ability,
+        trainedBonus(imported, entry, ability),
+      )
+  }
+  if (takes('initiative'))
+    merged.initiative = imported.initiative + abilityModifier(imported.scores.dex) - abilityModifier(merged.scores.dex)
+  // A player's own notes stay, and the file's texts follow them.
+  if (takes('notes') && sheet.notes.trim())
+    merged.notes = sheet.notes.includes(imported.notes)
+      ? sheet.notes
+      : longSheetText(`${sheet.notes}\n\n${imported.notes}`)
+}

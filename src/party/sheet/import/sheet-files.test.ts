@@ -1,0 +1,248 @@
+import { describe, expect, test } from 'vitest'
+import { characterSheetSchema } from '#model/records/characters/character-sheet.ts'
+import { combineSheetReadings } from '#model/rules/sheet-import/combine-sheet-readings.ts'
+import { sheetFromLegacy } from '#model/rules/sheet-import/sheet-from-legacy.ts'
+import { modifierText } from './modifier-text.ts'
+import { sheetFromFormFields } from './sheet-from-form-fields.ts'
+import { sheetFromJson } from './sheet-from-json.ts'
+import { sheetFieldsFromText } from './sheet-from-text.ts'
+
+test('a form is read whatever its fields are called', () => {
+  const reading = sheetFromFormFields({
+    'Character Name': ' Ana \u00a0Flint ',
+    ClassLevel: 'Rogue 3',
+    STR: 8,
+    'HP Max': '21',
+    HPCurrent: '12',
+    'Wpn Name': 'Dagger',
+    'Wpn1 AtkBonus': '+5',
+    'Wpn1 Damage': '1d4+3',
+    'Eq Name10': 'Rope',
+    'Eq Name2': 'Torch',
+    'Eq Qty2': '5',
+    CP: 'Off',
+    GP: 12.7,
+    SP: '1,200',
+    Features: 'x'.repeat(5000),
+  })
+  expect(reading).toMatchObject({
+    name: 'Ana Flint',
+    hitPoints: '12 / 21',
+    attacks: 'Dagger · +5 · 1d4+3',
+    equipment: 'Torch × 5\nRope',
+    coins: { cp: 0, sp: 1200, gp: 12 },
+  })
+  expect(reading?.features).toHaveLength(4000)
+  expect(sheetFromFormFields({ STR: 8, DEX: 9 })).toBeUndefined()
+})
+
+describe('a page’s text', () => {
+  test('is read by its labels', () => {
+    const page = `Character Name: Hemi
+Class & Level
+Cleric 2
+STR 16 (+3)
+Dexterity: 8 (−1)
+Wisdom 14
+Hit Point Maximum 18
+HP 12/20
+Stealth: -1
+Equipment:
+Rope
+Iron pot
+Spells
+1,500 gp`
+    expect(sheetFieldsFromText(page)).toMatchObject({
+      name: 'Hemi',
+      classLevel: 'Cleric 2',
+      abilities: { str: { score: '16', modifier: '+3' }, dex: { score: '8', modifier: '-1' } },
+      hitPoints: '12 / 20',
+      skills: [{ name: 'Stealth', bonus: '-1' }],
+      equipment: 'Rope\nIron pot',
+      coins: { gp: 1500 },
+    })
+  })
+
+  test('of an empty sheet is no character', () =>
+    expect(sheetFieldsFromText('Name\nClass & Level\nRace\nBackground')).toBeUndefined())
+})
+
+test.each([
+  [
+    'a tabletop’s actor',
+    {
+      name: 'Ben',
+      system: {
+        abilities: { str: { value: 16, mod: 3, proficient: 1 }, dex: { value: 10, mod: 0 } },
+        details: { level: 4 },
+        skills: { ste: { proficient: 1, total: 5 }, arc: { total: 2 } },
+        currency: { gp: 3 },
+      },
+      items: [{ type: 'equipment', name: 'Shield' }],
+    },
+    { classLevel: 'Level 4', saves: { str: '+3', dex: '' }, skills: [{ name: 'Stealth' }], equipment: 'Shield' },
+  ],
+  [
+    'a character builder’s export',
+    {
+      name: 'Cleo',
+      stats: [{ id: 6, value: 17 }],
+      alignmentId: 10,
+      classes: [{ level: 2, definition: { name: 'Bard' } }],
+    },
+    { name: 'Cleo', classLevel: 'Bard 2', alignment: '', abilities: { cha: { score: '17' } } },
+  ],
+  ['plain JSON', { name: 'Dain', abilities: { str: 12 } }, { name: 'Dain', abilities: { str: { score: '12' } } }],
+])('%s is read', (_, document, reading) => expect(sheetFromJson(document)).toMatchObject(reading))
+
+test('what one reading lacks comes from the other', () => {
+  const form = sheetFromFormFields({ Name: 'Ana', Str: '8' })
+  const text = sheetFieldsFromText('Name: Anna\nRace: Elf\nSTR 9 (-1)\n4 gp')
+  expect(combineSheetReadings(form, text)).toMatchObject({
+    name: 'Ana',
+    race: 'Elf',
+    abilities: { str: { score: '8', modifier: '-1' } },
+    coins: { gp: 4 },
+  })
+  expect(combineSheetReadings(undefined, text)).toBe(text)
+})
+
+test.each([
+  ['+2', 10, '+2'],
+  [3, 10, '+3'],
+  ['', 15, '+2'],
+  ['', '', '-5'],
+  ['', 'high', ''],
+])('the modifier %j for a score of %j reads %s', (modifier, score, text) =>
+  expect(modifierText(modifier, score)).toBe(text),
+)
+
+test('the same sheet makes the same character as a form, as text and as JSON', () => {
+  const form = sheetFromFormFields({
+    CharacterName: 'Ana Flint',
+    ClassLevel: 'Rogue 3 / Wizard 2',
+    Race: 'Halfling',
+    Background: 'Sailor',
+    Alignment: 'Chaotic good',
+    XP: '6,500',
+    STR: 8,
+    DEX: '17',
+    CON: 12,
+    INT: 14,
+    WIS: 10,
+    CHA: 13,
+    'ST Dexterity': '+6',
+    Stealth: '+9',
+    'Sleight of Hand': '+6',
+    AC: 14,
+    Initiative: '+3',
+    Speed: '25 ft',
+    ProfBonus: '+3',
+    HD: '5d8',
+    HPMax: 31,
+    HPCurrent: 27,
+    GP: 15,
+    SP: 4,
+    PersonalityTraits: 'Never sits still.\nHums.',
+    Ideals: 'Freedom',
+    'Features and Traits': 'Sneak attack\nLuck (1 / 2)',
+    AttacksSpellcasting: 'Dagger · +6 · 1d4+3 piercing',
+    Equipment: 'Rope\nTorch × 5',
+    Spells: 'Cantrips: Light, Message\nLevel 1: Shield',
+  })
+  const text = sheetFieldsFromText(`Character Name: Ana Flint
+Class & Level: Rogue 3 / Wizard 2
+Race: Halfling
+Background: Sailor
+Alignment
+Chaotic good
+Experience Points: 6,500
+STR 8 (\u22121)
+DEX 17 (+3)
+Constitution: 12 (+1)
+INT 14 (+2)
+WIS 10 (+0)
+CHA 13 (+1)
+DEX save: +6
+Stealth +9
+Sleight of Hand +6
+Armor Class: 14
+Initiative: +3
+Speed: 25 ft
+Proficiency Bonus: +3
+Hit Dice: 5d8
+HP 27/31
+15 gp, 4 sp
+Personality Traits
+Never sits still.
+Hums.
+Ideals
+Freedom
+Features and Traits:
+Sneak attack
+Luck (1 / 2)
+Attacks and Spellcasting
+Dagger · +6 · 1d4+3 piercing
+Equipment
+Rope
+Torch × 5
+Spells
+Cantrips: Light, Message
+Level 1: Shield
+`)
+  const json = sheetFromJson(JSON.parse(JSON.stringify(form)))
+  const character = sheetFromLegacy(form)
+  expect(sheetFromLegacy(text)).toEqual(character)
+  expect(sheetFromLegacy(json)).toEqual(character)
+  expect([text?.coins, json?.coins]).toEqual([form?.coins, form?.coins])
+  expect(character).toMatchObject({
+    level: 5,
+    scores: { dex: 17 },
+    saves: { dex: { extra: 3 } },
+    skills: { Stealth: { extra: 6 } },
+    hp: 27,
+    maxHp: 31,
+    attacks: [{ name: 'Dagger', bonus: 6 }],
+    equipment: [{ name: 'Rope' }, { name: 'Torch', quantity: 5 }],
+    spells: [{ level: 0 }, { level: 0 }, { name: 'Shield', level: 1 }],
+    resources: [{ name: 'Luck', current: 1, max: 2 }],
+  })
+})
+
+test('a comma within a thing’s name parts nothing', () => {
+  const read = sheetFromJson({
+    edition: '2014',
+    abilities: {},
+    name: 'Ana',
+    equipment:
+      'Ball bearings (bag of 1,000), Rope; 1,000 nails, Torch\nRope, hempen (50 feet)\nHeavy crossbow, light crossbow, Clothes, Fine, Longsword, +1',
+  })
+  expect(sheetFromLegacy(read).equipment.map(({ name }) => name)).toEqual([
+    'Ball bearings (bag of 1,000)',
+    'Rope',
+    '1,000 nails',
+    'Torch',
+    'Rope, hempen (50 feet)',
+    'Heavy crossbow',
+    'light crossbow',
+    'Clothes, Fine',
+    'Longsword, +1',
+  ])
+})
+
+test('a sheet keeps as much as it can hold of an import that says too much', () => {
+  const lines = (line: string) => `${line}\n`.repeat(300)
+  const much = sheetFromJson({
+    edition: '2014',
+    abilities: {},
+    name: 'Ana',
+    attacks: lines('Club · +500 · 1d4'),
+    equipment: `${'Rope '.repeat(4000)} × ${'9'.repeat(30)}`,
+    spells: `Cantrips\n${lines('Light')}`,
+    features: lines('Luck (1 / 2)'),
+    proficiencies: '🎲'.repeat(9000),
+  })
+  const character = sheetFromLegacy(much)
+  expect(characterSheetSchema.parse(character)).toEqual(character)
+  expect([character.attacks.length, character.spells.length, character.resources.length]).toEqual([50, 200, 50])
+})

@@ -1,0 +1,140 @@
+import { abilityKeys } from '#model/records/characters/abilities.ts'
+import { normalizeImportedSheet, type SheetReading } from '#model/records/characters/imported-sheet.ts'
+import { textOf } from '#model/records/lists/stored-list.ts'
+import {
+  cleanFieldValue,
+  collectFields,
+  sheetAbilities,
+  sheetFromFields,
+  sheetSkills,
+} from '#model/rules/sheet-import/sheet-fields.ts'
+import { modifierText } from './modifier-text.ts'
+
+type Values = Partial<Record<string, unknown>>
+type Entries = (readonly [string, unknown])[]
+
+const objectOf = (value: unknown): Values => (typeof value === 'object' && value !== null ? (value as Values) : {})
+const listOf = (value: unknown): Values[] => (Array.isArray(value) ? value.map(objectOf) : [])
+
+/** Reads a character out of a JSON document, whichever kind of export it is. */
+export function sheetFromJson(value: unknown): SheetReading | undefined {
+  if (typeof value !== 'object' || value === null) return undefined
+  const document = objectOf(value)
+  return fromOwnExport(document) ?? fromActor(document) ?? fromCharacter(document) ?? fromPlainJson(document)
+}
+
+function fromOwnExport(document: Values): SheetReading | undefined {
+  if (document['edition'] !== '2014' || !document['abilities'] || typeof document['abilities'] !== 'object')
+    return undefined
+  const stored = normalizeImportedSheet({ ...document, purseId: 'file' })
+  if (!stored) return undefined
+  const { purseId: _p, importedAt: _i, ...reading } = stored
+  return reading
+}
+
+const actorSkills = new Map(
+  'acr Acrobatics|ani Animal Handling|arc Arcana|ath Athletics|dec Deception|his History|ins Insight|itm Intimidation|inv Investigation|med Medicine|nat Nature|prc Perception|prf Performance|per Persuasion|rel Religion|slt Sleight of Hand|ste Stealth|sur Survival'
+    .split('|')
+    .map((entry) => [entry.slice(0, 3), entry.slice(4)]),
+)
+
+/** A character as virtual tabletops export it: a system with abilities, and items beside it. */
+function fromActor(document: Values): SheetReading | undefined {
+  const system = objectOf(document['system'])
+  const abilities = objectOf(system['abilities'])
+  if (typeof abilities['str'] !== 'object') return undefined
+  const [details, attributes] = [objectOf(system['details']), objectOf(system['attributes'])]
+  const items = listOf(document['items'])
+  const named = (value: unknown) => textOf(value) || textOf(objectOf(value)['name'])
+  const classes = items
+    .filter((item) => item['type'] === 'class')
+    .map((item) => `${textOf(item['name'])} ${cleanFieldValue(objectOf(item['system'])['levels'] ?? item['levels'])}`)
+  const level = details['level']
+  const hp = objectOf(attributes['hp'])
+  const walk = objectOf(attributes['movement'])['walk']
+
+  const entries: Entries = [
+    ['charactername', document['name']],
+    ['race', named(details['race']) || named(details['species'])],
+    ['background', named(details['background'])],
+    ['alignment', named(details['alignment'])],
+    ['classlevel', classes.join(', ') || (typeof level === 'number' ? `Level ${level}` : '')],
+    ['xp', objectOf(details['xp'])['value']],
+    ['ac', objectOf(attributes['ac'])['value']],
+    ['hpmax', hp['max']],
+    ['hpcurrent', hp['value']],
+    ['speed', typeof walk === 'number' || typeof walk === 'string' ? `${walk} ft` : ''],
+    ['equipment', equipmentNames(items)],
+    ...Object.entries(objectOf(system['currency'])),
+  ]
+  for (const key of abilityKeys) {
+    const { value, mod, proficient } = objectOf(abilities[key])
+    entries.push([key, value], [`${key}mod`, mod])
+    if (proficient) entries.push([`st${sheetAbilities[key]}`, modifierText(mod, value)])
+  }
+  for (const [id, skill] of Object.entries(objectOf(system['skills']))) {
+    const { total, mod, value, proficient = value } = objectOf(skill)
+    const name = actorSkills.get(id)
+    if (name && proficient) entries.push([sheetSkills.get(name)?.[0] ?? name, total ?? mod])
+  }
+  return sheetFromFields(collectFields(entries))
+}
+
+function equipmentNames(items: readonly Values[]): string {
+  return items
+    .filter((item) => item['type'] === 'equipment')
+    .slice(0, 40)
+    .map((item) => textOf(item['name']))
+    .filter(Boolean)
+    .join(', ')
+}
+
+const alignmentsById = [
+  '',
+  'Lawful good',
+  'Neutral good',
+  'Chaotic good',
+  'Lawful neutral',
+  'Neutral',
+  'Chaotic neutral',
+  'Lawful evil',
+  'Neutral evil',
+  'Chaotic evil',
+]
+
+/** A character as online character builders export it: numbered stats, and names within definitions. */
+function fromCharacter(document: Values): SheetReading | undefined {
+  if (!Array.isArray(document['stats']) || typeof document['name'] !== 'string') return undefined
+  const race = objectOf(document['race'])
+  const definitionName = (value: Values) => textOf(objectOf(value['definition'])['name'])
+  const classes = listOf(document['classes']).map(
+    (entry) => `${definitionName(entry)} ${cleanFieldValue(entry['level'])}`,
+  )
+  return sheetFromFields(
+    collectFields([
+      ['charactername', document['name']],
+      ...listOf(document['stats']).map(({ id, value }) => [abilityKeys[Number(id) - 1] ?? '', value] as const),
+      ['race', textOf(race['fullName']) || textOf(race['baseName'])],
+      ['background', definitionName(objectOf(document['background']))],
+      ['classlevel', classes.join(', ')],
+      ['alignment', alignmentsById[Number(document['alignmentId'])]],
+      ...Object.entries(objectOf(document['currencies'])),
+    ]),
+  )
+}
+
+function fromPlainJson(document: Values): SheetReading | undefined {
+  if (document['edition'] !== '2014' && typeof document['abilities'] !== 'object') return undefined
+  const abilities = objectOf(document['abilities'])
+  const texts = ['name', 'classLevel', 'race', 'background', 'alignment'].map((key) => [key, document[key]] as const)
+  const scores = abilityKeys.flatMap((key): Entries => {
+    const ability = abilities[key]
+    if (typeof ability !== 'object') return [[key, ability]]
+    const { score, modifier } = objectOf(ability)
+    return [
+      [key, score],
+      [`${key}mod`, modifier],
+    ]
+  })
+  return sheetFromFields(collectFields([...texts, ...scores]))
+}

@@ -1,0 +1,114 @@
+import { coinNames } from '#model/base/money/coins.ts'
+import { abilityKeys } from '#model/records/characters/abilities.ts'
+import type { SheetReading } from '#model/records/characters/imported-sheet.ts'
+import {
+  cleanFieldValue,
+  sheetAbilities,
+  sheetFromFields,
+  sheetSkills,
+} from '#model/rules/sheet-import/sheet-fields.ts'
+
+const sections: readonly (readonly [heading: string, key: string])[] = [
+  ['personality traits', 'personalitytraits'],
+  ['traits', 'traits'],
+  ['ideals', 'ideals'],
+  ['bonds', 'bonds'],
+  ['flaws', 'flaws'],
+  ['features and traits', 'featuresandtraits'],
+  ['features', 'features'],
+  ['proficiencies', 'proficiencies'],
+  ['languages', 'languages'],
+  ['attacks and spellcasting', 'attacks'],
+  ['attacks', 'attacks'],
+  ['equipment', 'equipment'],
+  ['spells', 'spells'],
+  ['spellcasting', 'spells'],
+]
+
+/** Blanks within a line: with line breaks among them, a page of empty lines takes minutes. */
+const blanks = '[^\\S\\n]*'
+
+/** Reads a sheet out of running text: a page's, or what was recognised on a picture. */
+export function sheetFieldsFromText(source: string): SheetReading | undefined {
+  const text = source
+    .replace(/\r\n?/g, '\n')
+    .replaceAll('\u00a0', ' ')
+    .replace(/[\u2212\u2013]/g, '-')
+  const fields = new Map<string, string>()
+  const put = (key: string, value: string | undefined) => {
+    const clean = cleanFieldValue(value)
+    if (clean) fields.set(key, clean)
+  }
+  const find = (pattern: string, flags = 'i') => new RegExp(pattern, flags).exec(text)
+  const labelled = (...labels: string[]) => labels.map((label) => valueBeside(text, label)).find(Boolean)
+
+  put('charactername', labelled('character name', 'name'))
+  put('classlevel', labelled('class\\s*&\\s*level', 'class and level', 'class'))
+  put('race', labelled('race', 'species'))
+  put('background', labelled('background'))
+  put('alignment', labelled('alignment'))
+  put('xp', labelled('experience points', 'experience', 'xp\\b'))
+
+  for (const key of abilityKeys) {
+    const label = sheetAbilities[key]
+    const modifier = '([+-]?\\d{1,2})'
+    const found =
+      find(`^${blanks}${key}\\s+(\\d{1,2})\\s+\\(?${modifier}\\)?`, 'im') ??
+      find(`^${blanks}${label}[\\s:]+(\\d{1,2})(?:\\s*\\(${modifier}\\))?`, 'im')
+    put(key, found?.[1])
+    put(`${key}mod`, found?.[2])
+    const save = find(`^${blanks}(?:${key}|${label})\\s+(?:save|saving throw)[\\s:]+([+-]?\\d{1,2})`, 'im')
+    put(`${key}save`, save?.[1])
+  }
+  put('ac', find('armor class[\\s:]+(\\d{1,2})')?.[1])
+  put('initiative', find('initiative[\\s:]+([+-]?\\d{1,2})')?.[1])
+  put('speed', find('speed[\\s:]+(\\d{1,3}(?:\\s*ft\\.?)?)')?.[1])
+  put('hpmax', (find('hit point maximum[\\s:]+(\\d{1,4})') ?? find('hp max(?:imum)?[\\s:]+(\\d{1,4})'))?.[1])
+  const points = find(`^${blanks}(?:hit points|hp)[\\s:]+(\\d{1,4})\\s*/\\s*(\\d{1,4})`, 'im')
+  put('hpcurrent', points?.[1])
+  put('hpmax', points?.[2])
+
+  for (const [heading, key] of sections) put(key, sectionBelow(text, heading) ?? valueBeside(text, heading))
+  for (const [skill, [key = '']] of sheetSkills) put(key, find(`^${blanks}${skill}[\\s:]+([+-]?\\d{1,2})`, 'im')?.[1])
+  put('profbonus', find('proficiency(?: bonus)?[\\s:]+([+-]?\\d{1,2})')?.[1])
+  put('hpcurrent', find('current hit points[\\s:]+(\\d{1,4})')?.[1])
+  put('hitdice', find('hit dice[\\s:]+(\\d*d\\d+)')?.[1])
+  for (const coin of coinNames) put(coin, find(`(?<!\\d)(\\d{1,3}(?:,\\d{3})+|\\d+)\\s*${coin}\\b`)?.[1])
+  return sheetFromFields(fields)
+}
+
+/** What stands after a label, on its line or the next; another label there means that nothing does. */
+function valueBeside(text: string, label: string): string | undefined {
+  const found = new RegExp(`^${blanks}${label}${blanks}(:|\\n)([^\\n\\f]{1,80})`, 'im').exec(text)
+  const value = found?.[2]?.trim()
+  return found?.[1] === '\n' && value && isSheetLabel(value) ? undefined : value
+}
+
+/** The lines under a heading, down to the next label. "Cantrips" is printed on sheets too, but belongs to the spells. */
+function sectionBelow(text: string, heading: string): string | undefined {
+  const lines = text.split('\n')
+  const start = lines.findIndex((line) => line.trim().toLowerCase().replace(/:$/, '') === heading)
+  if (start < 0) return undefined
+  const rest = lines.slice(start + 1)
+  const goesOn = (line: string) => heading.startsWith('spell') && /^\s*cantrips\b/i.test(line)
+  const end = rest.findIndex((line) => line.includes('\f') || (isSheetLabel(line) && !goesOn(line)))
+  const section = rest
+    .slice(0, end < 0 ? undefined : end)
+    .join('\n')
+    .trim()
+  return /^(?:cantrips:?)?$/i.test(section) ? undefined : section
+}
+
+/** What is printed on an empty sheet. Next to a label that nobody filled in, the next label isn't its value. */
+const printed =
+  'character name|name|class & level|class and level|class level|class|race|species|background|player name|experience points|experience|xp|alignment|faith|gender|size|weight|age|height|skin|eyes|hair|character appearance|character backstory|allies & organizations|treasure|personality traits|traits|ideals|bonds|flaws|features and traits|features & traits|features|proficiencies|other proficiencies & languages|languages|attacks and spellcasting|attacks & spellcasting|attacks|actions|equipment|spells|spellcasting|spellcasting class|spellcasting ability|spell save dc|spell attack bonus|spell name|spell level|cantrips|armor class|initiative|speed|inspiration|proficiency bonus|saving throws|skills|hit point maximum|current hit points|temporary hit points|hit dice|death saves|successes|failures|total|cp|sp|ep|gp|pp'
+
+const sheetLabels: ReadonlySet<string> = new Set([
+  ...[...Object.values(sheetAbilities), ...sheetSkills.keys()].map((label) => label.toLowerCase()),
+  ...printed.split('|'),
+])
+
+function isSheetLabel(text: string): boolean {
+  const label = text.trim().toLowerCase()
+  return sheetLabels.has(label.replace(/:.*$/s, '').trim()) || /©|copyright|all rights reserved/.test(label)
+}

@@ -1,0 +1,37 @@
+import { useEffect, useState } from 'react'
+import type { EncounterSummary } from '#contract/encounters/encounter-requests.ts'
+import { encounterRequest } from '#ledger/encounters/encounter-request.ts'
+import { failureText } from '#ledger/run.ts'
+import { useRoomLink } from '#ledger/use-ledger.ts'
+import { assertSeatContext, captureSeatContext } from '#storage/device/room/seat-context.ts'
+
+/** The encounters of the open campaign that aren't over yet; read again whenever `since` is another one. */
+export function useUnfinishedEncounters(since?: string) {
+  const { code = 'device' } = useRoomLink()
+  const [encounters, setEncounters] = useState<readonly EncounterSummary[]>()
+  const [fault, setFault] = useState('')
+  useEffect(() => {
+    const reading = new AbortController()
+    const { signal } = reading
+    const begun = captureSeatContext()
+    encounterRequest('encounters', { code }, signal)
+      .then((answer) => {
+        if (signal.aborted) return
+        assertSeatContext(begun)
+        const isOpen = ({ status }: EncounterSummary) => status === 'draft' || status === 'active'
+        setEncounters(answer.encounters.filter((row) => row.code === code && isOpen(row)))
+        setFault('')
+      })
+      .catch((error: unknown) => signal.aborted || setFault(failureText(error, 'Could not load encounters.')))
+    return () => reading.abort()
+  }, [code, since])
+  return {
+    code,
+    /** Undefined until they are read. */
+    encounters,
+    fault,
+    /** One that was just created. */
+    add: (name: string, id: string) =>
+      setEncounters((known = []) => [{ id, name, code, status: 'draft', updated_at: Date.now() }, ...known]),
+  }
+}

@@ -1,0 +1,157 @@
+import { act, waitFor } from '@testing-library/react'
+import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest'
+import { defaultSeat, setSeat } from '#storage/device/seat.ts'
+import { setRoomLink } from '#storage/state/room-link.ts'
+import { emptyDevice } from '#storage/testing/empty-device.ts'
+import { openTools, type Scene, square } from '../testing/open-tools.tsx'
+
+beforeEach(emptyDevice)
+afterEach(() => setSeat(defaultSeat))
+
+const token = (id: string, column: number, row: number, fields: object = {}) => ({
+  id,
+  label: id,
+  kind: 'other',
+  column,
+  row,
+  visibility: 'party',
+  ...fields,
+})
+const hero = (id: string, column: number, row: number) => token(id, column, row, { kind: 'character', entityId: id })
+
+test.each([
+  [
+    'a token goes to the square where it is let go',
+    [hero('ana', 1, 1)],
+    {},
+    [square(1, 1), square(4, 3)],
+    { ana: [4, 3] },
+  ],
+  [
+    'a press that hardly moves is a click',
+    [hero('ana', 1, 1)],
+    {},
+    [
+      { x: 0.199, y: 0.15 },
+      { x: 0.201, y: 0.15 },
+    ],
+    { ana: [1, 1] },
+  ],
+  ['nobody leaves the grid', [hero('ana', 1, 1)], {}, [square(1, 1), square(3, 3), { x: 1, y: 0.5 }], { ana: [1, 1] }],
+  [
+    'a large one is held where it was taken',
+    [token('ana', 1, 1, { sizeClass: 'large', anchor: 'corner' })],
+    {},
+    [square(2, 2), square(5, 5)],
+    { ana: [4, 4] },
+  ],
+  [
+    'without squares it stands where it is left',
+    [hero('ana', 1, 1)],
+    { tabletop: { snap: false } },
+    [square(1, 1), { x: 0.37, y: 0.15 }],
+    { ana: [3, 1, 0.2, 0] },
+  ],
+])('%s', async (_, tokens, map, way, after) => {
+  const { drag, places, tools } = await openTools({ tokens, map })
+  expect(await drag('ana', way)).toBe(true)
+  await waitFor(async () => expect(await places()).toEqual(after))
+  await waitFor(() => expect(tools().busy).toBe(false))
+  expect(tools().moving.moves.read()).toEqual([])
+})
+
+test('a selection moves together, by pointer and by keyboard, and a refused move stays in sight', async () => {
+  const tokens = [hero('ana', 1, 1), token('wolf', 2, 1), token('bat', 8, 8)]
+  const { drag, press, places, tools, view, count } = await openTools({ tokens })
+  expect(await drag(undefined, [square(0, 0), square(3, 2)], true)).toBe(true)
+  expect(tools().selection.ids).toEqual(['ana', 'wolf'])
+
+  act(() => void tools().press.down(square(1, 1), 'ana'))
+  act(() => void tools().press.move(square(2, 2)))
+  const before = count()
+  for (let step = 0; step < 20; step += 1) act(() => void tools().press.move({ x: 0.25 + step / 100, y: 0.45 }))
+  expect(count()).toBe(before)
+  await act(async () => void tools().press.up(square(2, 4)))
+  await waitFor(async () => expect(await places()).toEqual({ ana: [4, 4], wolf: [5, 4], bat: [8, 8] }))
+
+  await waitFor(() => expect(tools().busy).toBe(false))
+  const button = document.createElement('button')
+  expect(await press('ArrowUp', { target: button })).toBe(false)
+  button.dataset.mapToken = 'ana'
+  expect(await press('ArrowUp', { target: button })).toBe(true)
+  await waitFor(async () => expect(await places()).toMatchObject({ ana: [4, 3], wolf: [5, 3] }))
+  await waitFor(() => expect(tools().busy).toBe(false))
+
+  await press('a', { ctrlKey: true })
+  for (const row of [9, 10]) {
+    await press('ArrowDown')
+    await waitFor(() => expect(tools().busy).toBe(false))
+    if (row === 10) await view.findByText('Keep every selected token inside the grid.')
+  }
+  expect(await places()).toEqual({ ana: [4, 4], wolf: [5, 4], bat: [8, 9] })
+  // Shift takes one out again, and a press on another token begins anew.
+  await drag('wolf', [square(5, 4)], true)
+  expect(tools().selection.ids).toEqual(['ana', 'bat'])
+  await drag('wolf', [square(5, 4)])
+  expect(tools().selection.ids).toEqual(['wolf'])
+})
+
+test.each<[string, Scene, string, object]>([
+  ['moves the own character', {}, 'ana', { ana: [4, 4] }],
+  ['only selects another one', {}, 'wolf', { wolf: [2, 1] }],
+  ['moves nothing where the DM does', { map: { tabletop: { movement: 'off' } } }, 'ana', { ana: [1, 1] }],
+  [
+    "waits for the character's turn",
+    { turn: { combat: true, myTurn: false, acting: { tokenId: 'wolf', label: 'Wolf' } } },
+    'ana',
+    { ana: [1, 1] },
+  ],
+])('a player %s', async (_, scene, id, after) => {
+  const { drag, places, tools } = await openTools({
+    tokens: [hero('ana', 1, 1), token('wolf', 2, 1)],
+    player: true,
+    ...scene,
+  })
+  await drag(id, [id === 'ana' ? square(1, 1) : square(2, 1), square(4, 4)])
+  await waitFor(async () => expect(await places()).toMatchObject(after))
+  expect(tools().selection.ids).toEqual([id])
+  expect(tools().moving.notTurn).toBe(scene.turn ? 'ana' : '')
+  // Players draw no box: the press moves the map.
+  expect(await drag(undefined, [square(0, 0), square(9, 9)], true)).toBe(false)
+})
+
+test.each([
+  ['the DM waits', false, true],
+  ['a player goes on', true, false],
+])("on somebody else's turn in a shared room, %s", async (_, player, busy) => {
+  const { tools } = await openTools({ player })
+  onTestFinished(() => setRoomLink())
+  act(() => setRoomLink({ joined: true, mine: false, live: false, who: 'Bo' }))
+  expect(tools().busy).toBe(busy)
+})
+
+test('a player puts the own character on the map by keyboard', async () => {
+  const { press, places, tools } = await openTools({ player: true })
+  act(() => tools().claim.start('ana'))
+  expect(await press('Enter')).toBe(true)
+  await waitFor(async () => expect(Object.values(await places())).toEqual([[5, 5]]))
+  await waitFor(() => expect(tools().claim.purseId).toBe(''))
+})
+
+test.each([
+  ['by the grid', {}, '20.0 ft'],
+  [
+    'by the scale bar',
+    { grid: undefined, scale: { a: { x: 0, y: 0 }, b: { x: 1, y: 0 }, distance: 10, unit: 'mi', aspect: 1 } },
+    '4.0 mi',
+  ],
+  ['by nothing', { grid: undefined }, '0.0 ft'],
+])('a way is measured %s', async (_, map, text) => {
+  const { drag, press, tools, view } = await openTools({ map })
+  act(() => void tools().activateTool('measure'))
+  for (const column of [0, 2, 4]) expect(await drag(undefined, [square(column, 0)])).toBe(true)
+  expect(tools().measurement.read()).toBe(text)
+  expect(view.getByRole('status', { name: 'Measured distance' }).textContent).toBe(text)
+  await press('Escape')
+  expect([tools().tool, tools().measurement.read()]).toEqual(['select', ''])
+})

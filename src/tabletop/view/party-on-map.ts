@@ -1,0 +1,37 @@
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { mainGroupId } from '#model/records/party/party-group.ts'
+import type { MapPoint } from '#model/records/world/map-point.ts'
+import type { MapRecord } from '#model/records/world/map-record.ts'
+import { type GroupBadge, groupBadge } from '#model/rules/party/group-badge.ts'
+import { groupPlaceLabel } from '#model/rules/party/group-summaries.ts'
+import { groupPlace, partyGroupIds } from '#model/rules/party/party-groups.ts'
+import { locationAnchor } from '#model/rules/places/location-anchor.ts'
+
+/** Where a map shows a group: out on its road, else at its place. */
+function groupPoint(table: CampaignTable, map: MapRecord, groupId: string): MapPoint | undefined {
+  const { position, locationId } = groupPlace(table, groupId)
+  // One that travels on another map is at none of its places.
+  const point = position ? position.mapId === map.id && position : locationAnchor(map, table, locationId)
+  if (!point || point.x === undefined || point.y === undefined) return undefined
+  return { x: point.x, y: point.y }
+}
+
+/** Where a map shows the party. */
+export function partyPoint(table: CampaignTable, map: MapRecord): MapPoint | undefined {
+  return groupPoint(table, map, mainGroupId)
+}
+
+export interface GroupOnMap extends Pick<GroupBadge, 'id' | 'name' | 'letter' | 'colour'> {
+  /** Where it is, in words. */
+  readonly where: string
+  readonly point: MapPoint
+}
+
+/** Each of the party's groups that a map shows. */
+export function partyMemberPoints(table: CampaignTable, map: MapRecord): GroupOnMap[] {
+  return partyGroupIds(table).flatMap((groupId): GroupOnMap[] => {
+    const point = groupPoint(table, map, groupId)
+    const { id, name, letter, colour } = groupBadge(table, groupId)
+    return point ? [{ id, name, letter, colour, where: groupPlaceLabel(table, groupId), point }] : []
+  })
+}
