@@ -51,7 +51,8 @@ const unfold = (name: RegExp) => user.click(screen.getByRole('button', { name })
 const form = (name: string) => within(screen.getByRole('form', { name }))
 const drawing = () => within(screen.getByRole('figure', { name: 'Gull in section' }))
 const isAboard = (names: string) => drawing().findByText(`Aboard: ${names}.`)
-const press = (name: string) => user.click(screen.getByRole('button', { name }))
+/** The campaign shows what a form did a moment before that form can be sent again. */
+const press = async (name: string) => user.click(await screen.findByRole('button', { name }))
 async function choose(label: string, option: RegExp) {
   await user.click(screen.getByRole('combobox', { name: label }))
   await user.click(await screen.findByRole('option', { name: option }))

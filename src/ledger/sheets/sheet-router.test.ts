@@ -30,7 +30,7 @@ afterEach(() => {
 })
 
 /** Another test’s campaign may still be shown. */
-const shown = () => vi.waitFor(() => expect(getSnapshot().table?.purses.map(({ id }) => id)).toContain('elf'), 20_000)
+const shown = () => expect.poll(() => getSnapshot().table?.purses.map(({ id }) => id)).toContain('elf')
 const roll = { requestKey: 'a-press-of-the-button', revision: 0, kind: 'initiative' } as const
 
 test('a player reads a companion’s sheet, and neither rolls for it nor changes it', async () => {

@@ -111,7 +111,7 @@ describe.each(testDatabases)('years of play on %s', (database) => {
 
     const loaded = async () => (await tableOf(away)).ledger.map(({ id }) => id)
     await away.run(({ loadEarlierHistory }) => loadEarlierHistory('ledger'))
-    await vi.waitFor(async () => expect((await loaded()).length).toBe(1000))
+    await expect.poll(loaded).toHaveLength(1000)
     const backup = await away.run(({ buildCampaignBackup }) => buildCampaignBackup())
     expect(new Set(await loaded()).size).toBe(20_000)
 
@@ -132,10 +132,11 @@ describe.each(testDatabases)('years of play on %s', (database) => {
       await queueRoomCommand({ id: 'e', kind: 'session', name: 'Evening', end: true })
       await loadAllHistory()
     })
-    await vi.waitFor(async () => {
+    const keptLines = async () => {
       const [evening] = (await tableOf(away)).journal.reports ?? []
-      expect((JSON.parse(evening?.snapshot ?? '') as CampaignTable).ledger).toHaveLength(2000)
-    })
+      return (JSON.parse(evening?.snapshot || '{}') as Partial<CampaignTable>).ledger
+    }
+    await expect.poll(keptLines).toHaveLength(2000)
   })
 
   test('a player reads a session that it sat in, and nothing of what was there before it or is another’s', async () => {
@@ -179,9 +180,6 @@ describe.each(testDatabases)('years of play on %s', (database) => {
     )
     expect(await tableOf(ben)).toBe(before)
     await ben.run(({ loadAllHistory }) => loadAllHistory())
-    await vi.waitFor(async () => {
-      const [second] = (await tableOf(ben)).journal.reports ?? []
-      expect(second?.snapshot).toContain('"name":"Ben"')
-    })
+    await expect.poll(async () => (await tableOf(ben)).journal.reports?.[0]?.snapshot).toContain('"name":"Ben"')
   })
 })

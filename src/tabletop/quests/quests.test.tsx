@@ -74,7 +74,7 @@ test('an area follows the arrow keys at once, and is saved when they rest', asyn
   hold('ArrowRight', 30)
   hold('ArrowDown', 10)
   expect(await read()).toMatchObject({ revision: 4 })
-  await waitFor(async () => expect((await read())?.revision).toBe(5), { timeout: 3000 })
+  await waitFor(async () => expect((await read())?.revision).toBe(5))
   expect((await read())?.areas[0]).toMatchObject({ x: expect.closeTo(0.4), y: expect.closeTo(0.6), r: 0.1 })
 
   // The next hold begins while the one before is being saved.
@@ -82,7 +82,7 @@ test('an area follows the arrow keys at once, and is saved when they rest', asyn
   fireEvent.blur(handle)
   hold('ArrowUp', 10)
   fireEvent.blur(handle)
-  await waitFor(async () => expect((await read())?.revision).toBe(7), { timeout: 3000 })
+  await waitFor(async () => expect((await read())?.revision).toBe(7))
   expect((await read())?.areas[0]).toMatchObject({ x: expect.closeTo(0.3), y: expect.closeTo(0.5) })
 })
 
