@@ -52,10 +52,7 @@ test('a player brings a character of the own account into the campaign, with the
   await kim.getByText(/Mira → .+: pending\./).waitFor()
   expect(await findBarriers(kim)).toEqual([])
 
-  await dm
-    .getByText('1 request waiting in Review Inbox')
-    .first()
-    .waitFor({ state: 'attached' })
+  await dm.getByText('1 request waiting in Review Inbox').first().waitFor({ state: 'attached' })
   await dm.goto('/characters')
   await dm.getByRole('link', { name: 'Review character imports' }).click()
   const request = dm.getByRole('article', { name: /^Import/ })

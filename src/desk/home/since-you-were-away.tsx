@@ -1,8 +1,9 @@
-import { useEffect, useEffectEvent, useId, useRef, useState } from 'react'
+import { useId, useState } from 'react'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { useChatUnread } from '#shell/chat/use-chat-unread.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { isPreviewing } from '#storage/state/preview.ts'
+import { useOnceInSight } from '#ui/use-once-in-sight.ts'
 import { type AwayScope, buildAwayMark, readAwayMark, sinceAwayItems, writeAwayMark } from './away-news.ts'
 
 interface SinceYouWereAwayProps {
@@ -22,19 +23,9 @@ export function SinceYouWereAway({ table, mine, scope }: SinceYouWereAwayProps) 
   const [mark] = useState(() => readAwayMark(scope))
   // The DM who tries to be a player takes no news away from the real one.
   const [isPreview] = useState(isPreviewing)
-  const told = useRef<CampaignTable>(undefined)
-  const remember = useEffectEvent(() => {
-    // A window that comes back into sight with what it had before may know less than another one has told meanwhile.
-    if (isPreview || document.hidden || told.current === table) return
-    told.current = table
-    writeAwayMark(scope, buildAwayMark(table, mine))
+  useOnceInSight(table, () => {
+    if (!isPreview) writeAwayMark(scope, buildAwayMark(table, mine))
   })
-  useEffect(() => remember(), [table])
-  useEffect(() => {
-    const look = () => remember()
-    document.addEventListener('visibilitychange', look)
-    return () => document.removeEventListener('visibilitychange', look)
-  }, [])
 
   const items = sinceAwayItems(table, mine, mark, count)
   if (items.length === 0) return null
