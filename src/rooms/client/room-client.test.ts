@@ -308,6 +308,22 @@ test('in turns, an action that is refused doesn’t hold up the others', async (
   expect([money(await tableOf(dm), 'ana'), money(await tableOf(dm), 'fund')]).toEqual([1999, 100])
 })
 
+test('in turns, the room keeps what it has when the next action is refused', async () => {
+  const table = party()
+  const fund = purse({ id: 'fund', name: 'Party fund', kind: 'party', copper: 100 })
+  const dm = await openRoom('turns', { ...table, purses: [...table.purses, fund] })
+  const ana = await join(dm, 'ana')
+  const allow = (allowParty: boolean) =>
+    dm.run(({ seatAction }) => seatAction('permission', state(ana).seatId, allowParty))
+  await allow(true)
+  await dm.run(({ endTurn }) => endTurn())
+  await refresh(ana)
+  await buy(ana, 'torch', 'ana')
+  await allow(false)
+  await expect(buy(ana, 'torch', 'fund')).rejects.toThrow('permission')
+  expect(state(ana)).toMatchObject({ pending: 1, staged: 1 })
+})
+
 test('claims on treasure need no turn, and it is handed out before or after everything else', async () => {
   const fund = purse({ id: 'fund', name: 'Party fund', kind: 'party' })
   const gem = holding({ id: 'gem', name: 'Gem', purseId: 'fund', pool: { at: 1, source: 'dm' } })
