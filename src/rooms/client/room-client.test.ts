@@ -3,6 +3,7 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { canonicalJson } from '#model/base/canonical-json.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { readJournal } from '#model/records/journal/journal.ts'
+import { characterSheetView } from '#model/rules/characters/character-sheet-view.ts'
 import { economyFingerprint } from '#model/rules/finance/economy-fingerprint.ts'
 import { readPastSeason } from '#model/rules/trade/season/read-past-season.ts'
 import { resolutionExpect } from '#model/rules/treasure/resolution/resolution-request.ts'
@@ -144,6 +145,20 @@ test('without any connection an action waits, and is sent as soon as there is on
   expect(told()).toBe('Purchase recorded.')
   await refresh(dm)
   expect(money(await tableOf(dm), 'ana')).toBe(1999)
+})
+
+test('without a connection a sheet stays with its screen, whatever else waits', async () => {
+  const dm = await openRoom('live', party())
+  const ana = await join(dm, 'ana')
+  ana.run(({ stopRoomPolling }) => stopRoomPolling())
+  const before = characterSheetView(purse(), [], undefined)
+  const sheet = { ...before, tempHp: 3 }
+  ana.line = 'cut'
+  await buy(ana, 'torch', 'ana')
+  await expect(
+    ana.run(({ queueRoomCommand }) => queueRoomCommand({ kind: 'character', purseId: 'ana', before, sheet })),
+  ).rejects.toThrow('be reached')
+  expect(state(ana).pending).toBe(1)
 })
 
 test('what no longer fits is taken back alone, with its reason and what hung on it', async () => {
