@@ -3,10 +3,13 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { canonicalJson } from '#model/base/canonical-json.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { readJournal } from '#model/records/journal/journal.ts'
+import { characterSheetView } from '#model/rules/characters/character-sheet-view.ts'
 import { economyFingerprint } from '#model/rules/finance/economy-fingerprint.ts'
 import { readPastSeason } from '#model/rules/trade/season/read-past-season.ts'
+import { tradeEconomyFingerprint } from '#model/rules/trade/trade-fingerprints.ts'
 import { resolutionExpect } from '#model/rules/treasure/resolution/resolution-request.ts'
 import { campaign, holding, money, purse, shop, stockLine } from '#model/testing/campaign.ts'
+import { fair, wheatTerms } from '#model/testing/fair.ts'
 import { harbour } from '#model/testing/ship.ts'
 import seasonsOfOldFile from '#model/testing/shelf/seasons-inside-the-trade-economy.json' with { type: 'json' }
 import { removePurse } from '#storage/ops/purse-edits.ts'
@@ -144,6 +147,20 @@ test('without any connection an action waits, and is sent as soon as there is on
   expect(told()).toBe('Purchase recorded.')
   await refresh(dm)
   expect(money(await tableOf(dm), 'ana')).toBe(1999)
+})
+
+test('without a connection a sheet stays with its screen, whatever else waits', async () => {
+  const dm = await openRoom('live', party())
+  const ana = await join(dm, 'ana')
+  ana.run(({ stopRoomPolling }) => stopRoomPolling())
+  const before = characterSheetView(purse(), [], undefined)
+  const sheet = { ...before, tempHp: 3 }
+  ana.line = 'cut'
+  await buy(ana, 'torch', 'ana')
+  await expect(
+    ana.run(({ queueRoomCommand }) => queueRoomCommand({ kind: 'character', purseId: 'ana', before, sheet })),
+  ).rejects.toThrow('be reached')
+  expect(state(ana).pending).toBe(1)
 })
 
 test('what no longer fits is taken back alone, with its reason and what hung on it', async () => {
@@ -284,6 +301,25 @@ test('in turns, what was just done can be taken back before the turn ends', asyn
   expect(money(await tableOf(dm), 'ana')).toBe(2000)
 })
 
+test('a season that the room prepared after a trade comes, whatever the device’s clock says', async () => {
+  const dm = await openRoom('turns', fair())
+  const trade = { kind: 'trade-buy', purseId: 'ana', quantity: 1, ...wheatTerms(await tableOf(dm)) } as const
+  await dm.run(({ queueRoomCommand }) => queueRoomCommand(trade))
+  // The room trades by its own clock.
+  await new Promise((done) => setTimeout(done, 20))
+  await dm.run(({ endTurn }) => endTurn())
+  const before = tradeEconomyFingerprint(await tableOf(dm))
+  await dm.run(({ queueRoomCommand }) => queueRoomCommand({ kind: 'trade-season-plan', before }))
+  const previewId = (await tableOf(dm)).journal.nextSeason?.pending?.id ?? 'none'
+  await dm.run(({ queueRoomCommand }) =>
+    queueRoomCommand({ kind: 'trade-season-approve', previewId, reason: 'The leaves fall' }),
+  )
+  await dm.run(({ endTurn }) => endTurn())
+  expect(state(dm)).toMatchObject({ pending: 0, error: '' })
+  const { tradeEconomy, pastSeasons } = (await tableOf(dm)).journal
+  expect([tradeEconomy?.receipts.length, tradeEconomy?.epoch, pastSeasons?.length]).toEqual([1, 1, 1])
+})
+
 test('in turns, an action that is refused doesn’t hold up the others', async () => {
   const table = party()
   const fund = purse({ id: 'fund', name: 'Party fund', kind: 'party', copper: 100 })
@@ -306,6 +342,22 @@ test('in turns, an action that is refused doesn’t hold up the others', async (
   await ana.run(({ endTurn }) => endTurn())
   await refresh(dm)
   expect([money(await tableOf(dm), 'ana'), money(await tableOf(dm), 'fund')]).toEqual([1999, 100])
+})
+
+test('in turns, the room keeps what it has when the next action is refused', async () => {
+  const table = party()
+  const fund = purse({ id: 'fund', name: 'Party fund', kind: 'party', copper: 100 })
+  const dm = await openRoom('turns', { ...table, purses: [...table.purses, fund] })
+  const ana = await join(dm, 'ana')
+  const allow = (allowParty: boolean) =>
+    dm.run(({ seatAction }) => seatAction('permission', state(ana).seatId, allowParty))
+  await allow(true)
+  await dm.run(({ endTurn }) => endTurn())
+  await refresh(ana)
+  await buy(ana, 'torch', 'ana')
+  await allow(false)
+  await expect(buy(ana, 'torch', 'fund')).rejects.toThrow('permission')
+  expect(state(ana)).toMatchObject({ pending: 1, staged: 1 })
 })
 
 test('claims on treasure need no turn, and it is handed out before or after everything else', async () => {
