@@ -53,7 +53,7 @@ test('what the DM decided while a player was away is told at Home, once', async 
   for (const about of ['The ferry', 'A shield'])
     await news.getByRole('link', { name: `The DM approved your request: ${about}` }).waitFor()
   expect(await findBarriers(later)).toEqual([])
-  // At once: it never hears that it was left.
+  // A window may close before it hears that it was left.
   await later.close()
 
   const muchLater = await openWindow('/help')
