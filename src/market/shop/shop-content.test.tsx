@@ -61,6 +61,8 @@ test('a double press buys once, and the next press buys again', async () => {
   await user.click(buy)
   await row('Lantern').findByText(/1 left/)
   expect(balance()).toEqual([9000])
+  // What it still tells would reach the next test.
+  await row('Lantern').findByText('Purchase recorded.')
 })
 
 test.each([
