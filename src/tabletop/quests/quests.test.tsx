@@ -10,6 +10,7 @@ import { mapRecordSchema } from '#model/records/world/map-record.ts'
 import { emptyWorld } from '#model/records/world/world-state.ts'
 import { campaign, purse, quest } from '#model/testing/campaign.ts'
 import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
+import { whenReady } from '#platform/testing/when-ready.ts'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
@@ -93,7 +94,7 @@ test('the DM puts a quest on a map, and gives its area a radius that is one', as
   await user.selectOptions(screen.getByLabelText('Link a pin on this map'), 'cart')
   await user.click(screen.getByRole('button', { name: 'Link pin' }))
   await screen.findByRole('button', { name: 'Quest: The lost horse' })
-  await user.click(screen.getByRole('button', { name: 'Add radius area' }))
+  await user.click(await whenReady(() => screen.getByRole('button', { name: 'Add radius area' })))
   const radius = await screen.findByLabelText(/^Radius \(ft\)/)
   const save = screen.getByRole('button', { name: 'Save area' })
   for (const text of ['0', '-3']) {
