@@ -14,6 +14,7 @@ import { addHistoryDeviceNotice } from './history-notice.ts'
 import { startPollLoop, stopRoomPolling } from './poll-loop.ts'
 import { resetToLocal } from './return-to-local.ts'
 import { pollWithRollWatch } from './roll-watch.ts'
+import { shareSessions } from './share-sessions.ts'
 import { validateUnchangedResponse } from './validate-answer.ts'
 import { withRoomWriteLock } from './write-lock.ts'
 
@@ -105,6 +106,7 @@ export function startRoomPolling(): void {
   startPollLoop(() =>
     withRoomWriteLock(async () => {
       await refreshRoomState(true)
+      void shareSessions()
       const seat = readRoomSeat()
       return seat !== null && standingConflict(seat) !== undefined
     }),

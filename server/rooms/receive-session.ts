@@ -1,0 +1,55 @@
+import { promisify } from 'node:util'
+import { gunzip } from 'node:zlib'
+import type { roomInputs } from '#contract/rooms/room-inputs.ts'
+import { must, refuse } from '#model/base/refusal.ts'
+import type { z } from '#model/base/schema.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { type Caller, admitSeat, seatIn } from './admit-seat.ts'
+import { withArrived, withoutAwaited } from './archives.ts'
+import type { RoomService } from './room-service.ts'
+import { assertDm } from './seats.ts'
+
+/*
+ * A campaign goes online without its ended sessions. Each is as large as the campaign itself, and years of play leave
+ * hundreds: the device sends them afterwards, while people play already.
+ */
+
+/** A few bytes may stand for gigabytes. */
+const mostUnpacked = 64_000_000
+
+const damaged = 'This archived session arrived damaged. It stays on the device that has it.'
+
+/** Takes in an ended session. One that the room has already, or that the DM removed meanwhile, changes nothing. */
+export async function receiveSession(
+  service: RoomService,
+  { report, packed, ...credential }: z.output<typeof roomInputs.session>,
+): Promise<null> {
+  const caller = await admitSeat(service, credential)
+  const snapshot = await unpack(packed)
+  return changeReports(service, caller, (table) => withArrived(table, report, snapshot))
+}
+
+/** Waits for no more ended sessions: the device that has them is lost, say. */
+export async function giveUpSessions(service: RoomService, credential: z.output<typeof roomInputs.giveUp>) {
+  return changeReports(service, await admitSeat(service, credential), withoutAwaited)
+}
+
+async function changeReports(
+  { rooms }: RoomService,
+  caller: Caller,
+  change: (table: CampaignTable) => CampaignTable,
+): Promise<null> {
+  await rooms.change(caller.code, (room) => {
+    assertDm(seatIn(room, caller))
+    const table = change(room.table)
+    return table === room.table ? room : { ...room, table }
+  })
+  return null
+}
+
+async function unpack(packed: string): Promise<string> {
+  const options = { maxOutputLength: mostUnpacked }
+  const text = await promisify(gunzip)(Buffer.from(packed, 'base64'), options).then(String, () => refuse(damaged))
+  must(text.startsWith('{') && !text.includes('\0'), damaged)
+  return text
+}

@@ -1,0 +1,100 @@
+import { toBase64 } from '#contract/base64.ts'
+import { ServerRefusal } from '#contract/call-server.ts'
+import { readCampaign } from '#storage/db/change-table.ts'
+import { readSnapshotIn } from '#storage/db/report-snapshots.ts'
+import { getCampaignRegistry } from '#storage/device/campaign-registry.ts'
+import { readRoomSeat, type RoomSeat, roomSeatKey } from '#storage/device/room/room-seat.ts'
+import { belongsToSomebodyElse } from '#storage/state/campaign-owner.ts'
+import { type History, historyOf, tellHistory } from '../history/held-history.ts'
+import { sendSession } from './ask-room.ts'
+import { shareMaps } from './share-maps.ts'
+
+type Lacking = History['lacking'][number]
+
+let isSharing = false
+
+/** What this page needn't send again: the room took it or refused it, or this device doesn't have it. */
+const settled = new Set<string>()
+const refusals = new Map<string, number>()
+const mostRefusals = 3
+
+/**
+ * Gives the room the ended sessions that it lacks, one by one and packed, while people play. Whatever ends this, such as
+ * a closed page, the room tells what is still missing, and the next poll goes on with it.
+ */
+export async function shareSessions(): Promise<void> {
+  const seat = readRoomSeat()
+  const history = historyOf()
+  const wanted = history.lacking.filter(({ id }) => !settled.has(`${seat?.code} ${id}`))
+  if (isSharing || seat?.role !== 'dm' || wanted.length === 0) return
+  isSharing = true
+  try {
+    await inOneWindow(() => sendAll(seat, history, wanted))
+    history.sendError = null
+  } catch (error) {
+    history.sendError = error instanceof Error ? error.message : null
+  } finally {
+    isSharing = false
+    tellHistory()
+  }
+}
+
+/** All windows of this device have the same to send. */
+async function inOneWindow(send: () => Promise<void>): Promise<void> {
+  const locks = globalThis.navigator?.locks
+  if (!locks) return send()
+  await locks.request(`${roomSeatKey()}.sessions`, { ifAvailable: true }, (lock) => (lock ? send() : undefined))
+}
+
+async function sendAll({ code, token }: RoomSeat, history: History, wanted: readonly Lacking[]): Promise<void> {
+  let isAnySent = false
+  // The latest evening is asked for most.
+  for (const session of wanted.toSorted((a, b) => b.at - a.at)) {
+    const { id } = session
+    const snapshot = await findSnapshot(session)
+    if (historyOf() !== history || readRoomSeat()?.token !== token) return
+    if (snapshot !== undefined) {
+      await send({ code, token, report: id, packed: await packed(snapshot) })
+      isAnySent = true
+      history.awaited = history.awaited.filter((each) => each !== id)
+      tellHistory()
+    }
+    settled.add(`${code} ${id}`)
+  }
+  // Only now does the room know which files their maps name.
+  if (isAnySent) await shareMaps()
+}
+
+async function send(session: Parameters<typeof sendSession>[0]): Promise<void> {
+  const key = `${session.code} ${session.report}`
+  try {
+    await sendSession(session)
+  } catch (error) {
+    // A lost line is no reason to give up; a room that says no may only have been busy.
+    if (error instanceof ServerRefusal) refusals.set(key, (refusals.get(key) ?? 0) + 1)
+    if (refusals.get(key) === mostRefusals) settled.add(key)
+    throw error
+  }
+}
+
+async function packed(snapshot: string): Promise<string> {
+  const { packedText } = await import('#platform/json-blob.ts')
+  return toBase64(new Uint8Array(await (await packedText(new Blob([snapshot]))).arrayBuffer()))
+}
+
+/**
+ * The open campaign has it, or another one of this device: whoever signs out, or takes up the room in My account, goes on
+ * in a new copy.
+ */
+async function findSnapshot({ id, at }: Lacking): Promise<string | undefined> {
+  const isWanted = (report: Lacking) => report.id === id && report.at === at
+  const own = (await readCampaign()).journal.reports?.find(isWanted)
+  if (own?.snapshot.startsWith('{') && own.error === undefined) return own.snapshot
+  const { campaigns, activeId } = getCampaignRegistry()
+  for (const { id: campaignId, db } of campaigns) {
+    if (campaignId === activeId || belongsToSomebodyElse(campaignId)) continue
+    const snapshot = await readSnapshotIn(db, isWanted)
+    if (snapshot?.startsWith('{')) return snapshot
+  }
+  return undefined
+}
