@@ -1,13 +1,16 @@
 import { promisify } from 'node:util'
 import { gunzip } from 'node:zlib'
+import type { Transaction } from 'kysely'
 import type { roomInputs } from '#contract/rooms/room-inputs.ts'
 import { must, refuse } from '#model/base/refusal.ts'
 import type { z } from '#model/base/schema.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { Schema } from '../database/schema.ts'
 import { type Caller, admitSeat, seatIn } from './admit-seat.ts'
 import { withArrived, withoutAwaited } from './archives.ts'
 import type { RoomService } from './room-service.ts'
 import { assertDm } from './seats.ts'
+import { saveArchivedImages, withoutImages } from './store/room-images.ts'
 
 /*
  * A campaign goes online without its ended sessions. Each is as large as the campaign itself, and years of play leave
@@ -25,8 +28,24 @@ export async function receiveSession(
   { report, packed, ...credential }: z.output<typeof roomInputs.session>,
 ): Promise<null> {
   const caller = await admitSeat(service, credential)
-  const snapshot = await unpack(packed)
-  return changeReports(service, caller, (table) => withArrived(table, report, snapshot))
+  const { snapshot, images } = withoutPictures(await unpack(packed))
+  return changeReports(service, caller, async (table, transaction) => {
+    const after = withArrived(table, report, snapshot)
+    if (after !== table) await saveArchivedImages(transaction, caller.code, images)
+    return after
+  })
+}
+
+function withoutPictures(snapshot: string) {
+  try {
+    if (snapshot.includes('"data:image/')) {
+      const { value, images } = withoutImages(JSON.parse(snapshot) as object)
+      if (images.size > 0) return { snapshot: JSON.stringify(value), images }
+    }
+  } catch {
+    // One that nobody can read stays as it is.
+  }
+  return { snapshot, images: new Map<string, string>() }
 }
 
 /** Waits for no more ended sessions: the device that has them is lost, say. */
@@ -37,11 +56,11 @@ export async function giveUpSessions(service: RoomService, credential: z.output<
 async function changeReports(
   { rooms }: RoomService,
   caller: Caller,
-  change: (table: CampaignTable) => CampaignTable,
+  change: (table: CampaignTable, transaction: Transaction<Schema>) => CampaignTable | Promise<CampaignTable>,
 ): Promise<null> {
-  await rooms.change(caller.code, (room) => {
+  await rooms.change(caller.code, async (room, transaction) => {
     assertDm(seatIn(room, caller))
-    const table = change(room.table)
+    const table = await change(room.table, transaction)
     return table === room.table ? room : { ...room, table }
   })
   return null

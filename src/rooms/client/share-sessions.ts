@@ -1,5 +1,8 @@
 import { toBase64 } from '#contract/base64.ts'
 import { ServerRefusal } from '#contract/call-server.ts'
+import { sha256Hex } from '#contract/cryptography.ts'
+import { changeMapImages, isRoomImageData, roomImageRef } from '#contract/rooms/room-images.ts'
+import { parseValue } from '#platform/device-values.ts'
 import { readCampaign } from '#storage/db/change-table.ts'
 import { readSnapshotIn } from '#storage/db/report-snapshots.ts'
 import { getCampaignRegistry } from '#storage/device/campaign-registry.ts'
@@ -48,13 +51,15 @@ async function inOneWindow(send: () => Promise<void>): Promise<void> {
 
 async function sendAll({ code, token }: RoomSeat, history: History, wanted: readonly Lacking[]): Promise<void> {
   let isAnySent = false
+  const pictures = new SentPictures()
   // The latest evening is asked for most.
   for (const session of wanted.toSorted((a, b) => b.at - a.at)) {
     const { id } = session
     const snapshot = await findSnapshot(session)
     if (historyOf() !== history || readRoomSeat()?.token !== token) return
     if (snapshot !== undefined) {
-      await send({ code, token, report: id, packed: await packed(snapshot) })
+      await send({ code, token, report: id, packed: await packed(pictures.withoutSent(snapshot)) })
+      await pictures.noteSent()
       isAnySent = true
       history.awaited = history.awaited.filter((each) => each !== id)
       tellHistory()
@@ -74,6 +79,30 @@ async function send(session: Parameters<typeof sendSession>[0]): Promise<void> {
     if (error instanceof ServerRefusal) refusals.set(key, (refusals.get(key) ?? 0) + 1)
     if (refusals.get(key) === mostRefusals) settled.add(key)
     throw error
+  }
+}
+
+/** Each session has the pictures of all maps of its time. The room keeps them once, and gets them once. */
+class SentPictures {
+  /** What the room calls them. */
+  readonly #refs = new Map<string, string>()
+  readonly #underWay = new Set<string>()
+
+  /** The text with names in the place of the pictures that the room has by now. */
+  withoutSent(snapshot: string): string {
+    this.#underWay.clear()
+    if (!snapshot.includes('"data:image/')) return snapshot
+    const nameSent = (image: string) => {
+      const ref = this.#refs.get(image)
+      if (ref === undefined && isRoomImageData(image)) this.#underWay.add(image)
+      return ref ?? image
+    }
+    const table = parseValue(snapshot)
+    return table === undefined ? snapshot : JSON.stringify(changeMapImages(table, nameSent))
+  }
+
+  async noteSent(): Promise<void> {
+    for (const image of this.#underWay) this.#refs.set(image, roomImageRef(await sha256Hex(image)))
   }
 }
 

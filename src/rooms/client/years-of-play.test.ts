@@ -69,16 +69,19 @@ describe.each(testDatabases)('years of play on %s', (database) => {
   }
   const allSent = (window: TestWindow) =>
     vi.waitFor(() => expect(window.run(({ getHistoryState }) => getHistoryState()).arriving).toBeNull(), 20_000)
-  /** The same seat in a browser that has never seen the campaign. */
-  const resume = async (account: string, code: string, app: Pick<TestServer['app'], 'request'> = server.app) => {
-    const away = await openWindow(app, account)
-    await away.run(async ({ accountRequest, keepVerifiedAccount, resumeAccountCampaign }) => {
+  /** Goes to the room from My account, as on a device that has never seen the campaign. */
+  const takeUp = async (window: TestWindow, code: string) => {
+    await window.run(async ({ accountRequest, keepVerifiedAccount, resumeAccountCampaign }) => {
       const seat = await accountRequest('resume', { code })
       keepVerifiedAccount(seat.userId)
       await resumeAccountCampaign(seat)
     })
-    await away.reload()
-    await away.run(({ resumeRoomOnLoad }) => resumeRoomOnLoad())
+    await window.reload()
+    await window.run(({ resumeRoomOnLoad }) => resumeRoomOnLoad())
+  }
+  const resume = async (account: string, code: string, app: Pick<TestServer['app'], 'request'> = server.app) => {
+    const away = await openWindow(app, account)
+    await takeUp(away, code)
     return away
   }
   const tableOf = (window: TestWindow) => window.run(({ readCampaign }) => readCampaign())
@@ -209,6 +212,25 @@ describe.each(testDatabases)('years of play on %s', (database) => {
     await away.run(({ setRoomMode }) => setRoomMode('local'))
     await dm.run(({ refreshRoom }) => refreshRoom())
     await isWhole()
+  })
+
+  test('whoever takes up the room in a new copy still sends what the earlier one on this device has', async () => {
+    const account = await signUp(server)
+    const dm = await openWindow(server.app, account)
+    dm.line = (operation) => (operation === 'sendCloudSession' ? 'cut' : 'up')
+    const { journal } = yearsOfPlay()
+    const reports = journal.reports?.slice(0, 3) ?? []
+    await dm.run(async ({ changeCampaign, setRoomMode }) => {
+      await changeCampaign(() => campaign({ purses: party, journal: { reports } }))
+      await setRoomMode('live')
+    })
+    const { code } = dm.run(({ getRoomState }) => getRoomState())
+    await takeUp(dm, code)
+    expect((await tableOf(dm)).journal.reports?.map(({ snapshot }) => snapshot)).toEqual(['', '', ''])
+    dm.line = 'up'
+    await allSent(dm)
+    await dm.run(({ buildCampaignBackup }) => buildCampaignBackup())
+    expect(evenings(await tableOf(dm))).toEqual(evenings(campaign({ journal: { reports } })))
   })
 
   test('a session that ends on a device with few of its lines is kept whole', async () => {
