@@ -9,6 +9,8 @@ import type { Purse } from '../../records/characters/purse.ts'
 import { readPropertyOperations } from '../../records/estates/property-operations.ts'
 import { characterSheetView } from '../../rules/characters/character-sheet-view.ts'
 import { campaign, dm, holding, player, purse } from '../../testing/campaign.ts'
+import type { CommandInput } from '../../engine/vocabulary.ts'
+import { unchecked } from '../../testing/unchecked.ts'
 
 const ana = (fields: Partial<Purse> = {}) => purse({ sheet: { ...blankCharacterSheet(), name: 'Ana' }, ...fields })
 const viewOf = ({ purses, holdings }: CampaignTable) => characterSheetView(purses[0] ?? purse(), holdings, undefined)
@@ -58,7 +60,13 @@ describe('a player’s own sheet', () => {
     const scores = { str: 30, dex: 30, con: 30, int: 30, wis: 30, cha: 30 }
     const send = (purses: Purse[], edit: Partial<CharacterSheet>) => {
       const before = { ...viewOf({ ...table, purses }), scores }
-      const command = { id: 'c', kind: 'character', purseId: 'ana', before, sheet: { ...before, ...edit } }
+      const command = {
+        id: 'c',
+        kind: 'character',
+        purseId: 'ana',
+        before,
+        sheet: { ...before, ...edit },
+      } satisfies CommandInput
       return applyCommand({ ...table, purses }, player('ana'), command)
     }
     for (const purses of [[ana()], [purse()]])
@@ -114,14 +122,22 @@ describe('a property on a sheet', () => {
       ],
     }),
   }
-  const idle = campaign({ purses: [ana()], holdings: [holding({ id: 'mill', kind: 'property' })], journal })
-  const plan = { id: 'p', kind: 'property-plan', holdingId: 'mill', income: 5, upkeep: 0, periodDays: 7, active: true }
+  const idle = campaign({ purses: [ana()], holdings: [holding({ id: 'mill', kind: 'property' as const })], journal })
+  const plan = {
+    id: 'p',
+    kind: 'property-plan',
+    holdingId: 'mill',
+    income: 5,
+    upkeep: 0,
+    periodDays: 7,
+    active: true,
+  } satisfies CommandInput
   const atWork = applyCommand(idle, dm, plan)
 
   test.each<[string, (sheet: CharacterSheet) => Partial<CharacterSheet>]>([
     ['crossed out', () => ({ equipment: [] })],
     ['used up', ({ equipment }) => ({ equipment: equipment.map((line) => ({ ...line, quantity: 0 })) })],
-    ['made an item', ({ equipment }) => ({ equipment: equipment.map((line) => ({ ...line, kind: 'item' })) })],
+    ['made an item', ({ equipment }) => ({ equipment: equipment.map((line) => ({ ...line, kind: 'item' as const })) })],
   ])('is %s only when nothing depends on it, and then with its records', (_, edit) => {
     expect(() => save(atWork, dm, edit)).toThrow('before selling or giving this property')
     expect(save(idle, dm, edit).journal.propertyOperations).toMatchObject({ sites: [], suppliers: [] })
@@ -284,7 +300,14 @@ describe('a sheet that came as texts', () => {
 
 describe('awards', () => {
   const party = campaign({ purses: [ana(), purse({ id: 'ben', name: 'Ben' }), purse({ id: 'cleo', name: 'Cleo' })] })
-  const award = { id: 'c', kind: 'xp-award', unit: 'xp', rule: 'split', amount: 1000, purseIds: ['ana', 'ben', 'cleo'] }
+  const award = {
+    id: 'c',
+    kind: 'xp-award',
+    unit: 'xp',
+    rule: 'split',
+    amount: 1000,
+    purseIds: ['ana', 'ben', 'cleo'],
+  } satisfies CommandInput
 
   test('a shared amount tells what wasn’t awarded', () => {
     const after = applyCommand(party, dm, award)
@@ -306,7 +329,7 @@ describe('awards', () => {
     ['too little for all', dm, { amount: 2 }, 'That total is too small to split among them.'],
     ['shared milestones', dm, { unit: 'milestone' }, 'Give 1 to 19 milestones to each chosen character.'],
   ])('%s is refused', (_, actor, fields, sentence) =>
-    expect(() => applyCommand(party, actor, { ...award, ...fields })).toThrow(sentence),
+    expect(() => applyCommand(party, actor, unchecked({ ...award, ...fields }))).toThrow(sentence),
   )
 })
 
