@@ -2,12 +2,14 @@ import { promisify } from 'node:util'
 import { gunzip } from 'node:zlib'
 import type { Transaction } from 'kysely'
 import type { roomInputs } from '#contract/rooms/room-inputs.ts'
+import { findById } from '#model/base/index-of-id.ts'
 import { must, refuse } from '#model/base/refusal.ts'
 import type { z } from '#model/base/schema.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Schema } from '../database/schema.ts'
 import { type Caller, admitSeat, seatIn } from './admit-seat.ts'
 import { withArrived, withoutAwaited } from './archives.ts'
+import type { Room } from './room.ts'
 import type { RoomService } from './room-service.ts'
 import { assertDm } from './seats.ts'
 import { saveArchivedImages, withoutImages } from './store/room-images.ts'
@@ -26,14 +28,15 @@ const damaged = 'This archived session arrived damaged. It stays on the device t
 export async function receiveSession(
   service: RoomService,
   { report, packed, ...credential }: z.output<typeof roomInputs.session>,
-): Promise<null> {
+): Promise<{ kept: boolean }> {
   const caller = await admitSeat(service, credential)
   const { snapshot, images } = withoutPictures(await unpack(packed))
-  return changeReports(service, caller, async (table, transaction) => {
+  const { table: last } = await changeReports(service, caller, async (table, transaction) => {
     const after = withArrived(table, report, snapshot)
     if (after !== table) await saveArchivedImages(transaction, caller.code, images)
     return after
   })
+  return { kept: findById(last.journal.reports ?? [], report) !== undefined }
 }
 
 function withoutPictures(snapshot: string) {
@@ -49,21 +52,24 @@ function withoutPictures(snapshot: string) {
 }
 
 /** Waits for no more ended sessions: the device that has them is lost, say. */
-export async function giveUpSessions(service: RoomService, credential: z.output<typeof roomInputs.giveUp>) {
-  return changeReports(service, await admitSeat(service, credential), withoutAwaited)
+export async function giveUpSessions(
+  service: RoomService,
+  credential: z.output<typeof roomInputs.giveUp>,
+): Promise<null> {
+  await changeReports(service, await admitSeat(service, credential), withoutAwaited)
+  return null
 }
 
-async function changeReports(
+function changeReports(
   { rooms }: RoomService,
   caller: Caller,
   change: (table: CampaignTable, transaction: Transaction<Schema>) => CampaignTable | Promise<CampaignTable>,
-): Promise<null> {
-  await rooms.change(caller.code, async (room, transaction) => {
+): Promise<Room> {
+  return rooms.change(caller.code, async (room, transaction) => {
     assertDm(seatIn(room, caller))
     const table = await change(room.table, transaction)
     return table === room.table ? room : { ...room, table }
   })
-  return null
 }
 
 async function unpack(packed: string): Promise<string> {

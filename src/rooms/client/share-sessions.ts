@@ -33,7 +33,6 @@ export async function shareSessions(): Promise<void> {
   isSharing = true
   try {
     await inOneWindow(() => sendAll(seat, history, wanted))
-    history.sendError = null
   } catch (error) {
     history.sendError = error instanceof Error ? error.message : null
   } finally {
@@ -58,9 +57,11 @@ async function sendAll({ code, token }: RoomSeat, history: History, wanted: read
     const snapshot = await findSnapshot(session)
     if (historyOf() !== history || readRoomSeat()?.token !== token) return
     if (snapshot !== undefined) {
-      await send({ code, token, report: id, packed: await packed(pictures.withoutSent(snapshot)) })
-      await pictures.noteSent()
+      const text = pictures.withoutSent(snapshot)
+      const { kept } = await send({ code, token, report: id, packed: await packed(text) })
+      if (kept) await pictures.noteSent()
       isAnySent = true
+      history.sendError = null
       history.awaited = history.awaited.filter((each) => each !== id)
       tellHistory()
     }
@@ -70,10 +71,10 @@ async function sendAll({ code, token }: RoomSeat, history: History, wanted: read
   if (isAnySent) await shareMaps()
 }
 
-async function send(session: Parameters<typeof sendSession>[0]): Promise<void> {
+async function send(session: Parameters<typeof sendSession>[0]): ReturnType<typeof sendSession> {
   const key = `${session.code} ${session.report}`
   try {
-    await sendSession(session)
+    return await sendSession(session)
   } catch (error) {
     // A lost line is no reason to give up; a room that says no may only have been busy.
     if (error instanceof ServerRefusal) refusals.set(key, (refusals.get(key) ?? 0) + 1)
@@ -122,7 +123,8 @@ async function findSnapshot({ id, at }: Lacking): Promise<string | undefined> {
   const { campaigns, activeId } = getCampaignRegistry()
   for (const { id: campaignId, db } of campaigns) {
     if (campaignId === activeId || belongsToSomebodyElse(campaignId)) continue
-    const snapshot = await readSnapshotIn(db, isWanted)
+    // One that can't be opened is no reason to keep back what others have.
+    const snapshot = await readSnapshotIn(db, isWanted).catch(() => undefined)
     if (snapshot?.startsWith('{')) return snapshot
   }
   return undefined
