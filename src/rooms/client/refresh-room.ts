@@ -11,10 +11,9 @@ import './device-history.ts'
 import { createRecoveryCopy } from './recoveries.ts'
 import { heldRevision, standingConflict } from './held-revision.ts'
 import { addHistoryDeviceNotice } from './history-notice.ts'
-import { startPollLoop, stopRoomPolling } from './poll-loop.ts'
+import { stopRoomPolling } from './poll-loop.ts'
 import { resetToLocal } from './return-to-local.ts'
 import { pollWithRollWatch } from './roll-watch.ts'
-import { shareSessions } from './share-sessions.ts'
 import { validateUnchangedResponse } from './validate-answer.ts'
 import { withRoomWriteLock } from './write-lock.ts'
 
@@ -100,15 +99,3 @@ async function endAccess(seat: RoomSeat, error: unknown): Promise<void> {
 
 export const pollRoom = () => withRoomWriteLock(() => refreshRoomState(true))
 export const refreshRoom = () => withRoomWriteLock(() => refreshRoomState())
-
-/** Follows the room until this device leaves it. */
-export function startRoomPolling(): void {
-  startPollLoop(() =>
-    withRoomWriteLock(async () => {
-      await refreshRoomState(true)
-      void shareSessions()
-      const seat = readRoomSeat()
-      return seat !== null && standingConflict(seat) !== undefined
-    }),
-  )
-}
