@@ -78,6 +78,9 @@ export const roomInputs = {
     }),
     seat.extend({ tabletopProtocol: protocol(historyProtocol), report: id }),
   ]),
+  /** The text of an ended session that the room still lacks, packed with gzip, as base64. */
+  session: seat.extend({ report: id, packed: z.string() }),
+  giveUp: seat,
   submit: asked.extend({ batchId: id, commands, endTurn: z.boolean().optional(), stage: z.literal(true).optional() }),
   mode: asked.extend({ live: z.boolean() }),
   rename: asked.extend({ campaignName: z.string().trim().min(1).max(60) }),

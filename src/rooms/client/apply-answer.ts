@@ -169,7 +169,9 @@ function tellLost(unsent: readonly string[], { remote, draft }: RoomAnswer): voi
 
 let lastWarning = ''
 
-function warnOfSize({ code, storageWarning }: Remote): void {
+function warnOfSize({ code, storageWarning, table }: Remote): void {
+  // It grows with every session that is still on its way.
+  if (table.journal.reports?.some(({ awaited }) => awaited)) return
   const warning = storageWarning && `${code}:${storageWarning.totalBytes}`
   if (!warning || warning === lastWarning) return
   lastWarning = warning
