@@ -1,5 +1,5 @@
 import { rollRequestSchema } from '#model/records/characters/character-roll.ts'
-import { image } from '#model/records/fields.ts'
+import { counter, image } from '#model/records/fields.ts'
 import { z } from '#model/base/schema.ts'
 import { testSetupFields } from '#model/rules/party/test-setup.ts'
 
@@ -56,14 +56,14 @@ export const profileInput = z.object({
   contact_email: z.union([z.literal(''), email], 'Enter a valid messaging e-mail address, or none.'),
   share_contact: z.boolean(),
   email_opt_in: z.boolean(),
-  revision: z.int().min(0),
+  revision: counter,
 })
 
 export const deskRole = z.enum(['dm', 'player'])
 
 export const shortcutsInput = z.object({
   role: deskRole,
-  revision: z.int().min(0),
+  revision: counter,
   items: z
     .array(
       z.object({
@@ -82,7 +82,7 @@ export const linkInput = z.object({ code: z.string().max(12), token: z.string().
 export const resumeInput = z.object({
   code: z.string().max(12),
   reopen: z.literal(true).optional(),
-  revision: z.int().optional(),
+  revision: counter.optional(),
 })
 
 export const removeInput = z.object({ kind: z.enum(['membership', 'character', 'backup']), id: z.string().max(150) })
@@ -100,5 +100,5 @@ export const testModeInput = z.discriminatedUnion('action', [
     gold: testNumber(testSetupFields.gold),
     hp: testNumber(testSetupFields.hp),
   }),
-  z.object({ action: z.literal('reset'), code: z.string().max(12), revision: z.int() }),
+  z.object({ action: z.literal('reset'), code: z.string().max(12), revision: counter }),
 ])
