@@ -7,6 +7,7 @@ import * as encounters from './migrations/encounters.ts'
 import * as endedSessions from './migrations/ended-sessions.ts'
 import * as goneRecords from './migrations/gone-records.ts'
 import * as mapAssets from './migrations/map-assets.ts'
+import * as mapPings from './migrations/map-pings.ts'
 import * as roomImages from './migrations/room-images.ts'
 import * as rooms from './migrations/rooms.ts'
 import * as accountCopies from './migrations/account-copies.ts'
@@ -33,6 +34,7 @@ const migrations: Record<string, Migration> = {
   '013-staff': staff,
   '014-community': community,
   '015-monitor': monitor,
+  '016-map-pings': mapPings,
 }
 
 /** Brings the database up to date before the server answers anybody. */

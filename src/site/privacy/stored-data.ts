@@ -55,6 +55,7 @@ export const storedData: readonly StoredData[] = [
       'roomImage',
       'mapAsset',
       'mapAssetPart',
+      'mapPing',
       'endedSession',
       'rollCount',
       'characterRoll',
