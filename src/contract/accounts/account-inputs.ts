@@ -30,7 +30,14 @@ function pictureBytes(dataAddress: string): number {
   return (data.length / 4) * 3 - (data.match(/=+$/)?.[0].length ?? 0)
 }
 
-export const signInInput = z.object({ email, password: z.string().min(1, 'Enter your password.').max(128) })
+/** What the device was given when people signed in there: the wrong guesses of others don't hold it up. */
+const deviceProofs = z.array(z.string().max(100)).max(50).optional()
+
+export const signInInput = z.object({
+  email,
+  password: z.string().min(1, 'Enter your password.').max(128),
+  deviceProofs,
+})
 
 export const signUpInput = z.object({
   email,
@@ -38,7 +45,12 @@ export const signUpInput = z.object({
   name: z.string().trim().min(1, 'Enter a display name.').max(60, 'A display name has at most 60 characters.'),
 })
 
-export const recoverInput = z.object({ email, key: z.string().min(1).max(100), password: newPassword })
+export const recoverInput = z.object({
+  email,
+  key: z.string().min(1).max(100),
+  password: newPassword,
+  deviceProofs,
+})
 
 export const characterInput = z.object({
   id: z.string().max(150).optional(),
