@@ -13,6 +13,7 @@ import { npcServiceEntries, servicesReply } from './entries.ts'
 import { newOrderDraft, type OrderDraft, orderRequest } from './order-draft.ts'
 import { serviceOrderLines } from './order-lines.ts'
 import { providerReplies, rumourReplies } from './provider-replies.ts'
+import { unchecked } from '#model/testing/unchecked.ts'
 
 const pearl = { key: 'pearl', label: 'Pearl', minCopper: 500, quantity: 3, perUnit: false, consumed: true }
 const spell = { ...offersByKind.temple, components: [{ ...pearl, supply: 'either' as const, supplyCopper: 700 }] }
@@ -82,7 +83,7 @@ test.each<[Kind, Partial<OrderDraft>, reply: string, told: string[]]>([
 
 describe('the DM decides', () => {
   const act = (table: CampaignTable, kind: string, fields: object = {}) =>
-    applyCommand(table, dm, { kind, id: kind, orderId: 'o', before: ordered(table), ...fields })
+    applyCommand(table, dm, unchecked({ kind, id: kind, orderId: 'o', before: ordered(table), ...fields }))
   const reviewed = (kind: Kind, changes?: Partial<OrderDraft>) =>
     order(town({ [kind]: { reviewAboveCopper: 0, offers: [{ ...offersByKind[kind], review: 'dm' }] } }), kind, changes)
   const approve = { decision: 'approve', reason: 'Well, well.' }
