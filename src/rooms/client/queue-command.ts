@@ -75,8 +75,9 @@ export async function queueRoomCommand(input: DeviceCommand, context?: ActionCon
       await submitAlone(command.id, [command], check)
       return { status: 'committed' }
     }
-    const { before, silence } = await currentTable(seat, check)
-    if (silence && definition?.needsConnection) throw silence
+    const { needsConnection = false } = definition ?? {}
+    const { before, silence } = await currentTable(seat, check, needsConnection)
+    if (silence && needsConnection) throw silence
     if (input.id !== undefined && commandAlreadyApplied(before, input.id)) return { status: 'committed' }
     const after = applyCommand(before, actorNow(), command, { preview: true })
     return queue(command, { before, after, check, silence })
@@ -121,12 +122,12 @@ export function queueDirectEdit<Result>(
 }
 
 /**
- * The campaign that an action begins with: the room's newest, unless actions wait that only this device has. A room that
- * can't be reached gives `silence`: the action then begins with what this device last heard, and waits.
+ * The campaign that an action begins with: the room's newest, unless others wait already and `isAsked` is false. A room
+ * that can't be reached gives `silence`: the action then begins with what this device last heard, and waits.
  */
-async function currentTable({ pending }: RoomSeat, check: () => void) {
+async function currentTable({ pending }: RoomSeat, check: () => void, isAsked = false) {
   let silence: unknown
-  if (pending.length === 0) {
+  if (pending.length === 0 || isAsked) {
     try {
       await refreshRoomState(true)
     } catch (error) {

@@ -3,6 +3,7 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { canonicalJson } from '#model/base/canonical-json.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { readJournal } from '#model/records/journal/journal.ts'
+import { characterSheetView } from '#model/rules/characters/character-sheet-view.ts'
 import { economyFingerprint } from '#model/rules/finance/economy-fingerprint.ts'
 import { readPastSeason } from '#model/rules/trade/season/read-past-season.ts'
 import { tradeEconomyFingerprint } from '#model/rules/trade/trade-fingerprints.ts'
@@ -146,6 +147,20 @@ test('without any connection an action waits, and is sent as soon as there is on
   expect(told()).toBe('Purchase recorded.')
   await refresh(dm)
   expect(money(await tableOf(dm), 'ana')).toBe(1999)
+})
+
+test('without a connection a sheet stays with its screen, whatever else waits', async () => {
+  const dm = await openRoom('live', party())
+  const ana = await join(dm, 'ana')
+  ana.run(({ stopRoomPolling }) => stopRoomPolling())
+  const before = characterSheetView(purse(), [], undefined)
+  const sheet = { ...before, tempHp: 3 }
+  ana.line = 'cut'
+  await buy(ana, 'torch', 'ana')
+  await expect(
+    ana.run(({ queueRoomCommand }) => queueRoomCommand({ kind: 'character', purseId: 'ana', before, sheet })),
+  ).rejects.toThrow('be reached')
+  expect(state(ana).pending).toBe(1)
 })
 
 test('what no longer fits is taken back alone, with its reason and what hung on it', async () => {
@@ -327,6 +342,22 @@ test('in turns, an action that is refused doesn’t hold up the others', async (
   await ana.run(({ endTurn }) => endTurn())
   await refresh(dm)
   expect([money(await tableOf(dm), 'ana'), money(await tableOf(dm), 'fund')]).toEqual([1999, 100])
+})
+
+test('in turns, the room keeps what it has when the next action is refused', async () => {
+  const table = party()
+  const fund = purse({ id: 'fund', name: 'Party fund', kind: 'party', copper: 100 })
+  const dm = await openRoom('turns', { ...table, purses: [...table.purses, fund] })
+  const ana = await join(dm, 'ana')
+  const allow = (allowParty: boolean) =>
+    dm.run(({ seatAction }) => seatAction('permission', state(ana).seatId, allowParty))
+  await allow(true)
+  await dm.run(({ endTurn }) => endTurn())
+  await refresh(ana)
+  await buy(ana, 'torch', 'ana')
+  await allow(false)
+  await expect(buy(ana, 'torch', 'fund')).rejects.toThrow('permission')
+  expect(state(ana)).toMatchObject({ pending: 1, staged: 1 })
 })
 
 test('claims on treasure need no turn, and it is handed out before or after everything else', async () => {

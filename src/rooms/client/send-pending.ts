@@ -77,7 +77,7 @@ async function sendAll({ endTurn = false, newest }: SendOptions): Promise<Refuse
     // What the room keeps of this turn no longer fits itself, and would have everything refused that joins it.
     await discardDraft()
     refused = await sendInParts(pending, send, newest)
-  } else if (first) await discardDraft()
+  } else if (first && !stage) await discardDraft()
   else if (endTurn && !isEnded) await send([])
 
   if (!first) {
