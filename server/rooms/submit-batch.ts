@@ -74,7 +74,7 @@ export async function applyBatch(
     const playedSince = newArchives(room.table, table).length > 0 ? 0 : 1
     await writeReceipts(transaction, before, seat, batch, open)
     const after = withoutCommands({ ...room, table, playedSince }, seat, commands)
-    return input.endTurn && !room.live ? passTurn(after) : after
+    return input.endTurn && !room.live ? passTurn(transaction, after) : after
   })
   return { room, seat: seatIn(room, caller), done: done.map(({ id }) => id) }
 }
