@@ -3,6 +3,7 @@ import type { AnswerOf, Operation, Operations, ParsedInputOf } from '#contract/o
 import { must, parseOrRefuse, refuse } from '#model/base/refusal.ts'
 import { refusalOf } from './http-refusal.ts'
 import type { RequestBodies } from './request-bodies.ts'
+import { mostValues } from './value-count.ts'
 
 /** JSON that is packed already: a whole campaign, which would hold up everybody else while it is written. */
 export class PackedJson {
@@ -34,8 +35,7 @@ export interface Requests {
   read(context: Context, sent?: unknown): unknown
 }
 
-/** Texts have a value for every 19 bytes, and the largest campaign 300,000 in all. */
-const mostValues = 1_000_000
+/** A campaign's have 19 on average. */
 const leastBytesOfValue = 16
 
 /** Answers a table of operations. Nothing reaches an answer that its schema hasn't read. */

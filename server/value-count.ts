@@ -2,9 +2,12 @@ import { refuse } from '#model/base/refusal.ts'
 
 const [quote, backslash, comma, list, record] = Buffer.from('"\\,[{')
 
+/** The largest campaign has 300,000. */
+export const mostValues = 1_000_000
+
 /**
  * Counts the values in a JSON text before it is read, piece by piece as it arrives: a list of tiny ones takes up to
- * fifty times its text in memory, and holds up everybody else. The largest campaigns have 300,000.
+ * fifty times its text in memory, and holds up everybody else.
  */
 export class ValueCount {
   readonly #most: number

@@ -1,0 +1,5 @@
+import type { Attack } from './besieged-server.ts'
+import { largeBodies } from './large-bodies.ts'
+
+/** All that is tried on a server that has to bear it, by what it goes for. */
+export const attacks: readonly Attack[] = [...largeBodies]
