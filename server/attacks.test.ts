@@ -1,22 +1,17 @@
-import { afterAll, beforeAll, describe, test } from 'vitest'
-import { purse } from '#model/testing/campaign.ts'
-import { randomCampaign } from '#model/testing/random/random-campaign.ts'
+import { afterAll, beforeAll, describe, expect, test } from 'vitest'
 import { attacks } from './testing/attacks/attacks.ts'
 import { BesiegedServer } from './testing/attacks/besieged-server.ts'
 import { testDatabases } from './testing/test-server.ts'
 
-describe.each(testDatabases)('a small server on %s, with a table that plays on,', (database) => {
+/** Only a server that stands still takes so long, also on a busy machine. */
+const longestWait = 30_000
+
+describe.each(testDatabases)('a small server on %s bears, while a table plays on,', (database) => {
   let besieged: BesiegedServer
   beforeAll(async () => {
-    const campaign = randomCampaign()
-    besieged = await BesiegedServer.start(database, {
-      ...campaign,
-      purses: [...campaign.purses, purse({ id: 'dan', name: 'Dan' })],
-    })
+    besieged = await BesiegedServer.start(database)
   })
   afterAll(() => besieged.close())
 
-  test.each(attacks)('bears $name', async (attack) => {
-    console.log(attack.name, await besieged.bear(attack))
-  })
+  test.each(attacks)('$name', async (attack) => expect(await besieged.bear(attack)).toBeLessThan(longestWait))
 })

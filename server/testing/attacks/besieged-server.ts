@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join as joinPath } from 'node:path'
 import { setTimeout } from 'node:timers/promises'
 import { tabletopProtocol } from '#contract/rooms/room-answers.ts'
-import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { largeCampaign } from '#model/testing/large-campaign.ts'
 import { createPostgres } from '../create-postgres.ts'
 import { host, join, read, send, signUp, type TestSeat } from '../play.ts'
 import { ServerProcess } from '../server-process.ts'
@@ -22,6 +22,8 @@ export interface Target {
   server: AskedServer
   /** The session of somebody with a fresh account. */
   token: string
+  /** Somebody at the table who wants it to end. */
+  player: TestSeat
 }
 
 /** The small machine that people rent for a hobby. */
@@ -33,6 +35,7 @@ export class BesiegedServer implements Target {
     fetch(`${this.origin}${path}`, { ...init, headers: { ...init.headers, 'x-forwarded-for': from } }),
   )
   token = ''
+  player!: TestSeat
   readonly #process: ServerProcess
   readonly #clean: () => Promise<void>
   #seats: readonly { seat: TestSeat; purseId: string }[] = []
@@ -42,7 +45,7 @@ export class BesiegedServer implements Target {
     this.#clean = clean
   }
 
-  static async start(database: string, campaign: CampaignTable): Promise<BesiegedServer> {
+  static async start(database: string): Promise<BesiegedServer> {
     const folder = await mkdtemp(joinPath(tmpdir(), 'coinreckoner-'))
     const own = database === 'postgres' ? await createPostgres(process.env.TEST_DATABASE_URL ?? '') : undefined
     const settings = { DATA_DIR: folder, TRUSTED_PROXY: '127.0.0.1', NODE_OPTIONS: heap }
@@ -54,7 +57,7 @@ export class BesiegedServer implements Target {
       },
     )
     await besieged.#process.start()
-    await besieged.#sitDown(campaign)
+    await besieged.#sitDown()
     besieged.token = await signUp(besieged.server)
     return besieged
   }
@@ -63,12 +66,14 @@ export class BesiegedServer implements Target {
     return this.#process.origin
   }
 
-  async #sitDown(campaign: CampaignTable): Promise<void> {
-    const dm = await host(this.server, campaign)
-    const characters = campaign.purses.filter(({ kind, control }) => kind === 'character' && control !== 'npc')
-    const seats = [{ seat: dm, purseId: characters[0]?.id ?? '' }]
-    for (const { id } of characters.slice(0, 4)) seats.push({ seat: await join(this.server, dm, id), purseId: id })
-    this.#seats = seats
+  async #sitDown(): Promise<void> {
+    const campaign = largeCampaign()
+    // As large as a shared campaign may be.
+    const dm = await host(this.server, { ...campaign, ledger: campaign.ledger.slice(0, 10_000) })
+    const sit = async (purseId: string) => ({ purseId, seat: await join(this.server, dm, purseId) })
+    const players = [await sit('purse-1'), await sit('purse-2'), await sit('purse-3'), await sit('purse-4')]
+    this.#seats = [{ purseId: 'purse-1', seat: dm }, ...players]
+    this.player = (await sit('purse-5')).seat
   }
 
   /** Lets the table play while the attack lasts and a moment longer; gives the longest time that anybody waited. */
