@@ -45,14 +45,17 @@ export interface TestServer extends AskedServer {
   close(): Promise<void>
 }
 
-type Send = (path: string, init: RequestInit, question: Question) => Promise<Response>
+type Send = (
+  path: string,
+  init: Omit<RequestInit, 'headers'> & { headers: Record<string, string> },
+  question: Question,
+) => Promise<Response>
 
 /** Asks a server through whatever carries requests to it. */
 export function askThrough(send: Send): AskedServer {
-  const request: Send = (path, init, question) => {
-    const { token, headers } = question
-    const signed = { ...(token && { authorization: `Bearer ${token}` }), ...headers }
-    return send(path, { ...init, headers: signed }, question)
+  const request = (path: string, init: RequestInit, question: Question) => {
+    const headers = { ...(question.token && { authorization: `Bearer ${question.token}` }), ...question.headers }
+    return send(path, { ...init, headers }, question)
   }
   return {
     call(name, data, question = {}) {

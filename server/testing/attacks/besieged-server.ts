@@ -77,7 +77,7 @@ export class BesiegedServer implements Target {
   }
 
   /** Lets the table play while the attack lasts and a moment longer; gives the longest time that anybody waited. */
-  async bear({ run }: Attack): Promise<number> {
+  async bear(attack: Attack): Promise<number> {
     let isOver = false
     let longest = 0
     const inTime = async <T>(asked: Promise<T>) => {
@@ -97,8 +97,7 @@ export class BesiegedServer implements Target {
       }
     }
     const playing = Promise.all(this.#seats.map(play))
-    const attack = run(this).finally(() => (isOver = true))
-    await Promise.all([attack, playing])
+    await Promise.all([playing, attack.run(this).finally(() => (isOver = true))])
     return longest
   }
 
