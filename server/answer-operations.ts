@@ -35,7 +35,7 @@ export interface Requests {
   read(context: Context, sent?: unknown): unknown
 }
 
-/** A campaign's have 19 on average. */
+/** In a campaign, a value takes 19 on average. */
 const leastBytesOfValue = 16
 
 /** Answers a table of operations. Nothing reaches an answer that its schema hasn't read. */
