@@ -1,11 +1,11 @@
 import type { Page } from 'playwright-core'
-import { expect, inject, test } from 'vitest'
-import { hasScreen } from '#app/has-screen.ts'
+import { expect, test } from 'vitest'
 import { pageHeadAt, pageHeads } from '#contract/page-heads.ts'
 import { featureRegistry } from '#shell/links/feature-registry.ts'
 import { pageTitle } from '#shell/links/page-title.ts'
 import { expectUsable } from './expect-usable.ts'
 import { findBarriers } from './find-barriers.ts'
+import { stage } from './stage.ts'
 import { byKeyboard, phone, travel, wide } from './travel.ts'
 
 const sizes = [wide, phone, { width: phone.height, height: phone.width }]
@@ -18,9 +18,6 @@ const addresses = [
     .filter((path) => path !== '/features/$feature')
     .toSorted((one, other) => Number(one.includes('$')) - Number(other.includes('$'))),
 ]
-
-/** What isn't built yet looks alike everywhere: one stands for all. */
-const unbuilt = addresses.find((address) => !hasScreen(address))
 
 test('every address has its own page, under its title, and everybody can use its screen at every size', async () => {
   await listProfile()
@@ -37,7 +34,6 @@ test('every address has its own page, under its title, and everybody can use its
         const known = links.values().find((link) => link.startsWith(start))
         const path = record === undefined ? address : (known ?? `${start}a1`)
         await open(window, path)
-        if (!hasScreen(path) && path !== unbuilt) continue
         for (const fault of await faultsAtEverySize(window)) faults.push([path, ...fault])
         for (const link of await window.locator('a').evaluateAll((all) => all.map((a) => a.getAttribute('href'))))
           if (link) links.add(link)
@@ -49,8 +45,8 @@ test('every address has its own page, under its title, and everybody can use its
 
 /** The directory needs somebody whose page can be opened. */
 async function listProfile() {
-  const address = `${inject('site')}/api/account/community`
-  const headers = { authorization: `Bearer ${inject('dm').token}`, 'content-type': 'application/json' }
+  const address = `${stage().site}/api/account/community`
+  const headers = { authorization: `Bearer ${stage().dm.token}`, 'content-type': 'application/json' }
   const own = (await (await fetch(address, { headers })).json()) as object
   const body = JSON.stringify({ ...own, handle: 'dana', visibility: 'public' })
   expect(await fetch(address, { method: 'POST', headers, body })).toMatchObject({ status: 200 })

@@ -1,4 +1,4 @@
-import { expect, inject, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { applyCommand } from '#model/engine/apply-command.ts'
 import { quoteServiceOrder } from '#model/rules/services/quote-service-order.ts'
 import { dm as theDm, purse } from '#model/testing/campaign.ts'
@@ -7,7 +7,9 @@ import { createDmAccount } from './dm-account.ts'
 import { findBarriers } from './find-barriers.ts'
 import { joinRoom, readLink, startRoom } from './host-campaign.ts'
 import { openCampaign } from './open-campaign.ts'
+import { stage } from './stage.ts'
 import { phone, travel } from './travel.ts'
+import type { CommandInput } from '#model/engine/vocabulary.ts'
 
 /** Ana has agreed on lessons with Mira, and four days were approved since. */
 function restedTown() {
@@ -16,14 +18,14 @@ function restedTown() {
   const { before } = quoteServiceOrder(town, 'trainer', 'sword', 'ana', request)
   const lessons = { providerId: 'trainer', offerKey: 'sword', purseId: 'ana', request, before }
   return [
-    { kind: 'service-order', id: 'lessons', ...lessons },
-    { kind: 'downtime-plan', id: 'rest', name: 'A rest', days: 4 },
-    { kind: 'downtime-apply', id: 'rested', downtimeId: 'rest', endSession: false },
+    { kind: 'service-order', id: 'lessons', ...lessons } satisfies CommandInput,
+    { kind: 'downtime-plan', id: 'rest', name: 'A rest', days: 4 } satisfies CommandInput,
+    { kind: 'downtime-apply', id: 'rested', downtimeId: 'rest', endSession: false } satisfies CommandInput,
   ].reduce((table, command) => applyCommand(table, theDm, command), town)
 }
 
 test('a lesson is logged on a phone, and charged once when the DM approves it', async () => {
-  const account = await createDmAccount(inject('site'), 'training@example.org')
+  const account = await createDmAccount(stage().site, 'training@example.org')
   const { page: dm } = await travel('/settings', { asDm: true, account })
   await openCampaign(dm, restedTown())
   await dm.goto('/share')

@@ -3,8 +3,8 @@ import { formatCopper, parseCoinText } from '#model/base/money/money-text.ts'
 import { wholeNumberIn } from '#model/base/text.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { type ItemUses, maxItemUses } from '#model/records/items/item-uses.ts'
-import { attunementTextOf } from '#model/rules/items/attunement.ts'
 import type { ItemDetails } from '#model/rules/items/item-details.ts'
+import { toldAttunement } from '#model/rules/items/told-holding.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
 import { SwitchRow } from '#ui/controls/switch-row.tsx'
@@ -56,7 +56,7 @@ export function ItemDetailsFields({ value, onChange, itemName, identification = 
       />
       {held?.attuned ? (
         <p className="small">
-          {attunementTextOf(held)}. Its character is attuned to it; end the attunement (⋯ menu) before changing this.
+          {toldAttunement(held)}. Its character is attuned to it; end the attunement (⋯ menu) before changing this.
         </p>
       ) : (
         <SwitchRow

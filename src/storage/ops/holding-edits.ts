@@ -5,7 +5,7 @@ import { assertPropertyTransferable, removePropertyRecords } from '#model/rules/
 import { attunementError } from '#model/rules/items/attunement.ts'
 import { itemDetailsError, usesError } from '#model/rules/items/item-details.ts'
 import { assertItemMovable } from '#model/rules/items/item-movable.ts'
-import { shownHolding } from '#model/rules/items/shown-holding.ts'
+import { toldHolding } from '#model/rules/items/told-holding.ts'
 import { assertPoolable } from '#model/rules/treasure/loot-pool.ts'
 import type { CampaignEdit } from '../rules/apply-edit.ts'
 import { putRecord } from '../rules/put-record.ts'
@@ -32,7 +32,7 @@ export function saveHolding(input: Holding, shown?: Holding): CampaignEdit {
       assertPropertyTransferable(context.before, stored.id)
     putRecord(context, 'holdings', holding)
 
-    const { name } = shownHolding(holding)
+    const { name } = toldHolding(holding)
     const { purseId, quantity, pool, unidentified } = holding
     context.writeEvent({
       purseId,
@@ -62,7 +62,7 @@ export function removeHolding(holdingId: string): CampaignEdit {
       removePropertyRecords(context.draft, holdingId)
     }
     context.remove('holdings', holdingId)
-    context.writeEvent({ summary: `Removed holding: ${shownHolding(stored).name}`, purseId: stored.purseId })
+    context.writeEvent({ summary: `Removed holding: ${toldHolding(stored).name}`, purseId: stored.purseId })
   }
 }
 

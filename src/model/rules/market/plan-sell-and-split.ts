@@ -3,7 +3,7 @@ import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Purse } from '../../records/characters/purse.ts'
 import type { RemainderRule } from '../../records/journal/coin-split.ts'
 import type { Shop } from '../../records/shops/shop.ts'
-import { shownHolding } from '../items/shown-holding.ts'
+import { toldHolding } from '../items/told-holding.ts'
 import { partyFunds } from '../party/party-funds.ts'
 import { planCoinSplit, type SplitOptions, type SplitPlan } from '../splits/plan-coin-split.ts'
 import { merchantShortfall, showsMerchantPurse } from './merchant-purse.ts'
@@ -83,7 +83,7 @@ function planLot(
 ): SaleLot {
   const holding = table.holdings.find(({ id, purseId }) => id === holdingId && purseId === fund.id)
   if (!holding) refuse(`An item is no longer in ${fund.name}. Review the sale again.`)
-  const { name, unitCopper } = shownHolding(holding)
+  const { name, unitCopper } = toldHolding(holding)
   must(Number.isInteger(quantity) && quantity >= 1, 'Sell a whole number of each item.')
   must(
     quantity <= holding.quantity,
