@@ -56,10 +56,15 @@ export class BesiegedServer implements Target {
         await rm(folder, { recursive: true })
       },
     )
-    await besieged.#process.start()
-    await besieged.#sitDown()
-    besieged.token = await signUp(besieged.server)
-    return besieged
+    try {
+      await besieged.#process.start()
+      await besieged.#sitDown()
+      besieged.token = await signUp(besieged.server)
+      return besieged
+    } catch (error) {
+      await besieged.close()
+      throw error
+    }
   }
 
   get origin(): string {
