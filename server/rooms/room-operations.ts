@@ -21,6 +21,7 @@ import { quoteOffer } from './quote-offer.ts'
 import { readHistory } from './read-history.ts'
 import { pollRoom, readRoom, readRoomSections, withPictures } from './read-room.ts'
 import { readNewRolls } from './roll-log.ts'
+import { readRoomSize } from './room-size.ts'
 import type { RoomService } from './room-service.ts'
 import { submitBatch } from './submit-batch.ts'
 
@@ -60,6 +61,7 @@ export function roomOperations(
     },
     pollCloudRoom: (input) => pollRoom(service, input),
     readCloudRoomSections: (input) => readRoomSections(service, input),
+    readCloudRoomSize: (input) => readRoomSize(service, input),
     readCloudRoomHistory: (input) => readHistory(service, input),
     submitCloudBatch: (input) => submitBatch(service, input),
     setCloudRoomMode: (input) => setRoomMode(service, input),

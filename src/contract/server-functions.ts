@@ -13,6 +13,7 @@ import type {
   RollPolicy,
   RoomLookup,
   RoomResponse,
+  RoomSize,
   SectionsAnswer,
   UnchangedResponse,
 } from './rooms/room-answers.ts'
@@ -32,6 +33,8 @@ export const serverFunctions = {
   pollCloudRoom: takes(roomInputs.poll).answers<RoomResponse | UnchangedResponse>(),
   readCloudRoomSections: takes(roomInputs.sections).answers<SectionsAnswer>(),
   readCloudRoomHistory: takes(roomInputs.history).answers<HistoryAnswer>(),
+  /** What takes the room that the campaign has, for its DM. */
+  readCloudRoomSize: takes(roomInputs.size).answers<RoomSize>(),
   submitCloudBatch: takes(roomInputs.submit, 16 * million).answers<RoomResponse>(),
   setCloudRoomMode: takes(roomInputs.mode).answers<RoomResponse>(),
   renameCloudRoom: takes(roomInputs.rename).answers<RoomResponse>(),
