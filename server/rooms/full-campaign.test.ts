@@ -56,6 +56,22 @@ describe.each(testDatabases)('a full campaign on %s', (database) => {
     expect((await tableOf(ana)).journal.entries).toHaveLength(1)
   })
 
+  test('isn’t made by one player’s messages either', async () => {
+    const { server } = running
+    const { ana, ben } = await sit()
+    const chatter = Array.from({ length: 400 }, () => ({
+      kind: 'message',
+      to: 'party',
+      purseId: 'ana',
+      text: 'x'.repeat(500),
+    }))
+    const flood = async () => {
+      for (let round = 0; round < 9; round += 1) await send(server, ana, chatter)
+    }
+    await expect(flood()).rejects.toThrow('You wrote more than a shared campaign takes')
+    await send(server, ben, [give, { ...chatter[0], purseId: 'ben' }])
+  })
+
   test('can be ended, played on, made smaller and closed', async () => {
     const { server } = running
     const { dm, ana, ben } = await sit()

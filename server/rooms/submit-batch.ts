@@ -48,6 +48,7 @@ export async function applyBatch(
   await readLines(service, caller, commands)
   const sessions = await findLinkedSessions(service, caller, commands)
 
+  let bytesBefore = Infinity
   const room = await service.rooms.change(caller.code, async (before, transaction) => {
     const seat = seatIn(before, caller)
     // Another process may have ended a session since.
@@ -56,6 +57,8 @@ export async function applyBatch(
     if (await isRepeatedBatch(transaction, seat, batch)) return before
     const open = await notYetDone(transaction, seat, commands)
     if (open.length === 0 && !input.endTurn) return before
+    if (seat.role === 'player') service.growthMeter.assertSlow(seat)
+    bytesBefore = before.bytes
     must(!before.viewOnly || seat.role === 'dm', viewOnlyText)
     assertTurn(before, seat, open, input.endTurn)
     const room = await withoutUnknown(transaction, withSessions(before, sessions), seat)
@@ -71,7 +74,9 @@ export async function applyBatch(
     const after = withoutCommands({ ...room, table, playedSince }, seat, commands)
     return input.endTurn && !room.live ? passTurn(after) : after
   })
-  return { room, seat: seatIn(room, caller), done: done.map(({ id }) => id) }
+  const seat = seatIn(room, caller)
+  if (seat.role === 'player') service.growthMeter.count(seat, room.bytes - bytesBefore)
+  return { room, seat, done: done.map(({ id }) => id) }
 }
 
 /**
