@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest'
+import { canonicalJson } from '#model/base/canonical-json.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { diffToPatch } from '#model/rules/patch/diff-to-patch.ts'
 import { randomCampaign } from '#model/testing/random/random-campaign.ts'
@@ -91,6 +92,29 @@ describe.each(testDatabases)('a full campaign on %s', (database) => {
     await server.call('closeCloudRoom', dm)
   })
 
+  test('takes an offer of things with pictures, which count for nobody', async () => {
+    const { server } = running
+    const { dm, ana, ben } = await sit()
+    const before = await tableOf(dm)
+    const [item] = before.holdings.filter(({ purseId, kind, deed }) => purseId === 'ana' && kind === 'item' && !deed)
+    const image = `data:image/png;base64,${'A'.repeat(900_000)}`
+    const holdings = before.holdings.map((each) => (each === item ? { ...each, image } : each))
+    await send(server, dm, [diffToPatch(before, { ...before, holdings })])
+    const offered = (await tableOf(ana)).holdings.find(({ id }) => id === item?.id)
+    const left = {
+      purseId: 'ana',
+      copper: 0,
+      items: [{ holdingId: item?.id, quantity: 1, before: canonicalJson(offered) }],
+    }
+    const right = { purseId: 'ben', copper: 1, items: [] }
+    const offer = { kind: 'trade-offer', tradeId: 't', revision: null, actorId: 'ana', left, right, note: '' }
+    await send(server, ana, [offer])
+    expect((await server.call('readCloudRoomSize', dm)).bytes).toBeLessThan(500_000)
+    await send(server, ben, [
+      { kind: 'trade-decision', tradeId: 't', revision: 0, actorId: 'ben', decision: 'accepted' },
+    ])
+  })
+
   test('loses what a removed character wrote for itself and still asked for', async () => {
     const { server } = running
     const { dm, ana } = await sit()
@@ -140,5 +164,12 @@ describe.each(testDatabases)('a full campaign on %s', (database) => {
       (await new OpenRooms(db).read(dm.code, revision)).table.purses.some((each) => each.portrait === portrait),
     ).toBe(true)
     await expect(show(picture('C', 7_000_000))).rejects.toThrow('This picture is too large')
+    const image = picture('D', 999_000)
+    const hoard = writer.change(dm.code, (room) => {
+      const [cloak] = room.table.holdings
+      const copies = cloak ? Array.from({ length: 70 }, (_, index) => ({ ...cloak, id: `copy-${index}`, image })) : []
+      return { ...room, table: { ...room.table, holdings: [...room.table.holdings, ...copies] } }
+    })
+    await expect(hoard).rejects.toThrow('The pictures of this campaign are too large together')
   })
 })

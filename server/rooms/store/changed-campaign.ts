@@ -1,7 +1,7 @@
 import { must } from '#model/base/refusal.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
-import { emptyStores, type Stores, storesOf } from './campaign-stores.ts'
-import { type LongTexts, writeBody } from './record-body.ts'
+import { allRecords, emptyStores, type Stores, storesOf } from './campaign-stores.ts'
+import { type LongTexts, longTextsOf, writeBody } from './record-body.ts'
 import { changesBetween } from './record-changes.ts'
 
 /** What a campaign may hold, without pictures and archived sessions. */
@@ -10,7 +10,10 @@ export const mostCampaignBytes = 4_000_000
 /** A picture that somebody sets may be ten times as long as the application makes it. */
 const mostPictureLength = 1_000_000
 
-/** All pictures of a campaign together; a device may bring that many along when it goes online. */
+/**
+ * All pictures of a campaign together, each as often as it is shown, since each takes memory. A device may bring that many
+ * along when it goes online.
+ */
 const mostPicturesLength = 64_000_000
 
 /** A campaign, and how it is kept. */
@@ -38,19 +41,19 @@ export function changedCampaign(before: StoredCampaign | undefined, table: Campa
   }
   const stores = storesOf(table, before?.stores)
   const newTexts = new Map<string, string>()
-  const dropped = new Set<string>()
+  let [addsTexts, dropsTexts] = [false, false]
   const bodyOf = (record: unknown, keepText: (hash: string, text: string) => void) =>
     record === undefined ? '' : writeBody(record, keepText)
   let growth = 0
   const rows = changesBetween(before?.stores ?? emptyStores, stores).flatMap(({ store, id, was, is }) => {
-    const named = new Set<string>()
+    const [hashes, oldHashes] = [new Set<string>(), new Set<string>()]
     const body = bodyOf(is, (hash, text) => {
-      named.add(hash)
+      hashes.add(hash)
       if (!before?.texts.has(hash)) newTexts.set(hash, text)
     })
-    const old = bodyOf(was, (hash) => {
-      if (!named.has(hash)) dropped.add(hash)
-    })
+    const old = bodyOf(was, (hash) => void oldHashes.add(hash))
+    addsTexts ||= [...hashes].some((hash) => !oldHashes.has(hash))
+    dropsTexts ||= [...oldHashes].some((hash) => !hashes.has(hash))
     growth += Buffer.byteLength(body) - Buffer.byteLength(old)
     return body === old ? [] : { store, id, body }
   })
@@ -62,24 +65,29 @@ export function changedCampaign(before: StoredCampaign | undefined, table: Campa
     `A shared campaign has room for 4 MB besides pictures and archived sessions. ${before ? 'On the Desk, the DM sees what takes it and can make room' : 'Remove something first'}; nothing was changed.`,
   )
   const texts = new Map([...(before?.texts ?? []), ...newTexts])
-  if (newTexts.size > 0) assertPictures(newTexts, texts, before !== undefined)
-  return { campaign: { table, stores, texts, bytes }, rows, newTexts, dropsTexts: dropped.size > 0 }
+  if (addsTexts) assertPictures(newTexts, stores, before)
+  return { campaign: { table, stores, texts, bytes }, rows, newTexts, dropsTexts }
 }
 
-function assertPictures(added: LongTexts, all: LongTexts, isPlayed: boolean): void {
+function assertPictures(added: LongTexts, stores: Stores, before: StoredCampaign | undefined): void {
   must(
-    !isPlayed || [...added.values()].every(({ length }) => length <= mostPictureLength),
+    !before || [...added.values()].every((text) => text.length <= mostPictureLength || !text.startsWith('data:image/')),
     'This picture is too large for a shared campaign. Choose one below 700 kB; nothing was changed.',
   )
+  const total = picturesLength(stores)
   must(
-    totalLength(all) <= mostPicturesLength,
+    total <= mostPicturesLength || (before && total <= picturesLength(before.stores)),
     'The pictures of this campaign are too large together. Remove some first; nothing was changed.',
   )
 }
 
-const totalLength = (texts: LongTexts) => [...texts.values()].reduce((sum, { length }) => sum + length, 0)
+function picturesLength(stores: Stores): number {
+  let total = 0
+  for (const record of allRecords(stores)) for (const [, length] of longTextsOf(record)) total += length
+  return total
+}
 
 /** All that a campaign takes in memory, pictures included. */
 export function totalBytes({ bytes, texts }: Pick<StoredCampaign, 'bytes' | 'texts'>): number {
-  return bytes + totalLength(texts)
+  return [...texts.values()].reduce((sum, text) => sum + text.length, bytes)
 }

@@ -66,3 +66,31 @@ test('no message takes the place of another', () => {
     'already identifies',
   )
 })
+
+test('the DM makes room: what a player asked for and wrote goes, and ended sessions go by their times', () => {
+  const ana = player('ana')
+  const asked = [
+    { ...note, id: 'mine', visibility: 'player' },
+    { ...note, id: 'ours' },
+    { kind: 'loan', id: 'l', purseId: 'ana', copper: 5, note: 'Rope' },
+    { kind: 'payment-request', id: 'p', purseId: 'ana', copper: 5, note: 'Rope' },
+  ].reduce<typeof table>((now, command) => applyCommand(now, ana, command), table)
+  const clear = (now: typeof table, part: string) =>
+    applyCommand(now, dm, { kind: 'share-clear', id: part, purseId: 'ana', part })
+  expect(clear(asked, 'private').journal.entries?.map(({ id }) => id)).toEqual(['ours'])
+  expect(clear(asked, 'shared').journal.entries?.map(({ id }) => id)).toEqual(['mine'])
+  const { loans, journal } = clear(asked, 'requests')
+  expect([loans, journal.requests, journal.entries?.length]).toEqual([[], [], 2])
+  expect(clear(asked, 'talk')).toBe(asked)
+  expect(() => applyCommand(asked, ana, { kind: 'share-clear', id: 'c', purseId: 'ana', part: 'private' })).toThrow(
+    'Only the DM',
+  )
+
+  const sessions = [
+    { ...session, startLedgerIds: [], endLedgerIds: ['a'] },
+    { id: 's2', name: 'Second', startedAt: 6, startLedgerIds: ['a'] },
+  ]
+  const playing = campaign({ journal: { ...campaign().journal, sessions } })
+  const shorter = applyCommand(playing, dm, { kind: 'session-lines-clear', id: 'c' })
+  expect(shorter.journal.sessions).toEqual([session, sessions[1]])
+})

@@ -1,13 +1,12 @@
 import { findById } from '../../base/index-of-id.ts'
 import { z } from '../../base/schema.ts'
 import { type SharePart, shareLists, sharePartNames } from '../../rules/journal/player-share.ts'
-import type { CommandContext } from '../command-context.ts'
 import { defineCommand, nothingChanged } from '../define-command.ts'
 
 const partText: Readonly<Record<SharePart, string>> = {
   private: 'private journal entries',
   shared: 'journal entries for the party',
-  requests: 'requests that nothing came of',
+  requests: 'waiting and declined requests',
   talk: 'conversations with NPCs',
 }
 
@@ -19,7 +18,7 @@ export const shareClear = defineCommand({
   describe: ({ part }) => `Remove ${partText[part]} of a character`,
   run(context, { purseId, part }) {
     context.assertDm()
-    const { before, draft, options } = context
+    const { before, draft } = context
     let count = 0
     for (const { part: kind, listIn, ownerOf } of shareLists) {
       const records = kind === part ? (listIn(before) ?? []) : []
@@ -29,8 +28,7 @@ export const shareClear = defineCommand({
       const list = listIn(draft) as object[]
       list.splice(0, list.length, ...kept)
     }
-    // The DM's copy lacks the private entries.
-    if (count === 0 && !options.preview) return nothingChanged
+    if (count === 0) return nothingChanged
     const name = findById(before.purses, purseId)?.name ?? 'a removed character'
     const summary = `The DM made room in the campaign: ${partText[part]} of ${name} removed (${count})`
     return context.writeEvent({ summary, purseId })

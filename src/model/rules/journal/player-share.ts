@@ -32,18 +32,23 @@ interface Filled {
 
 interface ShareList<T extends object = object> {
   part: SharePart
-  listIn(table: Table): readonly T[] | undefined
+  listIn: (table: Table) => readonly T[] | undefined
   /** The character whose share a record fills; undefined for none. */
-  ownerOf(record: T): string | undefined
+  ownerOf: (record: T) => string | undefined
 }
+
+/** Offers quote their items with their pictures. Those don't count, and nobody can write anything as long. */
+const picture = /data:image\/[\w;,+/=-]{16000,}/g
 
 const none: readonly never[] = Object.freeze([])
 
 /** A list of which some records fill shares; `counted` is what counts of one, the whole of it unless told. */
 function shareList<T extends object>(
-  list: ShareList<T> & { counted?(record: T): object },
-): ShareList & { filledIn(table: Table): ReadonlyMap<string, Filled> } {
-  const sizeOf = remembered((record: T) => utf8Length(JSON.stringify(list.counted?.(record) ?? record)))
+  list: ShareList<T> & { counted?: (record: T) => object },
+): ShareList & { filledIn: (table: Table) => ReadonlyMap<string, Filled> } {
+  const sizeOf = remembered((record: T) =>
+    utf8Length(JSON.stringify(list.counted?.(record) ?? record).replaceAll(picture, '')),
+  )
   // Most changes leave nearly all lists alone.
   const filled = remembered((records: readonly T[]) => {
     const owners = new Map<string, Filled>()
