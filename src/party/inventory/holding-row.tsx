@@ -3,7 +3,6 @@ import { memo } from 'react'
 import { cutText } from '#model/base/text.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { isValueTold } from '#model/rules/items/told-holding.ts'
-import { useShellSlots } from '#shell/frame/shell-slots.ts'
 import { holdingAnchorId, propertyAnchorId } from '#shell/links/anchors.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { IconButton } from '#ui/controls/icon-button.tsx'
@@ -124,7 +123,6 @@ interface NotesProps {
 }
 
 function Notes({ holding: { name, notes, custody }, isUnfolded, onUnfold }: NotesProps) {
-  const { hasScreen } = useShellSlots()
   const text = notes.trim()
   const property = custody && `/features/properties#${propertyAnchorId(custody.propertyId)}`
   return (
@@ -137,7 +135,7 @@ function Notes({ holding: { name, notes, custody }, isUnfolded, onUnfold }: Note
           <span className="read-aloud"> about {name}</span>
         </button>
       )}
-      {property && hasScreen(property) && (
+      {property && (
         <>
           {' · '}
           <AppLink href={property} className="link">

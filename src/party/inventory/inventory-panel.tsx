@@ -2,7 +2,6 @@ import { useMemo, useState } from 'react'
 import { useSeat } from '#ledger/use-ledger.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { isValueTold, unknownValueLabel } from '#model/rules/items/told-holding.ts'
-import { useShellSlots } from '#shell/frame/shell-slots.ts'
 import { propertyAnchorId } from '#shell/links/anchors.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { ChipButton } from '#ui/controls/chips.tsx'
@@ -103,20 +102,15 @@ function GoodsRow({ holding, category }: { holding: Holding; category: string })
 }
 
 function Custody({ holding: { custody } }: { holding: Holding }) {
-  const { hasScreen } = useShellSlots()
   if (!custody) return null
   const property = `/features/properties#${propertyAnchorId(custody.propertyId)}`
   return (
     <p className="small hint">
       {custody.kind === 'transit' ? 'Delivery in transit' : 'Stored at property'}
-      {hasScreen(property) && (
-        <>
-          {' · '}
-          <AppLink href={property} className="link">
-            View property
-          </AppLink>
-        </>
-      )}
+      {' · '}
+      <AppLink href={property} className="link">
+        View property
+      </AppLink>
     </p>
   )
 }

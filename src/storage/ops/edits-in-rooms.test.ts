@@ -31,6 +31,7 @@ import * as priceEdits from './price-edits.ts'
 import * as purseEdits from './purse-edits.ts'
 import * as shopEdits from './shop-edits.ts'
 import * as stockEdits from './stock-edits.ts'
+import { unchecked } from '#model/testing/unchecked.ts'
 
 /*
  * A change by hand leaves the same campaign on a device and in a shared room, where it travels as a patch and all that
@@ -200,7 +201,7 @@ test.each(cases)('$name leaves the same campaign on a device and in a room', ({ 
   const seen = playerView(table, dm, { directory: true })
   const here = applyEdit(seen, dm, edit).table
   const sent = JSON.parse(JSON.stringify({ id: 'p', ...diffToPatch(seen, here) })) as object
-  const there = applyCommand(table, dm, sent, { source: 'server', playerSeats: [] })
+  const there = applyCommand(table, dm, unchecked(sent), { source: 'server', playerSeats: [] })
   expect(here).not.toEqual(seen)
   expect(playerView(there, dm, { directory: true })).toEqual(here)
 })

@@ -7,7 +7,6 @@ import { approvalMoveAllowed, canPlayerMoveToken } from '#model/rules/maps/movem
 import { tokenImagePoint } from '#model/rules/maps/tokens.ts'
 import { runWithContextGuard } from '#shell/drafts/context-guard.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
-import { useShellSlots } from '#shell/frame/shell-slots.ts'
 import type { Seat } from '#storage/device/seat.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
@@ -41,7 +40,6 @@ interface MapInspectorProps {
 export function MapInspector({ map, table, seat, tools, gridMode, onClose, ...props }: MapInspectorProps) {
   const { selection, busy } = tools
   const { moves, ignoresWalls, setIgnoresWalls, send } = tools.moving
-  const { hasScreen } = useShellSlots()
   const isWaiting = useSyncExternalStore(moves.subscribe, () => moves.read().length > 0)
   const isDm = seat.role === 'dm'
   const tokens = (map.tokens ?? []).filter(({ visibility }) => isDm || visibility === 'party')
@@ -129,7 +127,7 @@ export function MapInspector({ map, table, seat, tools, gridMode, onClose, ...pr
         <Button variant="outline" className="justify-self-start" onClick={props.onSettings}>
           Map settings
         </Button>
-        {isDm && hasScreen('/encounters') && (
+        {isDm && (
           <AppLink href="/encounters" className="link">
             Open encounters <span className="arrow">→</span>
           </AppLink>

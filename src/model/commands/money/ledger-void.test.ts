@@ -8,14 +8,16 @@ import type { CharacterSheet } from '../../records/characters/character-sheet.ts
 import { characterSheetView } from '../../rules/characters/character-sheet-view.ts'
 import { awardLoot } from '../../testing/award-loot.ts'
 import { campaign, dm, holding, money, player, purse, shop, stockLine } from '../../testing/campaign.ts'
+import type { CommandInput } from '../../engine/vocabulary.ts'
 
-const voiding = (table: CampaignTable, lineId: string, id = 'v') => ({
-  id,
-  kind: 'ledger-void',
-  target: { kind: 'ledger', id: lineId },
-  before: canonicalJson(table.ledger.find((line) => line.id === lineId)),
-  reason: 'A slip',
-})
+const voiding = (table: CampaignTable, lineId: string, id = 'v') =>
+  ({
+    id,
+    kind: 'ledger-void',
+    target: { kind: 'ledger', id: lineId },
+    before: canonicalJson(table.ledger.find((line) => line.id === lineId)),
+    reason: 'A slip',
+  }) satisfies CommandInput
 
 const torch = { name: 'Torch', quantity: 5, notes: '', weight: 1, equipped: false, unitCopper: 1 }
 

@@ -98,7 +98,7 @@ export function settleBarterTrade(context: CommandContext, sides: BothSides): vo
     const transferId = derivedId(run.command.id, `-${name}`)
     for (const [index, { holdingId, quantity }] of side.items.entries()) {
       const lotId = derivedId(transferId, `-${index}`)
-      moveLot(context, { holdingId, quantity, recipient, lotId, transferId, changes: { equipped: false } }, lotChanged)
+      moveLot(context, { holdingId, quantity, recipient, lotId, transferId }, lotChanged)
     }
   }
 }

@@ -16,8 +16,10 @@ import { Chance } from '../../testing/random/chance.ts'
 import { byOtherClock } from '../../testing/other-clock.ts'
 import { randomCampaign } from '../../testing/random/random-campaign.ts'
 import { randomCommands } from '../../testing/random/random-commands.ts'
+import { unchecked } from '../../testing/unchecked.ts'
 
-const send = (table: CampaignTable, changes: object[]) => applyCommand(table, dm, { id: 'p', kind: 'patch', changes })
+const send = (table: CampaignTable, changes: object[]) =>
+  applyCommand(table, dm, unchecked({ id: 'p', kind: 'patch', changes }))
 
 /** What travels by patch: all but messages. */
 const patched = ({ notes: _, ...table }: CampaignTable) => canonicalJson(table)
@@ -34,7 +36,7 @@ test('whatever happened on one device happens on another by its patch', () => {
     try {
       const command: { kind?: string } = { ...randomCommands[round % randomCommands.length]?.(here, chance) }
       if (ownWaysOnly.test(command.kind ?? '')) continue
-      here = applyCommand(before, dm, { ...command, id: `r${round}` }, { source: 'local' })
+      here = applyCommand(before, dm, unchecked({ ...command, id: `r${round}` }), { source: 'local' })
     } catch (error) {
       if (!(error instanceof Refusal)) throw error
     }

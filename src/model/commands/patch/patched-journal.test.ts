@@ -8,13 +8,14 @@ import { diffToPatch } from '../../rules/patch/diff-to-patch.ts'
 import { ensureCityExchanges } from '../../rules/trade/ensure-city-exchanges.ts'
 import { campaign, dm, quest } from '../../testing/campaign.ts'
 import { Chance } from '../../testing/random/chance.ts'
+import { unchecked } from '../../testing/unchecked.ts'
 
 const list = <T>(length: number, make: (index: number) => T) => Array.from({ length }, (_, index) => make(index))
 
 const event = (id: string, fields: Partial<ActivityEvent> = {}): ActivityEvent => ({
   id,
   at: 1,
-  kind: 'management',
+  kind: 'management' as const,
   summary: `Event ${id}`,
   ...fields,
 })
@@ -50,7 +51,7 @@ const years: CampaignTable = campaign({
 })
 
 const sendTo = (table: CampaignTable, changes: object[], complete?: true) =>
-  applyCommand(table, dm, { id: 'p', kind: 'patch', changes, complete })
+  applyCommand(table, dm, unchecked({ id: 'p', kind: 'patch', changes, complete }))
 const patchTo = (before: CampaignTable, journal: Partial<Journal>, complete?: true) => {
   const after = { ...before, journal: readJournal({ ...before.journal, ...journal }) }
   const { changes } = diffToPatch(before, after)

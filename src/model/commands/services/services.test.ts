@@ -15,6 +15,8 @@ import { dm, holding, money, player, position, purse } from '../../testing/campa
 import { atSea } from '../../testing/ship-at-sea.ts'
 import { playerView } from '../../view/player-view.ts'
 import { coachOffer, offersByKind, orderRequest, person, serviceProvider, serviceTown } from '../../testing/services.ts'
+import type { CommandInput } from '../../engine/vocabulary.ts'
+import { unchecked } from '../../testing/unchecked.ts'
 
 const ana = player('ana')
 const elm = person('elm', { locationId: 'mill' })
@@ -59,7 +61,15 @@ function order(table: CampaignTable, kind: Kind, { actor = ana as Actor, id = 'o
   const request = orderRequest(requests[kind])
   const offerKey = offersByKind[kind].key
   const { before } = quoteServiceOrder(table, kind, offerKey, 'ana', request)
-  const command = { kind: 'service-order', id, providerId: kind, offerKey, purseId: 'ana', request, before }
+  const command = {
+    kind: 'service-order',
+    id,
+    providerId: kind,
+    offerKey,
+    purseId: 'ana',
+    request,
+    before,
+  } satisfies CommandInput
   return applyCommand(table, actor, command)
 }
 
@@ -71,13 +81,17 @@ const thread = (table: CampaignTable, npcId: string) =>
   table.journal.world?.conversations.find(({ id }) => id === `${npcId}:ana`)?.messages.map(({ text }) => text)
 
 function act(table: CampaignTable, kind: string, fields: object = {}, actor: Actor = dm): CampaignTable {
-  return applyCommand(table, actor, {
-    kind,
-    id: `${kind}-1`,
-    orderId: first(table).id,
-    before: first(table),
-    ...fields,
-  })
+  return applyCommand(
+    table,
+    actor,
+    unchecked({
+      kind,
+      id: `${kind}-1`,
+      orderId: first(table).id,
+      before: first(table),
+      ...fields,
+    }),
+  )
 }
 const review = (table: CampaignTable, fields: object = {}) =>
   act(table, 'service-review', { decision: 'approve', reason: '', ...fields })
@@ -105,7 +119,14 @@ test('what was agreed to is ordered once, and not at another price', () => {
   expect(() => order(after, 'temple')).toThrow('This order has already been recorded.')
   const request = orderRequest(requests.temple)
   const { before } = quoteServiceOrder(table, 'temple', 'cure', 'ana', request)
-  const command = { kind: 'service-order', providerId: 'temple', offerKey: 'cure', purseId: 'ana', request, before }
+  const command = {
+    kind: 'service-order' as const,
+    providerId: 'temple',
+    offerKey: 'cure',
+    purseId: 'ana',
+    request,
+    before,
+  }
   expect(() => applyCommand(after, ana, { ...command, id: 'p' })).toThrow('The price or details changed.')
   expect(() => applyCommand(table, player('ben'), { ...command, id: 'p' })).toThrow('for your own character')
 })
@@ -150,9 +171,15 @@ describe('work', () => {
 
   test('keeps its provider and its customer', () => {
     const provider = readServices(ordered.journal.services).providers[1]
-    const remove = { kind: 'service-provider', id: 'x', providerId: 'workshop', before: provider, provider: null }
+    const remove = {
+      kind: 'service-provider' as const,
+      id: 'x',
+      providerId: 'workshop',
+      before: provider ?? null,
+      provider: null,
+    }
     expect(() => applyCommand(ordered, dm, remove)).toThrow('Resolve open orders before removing this service.')
-    const renamed = applyCommand(ordered, dm, { ...remove, provider: { ...provider, name: 'Ink & Co' } })
+    const renamed = applyCommand(ordered, dm, unchecked({ ...remove, provider: { ...provider, name: 'Ink & Co' } }))
     expect(latestEvent(renamed)).toMatchObject({ summary: 'Service updated: Ink & Co.', dmOnly: true })
     expect(() => applyCommand(renamed, dm, remove)).toThrow('This service changed. Review the current settings.')
   })
@@ -250,7 +277,14 @@ describe('a letter', () => {
 test('a rumour is told to whoever paid for it, and to nobody else', () => {
   const buy = (table: CampaignTable, purseId: string) => {
     const { before } = quoteRumourPurchase(table, 'inn', 'r', purseId)
-    const command = { kind: 'service-rumour', id: `${purseId}-r`, providerId: 'inn', rumourId: 'r', purseId, before }
+    const command = {
+      kind: 'service-rumour',
+      id: `${purseId}-r`,
+      providerId: 'inn',
+      rumourId: 'r',
+      purseId,
+      before,
+    } satisfies CommandInput
     return applyCommand(table, player(purseId), command)
   }
   const told = buy(town(), 'ana')
@@ -308,17 +342,28 @@ describe('a coach', () => {
   })
   const request = orderRequest({ routeKey: 'road' })
   const { before } = quoteServiceOrder(table, 'stable', 'coach', 'ana', request)
-  const command = { kind: 'service-order', providerId: 'stable', offerKey: 'coach', purseId: 'ana', request, before }
+  const command = {
+    kind: 'service-order' as const,
+    providerId: 'stable',
+    offerKey: 'coach',
+    purseId: 'ana',
+    request,
+    before,
+  }
   const booked = applyCommand(table, ana, { ...command, id: 'o' })
   const journey = (after: CampaignTable) => after.journal.world?.journeys?.[0]
   const decide = (fields: object) =>
-    applyCommand(booked, dm, {
-      kind: 'party-journey',
-      id: 'j',
-      journeyId: 'o-journey',
-      before: journey(booked),
-      journey: { ...journey(booked), ...fields },
-    })
+    applyCommand(
+      booked,
+      dm,
+      unchecked({
+        kind: 'party-journey',
+        id: 'j',
+        journeyId: 'o-journey',
+        before: journey(booked),
+        journey: { ...journey(booked), ...fields },
+      }),
+    )
 
   test('is a journey that the DM decides, and paid when it leaves', () => {
     // Four squares for two: a companion whom players don't know isn't counted.
@@ -332,7 +377,13 @@ describe('a coach', () => {
     ])
     expect(buildReviewQueue(booked).map(({ kind }) => kind)).toEqual(['journey'])
     expect(() => review(booked)).toThrow('A coach booking is decided as a journey')
-    const plan = { kind: 'downtime-plan', id: 'd', days: 1, name: 'On the road', journeyId: 'o-journey' }
+    const plan = {
+      kind: 'downtime-plan',
+      id: 'd',
+      days: 1,
+      name: 'On the road',
+      journeyId: 'o-journey',
+    } satisfies CommandInput
     const planned = applyCommand(booked, dm, plan)
     const left = applyCommand(planned, dm, { kind: 'downtime-apply', id: 'e', downtimeId: 'd', endSession: false })
     expect(toldOf(left)).toEqual(['completed', 'Departed. The fare was charged once when the DM approved departure.'])
@@ -349,7 +400,13 @@ describe('a coach', () => {
 
   test('keeps to the way that its fare is for', () => {
     const detour = { ...journey(booked), points: [points[0], { x: 0.95, y: 0.95 }] }
-    const change = { kind: 'party-journey', id: 'j', journeyId: 'o-journey', before: journey(booked), journey: detour }
-    expect(() => applyCommand(booked, ana, change)).toThrow('A coach keeps to its route.')
+    const change = {
+      kind: 'party-journey' as const,
+      id: 'j',
+      journeyId: 'o-journey',
+      before: journey(booked),
+      journey: detour,
+    }
+    expect(() => applyCommand(booked, ana, unchecked(change))).toThrow('A coach keeps to its route.')
   })
 })

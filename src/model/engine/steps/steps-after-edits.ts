@@ -9,6 +9,7 @@ import { forgetOwnWords } from './forget-own-words.ts'
 import { recordEndedIdentities, redactNewRecords } from './keep-identities-secret.ts'
 import { keepPoolSound } from './keep-pool-sound.ts'
 import { reconcileZoneRequests } from './reconcile-zone-requests.ts'
+import { takeOffInFunds } from './take-off-in-funds.ts'
 
 /**
  * What follows from a change by hand as well as from a command, in this order: what one writes, the next may have to
@@ -16,6 +17,7 @@ import { reconcileZoneRequests } from './reconcile-zone-requests.ts'
  */
 export const stepsAfterEdits: readonly ClosingStep[] = [
   keepPoolSound,
+  takeOffInFunds,
   endLostAttunements,
   recordEndedIdentities,
   redactNewRecords,

@@ -72,6 +72,8 @@ export const deviceEncounterSchema = z.object({
   /** Oldest first. */
   rolls: z.array(encounterRollSchema),
   award: encounterAwardSchema.nullable(),
+  /** The requests that saved it last, so that one that comes again saves nothing twice. */
+  saves: z.array(text).optional(),
 })
 
 export type DeviceEncounter = z.infer<typeof deviceEncounterSchema>

@@ -14,6 +14,7 @@ import { deferredReportMark } from '../../journal/deferred-report.ts'
 import { favourTotals } from '../favour-totals.ts'
 import { lootPeriodIndex } from './loot-periods.ts'
 import { characterLootReceipts, computeFairnessStanding, roundFraction } from './standing.ts'
+import { unchecked } from '../../../testing/unchecked.ts'
 
 const asDm = { dm: true, purseIds: [] }
 const fund = purse({ id: 'fund', name: 'Hoard', kind: 'party' })
@@ -175,7 +176,7 @@ beforeEach(() => {
 
 test.each([1, 2, 3])('over many evenings, no line counts twice and none is forgotten (seed %i)', (seed) => {
   const chance = new Chance(seed * 6007)
-  const evening: CommandMaker = () => ({ kind: 'session', name: 'An evening', end: chance.below(3) === 0 })
+  const evening: CommandMaker = () => ({ kind: 'session' as const, name: 'An evening', end: chance.below(3) === 0 })
   const makers = [...randomMoneyCommands, ...randomTreasureCommands, ...randomTreasureCommands]
   let table = randomCampaign()
   const lines = new Map<string, LedgerLine>()
@@ -184,7 +185,7 @@ test.each([1, 2, 3])('over many evenings, no line counts twice and none is forgo
     const maker = round % 60 === 59 ? evening : makers[round % makers.length]
     try {
       const command = { ...maker?.(table, chance), id: `r${round}` }
-      table = applyCommand(table, dm, command, { source: 'local', random: () => 1 + chance.below(100) })
+      table = applyCommand(table, dm, unchecked(command), { source: 'local', random: () => 1 + chance.below(100) })
     } catch (error) {
       if (!(error instanceof Refusal)) throw error
     }
