@@ -161,10 +161,12 @@ function expectAboard(table: CampaignTable): void {
 
 /**
  * What a device shows as done, its room has to do, though all that was done shortly before has other times there. Some
- * commands go there first, and only a room reviews days that it prepared itself.
+ * commands go there first, and the preview of days or of a season is the room's own, with its times.
  */
+const ofPreviews = ['downtime-apply', 'trade-season-approve']
+
 function expectDoneInRoom(table: CampaignTable, actor: Actor, command: { id: string; kind: string }): void {
-  if (vocabulary.get(command.kind)?.goesAlone || command.kind === 'downtime-apply') return
+  if (vocabulary.get(command.kind)?.goesAlone || ofPreviews.includes(command.kind)) return
   const options = { source: 'server', random: () => 50, playerSeats: players } as const
   expect(() => apply(byOtherClock(table), actor, command, options), command.kind).not.toThrow()
 }

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { applyCommand } from '../../engine/apply-command.ts'
+import type { SharePart } from '../../rules/journal/player-share.ts'
 import { campaign, dm, player, purse } from '../../testing/campaign.ts'
 import type { CommandInput } from '../../engine/vocabulary.ts'
 import { unchecked } from '../../testing/unchecked.ts'
@@ -78,13 +79,12 @@ test('no message takes the place of another', () => {
 
 test('the DM makes room: what a player asked for and wrote goes, and ended sessions go by their times', () => {
   const ana = player('ana')
-  const asked = [
-    { ...note, id: 'mine', visibility: 'player' },
-    { ...note, id: 'ours' },
-    { kind: 'loan', id: 'l', purseId: 'ana', copper: 5, note: 'Rope' },
-    { kind: 'payment-request', id: 'p', purseId: 'ana', copper: 5, note: 'Rope' },
-  ].reduce<typeof table>((now, command) => applyCommand(now, ana, command), table)
-  const clear = (now: typeof table, part: string) =>
+  const rope = { purseId: 'ana', copper: 5, note: 'Rope' }
+  let asked = applyCommand(table, ana, { ...note, id: 'mine', visibility: 'player' })
+  asked = applyCommand(asked, ana, { ...note, id: 'ours' })
+  asked = applyCommand(asked, ana, { kind: 'loan', id: 'l', ...rope })
+  asked = applyCommand(asked, ana, { kind: 'payment-request', id: 'p', ...rope })
+  const clear = (now: typeof table, part: SharePart) =>
     applyCommand(now, dm, { kind: 'share-clear', id: part, purseId: 'ana', part })
   expect(clear(asked, 'private').journal.entries?.map(({ id }) => id)).toEqual(['ours'])
   expect(clear(asked, 'shared').journal.entries?.map(({ id }) => id)).toEqual(['mine'])
