@@ -1,12 +1,13 @@
 import { randomUUID } from 'node:crypto'
 import { callServer } from '#contract/call-server.ts'
 import { tabletopProtocol } from '#contract/rooms/room-answers.ts'
-import { expect, inject, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { findBarriers } from './find-barriers.ts'
 import { hostCampaign, readLink } from './host-campaign.ts'
+import { stage } from './stage.ts'
 
 test('the DM of a full campaign sees what fills it, makes room and ends the evening', async () => {
-  const site = inject('site')
+  const site = stage().site
   const dm = await hostCampaign(site, 'full@example.org', { viewport: { width: 360, height: 740 } })
   const send: typeof fetch = (path, init) => fetch(`${site}${path as string}`, init)
   const [, code = '', sessionId = ''] = /join=(\w+)&session=([\w-]+)/.exec(await readLink(dm)) ?? []

@@ -12,6 +12,7 @@ const words = 'Rain. '.repeat(2000)
 const privateNote = { kind: 'journal-note', title: 'Mine', text: words, visibility: 'player', purseId: 'ana' }
 const wish = { kind: 'loan', purseId: 'ana', copper: 1, note: 'x'.repeat(1000) }
 const give = { kind: 'give', fromId: 'ben', toId: 'ana', copper: 1, holdingId: null, quantity: 1 }
+const tooFast = 'You wrote as much as this campaign takes from one player in an hour'
 const tooMuch = 'have filled your share of this campaign'
 
 describe.each(testDatabases)('a full campaign on %s', (database) => {
@@ -69,7 +70,7 @@ describe.each(testDatabases)('a full campaign on %s', (database) => {
     const flood = async () => {
       for (let round = 0; round < 9; round += 1) await send(server, ana, chatter)
     }
-    await expect(flood()).rejects.toThrow('You wrote more than a shared campaign takes')
+    await expect(flood()).rejects.toThrow(tooFast)
     await send(server, ben, [give, { ...chatter[0], purseId: 'ben' }])
   })
 

@@ -1,10 +1,10 @@
 import { type RoomResponse, viewOnlyText } from '#contract/rooms/room-answers.ts'
 import type { roomInputs } from '#contract/rooms/room-inputs.ts'
-import { must } from '#model/base/refusal.ts'
+import { must, Refusal } from '#model/base/refusal.ts'
 import type { z } from '#model/base/schema.ts'
 import type { ApplyOptions } from '#model/commands/apply-options.ts'
 import { commandDefinition } from '#model/engine/vocabulary.ts'
-import { refuseBusy } from '../http-refusal.ts'
+import { HttpRefusal, refuseBusy } from '../http-refusal.ts'
 import { admitSeat, seatIn } from './admit-seat.ts'
 import { applyForSeat } from './apply-for-seat.ts'
 import { newArchives } from './archives.ts'
@@ -22,6 +22,7 @@ import { batchHash, isRepeatedBatch, notYetDone, readCommands, type SentCommand,
 import type { Room, Seat } from './room.ts'
 import { roomAnswer } from './room-answer.ts'
 import type { RoomService } from './room-service.ts'
+import type { RoomChange } from './store/open-rooms.ts'
 import type { StoredRoom } from './store/stored-room.ts'
 import { assertTurn, passTurn } from './turns.ts'
 
@@ -30,8 +31,13 @@ const mostStaged = 500
 type Batch = z.output<typeof roomInputs.submit>
 
 export async function submitBatch(service: RoomService, input: Batch): Promise<RoomResponse> {
-  const { room, seat, done } = await applyBatch(service, input)
+  const { room, seat, done } = await applyBatch(service, input).catch(refuseForGood)
   return roomAnswer(service, room, seat, input, done)
+}
+
+/** A device takes back what was refused for its own sake, and keeps what only came at the wrong moment. */
+function refuseForGood(error: unknown): never {
+  throw error instanceof Refusal && !(error instanceof HttpRefusal) ? new HttpRefusal(409, error.message) : error
 }
 
 /** Does what a seat asks for, all of it or nothing, and once: what was done before is answered as done. */
@@ -48,8 +54,7 @@ export async function applyBatch(
   await readLines(service, caller, commands)
   const sessions = await findLinkedSessions(service, caller, commands)
 
-  let bytesBefore = Infinity
-  const room = await service.rooms.change(caller.code, async (before, transaction) => {
+  const change: RoomChange = async (before, transaction) => {
     const seat = seatIn(before, caller)
     // Another process may have ended a session since.
     if (readsArchives && seat.role === 'dm' && unreadArchives(before).length > 0) refuseBusy()
@@ -57,9 +62,7 @@ export async function applyBatch(
     if (await isRepeatedBatch(transaction, seat, batch)) return before
     const open = await notYetDone(transaction, seat, commands)
     if (open.length === 0 && !input.endTurn) return before
-    if (seat.role === 'player') service.growthMeter.assertSlow(seat)
-    bytesBefore = before.bytes
-    must(!before.viewOnly || seat.role === 'dm', viewOnlyText)
+    if (before.viewOnly && seat.role !== 'dm') throw new HttpRefusal(403, viewOnlyText)
     assertTurn(before, seat, open, input.endTurn)
     const room = await withoutUnknown(transaction, withSessions(before, sessions), seat)
     const turnState = await readTurnState(transaction, room)
@@ -73,10 +76,12 @@ export async function applyBatch(
     await writeReceipts(transaction, before, seat, batch, open)
     const after = withoutCommands({ ...room, table, playedSince }, seat, commands)
     return input.endTurn && !room.live ? passTurn(after) : after
+  }
+  const room = await service.rooms.change(caller.code, change, (before, after) => {
+    const seat = seatIn(after, caller)
+    if (seat.role === 'player') service.growthMeter.count(seat, before, after)
   })
-  const seat = seatIn(room, caller)
-  if (seat.role === 'player') service.growthMeter.count(seat, room.bytes - bytesBefore)
-  return { room, seat, done: done.map(({ id }) => id) }
+  return { room, seat: seatIn(room, caller), done: done.map(({ id }) => id) }
 }
 
 /**

@@ -1,7 +1,7 @@
 import { findById } from '#model/base/index-of-id.ts'
-import { must } from '#model/base/refusal.ts'
 import { isForAnyTurn } from '#model/commands/define-command.ts'
 import { commandDefinition } from '#model/engine/vocabulary.ts'
+import { HttpRefusal } from '../http-refusal.ts'
 import type { SentCommand } from './receipts.ts'
 import type { Room, Seat } from './room.ts'
 import { seated } from './seats.ts'
@@ -18,7 +18,7 @@ export function mayAct({ live, turnSeatId }: Room, { id }: Seat): boolean {
 /** Refuses what has to wait for the seat's turn. */
 export function assertTurn(room: Room, seat: Seat, commands: readonly SentCommand[], endTurn = false): void {
   const needsTurn = endTurn || commands.some(({ command }) => !isForAnyTurn(commandDefinition(command), seat))
-  must(!needsTurn || mayAct(room, seat), `It is ${seatOnTurn(room)?.name}'s turn.`)
+  if (needsTurn && !mayAct(room, seat)) throw new HttpRefusal(403, `It is ${seatOnTurn(room)?.name}'s turn.`)
 }
 
 /** Ends a turn: the DM's comes first, then the players' as they joined, and around again. */

@@ -48,7 +48,7 @@ export async function runCommand(command: DeviceCommand): Promise<CommandOutcome
   const { ringsCoins } = commandDefinition(command) ?? {}
   const isHeard = typeof ringsCoins === 'function' ? ringsCoins(command) : ringsCoins
   if (status === 'committed' && isHeard) void playSound('coins')
-  return { status }
+  return outcome ?? committed
 }
 
 const committed: CommandOutcome = { status: 'committed' }
