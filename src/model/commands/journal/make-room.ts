@@ -29,9 +29,10 @@ export const shareClear = defineCommand({
       list.splice(0, list.length, ...kept)
     }
     if (count === 0) return nothingChanged
-    const name = findById(before.purses, purseId)?.name ?? 'a removed character'
-    const summary = `The DM made room in the campaign: ${partText[part]} of ${name} removed (${count})`
-    return context.writeEvent({ summary, purseId })
+    const purse = findById(before.purses, purseId)
+    const removed = `The DM made room in the campaign: ${partText[part]} of ${purse?.name ?? 'a removed character'} removed (${count}).`
+    if (purse) context.writeNote({ to: 'dm', purseId, text: removed })
+    return context.writeEvent({ summary: removed, purseId })
   },
 })
 
