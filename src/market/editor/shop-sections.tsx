@@ -74,10 +74,14 @@ export function ShopSections({ shop, onDirty }: { shop: Shop; onDirty: (dirty: b
   const save: Record<Part, () => Promise<CommandOutcome>> = {
     details: async () => {
       const { name, keeper, place } = details
-      const texts = { name: name.value.trim() || shop.name, keeper: keeper.value.trim(), place: place.value.trim() }
+      const texts: Record<keyof typeof details, string> = {
+        name: name.value.trim() || shop.name,
+        keeper: keeper.value.trim(),
+        place: place.value.trim(),
+      }
       // The action tells itself what went wrong.
       must(await updateShop({ ...shop, ...texts }, shop), 'Shop details could not be saved.')
-      for (const field of ['name', 'keeper', 'place'] as const) details[field].set(texts[field])
+      for (const field of Object.keys(details) as (keyof typeof details)[]) details[field].set(texts[field])
       settle(details)
       return editOutcome()
     },

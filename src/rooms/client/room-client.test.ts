@@ -5,8 +5,10 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { readJournal } from '#model/records/journal/journal.ts'
 import { economyFingerprint } from '#model/rules/finance/economy-fingerprint.ts'
 import { readPastSeason } from '#model/rules/trade/season/read-past-season.ts'
+import { tradeEconomyFingerprint } from '#model/rules/trade/trade-fingerprints.ts'
 import { resolutionExpect } from '#model/rules/treasure/resolution/resolution-request.ts'
 import { campaign, holding, money, purse, shop, stockLine } from '#model/testing/campaign.ts'
+import { fair, wheatTerms } from '#model/testing/fair.ts'
 import { harbour } from '#model/testing/ship.ts'
 import seasonsOfOldFile from '#model/testing/shelf/seasons-inside-the-trade-economy.json' with { type: 'json' }
 import { removePurse } from '#storage/ops/purse-edits.ts'
@@ -282,6 +284,25 @@ test('in turns, what was just done can be taken back before the turn ends', asyn
   await dm.run(({ endTurn }) => endTurn())
   expect(state(dm)).toMatchObject({ pending: 0, status: 'synced', error: '' })
   expect(money(await tableOf(dm), 'ana')).toBe(2000)
+})
+
+test('a season that the room prepared after a trade comes, whatever the device’s clock says', async () => {
+  const dm = await openRoom('turns', fair())
+  const trade = { kind: 'trade-buy', purseId: 'ana', quantity: 1, ...wheatTerms(await tableOf(dm)) } as const
+  await dm.run(({ queueRoomCommand }) => queueRoomCommand(trade))
+  // The room trades by its own clock.
+  await new Promise((done) => setTimeout(done, 20))
+  await dm.run(({ endTurn }) => endTurn())
+  const before = tradeEconomyFingerprint(await tableOf(dm))
+  await dm.run(({ queueRoomCommand }) => queueRoomCommand({ kind: 'trade-season-plan', before }))
+  const previewId = (await tableOf(dm)).journal.nextSeason?.pending?.id ?? 'none'
+  await dm.run(({ queueRoomCommand }) =>
+    queueRoomCommand({ kind: 'trade-season-approve', previewId, reason: 'The leaves fall' }),
+  )
+  await dm.run(({ endTurn }) => endTurn())
+  expect(state(dm)).toMatchObject({ pending: 0, error: '' })
+  const { tradeEconomy, pastSeasons } = (await tableOf(dm)).journal
+  expect([tradeEconomy?.receipts.length, tradeEconomy?.epoch, pastSeasons?.length]).toEqual([1, 1, 1])
 })
 
 test('in turns, an action that is refused doesn’t hold up the others', async () => {
