@@ -9,7 +9,7 @@ import type { Room, Seat } from './room.ts'
 import { countLarge, type RoomService } from './room-service.ts'
 import { actorOf, departed, pursesOf, seated } from './seats.ts'
 import { shownMedia } from './shown-media.ts'
-import { totalBytes } from './store/changed-campaign.ts'
+import { mostCampaignBytes, totalBytes } from './store/changed-campaign.ts'
 import { snapshotBytes } from './store/ended-sessions.ts'
 import type { StoredRoom } from './store/stored-room.ts'
 import { mayAct, seatOnTurn } from './turns.ts'
@@ -17,6 +17,9 @@ import { sectionsOf } from './view-sections.ts'
 
 /** Up to this size, a campaign with its archived sessions is known to download and to undo as a whole. */
 const largeCampaign = 12_000_000
+
+/** From here on, the DM is told how much room is left. */
+const nearlyFull = 0.8 * mostCampaignBytes
 
 /** How many of a seat's applied commands every answer names; devices hold fewer that wait. */
 const mostAcknowledged = 200
@@ -94,7 +97,10 @@ export async function roomAnswer(
   }
 }
 
-function forDm({ hash }: RoomService, room: StoredRoom): Pick<RoomResponse, 'departed' | 'storageWarning'> {
+function forDm(
+  { hash }: RoomService,
+  room: StoredRoom,
+): Pick<RoomResponse, 'departed' | 'storageWarning' | 'nearlyFull'> {
   const total = totalBytes(room) + snapshotBytes(room.table)
   return {
     departed: departed(room).map((seat): DepartedSeat => ({
@@ -103,6 +109,7 @@ function forDm({ hash }: RoomService, room: StoredRoom): Pick<RoomResponse, 'dep
       status: seat.status,
       ...(seat.invited === 1 && { invitation: invitationTo(hash, seat) }),
     })),
+    ...(room.bytes > nearlyFull && { nearlyFull: { bytes: room.bytes, limit: mostCampaignBytes } }),
     ...(total > largeCampaign && { storageWarning: { totalBytes: total, limit: largeCampaign } }),
   }
 }

@@ -2,6 +2,7 @@ import type { Kysely } from 'kysely'
 import type { Schema } from '../database/schema.ts'
 import type { KeyedHash } from '../keyed-hash.ts'
 import { RequestMeter } from '../request-meter.ts'
+import { GrowthMeter } from './growth-meter.ts'
 import type { Seat } from './room.ts'
 import { OpenRooms } from './store/open-rooms.ts'
 
@@ -17,6 +18,7 @@ export interface RoomService {
   seatMeter: RequestMeter
   /** By seat, the newest roll that it may see, for as many rolls and for the revision that this holds. */
   newestRolls: Map<string, { count: number; revision: number; seq: number }>
+  growthMeter: GrowthMeter
 }
 
 /** So much text costs about as much as a poll. */
@@ -39,5 +41,6 @@ export function startRooms(db: Kysely<Schema>, hash: KeyedHash): RoomService {
     rooms: new OpenRooms(db),
     seatMeter: new RequestMeter(mostASecond),
     newestRolls: new Map(),
+    growthMeter: new GrowthMeter(),
   }
 }
