@@ -6,7 +6,7 @@ import { invitationTo } from './credentials.ts'
 import { draftOf, isKnown } from './drafts.ts'
 import { recentView } from './recent-view.ts'
 import type { Room, Seat } from './room.ts'
-import type { RoomService } from './room-service.ts'
+import { countLarge, type RoomService } from './room-service.ts'
 import { actorOf, departed, pursesOf, seated } from './seats.ts'
 import { shownMedia } from './shown-media.ts'
 import { mostCampaignBytes, totalBytes } from './store/changed-campaign.ts'
@@ -57,9 +57,10 @@ export async function roomAnswer(
   wish: AnswerWish,
   done: readonly string[] = [],
 ): Promise<RoomResponse> {
+  const isCut = wish.tabletopProtocol >= 11 && !wish.unsectioned
+  if (!isCut) countLarge(service, seat, totalBytes(room))
   const { table: view, history } = recentViewOf(room, seat)
   shownMedia(seat, view)
-  const isCut = wish.tabletopProtocol >= 11 && !wish.unsectioned
   const acknowledged = new Set([...(await newestCommands(service, room, seat)), ...done])
   return {
     code: room.code,
