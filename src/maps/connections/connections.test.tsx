@@ -130,7 +130,7 @@ test('the party goes into the wild, and is nowhere in particular afterwards', as
   await userEvent.type(screen.getByLabelText(/^Travel description/), 'Plank road')
   await press('Save party travel position')
   await screen.findByText('Travelling: Wilderness · Swamp · Plank road.')
-  await waitFor(() => expect(screen.queryByRole('button', { name: 'Save party travel position' })).toBeNull())
+  await waitFor(() => expect(screen.queryByRole('combobox', { name: 'Travel environment' })).toBeNull())
   await press('Place party on map')
   await choose('Travel environment', 'Roads')
   await press('Save party travel position')

@@ -68,7 +68,7 @@ describe.each(testDatabases)('years of play on %s', (database) => {
     return dm
   }
   const allSent = (window: TestWindow) =>
-    vi.waitFor(() => expect(window.run(({ getHistoryState }) => getHistoryState()).arriving).toBeNull(), 20_000)
+    expect.poll(() => window.run(({ getHistoryState }) => getHistoryState()).arriving).toBeNull()
   /** Goes to the room from My account, as on a device that has never seen the campaign. */
   const takeUp = async (window: TestWindow, code: string) => {
     await window.run(async ({ accountRequest, keepVerifiedAccount, resumeAccountCampaign }) => {
@@ -152,7 +152,7 @@ describe.each(testDatabases)('years of play on %s', (database) => {
       await setRoomMode('live')
     })
     const arriving = (window: TestWindow) => window.run(({ getHistoryState }) => getHistoryState()).arriving
-    await vi.waitFor(() => expect(arriving(dm)?.error).toContain('can’t be reached'), 10_000)
+    await expect.poll(() => arriving(dm)?.error).toContain('can’t be reached')
     expect(arriving(dm)).toMatchObject({ total: 30, isHere: true })
 
     const { code } = dm.run(({ getRoomState }) => getRoomState())
