@@ -57,12 +57,12 @@ async function openTable(database: string, mode: 'live' | 'turns') {
     const purses = current.purses.filter((one) => !own || one.id === own || !chance.below(8))
     const maker = chance.pick(own ? randomMoneyCommands : randomCommands)
     window.line = () => (['cut', 'answer lost'] as const)[chance.below(16)] ?? 'up'
-    const command = { ...maker?.({ ...current, purses }, chance), id } as Command
-    const definition = commandDefinition(command)
-    const needsLine =
-      definition?.goesAlone || definition?.needsConnection || isForAnyTurn(definition, { role: own ? 'player' : 'dm' })
-    outcomes.set(id, needsLine ? 'told' : 'unheard')
+    outcomes.set(id, 'unheard')
     try {
+      const command = { ...maker?.({ ...current, purses }, chance), id } as Command
+      const definition = commandDefinition(command)
+      const isAnyTurn = isForAnyTurn(definition, { role: own ? 'player' : 'dm' })
+      if (isAnyTurn || definition?.goesAlone || definition?.needsConnection) outcomes.set(id, 'told')
       outcomes.set(id, (await window.run(({ queueRoomCommand }) => queueRoomCommand(command))).status)
     } catch (error) {
       if (error instanceof Error && error.name === 'Refusal') outcomes.set(id, 'refused')
