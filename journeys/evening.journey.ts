@@ -3,7 +3,7 @@ import { describe, expect, inject, test } from 'vitest'
 import { skipOpening } from './dm-account.ts'
 import { findBarriers } from './find-barriers.ts'
 import { hostCampaign, readLink } from './host-campaign.ts'
-import { goToShop, phone, ropeIn, travel, wide } from './travel.ts'
+import { goToShop, phone, pressHastily, ropeIn, travel, wide } from './travel.ts'
 
 const atDesk = { viewport: wide }
 const onPhone = { viewport: phone, hasTouch: true, isMobile: true }
@@ -32,7 +32,7 @@ describe.each([
     await dialog(dm).getByRole('region', { name: 'Downtime before this session' }).getByText('3 days').waitFor()
     expect(await findBarriers(dm)).toEqual([])
     await dialog(dm).getByLabel('I approve the downtime plan.').check()
-    await dialog(dm).getByRole('button', { name: 'Approve downtime & start session' }).dblclick()
+    await pressHastily(dialog(dm).getByRole('button', { name: 'Approve downtime & start session' }))
     await dm.getByRole('button', { name: 'Session 7 · day 3. Session controls' }).waitFor()
 
     await dm.goto('/party?section=funds')

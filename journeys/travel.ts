@@ -123,6 +123,20 @@ export const byKeyboard = async (target: Locator) => {
   await target.page().keyboard.press('Enter')
 }
 
+/** Presses like a hasty thumb: again and again at the same place, whatever lies there by then. */
+export async function pressHastily(target: Locator, pauses: readonly number[] = [200]) {
+  const page = target.page()
+  // Brings it into sight, and waits until it can be pressed.
+  await target.click({ trial: true })
+  const { x, y, width, height } = (await target.boundingBox()) ?? expect.fail('There is nothing to press.')
+  const hasTouch = await page.evaluate(() => navigator.maxTouchPoints > 0)
+  const hand = hasTouch ? page.touchscreen.tap.bind(page.touchscreen) : page.mouse.click.bind(page.mouse)
+  for (const pause of [0, ...pauses]) {
+    await page.waitForTimeout(pause)
+    await hand(x + width / 2, y + height / 2)
+  }
+}
+
 /** The device becomes a player's, with the party's fund and the shop that is open. */
 export async function sitDownAsPlayer(page: Page) {
   const purseId = await page.getByLabel('Paying from').inputValue()
