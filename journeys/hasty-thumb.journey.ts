@@ -92,7 +92,7 @@ const byDm: Spending[] = [
     button: 'Sell & split',
     before: async (page) => {
       await press(page, 'Sell & split')
-      await page.getByRole('checkbox', { name: /^Lamp/ }).check()
+      await page.getByRole('checkbox', { name: 'Sell Lamp' }).check()
       await press(page, 'Review sale & split')
     },
   },
@@ -133,7 +133,7 @@ test('whatever a hasty thumb spends, sells or gives away counts once, and is tol
     isMobile: true,
   })
   await openCampaign(page, town)
-  const results: unknown[] = []
+  const faults: unknown[] = []
   const spend = async ({ at, button, before }: Spending) => {
     await page.goto(at)
     await before?.(page)
@@ -143,12 +143,13 @@ test('whatever a hasty thumb spends, sells or gives away counts once, and is tol
     await expect.poll(async () => (await countedOn(page))[0]).toBeGreaterThan(changes)
     await page.waitForTimeout(300)
     const [after, told] = await countedOn(page)
-    results.push({ at, button, times: after - changes, told })
+    // Some are told of in place, where there is room for one message.
+    if (after !== changes + 1 || told > 1) faults.push({ at, button, times: after - changes, told })
   }
   for (const each of byDm) await spend(each)
   await handDevice(page, 'player')
   for (const each of byPlayer) await spend(each)
-  console.log(results)
+  expect(faults).toEqual([])
 })
 
 test('Enter that is held down buys once', async () => {

@@ -2,6 +2,7 @@ import type { Locator, Page } from 'playwright-core'
 import { expect, inject, test } from 'vitest'
 import type { Listing } from '#model/records/trade/listing.ts'
 import { campaign, purse } from '#model/testing/campaign.ts'
+import { hastyPause } from '#platform/one-press.ts'
 import { createDmAccount } from './dm-account.ts'
 import { findBarriers } from './find-barriers.ts'
 import { joinRoom, readLink, startRoom } from './host-campaign.ts'
@@ -82,7 +83,7 @@ test.each([
     await viewing.getByRole('button', { name: 'Review current details' }).click()
     await review.click()
     await viewing.getByRole('heading', { name: 'Review your purchase' }).waitFor()
-    await player.waitForTimeout(700)
+    await player.waitForTimeout(hastyPause)
     await pressHastily(viewing.getByRole('button', { name: 'Confirm purchase · 800 gp' }))
     await viewing.getByText('Property purchased. Your deed and receipt are recorded.').waitFor()
     await viewing.getByRole('link', { name: 'View owned properties' }).click()

@@ -1,62 +1,62 @@
 /** As long as the second half of a hasty double press may take, once the first has done its work. */
 export const hastyPause = 700
+/** As far as a finger strays in between. */
+const reach = 32
 
 interface Press {
   control: Element
-  /** Where the control lay: what moves up there isn't what the finger meant. */
-  place: DOMRect
-  at: number
+  event: MouseEvent
   /** Undefined while its work goes on. */
   doneAt?: number
 }
 
-/** Those that still may be followed by their second half. */
+/** Those that may still be followed by their second half. */
 const presses = new Set<Press>()
-/** The control whose click is being answered. */
-let inHand: Element | undefined
+/** What is being answered. */
+let inHand: Omit<Press, 'doneAt'> | undefined
 let isKeyHeld = false
 
-const controlOf = ({ target }: Event) =>
-  target instanceof Element ? (target.closest('button, a, summary, [role=button]') ?? undefined) : undefined
-
-function isAgain({ control, place, at, doneAt }: Press, event: MouseEvent, pressed: Element | undefined): boolean {
-  if (pressed === control) return doneAt === undefined || event.timeStamp < doneAt + hastyPause
-  // A key presses a button without a place.
-  if (event.detail === 0 || event.timeStamp >= (doneAt ?? at) + hastyPause) return false
+/** Whether a press of a control is the second half of another one. */
+function isAgain(first: Press, { control, event }: Omit<Press, 'doneAt'>): boolean {
+  const { doneAt } = first
+  if (control === first.control) return doneAt === undefined || event.timeStamp < doneAt + hastyPause
+  // What has moved up under the finger isn't what it meant. A key presses a button without a place.
   const { clientX: x, clientY: y } = event
-  return x > place.left && x < place.right && y > place.top && y < place.bottom
+  const hasPlace = event.detail > 0 && (x !== 0 || y !== 0)
+  const isSoon = event.timeStamp < (doneAt ?? first.event.timeStamp) + hastyPause
+  return hasPlace && isSoon && Math.hypot(x - first.event.clientX, y - first.event.clientY) < reach
 }
 
 function forgetDone(): void {
   for (const press of presses) if (press.doneAt !== undefined) presses.delete(press)
 }
 
+function watchKey({ type, repeat }: KeyboardEvent): void {
+  isKeyHeld = type === 'keydown' && repeat
+}
+
+function watchClick(event: MouseEvent): void {
+  const control = event.target instanceof Element && event.target.closest('button, a, summary, [role=button]')
+  const press = control ? { control, event } : undefined
+  const first = press && [...presses].find((each) => isAgain(each, press))
+  if (first) {
+    event.preventDefault()
+    event.stopImmediatePropagation()
+    // A key that is held presses until it is let go.
+    if (isKeyHeld && first.doneAt !== undefined) first.doneAt = event.timeStamp
+    return
+  }
+  forgetDone()
+  inHand = press
+  setTimeout(() => (inHand = undefined))
+}
+
 if (typeof document !== 'undefined') {
   const capture = { capture: true }
-  const watchKey = (event: KeyboardEvent) => void (isKeyHeld = event.type === 'keydown' && event.repeat)
-  window.addEventListener('keydown', watchKey, capture)
-  window.addEventListener('keyup', watchKey, capture)
+  window.addEventListener('click', watchClick, capture)
+  for (const type of ['keydown', 'keyup'] as const) window.addEventListener(type, watchKey, capture)
   // Whoever writes or chooses something in between means another thing.
-  window.addEventListener('input', forgetDone, capture)
-  window.addEventListener('change', forgetDone, capture)
-  window.addEventListener(
-    'click',
-    (event) => {
-      const control = controlOf(event)
-      const first = control && [...presses].find((press) => isAgain(press, event, control))
-      if (first) {
-        event.preventDefault()
-        event.stopImmediatePropagation()
-        // A key that is held presses until it is let go.
-        if (isKeyHeld && first.doneAt !== undefined) first.doneAt = event.timeStamp
-        return
-      }
-      forgetDone()
-      inHand = control
-      setTimeout(() => (inHand = undefined))
-    },
-    capture,
-  )
+  for (const type of ['input', 'change']) window.addEventListener(type, forgetDone, capture)
 }
 
 /**
@@ -64,9 +64,8 @@ if (typeof document !== 'undefined') {
  * can't be pressed again, nor what has taken its place.
  */
 export async function onePress<Result>(action: () => Promise<Result>): Promise<Result> {
-  const control = inHand
-  if (!control) return action()
-  const press: Press = { control, place: control.getBoundingClientRect(), at: performance.now() }
+  if (!inHand) return action()
+  const press: Press = { ...inHand }
   presses.add(press)
   try {
     return await action()
