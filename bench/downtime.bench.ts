@@ -6,6 +6,8 @@ import { dm, purse } from '#model/testing/campaign.ts'
 import { largeCampaign } from '#model/testing/large-campaign.ts'
 import { openCampaignPage } from './campaign-page.ts'
 import { median, middleOf, ms, report } from './measure.ts'
+import type { CommandInput } from '#model/engine/vocabulary.ts'
+import { unchecked } from '#model/testing/unchecked.ts'
 
 /** Years of evenings: 300 approved downtimes of a hundred characters, who trained two thousand times. */
 const large = largeCampaign()
@@ -44,15 +46,21 @@ const table: CampaignTable = deepFreeze({ ...large, purses, journal: { ...large.
 
 let current = table
 const purchase = median(50, (round) => {
-  const buy = { kind: 'buy', id: `buy-${round}`, stockId: 'stock-7', purseId: 'purse-3', quantity: 1 }
+  const buy = {
+    kind: 'buy',
+    id: `buy-${round}`,
+    stockId: 'stock-7',
+    purseId: 'purse-3',
+    quantity: 1,
+  } satisfies CommandInput
   current = applyCommand(current, dm, buy)
 })
 report('a purchase after 300 approved downtimes', ms(purchase), purchase < 10)
 
 const asked = { windowId: 'window-0', trainerId: 'purse-0', npcId: 'purse-40', category: 'martial', topic: 'Bows' }
 const training = median(50, (round) => {
-  const train = { kind: 'downtime-training', id: `train-${round}`, ...asked, description: '', minutes: 1 }
-  current = applyCommand(current, dm, train)
+  const train = { kind: 'downtime-training' as const, id: `train-${round}`, ...asked, description: '', minutes: 1 }
+  current = applyCommand(current, dm, unchecked(train))
 })
 report('a request for training among 2,000', ms(training), training < 50)
 

@@ -7,6 +7,7 @@ import { dm } from '#model/testing/campaign.ts'
 import { campaignWithDungeon } from '#model/testing/large-dungeon.ts'
 import { largeCampaign } from '#model/testing/large-campaign.ts'
 import { median, ms, report } from './measure.ts'
+import { unchecked } from '#model/testing/unchecked.ts'
 
 /** Commands on years of play, beside the plain way: copy everything, change the copy, check everything. */
 const table = largeCampaign()
@@ -28,11 +29,11 @@ const commands = {
 
 let purchase = Number.NaN
 for (const [kind, fields] of Object.entries(commands)) {
-  let current = applyCommand(table, dm, { id: `warm-${kind}`, kind, ...fields })
+  let current = applyCommand(table, dm, unchecked({ id: `warm-${kind}`, kind, ...fields }))
   const time = median(100, (round) => {
     // Goods that are sold or given are gone; money commands go on in the campaign that they changed.
     const start = kind === 'sell' || kind === 'give' ? table : current
-    current = applyCommand(start, dm, { id: `${kind}-${round}`, kind, ...fields })
+    current = applyCommand(start, dm, unchecked({ id: `${kind}-${round}`, kind, ...fields }))
   })
   if (kind === 'buy') purchase = time
   report(`${kind} through the engine`, ms(time), time < 10)

@@ -5,6 +5,7 @@ import { busyEstates, season } from './busy-estates.ts'
 import { busyFleet } from './busy-fleet.ts'
 import { openDevice } from './device-page.ts'
 import { median, middleOf, ms, report } from './measure.ts'
+import type { CommandInput } from '#model/engine/vocabulary.ts'
 
 for (const propertyCount of [50, 1]) {
   const table = busyEstates(propertyCount)
@@ -13,7 +14,12 @@ for (const propertyCount of [50, 1]) {
   const planned = applyCommand(table, dm, season)
   const kept = JSON.stringify(pendingDowntime(planned)).length / 1000
   report('what the campaign keeps of it', `${kept.toFixed(0)} kB`, kept < 50)
-  const approval = { id: 'yes', kind: 'downtime-apply', downtimeId: season.id, endSession: false }
+  const approval = {
+    id: 'yes',
+    kind: 'downtime-apply',
+    downtimeId: season.id,
+    endSession: false,
+  } satisfies CommandInput
   report('letting these days pass', ms(median(15, () => void applyCommand(planned, dm, approval))))
 }
 

@@ -5,6 +5,7 @@ import { largeCampaign } from '#model/testing/large-campaign.ts'
 import { playerView } from '#model/view/player-view.ts'
 import { withBusyMarket } from './busy-market.ts'
 import { median, middleOf, ms, report } from './measure.ts'
+import type { CommandInput } from '#model/engine/vocabulary.ts'
 
 /** What players see after each purchase, where hundreds of events and factions move prices and no merchant's purse shows. */
 let table = deepFreeze(withBusyMarket(largeCampaign()))
@@ -13,7 +14,13 @@ const look = () => playerView(table, seat, { directory: true })
 
 report('what a player sees at first', ms(median(1, look)))
 const times = Array.from({ length: 60 }, (_, round) => {
-  const purchase = { id: `buy-${round}`, kind: 'buy', stockId: 'stock-7', purseId: 'purse-3', quantity: 1 }
+  const purchase = {
+    id: `buy-${round}`,
+    kind: 'buy',
+    stockId: 'stock-7',
+    purseId: 'purse-3',
+    quantity: 1,
+  } satisfies CommandInput
   table = applyCommand(table, dm, purchase)
   const start = performance.now()
   look()

@@ -5,6 +5,7 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { largeCampaign } from '#model/testing/large-campaign.ts'
 import { deepFreeze } from '#model/base/frozen.ts'
 import { middleOf, ms, report } from './measure.ts'
+import type { CommandInput } from '#model/engine/vocabulary.ts'
 
 /** What waits for the DM, worked out anew after every purchase, among years of decided requests. */
 const request = { purseId: 'purse-3', note: 'An inn', copper: 40, at: 1 }
@@ -18,7 +19,13 @@ let table: CampaignTable = deepFreeze({ ...large, journal: { ...large.journal, r
 buildReviewQueue(table)
 
 const times = Array.from({ length: 100 }, (_, round) => {
-  const purchase = { id: `buy-${round}`, kind: 'buy', stockId: 'stock-7', purseId: 'purse-3', quantity: 1 }
+  const purchase = {
+    id: `buy-${round}`,
+    kind: 'buy',
+    stockId: 'stock-7',
+    purseId: 'purse-3',
+    quantity: 1,
+  } satisfies CommandInput
   table = applyCommand(table, dm, purchase)
   const start = performance.now()
   buildReviewQueue(table)

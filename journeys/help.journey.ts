@@ -1,6 +1,5 @@
 import type { Page } from 'playwright-core'
 import { expect, inject, test } from 'vitest'
-import { hasScreen } from '#app/has-screen.ts'
 import { isPublicPage, pageHeadAt } from '#contract/page-heads.ts'
 import { pageTitle } from '#shell/links/page-title.ts'
 import { type GuideKey, helpGuides } from '#site/help/help-guides.ts'
@@ -23,7 +22,7 @@ async function faultsOf(page: Page, role: GuideKey, guides: GuideKey[]): Promise
   for (const href of new Set(guides.flatMap(targetsOf))) {
     const isFound = href.startsWith('/download/')
       ? (await page.request.get(href)).headers()['content-type']?.match(/^(?:text\/plain|application\/json)/)
-      : !hasScreen(href) || (await isShown(page, href, role === 'dm'))
+      : await isShown(page, href, role === 'dm')
     if (!isFound) faults.push(`${role}: ${href}`)
   }
   return faults

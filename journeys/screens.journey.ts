@@ -1,6 +1,5 @@
 import type { Page } from 'playwright-core'
 import { expect, inject, test } from 'vitest'
-import { hasScreen } from '#app/has-screen.ts'
 import { pageHeadAt, pageHeads } from '#contract/page-heads.ts'
 import { featureRegistry } from '#shell/links/feature-registry.ts'
 import { pageTitle } from '#shell/links/page-title.ts'
@@ -19,9 +18,6 @@ const addresses = [
     .toSorted((one, other) => Number(one.includes('$')) - Number(other.includes('$'))),
 ]
 
-/** What isn't built yet looks alike everywhere: one stands for all. */
-const unbuilt = addresses.find((address) => !hasScreen(address))
-
 test('every address has its own page, under its title, and everybody can use its screen at every size', async () => {
   await listProfile()
   const { page, openWindow } = await travel('/', { asDm: true })
@@ -37,7 +33,6 @@ test('every address has its own page, under its title, and everybody can use its
         const known = links.values().find((link) => link.startsWith(start))
         const path = record === undefined ? address : (known ?? `${start}a1`)
         await open(window, path)
-        if (!hasScreen(path) && path !== unbuilt) continue
         for (const fault of await faultsAtEverySize(window)) faults.push([path, ...fault])
         for (const link of await window.locator('a').evaluateAll((all) => all.map((a) => a.getAttribute('href'))))
           if (link) links.add(link)

@@ -8,6 +8,7 @@ import { findBarriers } from './find-barriers.ts'
 import { joinRoom, readLink, startRoom } from './host-campaign.ts'
 import { openCampaign } from './open-campaign.ts'
 import { phone, pressHastily, travel } from './travel.ts'
+import type { CommandInput } from '#model/engine/vocabulary.ts'
 
 /** Ana has agreed on lessons with Mira, and four days were approved since. */
 function restedTown() {
@@ -16,9 +17,9 @@ function restedTown() {
   const { before } = quoteServiceOrder(town, 'trainer', 'sword', 'ana', request)
   const lessons = { providerId: 'trainer', offerKey: 'sword', purseId: 'ana', request, before }
   return [
-    { kind: 'service-order', id: 'lessons', ...lessons },
-    { kind: 'downtime-plan', id: 'rest', name: 'A rest', days: 4 },
-    { kind: 'downtime-apply', id: 'rested', downtimeId: 'rest', endSession: false },
+    { kind: 'service-order', id: 'lessons', ...lessons } satisfies CommandInput,
+    { kind: 'downtime-plan', id: 'rest', name: 'A rest', days: 4 } satisfies CommandInput,
+    { kind: 'downtime-apply', id: 'rested', downtimeId: 'rest', endSession: false } satisfies CommandInput,
   ].reduce((table, command) => applyCommand(table, theDm, command), town)
 }
 

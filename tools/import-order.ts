@@ -60,7 +60,7 @@ export function importFault(from: string, to: string): string | undefined {
 }
 
 /** The project path an import names, or undefined for a package. */
-export function importTarget(fromFile: string, specifier: string): string | undefined {
+function importTarget(fromFile: string, specifier: string): string | undefined {
   if (specifier.startsWith('#')) return `src/${specifier.slice(1)}`
   if (specifier.startsWith('.')) return relative(project, resolve(dirname(fromFile), specifier))
   return undefined

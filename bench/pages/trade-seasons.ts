@@ -10,6 +10,7 @@ import { dm, holding, purse } from '#model/testing/campaign.ts'
 import { largeCampaign } from '#model/testing/large-campaign.ts'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
 import { runDeviceCommand } from '#storage/ops/run-command.ts'
+import type { CommandInput } from '#model/engine/vocabulary.ts'
 
 const [exchangeCount, goodCount, seasonCount, tradesASeason] = [20, 60, 20, 50]
 
@@ -95,8 +96,17 @@ function tradingCampaign(): CampaignTable {
   const chance = { source: 'local', random: () => 1 + Math.floor(Math.random() * 100) } as const
   for (let season = 0; season < seasonCount; season += 1) {
     const previewId = `season-${season}`
-    const plan = { id: previewId, kind: 'trade-season-plan', before: tradeEconomyFingerprint(table) }
-    const approval = { id: `${previewId}-yes`, kind: 'trade-season-approve', previewId, reason: 'Another season' }
+    const plan = {
+      id: previewId,
+      kind: 'trade-season-plan',
+      before: tradeEconomyFingerprint(table),
+    } satisfies CommandInput
+    const approval = {
+      id: `${previewId}-yes`,
+      kind: 'trade-season-approve',
+      previewId,
+      reason: 'Another season',
+    } satisfies CommandInput
     for (const command of [plan, approval]) table = applyCommand(table, dm, command, chance)
   }
   return table
@@ -132,7 +142,7 @@ const measured = {
       quantity: 1,
       before: tradeQuoteFingerprint(tradeEconomy, exchange, commodity),
       overrideLocation: true,
-    })
+    } satisfies CommandInput)
     return performance.now() - start
   },
 

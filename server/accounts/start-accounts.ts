@@ -10,7 +10,7 @@ import { createAuth } from './auth.ts'
 import { forgetOldCounts } from './limits.ts'
 import { type AccountReader, accountReader, assertSignedIn } from './read-account.ts'
 
-export interface RunningAccounts {
+interface RunningAccounts {
   routes: Hono
   readAccount: AccountReader
   /** Forgets in time what the privacy page says is forgotten. */

@@ -36,7 +36,7 @@ export async function portraitAddress(db: Kysely<Schema>, hash: KeyedHash, liste
   return name && `/api/portrait/${name}`
 }
 
-export interface Portrait {
+interface Portrait {
   type: string
   bytes: Uint8Array<ArrayBuffer>
 }

@@ -4,6 +4,7 @@ import * as accountCharacters from './migrations/account-characters.ts'
 import * as accounts from './migrations/accounts.ts'
 import * as characterRolls from './migrations/character-rolls.ts'
 import * as encounters from './migrations/encounters.ts'
+import * as encounterSaves from './migrations/encounter-saves.ts'
 import * as endedSessions from './migrations/ended-sessions.ts'
 import * as goneRecords from './migrations/gone-records.ts'
 import * as mapAssets from './migrations/map-assets.ts'
@@ -33,6 +34,7 @@ const migrations: Record<string, Migration> = {
   '013-staff': staff,
   '014-community': community,
   '015-monitor': monitor,
+  '016-encounter-saves': encounterSaves,
 }
 
 /** Brings the database up to date before the server answers anybody. */

@@ -192,6 +192,8 @@ export interface Schema extends CopyTables, ReportTables, StaffTables, Community
   }
   /** The request's key tells a repeated request from a new one. */
   encounterRoll: { encounterId: string; seq: number; requestKey: string; roll: string }
+  /** The requests that saved an encounter, for the same reason. */
+  encounterSave: { encounterId: string; requestKey: string }
   /** The shared campaigns in an account's library, under the account's own names for them. */
   membership: { userId: string; code: string; name: string; archived: Flag; updatedAt: number }
 }

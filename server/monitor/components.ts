@@ -13,7 +13,7 @@ import { askInTime, patience, within } from './patience.ts'
 import { halfHour, minute, readTraffic } from './traffic.ts'
 
 /** What is wrong with a component. The texts pass through a redaction: they speak of campaigns, never of rooms. */
-export interface Fault {
+interface Fault {
   severity: MonitorSeverity
   symptom: string
   brief?: string

@@ -68,7 +68,7 @@ export async function coverageOf(
 }
 
 /** Where nothing was kept for longer than `most`. */
-export function silencesBetween(kept: readonly Span[], { from, to }: Span, most: number): Span[] {
+function silencesBetween(kept: readonly Span[], { from, to }: Span, most: number): Span[] {
   const silences: Span[] = []
   let quietSince = from
   for (const span of [...kept.toSorted((a, b) => a.from - b.from), { from: to, to }]) {

@@ -7,7 +7,7 @@ import type { Schema } from '../database/schema.ts'
 
 const entriesPerPage = 50
 
-export interface NewEntry extends Omit<MonitoringEntry, 'sequence' | 'collectedAt' | 'evidence'> {
+interface NewEntry extends Omit<MonitoringEntry, 'sequence' | 'collectedAt' | 'evidence'> {
   outcome: string
   coverage?: boolean
 }

@@ -5,7 +5,7 @@ import type { Schema } from '../database/schema.ts'
 /** How long anything may take that tells of the service; pages wait for twelve seconds altogether. */
 export const patience = 5000
 
-export class TookTooLong extends Error {
+class TookTooLong extends Error {
   override name = 'TookTooLong'
   readonly code = 'TIMEOUT'
 

@@ -18,7 +18,7 @@ const logOf: Partial<Record<string, BuiltinLog>> = { Requests: 'performance', 'S
 export const faultLogs: readonly BuiltinLog[] = ['diagnostics', 'performance', 'room-storage']
 
 /** What is remembered of a component: since when it has a problem, and when it last had none. */
-export interface Remembered {
+interface Remembered {
   startedAt?: number
   succeededAt?: number
 }

@@ -96,7 +96,7 @@ function timesAfter(
   return { timings: { ...timings, [kind]: timings[kind] + seen }, unobservedMs: unobservedMs + passed - seen }
 }
 
-export interface KnownTask {
+interface KnownTask {
   task: DevelopmentTask
   warning?: TaskWarning
 }

@@ -50,7 +50,7 @@ export async function accountSeat(service: RoomService, userId: string, code: st
   return seat ?? refuseCampaign()
 }
 
-export interface AssignedCharacter {
+interface AssignedCharacter {
   id: string
   userId: string
   purseId: string

@@ -5,7 +5,7 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { ViewSection } from '#contract/rooms/room-answers.ts'
 
 /** A part of a view that travels by itself, and only to devices that don't hold it yet. */
-export interface Section extends ViewSection {
+interface Section extends ViewSection {
   value: unknown
 }
 

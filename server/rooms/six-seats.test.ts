@@ -13,6 +13,7 @@ import { applyCommand } from '#model/engine/apply-command.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { Chance } from '#model/testing/random/chance.ts'
 import { randomCampaign } from '#model/testing/random/random-campaign.ts'
+import type { CommandMaker } from '#model/testing/random/command-maker.ts'
 import { randomCharacterCommands } from '#model/testing/random/character-commands.ts'
 import { randomItemCommands } from '#model/testing/random/item-commands.ts'
 import { randomMoneyCommands } from '#model/testing/random/money-commands.ts'
@@ -25,8 +26,9 @@ import { readSettings } from '../settings.ts'
 import { startTestServer, testDatabases, type TestServer } from '../testing/test-server.ts'
 import { actorOf } from './seats.ts'
 import { OpenRooms } from './store/open-rooms.ts'
+import { unchecked } from '#model/testing/unchecked.ts'
 
-const forPlayers = [...randomMoneyCommands, ...randomCharacterCommands, ...randomItemCommands]
+const forPlayers: readonly CommandMaker[] = [...randomMoneyCommands, ...randomCharacterCommands, ...randomItemCommands]
 
 const rounds = 60
 
@@ -73,7 +75,7 @@ function nextCommand({ table, purseIds }: Pick<RoomResponse, 'table' | 'purseIds
     return command && !namesTimes.test(command.kind) ? command : {}
   } catch (error) {
     // What can't even be planned is asked for all the same.
-    if (error instanceof Refusal) return { kind: 'buy' }
+    if (error instanceof Refusal) return { kind: 'buy' as const }
     throw error
   }
 }
@@ -144,7 +146,7 @@ test.each(testDatabases)('nothing is lost or done twice when lines are cut and s
   const room = await new OpenRooms(db).read(dm.code, 0)
   const replayed = receipts.reduce((table, { commandId, seatId }) => {
     const seat = room.seats.find(({ id }) => id === seatId)
-    return seat ? applyCommand(table, actorOf(room, seat), sent.get(commandId), { source: 'server' }) : table
+    return seat ? applyCommand(table, actorOf(room, seat), unchecked(sent.get(commandId)), { source: 'server' }) : table
   }, campaign)
   expect(timeless(room.table)).toBe(timeless(replayed))
   expect(money(room.table) - money(campaign)).toBe(booked(room.table) - booked(campaign))

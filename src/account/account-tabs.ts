@@ -24,7 +24,7 @@ export const accountTabs: Readonly<Record<AccountTab, { label: string; anchor: s
 export const tabsWithPictures: ReadonlySet<AccountTab> = new Set(['characters', 'profile'])
 
 /** The places in the page to which links lead, and the tab that each stands in. */
-export const accountAnchorTabs: ReadonlyMap<string, AccountTab> = new Map([
+const accountAnchorTabs: ReadonlyMap<string, AccountTab> = new Map([
   ['account-campaigns', 'campaigns'],
   ['account-device-campaigns', 'campaigns'],
   ['account-encounters', 'campaigns'],

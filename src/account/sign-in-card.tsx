@@ -1,7 +1,6 @@
 import { ArrowRight } from 'lucide-react'
 import { type ComponentProps, type FormEvent, useRef, useState } from 'react'
 import { accountRequest, humanCheckedAccountRequest } from '#rooms/account-service/account-request.ts'
-import { useShellSlots } from '#shell/frame/shell-slots.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
@@ -32,7 +31,6 @@ export interface SignInCardProps {
 
 export function SignInCard({ account, email, onEmail, onKey }: SignInCardProps) {
   const { busy, error, run } = account
-  const { hasScreen } = useShellSlots()
   const [mode, setMode] = useState<Mode>('signin')
   const [name, setName] = useState('')
   const [password, setPassword] = useState('')
@@ -107,7 +105,7 @@ export function SignInCard({ account, email, onEmail, onKey }: SignInCardProps) 
             Use at least 12 characters. A password manager can save your password and recovery key.
           </p>
         )}
-        {mode === 'signup' && hasScreen('/privacy') && (
+        {mode === 'signup' && (
           <p className="small hint">
             See what an account stores and how to delete it in the{' '}
             <AppLink href="/privacy" className="underline">

@@ -1,9 +1,9 @@
 import { type ComponentType, lazy } from 'react'
 import type { FeatureContents, FeatureProps } from '#shell/features/feature-screen.tsx'
-import type { BuiltFeature } from './has-screen.ts'
+import { type FeatureId, isFeatureId } from '#shell/links/feature-registry.ts'
 
-/** The screen of each feature; `has-screen.ts` names them, so that a page's links needn't load where all of them stand. */
-const screens: Record<BuiltFeature, () => Promise<{ default: ComponentType<FeatureProps> }>> = {
+/** The screen of each feature. */
+const screens: Record<FeatureId, () => Promise<{ default: ComponentType<FeatureProps> }>> = {
   bank: async () => ({ default: (await import('../trade/bank-screen.tsx')).BankScreen }),
   downtime: async () => ({ default: (await import('../trade/desk/downtime-screen.tsx')).DowntimeScreen }),
   economy: async () => ({
@@ -34,15 +34,15 @@ const screens: Record<BuiltFeature, () => Promise<{ default: ComponentType<Featu
 }
 
 export const featureContents: FeatureContents = Object.fromEntries(
-  Object.entries(screens).map(([id, load]) => [id, lazy(load)]),
-)
+  Object.entries(screens).map(([id, load]): [string, ComponentType<FeatureProps>] => [id, lazy(load)]),
+) as FeatureContents
 
 /**
  * Loads a feature's screen before its page opens and puts it in its place: once "Loading…" has shown, React holds the screen
  * back for 300 ms. What can't be loaded is told by the page.
  */
 export async function loadFeature(feature: string): Promise<void> {
-  const [id, load] = Object.entries(screens).find(([name]) => name === feature) ?? []
-  const loaded = await load?.().catch(() => undefined)
-  if (loaded) featureContents[id as BuiltFeature] = loaded.default
+  if (!isFeatureId(feature)) return
+  const loaded = await screens[feature]().catch(() => undefined)
+  if (loaded) featureContents[feature] = loaded.default
 }

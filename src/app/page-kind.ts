@@ -4,7 +4,7 @@ import { isPublicPage, pageHeadAt, withoutLastSlash } from '#contract/page-heads
  * What stands between an address and its screen: nothing for the website and for addresses without a page, the gates for
  * all that shows a campaign. The player display is a window of its own that another one drives.
  */
-export type PageKind = 'public' | 'not-found' | 'account' | 'player-display' | 'campaign'
+type PageKind = 'public' | 'not-found' | 'account' | 'player-display' | 'campaign'
 
 export function pageKindAt(path: string): PageKind {
   if (isPublicPage(path)) return 'public'

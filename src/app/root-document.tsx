@@ -2,16 +2,12 @@ import { HeadContent, lazyRouteComponent, Outlet, useLocation } from '@tanstack/
 import { lazy, Suspense, useEffect, useSyncExternalStore } from 'react'
 import { getDialog, subscribeDialog } from '#platform/dialogs.ts'
 import { hasOwnerWidget } from '#platform/phone-bridge.ts'
-import { emptySlots, ShellSlotsContext } from '#shell/frame/shell-slots.ts'
 import { CampaignAccessGate } from './access/campaign-access-gate.tsx'
-import { hasScreen } from './has-screen.ts'
 import { PreviewBridgeMount } from './hosting/preview-bridge-mount.tsx'
 import { OpeningGate } from './opening/opening-gate.tsx'
 import { isOpenToAll, pageKindAt } from './page-kind.ts'
 import { RouteLoadingScreen } from './route-loading-screen.tsx'
 import { useActivityPing } from './use-activity-ping.ts'
-
-const publicSlots = { ...emptySlots, hasScreen }
 
 /** A visit to the website alone loads nothing that reads campaigns. */
 export const CampaignProviders = lazyRouteComponent(() => import('./campaign-providers.tsx'), 'CampaignProviders')
@@ -44,7 +40,7 @@ export function RootDocument() {
         <Outlet />
       ) : (
         <OpeningGate bypass={isOpenToAll(kind) || kind === 'account'} settle={kind === 'account'}>
-          <CampaignAccessGate publicPage={<PublicPage />}>
+          <CampaignAccessGate publicPage={<Outlet />}>
             <Suspense fallback={<RouteLoadingScreen />}>
               <CampaignProviders>
                 <Outlet />
@@ -61,15 +57,6 @@ export function RootDocument() {
 function Questions({ wait }: { wait: boolean }) {
   const isAsked = useSyncExternalStore(subscribeDialog, () => getDialog() !== null)
   return <Suspense>{(isAsked || !wait) && <ThemedPromptHost />}</Suspense>
-}
-
-/** A page of the website that a visit begins with: its menus know which pages there are, and nothing else is needed. */
-function PublicPage() {
-  return (
-    <ShellSlotsContext value={publicSlots}>
-      <Outlet />
-    </ShellSlotsContext>
-  )
 }
 
 /** Tells the site's server that this browser uses the application, so that the plain address leads straight to it. */

@@ -10,7 +10,6 @@ import { PreviewBanner } from '#shell/preview/preview-banner.tsx'
 import { SessionChip } from '#shell/session/session-chip.tsx'
 import { SessionSheetHost } from '#shell/session/session-sheet-host.tsx'
 import { PlayerDisplayButton } from '../tabletop/display/player-display-button.tsx'
-import { hasScreen } from './has-screen.ts'
 
 /** Other campaigns are looked for seldom. */
 const CampaignSwitcher = lazy(async () => ({
@@ -25,7 +24,6 @@ const PlayerDisplayTool = () => createElement(PlayerDisplayButton, { icon: true 
 
 /** What the application puts into the frame of its screens. */
 export const shellSlots: ShellSlots = {
-  hasScreen,
   CampaignSwitcher,
   ManagementDialog,
   headerStates: [SessionChip, RoomPillSlot, SessionSheetHost, CommandPaletteHost],

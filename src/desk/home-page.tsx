@@ -2,7 +2,6 @@ import { useLocation, useRouter } from '@tanstack/react-router'
 import { lazy, Suspense, useEffect } from 'react'
 import { useRoomLink, useSeat } from '#ledger/use-ledger.ts'
 import { AppShell } from '#shell/frame/app-shell.tsx'
-import { useShellSlots } from '#shell/frame/shell-slots.ts'
 import type { FeatureId } from '#shell/links/feature-registry.ts'
 import { navigateTo } from '#shell/links/navigate-to.ts'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
@@ -47,15 +46,13 @@ const movedAnchors: Partial<Record<string, FeatureId>> = {
 
 function useMovedAnchors(isDm: boolean): void {
   const router = useRouter()
-  const { hasScreen } = useShellSlots()
   const hash = useLocation({ select: (location) => location.hash })
   const moved = movedAnchors[hash]
   // Players see what became of their requests where they made them.
   const feature = moved === 'review' && !isDm ? 'bank' : moved
-  const isThere = feature !== undefined && hasScreen(`/features/${feature}`)
   useEffect(() => {
-    if (!isThere) return
+    if (!feature) return
     const from = encodeURIComponent('/?view=overview')
     navigateTo(router, `/features/${feature}?from=${from}`, { replace: true })
-  }, [router, feature, isThere])
+  }, [router, feature])
 }

@@ -1,7 +1,7 @@
 import type { CharacterSheet } from '#model/records/characters/character-sheet.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 
-export interface CharacterLevel {
+interface CharacterLevel {
   id: string
   name: string
   /** Unknown without a sheet. */

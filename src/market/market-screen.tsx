@@ -7,8 +7,8 @@ import { normalizeRealm } from '#model/rules/prices/realm-conditions.ts'
 import { usePreferences } from '#platform/preferences/preferences-provider.tsx'
 import { AppShell } from '#shell/frame/app-shell.tsx'
 import { FeatureHeader } from '#shell/frame/feature-header.tsx'
-import { useShellSlots } from '#shell/frame/shell-slots.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
+import { isOpenTo } from '#shell/links/is-open-to.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { type FoldHandle, FoldSection } from '#ui/controls/fold-section.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
@@ -48,7 +48,7 @@ const links = [
   { label: 'Trading & Barter', href: '/features/trading' },
   { label: 'Campaign maps', href: '/maps' },
   { label: 'Property listings · deeds & dwellings', href: '/features/properties' },
-  { label: 'Session Time', href: '/features/time', dm: true },
+  { label: 'Session Time', href: '/features/time' },
 ]
 
 interface MarketScreenProps {
@@ -62,9 +62,8 @@ export function MarketScreen({ slots, bookId }: MarketScreenProps) {
   const isDm = useSeat().role === 'dm'
   const composer = useRef<FoldHandle>(null)
   const { ready, fault } = useLedgerState()
-  const { hasScreen } = useShellSlots()
   const inflation = useLedgerValue((table) => Math.round((normalizeRealm(table.realm).inflation - 1) * 100)) ?? 0
-  const shownLinks = links.filter(({ href, dm }) => hasScreen(href) && (isDm || !dm))
+  const shownLinks = links.filter(({ href }) => isOpenTo(href, isDm))
   return (
     <AppShell>
       <FeatureHeader
@@ -79,7 +78,7 @@ export function MarketScreen({ slots, bookId }: MarketScreenProps) {
             </>
           )
         }
-        overflow={isDm ? tools.filter(({ href }) => hasScreen(href)) : []}
+        overflow={isDm ? tools : []}
         overflowLabel="More market tools"
       />
       <div className="content">
@@ -90,22 +89,20 @@ export function MarketScreen({ slots, bookId }: MarketScreenProps) {
             <div>
               <MarketShops />
               <Slot parts={slots.trade} />
-              {shownLinks.length > 0 && (
-                <nav aria-labelledby="market-links" className="mt-8">
-                  <h2 id="market-links" className="subheading">
-                    More at the market
-                  </h2>
-                  <ul className="flex flex-wrap gap-x-6">
-                    {shownLinks.map(({ label, href }) => (
-                      <li key={href}>
-                        <AppLink href={href} className="link">
-                          {label} <span className="arrow">→</span>
-                        </AppLink>
-                      </li>
-                    ))}
-                  </ul>
-                </nav>
-              )}
+              <nav aria-labelledby="market-links" className="mt-8">
+                <h2 id="market-links" className="subheading">
+                  More at the market
+                </h2>
+                <ul className="flex flex-wrap gap-x-6">
+                  {shownLinks.map(({ label, href }) => (
+                    <li key={href}>
+                      <AppLink href={href} className="link">
+                        {label} <span className="arrow">→</span>
+                      </AppLink>
+                    </li>
+                  ))}
+                </ul>
+              </nav>
               <Slot parts={slots.registers} />
               <MarketLocationsSection />
               <div className="mt-8 empty:hidden">

@@ -10,7 +10,6 @@ import { askConfirm } from '#platform/dialogs.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
 import { FormMessages } from '#shell/form-messages.tsx'
 import { AppLink } from '#shell/links/app-link.tsx'
-import { useShellSlots } from '#shell/frame/shell-slots.ts'
 import { useCommandForm } from '#shell/use-command-form.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
@@ -30,7 +29,6 @@ interface RestockDialogProps {
 
 /** Adds to everything that can run out in a shop. */
 export function RestockDialog({ shopId, onClose, onDone }: RestockDialogProps) {
-  const { hasScreen } = useShellSlots()
   const shop = useLedgerValue((table) => findById(table.shops, shopId))
   const lines = useLedgerValue((table) => stockOfShop(table.stock, shopId)) ?? []
   const [preview, setPreview] = useState<HTMLElement | null>(null)
@@ -98,11 +96,9 @@ export function RestockDialog({ shopId, onClose, onDone }: RestockDialogProps) {
             {shop && <PurseLine shop={shop} />}
             <FormMessages error={error} notice="" />
           </div>
-          {hasScreen('/features/shops') && (
-            <AppLink href="/features/shops" className="link mr-auto">
-              Review scheduled top-up settings
-            </AppLink>
-          )}
+          <AppLink href="/features/shops" className="link mr-auto">
+            Review scheduled top-up settings
+          </AppLink>
           <Button type="submit" disabled={isBusy || !shop || !isAmount}>
             Add units & restock
           </Button>

@@ -41,7 +41,7 @@ const analyticsMetricGroups: readonly [string, readonly (readonly [key: string, 
     ],
   ]
 
-export interface AnalyticsGroup {
+interface AnalyticsGroup {
   title: string
   metrics: { key: string; label: string; value: string }[]
 }

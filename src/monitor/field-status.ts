@@ -21,7 +21,7 @@ const words = {
   unverified: 'UNVERIFIED',
 } as const
 
-export function fieldStatusWord({ snapshot, hasFailed, isStale }: Moment): string {
+function fieldStatusWord({ snapshot, hasFailed, isStale }: Moment): string {
   if (!snapshot) return hasFailed ? 'UNAVAILABLE' : 'CHECKING'
   if (isStale) return 'STALE'
   const { status, color } = snapshot.overall ?? {}

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import type { Holding } from '#model/records/items/holding.ts'
-import { defaultItemCategory } from '#model/rules/items/shown-holding.ts'
+import { defaultItemCategory } from '#model/rules/items/told-holding.ts'
 import { itemCategory } from '#storage/rules/book-reading/item-category.ts'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import { DeedThumbnail } from './deed-thumbnail.tsx'

@@ -8,7 +8,7 @@ export interface RecentCampaign {
 }
 
 /** Which campaigns this device opened, and which one last. */
-export interface CampaignRecents {
+interface CampaignRecents {
   last?: string
   campaigns: Readonly<Record<string, RecentCampaign>>
 }

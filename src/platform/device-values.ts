@@ -1,5 +1,5 @@
 /** Small texts that a device keeps for good, or a window until it closes. */
-export type ValueArea = 'localStorage' | 'sessionStorage'
+type ValueArea = 'localStorage' | 'sessionStorage'
 
 /** A kept text; null where there is none, and where the browser keeps nothing at all. */
 export function readValue(key: string, area: ValueArea = 'localStorage'): string | null {

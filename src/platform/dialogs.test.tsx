@@ -1,15 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import {
-  askConfirm,
-  askPrompt,
-  closeDialog,
-  confirmDiscard,
-  getDialog,
-  registerDialogHost,
-  settleDialog,
-} from './dialogs.ts'
+import { askConfirm, askPrompt, confirmDiscard, getDialog, registerDialogHost, settleDialog } from './dialogs.ts'
 
-afterEach(() => void closeDialog())
+afterEach(() => settleDialog(getDialog()?.id ?? 0, null))
 
 test('one question at a time, answered once', async () => {
   const leave = registerDialogHost()
@@ -22,9 +14,8 @@ test('one question at a time, answered once', async () => {
   settleDialog(id, false)
   expect(await first).toBe(true)
   const text = askPrompt({ title: 'Name', label: 'Name' })
-  expect(closeDialog()).toBe(true)
+  settleDialog(getDialog()?.id ?? 0, null)
   expect(await text).toBeNull()
-  expect(closeDialog()).toBe(false)
   leave()
 })
 

@@ -83,13 +83,6 @@ export function settleDialog(id: number, value: unknown): void {
   answer(value)
 }
 
-/** Cancels the open question, as the phone's Back button does; says whether there was one. */
-export function closeDialog(): boolean {
-  if (!open) return false
-  settleDialog(open.request.id, null)
-  return true
-}
-
 function ask(question: Question): Promise<unknown> {
   if (open) return Promise.resolve(null)
   return new Promise((answer) => {

@@ -3,7 +3,7 @@ import { randomId } from '#contract/cryptography.ts'
 import { keepValue, parseValue, readValue } from './device-values.ts'
 
 /** One error that nobody handled, as the diagnostics file tells it. */
-export interface ClientErrorReport {
+interface ClientErrorReport {
   id: string
   at: number
   version: string

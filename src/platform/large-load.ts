@@ -12,7 +12,7 @@ export interface LargeLoadProgress {
   startedAt: number
 }
 
-export interface LargeLoadState {
+interface LargeLoadState {
   loading: LargeLoadProgress | null
   /** The room whose download the user stopped for now. */
   paused: string | null
@@ -21,7 +21,7 @@ export interface LargeLoadState {
 /** Smaller downloads are over before anybody could read about them. */
 export const largeLoadThresholdBytes = 300_000
 
-export class LargeLoadPausedError extends Error {
+class LargeLoadPausedError extends Error {
   override name = 'LargeLoadPausedError'
   constructor() {
     super('Loading this large campaign is paused. Choose Continue loading to finish it; nothing was changed.')

@@ -1,4 +1,4 @@
-export interface Listeners<Arguments extends unknown[]> {
+interface Listeners<Arguments extends unknown[]> {
   /** Gives the way to stop listening. */
   subscribe: (listener: (...given: Arguments) => void) => () => void
   notify: (...given: Arguments) => void

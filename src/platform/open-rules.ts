@@ -3,7 +3,7 @@ import { createOpen5eReader, openRulesSettings } from '#contract/open-rules/open
 
 export const openRules = openRulesSettings(import.meta.env)
 
-export const readOpen5e = createOpen5eReader(openRules.origin)
+const readOpen5e = createOpen5eReader(openRules.origin)
 
 /** The creatures of the open rules, which this window reads at most once an hour. */
 export const srdCreatureIndex = createCreatureIndex(openRules, readOpen5e)

@@ -49,7 +49,7 @@ interface HapticsPlugin {
 }
 
 /** The phone's own knowledge of its network. */
-export interface NetworkPlugin {
+interface NetworkPlugin {
   getStatus(): Promise<{ connected: boolean }>
   addListener(event: 'networkStatusChange', listener: (status: { connected: boolean }) => void): Promise<PluginListener>
 }

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { createSharedPoller, type PollEnvironment, type PollSubscriber, startVisiblePoll } from './poller.ts'
+import { createSharedPoller, type PollEnvironment, type PollSubscriber } from './poller.ts'
 
 let isHidden = false
 const showing = new Set<() => void>()
@@ -114,14 +114,4 @@ test('a failure is told and the next turn asks again', async () => {
   await vi.advanceTimersByTimeAsync(1000)
   expect(seen).toEqual([fault, 'fight'])
   stop()
-})
-
-test('a task is repeated while the page is seen, through its failures, until it is stopped', async () => {
-  const task = vi.fn().mockRejectedValueOnce(new Error('Offline')).mockResolvedValue(undefined)
-  const stop = startVisiblePoll(task, 3000, environment)
-  await vi.advanceTimersByTimeAsync(6000)
-  expect(task).toHaveBeenCalledTimes(3)
-  stop()
-  await vi.advanceTimersByTimeAsync(6000)
-  expect(task).toHaveBeenCalledTimes(3)
 })

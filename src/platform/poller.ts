@@ -7,7 +7,7 @@ export interface PollSubscriber<Value> {
   wanted?: () => boolean
 }
 
-export interface SharedPoller<Value> {
+interface SharedPoller<Value> {
   /** Gives the way to stop. */
   subscribe: (key: string, subscriber: PollSubscriber<Value>) => () => void
   /** Asks at once, or right after the request that is under way. */
@@ -130,14 +130,4 @@ export function createSharedPoller<Value>(
 function deliver<Value>({ onResult, onError }: PollSubscriber<Value>, outcome: Outcome<Value>): void {
   if ('error' in outcome) onError(outcome.error)
   else onResult(outcome.value)
-}
-
-/** Repeats a task while the page can be seen; gives the way to stop. A turn that fails is made up for by the next. */
-export function startVisiblePoll(
-  task: () => Promise<unknown>,
-  intervalMs: number,
-  environment?: PollEnvironment,
-): () => void {
-  const { subscribe } = createSharedPoller(task, environment)
-  return subscribe('task', { intervalMs, onResult() {}, onError() {} })
 }

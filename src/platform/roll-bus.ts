@@ -18,7 +18,7 @@ export interface RollEvent {
 }
 
 /** Whether the roll was made on this device or came from the others at the table. */
-export type RollOrigin = 'own' | 'table'
+type RollOrigin = 'own' | 'table'
 
 const mostRemembered = 200
 const { subscribe, notify } = createListeners<[roll: RollEvent, origin: RollOrigin]>()

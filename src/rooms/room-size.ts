@@ -5,9 +5,9 @@
 const label = (bytes: number) => `${bytes / 1_000_000} MB`
 
 /** Without the pictures of maps and ended sessions; beyond it, the server saves only what makes it smaller. */
-export const roomSaveLimitBytes = 4_000_000
+const roomSaveLimitBytes = 4_000_000
 export const roomSaveLimitLabel = label(roomSaveLimitBytes)
 
 /** With its ended sessions; beyond it, the DM is told to keep a copy. */
-export const largeCampaignNoticeBytes = 12_000_000
+const largeCampaignNoticeBytes = 12_000_000
 export const largeCampaignNoticeLabel = label(largeCampaignNoticeBytes)

@@ -1,8 +1,8 @@
 import { useRouter, useSearch } from '@tanstack/react-router'
 import { useEffect, useState } from 'react'
 
-export const hubTabs = ['room', 'chat', 'rolls', 'notifications'] as const
-export type HubTab = (typeof hubTabs)[number]
+const hubTabs = ['room', 'chat', 'rolls', 'notifications'] as const
+type HubTab = (typeof hubTabs)[number]
 
 /** The part of the hub that an address leads to. An invitation comes before all else. */
 function tabAt({ join, chat, tab }: Record<string, string | undefined>): HubTab {

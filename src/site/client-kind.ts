@@ -1,4 +1,4 @@
-export type ClientKind = 'android-native' | 'native' | 'browser'
+type ClientKind = 'android-native' | 'native' | 'browser'
 
 export function clientKind(isNative: boolean, platform: string): ClientKind {
   if (!isNative) return 'browser'

@@ -1,4 +1,3 @@
-import { useShellSlots } from '#shell/frame/shell-slots.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { buttonClass } from '#ui/controls/button.tsx'
 import { PageHero } from './page-hero.tsx'
@@ -7,12 +6,11 @@ import { openAppLabel } from './site-navigation.ts'
 
 /** Stands where no page has the address. */
 export function NotFoundPage() {
-  const { hasScreen } = useShellSlots()
   const ways = [
     { href: '/welcome', label: 'Home' },
     { href: '/help', label: 'Help' },
     { href: '/', label: openAppLabel },
-  ].filter(({ href }) => hasScreen(href))
+  ]
   return (
     <SiteFrame>
       <PageHero kicker="Page not found" title="This page wandered off">

@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react'
 import { nativeApiOrigin } from '#platform/app-origins.ts'
 
 /** Which sources the hosted application was built from. */
-export interface ReleaseIdentity {
+interface ReleaseIdentity {
   commit: string
   /** The number of the run that built it. */
   runId: string | undefined

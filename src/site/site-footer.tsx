@@ -1,4 +1,3 @@
-import { useShellSlots } from '#shell/frame/shell-slots.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { type ReleaseIdentityState, useReleaseIdentity } from './release-identity.ts'
 import { BrandLink, SiteLink } from './site-links.tsx'
@@ -11,7 +10,6 @@ export interface SiteFooterProps {
 }
 
 export function SiteFooter({ tone }: SiteFooterProps) {
-  const { hasScreen } = useShellSlots()
   return (
     <footer className="site-foot" data-tone={tone === 'paper' ? 'paper' : 'dark'}>
       <div className="site-foot-brand">
@@ -32,13 +30,11 @@ export function SiteFooter({ tone }: SiteFooterProps) {
       </div>
       <nav aria-label="Website footer">
         <ul>
-          {[firstPage, ...siteNavigation, accountPage]
-            .filter(({ path }) => hasScreen(path))
-            .map((page) => (
-              <li key={page.path}>
-                <SiteLink page={page} />
-              </li>
-            ))}
+          {[firstPage, ...siteNavigation, accountPage].map((page) => (
+            <li key={page.path}>
+              <SiteLink page={page} />
+            </li>
+          ))}
           <li>
             <AppLink href="/">{openAppLabel}</AppLink>
           </li>
@@ -64,14 +60,13 @@ function OutsideLink({ href, children }: { href: string; children: string }) {
 /** Which builds are offered. The downloads page has the rest about them. */
 function ReleaseLine() {
   const { state } = useReleaseIdentity()
-  const hasDetails = useShellSlots().hasScreen('/downloads')
   const details = '/downloads#release-details'
   const android = androidRelease && ` · Android ${androidRelease.version} (code ${androidRelease.versionCode})`
   const line = `Web ${buildText(state)}${android ?? ''}`
   return (
     <p className="site-release small">
-      {hasDetails ? <AppLink href={details}>{line}</AppLink> : <span>{line}</span>}
-      {hasDetails && <AppLink href={details}>Release details and verification</AppLink>}
+      <AppLink href={details}>{line}</AppLink>
+      <AppLink href={details}>Release details and verification</AppLink>
     </p>
   )
 }

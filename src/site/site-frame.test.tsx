@@ -2,7 +2,6 @@ import { createMemoryHistory, createRootRoute, createRoute, createRouter, Router
 import { act, render, screen, waitFor, within } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { afterEach, expect, test, vi } from 'vitest'
-import { emptySlots, ShellSlotsContext } from '#shell/frame/shell-slots.ts'
 import { ProductShot } from './product-shot.tsx'
 import { productShotAlts, type ProductShotName } from './product-shots.ts'
 import { loadReleaseIdentity } from './release-identity.ts'
@@ -22,16 +21,12 @@ afterEach(async () => {
   await loadReleaseIdentity(true).catch(() => {})
 })
 
-async function open(path: string, hasScreen = (_href: string) => true) {
+async function open(path: string) {
   const root = createRootRoute()
   const page = createRoute({ getParentRoute: () => root, path: '$', component: () => <SiteFrame>Page</SiteFrame> })
   const history = createMemoryHistory({ initialEntries: [path] })
   const router = createRouter({ routeTree: root.addChildren([page]), history })
-  const { unmount } = render(
-    <ShellSlotsContext value={{ ...emptySlots, hasScreen }}>
-      <RouterProvider router={router as never} />
-    </ShellSlotsContext>,
-  )
+  const { unmount } = render(<RouterProvider router={router as never} />)
   await screen.findByText('Page')
   return { router, unmount }
 }
@@ -48,21 +43,6 @@ test.each([
   serve()
   await open(path)
   expect(marked()).toEqual(expected)
-})
-
-test('menus offer only pages that are there', async () => {
-  serve()
-  await open('/account', (href) => href === '/' || href === '/help' || href === '/account')
-  const footer = within(screen.getByRole('navigation', { name: 'Website footer' }))
-  expect(names(footer.getAllByRole('link'))).toEqual([
-    'Help',
-    'My account',
-    'Open the app',
-    'GitHub releases ↗',
-    'Instagram ↗',
-  ])
-  const brand = screen.getByRole('link', { name: 'Coinreckoner, The Party Ledger: home' })
-  expect(brand.getAttribute('href')).toBe('/')
 })
 
 test('the menu closes with Escape, with a link, and on another page', async () => {

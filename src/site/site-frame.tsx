@@ -1,7 +1,6 @@
 import { useLocation } from '@tanstack/react-router'
 import { Menu, X } from 'lucide-react'
 import { type ReactNode, useEffect, useId, useRef, useState } from 'react'
-import { useShellSlots } from '#shell/frame/shell-slots.ts'
 import { SkipLink } from '#shell/frame/skip-link.tsx'
 import { AppLink } from '#shell/links/app-link.tsx'
 import '#shell/scenery/scene-tones.css'
@@ -35,7 +34,6 @@ export function SiteFrame({ children, footer = 'paper' }: SiteFrameProps) {
 function SiteHeader() {
   const [isOpen, setOpen] = useState(false)
   const close = () => setOpen(false)
-  const { hasScreen } = useShellSlots()
   const menuId = useId()
   const button = useRef<HTMLButtonElement>(null)
   useEffect(() => {
@@ -61,13 +59,11 @@ function SiteHeader() {
       </BrandLink>
       <nav id={menuId} aria-label="Website" data-open={isOpen}>
         <ul>
-          {[firstPage, ...headerNavigation]
-            .filter(({ path }) => hasScreen(path))
-            .map((page) => (
-              <li key={page.path}>
-                <SiteLink page={page} onClick={close} />
-              </li>
-            ))}
+          {[firstPage, ...headerNavigation].map((page) => (
+            <li key={page.path}>
+              <SiteLink page={page} onClick={close} />
+            </li>
+          ))}
         </ul>
         <SiteLink page={accountPage} onClick={close} />
       </nav>

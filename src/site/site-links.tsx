@@ -1,6 +1,5 @@
 import { useLinkProps } from '@tanstack/react-router'
 import type { ReactNode } from 'react'
-import { useShellSlots } from '#shell/frame/shell-slots.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import type { SitePage } from './site-navigation.ts'
 
@@ -20,8 +19,7 @@ export function SiteLink({ page, onClick }: SiteLinkProps) {
 
 /** The mark with the name beside it. It leads home, and never counts as the current page. */
 export function BrandLink({ children }: { children: ReactNode }) {
-  const { hasScreen } = useShellSlots()
-  const link = useLinkProps({ to: hasScreen('/welcome') ? '/welcome' : '/' })
+  const link = useLinkProps({ to: '/welcome' })
   return (
     <a {...link} className="site-brand" aria-current={undefined}>
       <img src="/brand/kobold-icon-128.png" width={40} height={40} alt="" />

@@ -19,6 +19,8 @@ import { starterCommodities } from '#model/rules/trade/starter-commodities.ts'
 import { tradeEconomyFingerprint, tradeQuoteFingerprint } from '#model/rules/trade/trade-fingerprints.ts'
 import { campaign, dm, holding, player, position, purse, shop, stockLine } from '#model/testing/campaign.ts'
 import { ferry, fight, fightId } from './encounters.ts'
+import type { CommandInput } from '#model/engine/vocabulary.ts'
+import { unchecked } from '#model/testing/unchecked.ts'
 
 /** The evening on which all pictures are taken. */
 export const evening = Date.parse('2026-11-14T19:40:00Z')
@@ -31,7 +33,7 @@ interface Hero extends Partial<CharacterSheet> {
   copper: number
 }
 
-export const heroes: readonly Hero[] = [
+const heroes: readonly Hero[] = [
   {
     id: 'drugis',
     name: 'Drugis Falkson',
@@ -191,7 +193,7 @@ const rule = (fields: Pick<FinanceRule, 'id' | 'name' | 'purseId' | 'kind' | 'co
 const token = (id: string, label: string, column: number, row: number) => ({
   id: `${id}-token`,
   label,
-  kind: 'character',
+  kind: 'character' as const,
   entityId: id,
   column,
   row,
@@ -231,7 +233,7 @@ function prepared(mapImage: string): CampaignTable {
           unitCopper: Number(unitCopper),
           weight: 20,
           ...(name === 'Building timber' && { materialKey: 'timber' }),
-          custody: { kind: 'property', propertyId: String(propertyId) },
+          custody: { kind: 'property' as const, propertyId: String(propertyId) },
         }),
       ),
     ],
@@ -458,34 +460,38 @@ export function playedCampaign(mapImage: string): CampaignTable {
   const play = (command: { kind: string; [field: string]: unknown }, actor: Actor = dm) => {
     now += 4 * minute
     count += 1
-    table = applyCommand(table, actor, { id: `step-${count}`, ...command }, dice)
+    table = applyCommand(table, actor, unchecked({ id: `step-${count}`, ...command }), dice)
   }
   const say = (text: string, purseId = '') =>
-    play({ kind: 'message', to: 'party', purseId, text }, purseId ? player(purseId) : dm)
+    play({ kind: 'message' as const, to: 'party', purseId, text }, purseId ? player(purseId) : dm)
   Date.now = () => now
   try {
     for (const reason of ['The thaw', 'High summer', 'The harvest', 'First frost']) {
-      play({ kind: 'trade-season-plan', id: `season-${reason}`, before: tradeEconomyFingerprint(table) })
-      play({ kind: 'trade-season-approve', previewId: `season-${reason}`, reason })
+      play({
+        kind: 'trade-season-plan',
+        id: `season-${reason}`,
+        before: tradeEconomyFingerprint(table),
+      } satisfies CommandInput)
+      play({ kind: 'trade-season-approve' as const, previewId: `season-${reason}`, reason })
     }
-    play({ kind: 'session', name: 'Session 3: the drowned chapel', end: false })
-    play({ kind: 'sell', holdingId: 'silver-candlestick', shopId: 'hearth', quantity: 1 })
-    play({ kind: 'session', name: 'Session 3: the drowned chapel', end: true })
+    play({ kind: 'session' as const, name: 'Session 3: the drowned chapel', end: false })
+    play({ kind: 'sell' as const, holdingId: 'silver-candlestick', shopId: 'hearth', quantity: 1 })
+    play({ kind: 'session' as const, name: 'Session 3: the drowned chapel', end: true })
     const reportIds = table.journal.reports?.map(({ id }) => id) ?? []
-    play({ kind: 'journal-note', purseId: '', visibility: 'party', reportIds, ...chapter })
+    play({ kind: 'journal-note' as const, purseId: '', visibility: 'party', reportIds, ...chapter })
     now = evening - 70 * minute
-    play({ kind: 'session', name: 'Session 4: the toll road', end: false })
+    play({ kind: 'session' as const, name: 'Session 4: the toll road', end: false })
     table = awardEncounter(table, dm, ferry, { revision: ferry.revision, receiptId: 'ferry-award' }).table
-    play({ kind: 'buy', stockId: 'ware-4', purseId: 'kaito', quantity: 1 })
-    play({ kind: 'buy', stockId: 'ware-2', purseId: 'drugis', quantity: 1 })
-    play({ kind: 'sell', holdingId: 'silver-candlestick', shopId: 'hearth', quantity: 1 })
-    play({ kind: 'post', purseId: 'fund', copper: 4500, summary: 'Reward from the reeve of Ashwater' })
+    play({ kind: 'buy' as const, stockId: 'ware-4', purseId: 'kaito', quantity: 1 })
+    play({ kind: 'buy' as const, stockId: 'ware-2', purseId: 'drugis', quantity: 1 })
+    play({ kind: 'sell' as const, holdingId: 'silver-candlestick', shopId: 'hearth', quantity: 1 })
+    play({ kind: 'post' as const, purseId: 'fund', copper: 4500, summary: 'Reward from the reeve of Ashwater' })
     const { tradeEconomy: economy = emptyTradeEconomy() } = table.journal
     const salt = economy.commodities.find(({ id }) => id === 'starter.salt')
     const [exchange] = economy.exchanges
     if (salt && exchange)
       play({
-        kind: 'trade-buy',
+        kind: 'trade-buy' as const,
         exchangeId: exchange.id,
         commodityId: salt.id,
         purseId: 'fund',
@@ -493,7 +499,7 @@ export function playedCampaign(mapImage: string): CampaignTable {
         before: tradeQuoteFingerprint(economy, exchange, salt),
       })
     play({
-      kind: 'payment-request',
+      kind: 'payment-request' as const,
       purseId: 'hrogvir',
       copper: 1500,
       note: 'Physician at the tollgate: two nights’ care',

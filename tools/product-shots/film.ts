@@ -2,9 +2,9 @@ import type { Locator, Page } from 'playwright-core'
 import { photograph } from './studio.ts'
 
 /** The film is taken picture by picture, so that it runs smoothly however busy the machine is. */
-export const framesPerSecond = 25
+const framesPerSecond = 25
 
-export const filmSize = { width: 540, height: 960 }
+const filmSize = { width: 540, height: 960 }
 
 /** What stands above the screen all the time. */
 const captionHeight = 120

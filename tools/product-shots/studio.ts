@@ -12,7 +12,7 @@ import { fight, spoils } from './encounters.ts'
 export const phone = { viewport: { width: 390, height: 560 }, isMobile: true, hasTouch: true }
 export const desk = { viewport: { width: 1024, height: 900 } }
 
-export interface Studio {
+interface Studio {
   /** Somebody with an empty device. */
   travel: (options: BrowserContextOptions, account?: DmAccount) => Promise<{ page: Page; context: BrowserContext }>
   /** The DM, with the campaign on the device. */

@@ -102,7 +102,8 @@ describe.each(testDatabases)('encounters on %s', (database) => {
     await elsewhere('encounters/save', { id, revision: 1, encounter: { ...ambush, round: 2 } })
     const mine = { ...ambush, notes: 'At the ford' }
     await expect(dm('encounters/save', { id, revision: 1, encounter: mine })).rejects.toThrow(changedElsewhere)
-    await dm('encounters/save', { id, revision: 1, encounter: mine, before: ambush })
+    const save = { id, revision: 1, encounter: mine, before: ambush, requestKey: randomUUID() }
+    for (const ask of [dm, elsewhere]) await ask('encounters/save', save)
     expect((await dm('encounters/detail', { id })).body).toMatchObject({ round: 2, notes: 'At the ford' })
 
     const roll = { id, revision: 3, requestKey: randomUUID() }

@@ -143,9 +143,16 @@ async function changeKept(
   { id: userId }: Account,
   id: string,
   change: (kept: KeptEncounter) => Pick<KeptEncounter, 'body' | 'status'>,
+  requestKey?: string,
 ): Promise<{ id: string }> {
   await db.transaction().execute(async (transaction) => {
     const kept = await lockedEncounter(transaction, userId, id)
+    if (requestKey !== undefined) {
+      const save = { encounterId: id, requestKey }
+      const known = transaction.selectFrom('encounterSave').select('requestKey').where('encounterId', '=', id)
+      if (await known.where('requestKey', '=', requestKey).executeTakeFirst()) return
+      await transaction.insertInto('encounterSave').values(save).execute()
+    }
     assertOpen(kept.room)
     const { body, status } = change(kept)
     await writeEncounter(transaction, kept, { status, ...(body !== kept.body && writtenBody(body)) })
@@ -153,8 +160,9 @@ async function changeKept(
   return { id }
 }
 
-export function saveKept(db: Kysely<Schema>, account: Account, { id, ...request }: Input<'save'>) {
-  return changeKept(db, account, id, (kept) => saveEncounter(kept, request))
+/** Takes over what the DM changed; a repeated request changes nothing more. */
+export function saveKept(db: Kysely<Schema>, account: Account, { id, requestKey, ...request }: Input<'save'>) {
+  return changeKept(db, account, id, (kept) => saveEncounter(kept, request), requestKey)
 }
 
 export function startKept(db: Kysely<Schema>, account: Account, { id, revision }: Input<'seen'>) {

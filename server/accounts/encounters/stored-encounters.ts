@@ -11,7 +11,7 @@ import { HttpRefusal } from '../../http-refusal.ts'
  */
 
 /** An encounter as the rules know it. */
-export interface KeptEncounter extends Omit<DeviceEncounter, 'code' | 'rolls'> {
+export interface KeptEncounter extends Omit<DeviceEncounter, 'code' | 'rolls' | 'saves'> {
   /** The shared campaign that it belongs to, if any. */
   room?: OwnRoom
 }

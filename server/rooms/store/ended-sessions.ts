@@ -13,7 +13,7 @@ import type { Schema } from '../../database/schema.ts'
  */
 
 /** The texts by their hashes. */
-export type Snapshots = ReadonlyMap<string, string>
+type Snapshots = ReadonlyMap<string, string>
 
 /** The campaign without the texts of its ended sessions, and those that it still had. */
 export function withoutSnapshots(table: CampaignTable): { table: CampaignTable; snapshots: Snapshots } {

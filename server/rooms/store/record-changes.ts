@@ -3,7 +3,7 @@ import { recordKey } from '#model/rules/patch/diff-to-patch.ts'
 import type { RecordList, Stores } from './campaign-stores.ts'
 
 /** A record that isn't what it was; it only came, or only went, where the other side is missing. */
-export interface RecordChange {
+interface RecordChange {
   store: string
   /** The id of its row. */
   id: string

@@ -14,7 +14,7 @@ import type { Schema } from '../../database/schema.ts'
 const anyRef = /\/art\/room-image-([\da-f]{64})\.webp/g
 
 /** Map pictures by their fingerprints. */
-export type RoomImages = ReadonlyMap<string, string>
+type RoomImages = ReadonlyMap<string, string>
 
 /**
  * Devices hold campaigns with the map pictures in them; a room only names them. Gives the same with the pictures taken

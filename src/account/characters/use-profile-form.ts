@@ -4,7 +4,7 @@ import { randomId } from '#contract/cryptography.ts'
 import { askConfirm } from '#platform/dialogs.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
 
-export type ProfileFields = Omit<AccountCharacter, 'id'>
+type ProfileFields = Omit<AccountCharacter, 'id'>
 
 const blank: ProfileFields = { name: '', description: '', portrait: '' }
 

@@ -20,7 +20,7 @@ import { type CompletedTable, missingMedia } from './missing-media.ts'
 type MapAssetsInput = SentTo<'map-assets'>
 
 /** The ended session that a file belongs to; without one, it belongs to the account's copies. */
-export type ArchivedRecord = MapAssetsInput['record']
+type ArchivedRecord = MapAssetsInput['record']
 
 const askArchive = (request: MapAssetsInput['request'], record?: ArchivedRecord): Promise<MapAssetAnswer> =>
   accountRequest('map-assets', { ...(record && { record }), request })

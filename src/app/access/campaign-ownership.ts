@@ -8,7 +8,7 @@ export function accountCheckFromError(error: unknown): AccountCheck {
   return { result: refused ? 'signed-out' : 'unknown' }
 }
 
-export interface OwnershipDecision {
+interface OwnershipDecision {
   /** Whether the open campaign belongs to the account in use. */
   owned: boolean
   /** Decided without the account service, by what this device remembers. */

@@ -17,7 +17,7 @@ import { type CampaignAccess, checkCampaignAccess, isReconnecting } from './chec
 /** Between two checks that nothing but a return to the window, or the time, asked for. */
 const pause = 15_000
 
-export interface CurrentAccess {
+interface CurrentAccess {
   /** Undefined until the first check ends. */
   access: CampaignAccess | undefined
   /** Whether this window may show a campaign. */

@@ -12,7 +12,7 @@ const platform = {
   hostLabel: String(VITE_HOST_LABEL),
 }
 
-export function bridgeParentOrigin(): string | undefined {
+function bridgeParentOrigin(): string | undefined {
   if (typeof window === 'undefined') return undefined
   const isTop = window.parent === window
   const { hostname, ancestorOrigins } = window.location
@@ -22,7 +22,7 @@ export function bridgeParentOrigin(): string | undefined {
   )
 }
 
-export function isSafeBridgePath(path: string): boolean {
+function isSafeBridgePath(path: string): boolean {
   const placeholder = 'https://coinreckoner.invalid'
   return /^\/(?!\/)/.test(path) && !path.includes('\\') && URL.parse(path, placeholder)?.origin === placeholder
 }

@@ -15,12 +15,12 @@ export function stepProgress(time: number): number {
   return (seconds + clamp((within - seconds - restingShare) / 0.3, 0, 1)) / 10
 }
 
-export interface CoinPlace {
+interface CoinPlace {
   x: number
   y: number
 }
 
-export interface ChaseScene {
+interface ChaseScene {
   traveller: number
   rogue: number
   /** The rogue bends down for a coin. */

@@ -66,7 +66,7 @@ export interface MonitorLog {
   retirements: (Retirement & { reinstatedAt: number; reinstatedBy: { name: string } })[]
 }
 
-export const taskStates = [
+const taskStates = [
   'queued',
   'active',
   'testing',

@@ -2,7 +2,7 @@ import type { DevelopmentStatus, DeviceReport, MonitoringEntry, MonitorSettings 
 
 /** What the owner’s monitor shows of the service at one moment. */
 
-export interface HealthCheck {
+interface HealthCheck {
   name: string
   /** Anything but `healthy` means that it failed. */
   status: 'healthy' | 'failed'
@@ -41,7 +41,7 @@ export interface GameAnalyticsSnapshot {
 }
 
 /** What somebody else measures, as it was last read. Without data, nothing is shown as zero. */
-export interface ProviderReading<Data> {
+interface ProviderReading<Data> {
   state: 'ready' | 'not-connected' | 'unavailable'
   errorCode?: string
   checkedAt?: number
@@ -124,7 +124,7 @@ export interface PlanUsage {
   allowancesVerifiedOn: string
 }
 
-export interface DevelopmentRun {
+interface DevelopmentRun {
   id: number | string
   name: string
   url: string
@@ -143,7 +143,7 @@ export interface DevelopmentEvent {
   at: number
 }
 
-export interface DevelopmentActivity {
+interface DevelopmentActivity {
   active: DevelopmentRun[]
   openPulls: { number: number; title: string; url: string; draft: boolean }[]
   latestDeployment?: {

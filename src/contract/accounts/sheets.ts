@@ -53,7 +53,7 @@ export interface SheetCampaign {
 }
 
 /** A character in a list, which needs no more of it than its name. */
-export interface ListedCharacter {
+interface ListedCharacter {
   id: string
   body: Pick<CharacterSheet, 'name'>
   revision: number
@@ -68,7 +68,7 @@ export interface SheetList {
   characters: ListedCharacter[]
 }
 
-export interface SheetCampaignContext {
+interface SheetCampaignContext {
   code: string
   role: 'dm' | 'player'
   editingAllowed: boolean

@@ -21,7 +21,7 @@ export interface StaffMember {
   revision: number
 }
 
-export interface ModerationEntry {
+interface ModerationEntry {
   /** In words. */
   action: string
   created_at: number

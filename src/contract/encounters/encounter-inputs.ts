@@ -13,7 +13,7 @@ export const encounterInputs = {
   create: z.object({ code: z.string().max(12), id: id.optional(), encounter: encounter.optional() }),
   named: z.object({ id }),
   seen,
-  save: seen.extend({ encounter, before: encounter.optional() }),
+  save: seen.extend({ encounter, before: encounter.optional(), requestKey: z.string().max(80).optional() }),
   roll: seen.extend({
     requestKey: z.string().max(80),
     tableId: id.optional(),

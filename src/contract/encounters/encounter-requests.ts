@@ -12,7 +12,7 @@ import type {
 import type { IndexedCreature } from './creature-index.ts'
 
 /** Where encounters can be kept: `device`, `personal` for an account's own drafts, or a shared campaign's code. */
-export interface EncounterPlace {
+interface EncounterPlace {
   code: string
   name: string
   /** The campaign is closed: its encounters can only be read. */
@@ -28,7 +28,7 @@ export interface EncounterSummary {
   updated_at: number
 }
 
-export interface EncounterDetail extends Omit<DeviceEncounter, 'code' | 'rolls'> {
+export interface EncounterDetail extends Omit<DeviceEncounter, 'code' | 'rolls' | 'saves'> {
   code: string
   /** Who can receive something in the place where it is kept. */
   purses: readonly Purse[]
@@ -84,9 +84,12 @@ export interface EncounterRequests {
   'encounters/detail': { request: { id: string }; answer: EncounterDetail }
   /**
    * `before` is the encounter that the changes began from. With it, they are laid on top of what others did meanwhile;
-   * without it, any other change refuses them.
+   * without it, any other change refuses them. The same `requestKey` saves once.
    */
-  'encounters/save': { request: Seen & { encounter: Encounter; before?: Encounter }; answer: { id: string } }
+  'encounters/save': {
+    request: Seen & { encounter: Encounter; before?: Encounter; requestKey?: string }
+    answer: { id: string }
+  }
   'encounters/start': { request: Seen; answer: { id: string } }
   'encounters/conclude': { request: Seen; answer: { id: string } }
   /** Hands out the loot, and with `xp` the experience. */

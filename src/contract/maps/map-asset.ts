@@ -15,7 +15,7 @@ import { isRoomImageData } from '../rooms/room-images.ts'
 export const mostMapBytes = 20_000_000
 
 /** How many bytes a part has; the last one may have fewer. */
-export const partSize = 180_000
+const partSize = 180_000
 
 /** So many parts, as text, fit into a request of a megabyte. */
 export const partsAtOnce = 4

@@ -1,8 +1,8 @@
 import { z } from '#model/base/schema.ts'
 import type { ShopCategory } from '#model/records/shops/shop.ts'
 
-export const open5eKinds = ['creatures', 'items', 'magicitems', 'spells', 'conditions'] as const
-export const open5eEditions = ['srd-2014', 'srd-2024'] as const
+const open5eKinds = ['creatures', 'items', 'magicitems', 'spells', 'conditions'] as const
+const open5eEditions = ['srd-2014', 'srd-2024'] as const
 
 export type Open5eKind = (typeof open5eKinds)[number]
 export type Open5eEdition = (typeof open5eEditions)[number]

@@ -92,7 +92,7 @@ interface ReadOptions {
 }
 
 /** What a reader knows of the world. */
-export interface Open5eEnvironment {
+interface Open5eEnvironment {
   fetch: (address: string, options: RequestInit) => Promise<Response>
   now: () => number
   sleep: (time: number) => Promise<unknown>

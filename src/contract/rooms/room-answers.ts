@@ -19,7 +19,7 @@ export interface SeatCredential {
   token: string
 }
 
-export interface SeatEntry {
+interface SeatEntry {
   id: string
   name: string
   role: 'dm' | 'player'

@@ -1,6 +1,6 @@
 import { useSeat } from '#ledger/use-ledger.ts'
 import { useCampaignName } from '#ledger/use-campaign-name.ts'
-import { type SlotDialogProps, useShellSlots } from '#shell/frame/shell-slots.ts'
+import type { SlotDialogProps } from '#shell/frame/shell-slots.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
 import { CampaignManager } from './campaign-manager.tsx'
@@ -9,7 +9,6 @@ import { CampaignManager } from './campaign-manager.tsx'
 export function CampaignSwitcher({ open, onOpenChange }: SlotDialogProps) {
   const name = useCampaignName()
   const isPlayer = useSeat().role === 'player'
-  const { hasScreen } = useShellSlots()
   return (
     <ThemedDialog open={open} onOpenChange={onOpenChange} title="Campaigns" returnFocus=".campaign-switcher">
       <div className="grid grid-cols-1 gap-4">
@@ -26,11 +25,9 @@ export function CampaignSwitcher({ open, onOpenChange }: SlotDialogProps) {
           <AppLink href="/account" className="link" onClick={() => onOpenChange(false)}>
             Saved account campaigns <span className="arrow">→</span>
           </AppLink>
-          {hasScreen('/share') && (
-            <AppLink href="/share" className="link" onClick={() => onOpenChange(false)}>
-              Room, invitations & connections <span className="arrow">→</span>
-            </AppLink>
-          )}
+          <AppLink href="/share" className="link" onClick={() => onOpenChange(false)}>
+            Room, invitations & connections <span className="arrow">→</span>
+          </AppLink>
         </p>
       </div>
     </ThemedDialog>

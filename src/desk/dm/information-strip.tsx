@@ -1,7 +1,7 @@
 import { type ReactNode, useEffect, useRef, useState } from 'react'
 import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
 
-export interface InformationPanel {
+interface InformationPanel {
   name: string
   content: ReactNode
 }

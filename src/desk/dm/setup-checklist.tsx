@@ -17,7 +17,7 @@ interface SetupStep {
 }
 
 /** What a campaign needs before its first evening. */
-export function setupChecklistItems(
+function setupChecklistItems(
   { purses, shops, journal }: Pick<CampaignTable, 'purses' | 'shops' | 'journal'>,
   online: boolean,
 ): SetupStep[] {

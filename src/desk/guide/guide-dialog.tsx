@@ -1,5 +1,6 @@
 import { lazy, Suspense, useState } from 'react'
 import { appVersion } from '#contract/app-version.ts'
+import { appDescription, playerDescription } from '#contract/page-heads.ts'
 import { useSeat } from '#ledger/use-ledger.ts'
 import type { GuideKey } from '#site/help/help-guides.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -15,7 +16,7 @@ export function GuideDialog({ onClose }: { onClose: () => void }) {
   return (
     <ThemedDialog open onOpenChange={onClose} title="How Coinreckoner works">
       <p className="small hint mb-3">
-        Coinreckoner {appVersion} · {isDm ? 'You run this campaign' : 'You play in this campaign'}
+        Coinreckoner {appVersion} · {isDm ? appDescription : playerDescription}
       </p>
       <Suspense fallback={<p role="status">Opening your guide…</p>}>
         <HelpGuide

@@ -19,7 +19,7 @@ export interface AwayMark {
   journeys: Statuses
 }
 
-export interface AwayItem {
+interface AwayItem {
   id: string
   text: string
   href: string

@@ -1,7 +1,6 @@
 import { useEffect, useEffectEvent, useId, useState } from 'react'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { useChatUnread } from '#shell/chat/use-chat-unread.ts'
-import { useShellSlots } from '#shell/frame/shell-slots.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { isPreviewing } from '#storage/state/preview.ts'
 import { type AwayScope, buildAwayMark, readAwayMark, sinceAwayItems, writeAwayMark } from './away-news.ts'
@@ -15,7 +14,6 @@ interface SinceYouWereAwayProps {
 
 /** What was decided while the player was away. It is told for as long as they stay, and not at the next visit. */
 export function SinceYouWereAway({ table, mine, scope }: SinceYouWereAwayProps) {
-  const { hasScreen } = useShellSlots()
   const { count } = useChatUnread()
   const titleId = useId()
   const [mark] = useState(() => readAwayMark(scope))
@@ -41,7 +39,7 @@ export function SinceYouWereAway({ table, mine, scope }: SinceYouWereAwayProps) 
     }
   }, [])
 
-  const items = sinceAwayItems(table, mine, mark, count).filter(({ href }) => hasScreen(href))
+  const items = sinceAwayItems(table, mine, mark, count)
   if (items.length === 0) return null
   return (
     <section aria-labelledby={titleId} className="home-news sheet" data-tone="paper">

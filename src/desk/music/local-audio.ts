@@ -7,7 +7,7 @@ import { type AudioChange, type AudioDetails, localAudioStore } from './library/
 import { playlistPlayer } from './player/device-player.ts'
 import type { PlayerState } from './player/playlist-player.ts'
 
-export interface LocalAudioState {
+interface LocalAudioState {
   library?: AudioLibrary
   loading: boolean
   error: string

@@ -72,7 +72,7 @@ function RecentActivity({ purses, isDm }: AccountsProps) {
         <h2 className="subheading" id="recent-activity">
           Recent activity
         </h2>
-        <FeatureLink feature="reports">Full ledger</FeatureLink>
+        <FeatureLink feature={isDm ? 'reports' : 'finances'}>Full ledger</FeatureLink>
       </div>
       {latest.length === 0 ? (
         <EmptyState

@@ -5,7 +5,6 @@ import { openShops } from '#model/rules/market/open-shops.ts'
 import { periodTotals } from '#model/rules/journal/period-totals.ts'
 import { combinedWealth } from '#model/rules/party/wealth.ts'
 import { partyPurses } from '#party/party-purses.ts'
-import { useShellSlots } from '#shell/frame/shell-slots.ts'
 import { LedgerCoverageNote } from '#shell/history/earlier-entries.tsx'
 import { AppLink } from '#shell/links/app-link.tsx'
 import type { Seat } from '#storage/device/seat.ts'
@@ -44,7 +43,6 @@ function movement(table: CampaignTable, seat: Seat) {
 export function Treasury() {
   const seat = useSeat()
   const isDm = seat.role === 'dm'
-  const { hasScreen } = useShellSlots()
   const figures = useLedgerValue((table) => {
     const purses = treasuryPurses(table, seat)
     const ids = new Set(purses.map(({ id }) => id))
@@ -82,13 +80,11 @@ export function Treasury() {
           ))}
         </ul>
         <div className="treasury-acts">
-          {actions[seat.role]
-            .filter(([, href]) => hasScreen(href))
-            .map(([label, href], index) => (
-              <AppLink key={label} href={href} className={buttonClass(index === 0 ? 'primary' : 'secondary')}>
-                {label}
-              </AppLink>
-            ))}
+          {actions[seat.role].map(([label, href], index) => (
+            <AppLink key={label} href={href} className={buttonClass(index === 0 ? 'primary' : 'secondary')}>
+              {label}
+            </AppLink>
+          ))}
         </div>
       </div>
     </section>

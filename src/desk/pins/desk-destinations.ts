@@ -1,3 +1,6 @@
+import { featureIds } from '#shell/features/offered-features.ts'
+import { type FeatureId, featureRegistry } from '#shell/links/feature-registry.ts'
+import { isOpenTo } from '#shell/links/is-open-to.ts'
 import type { Seat } from '#storage/device/seat.ts'
 
 export type DeskRole = Seat['role']
@@ -25,47 +28,56 @@ export interface DeskDestination {
   icon: PinIcon
 }
 
-const table: readonly [id: string, label: string, href: string, icon: PinIcon][] = [
-  ['bank', 'Bank', '/features/bank', 'coins'],
-  ['finances', 'My Finances', '/features/finances', 'coins'],
-  ['properties', 'Properties', '/features/properties', 'store'],
-  ['downtime', 'Time & downtime', '/features/downtime', 'scroll'],
-  ['financial', 'Financial Settings', '/features/financial', 'coins'],
-  ['reports', 'Review Reports', '/features/reports', 'book'],
-  ['review', 'Review Inbox', '/features/review', 'gift'],
-  ['journal', 'Journal', '/features/journal', 'scroll'],
-  ['shops', 'Shop schedules', '/features/shops', 'store'],
-  ['character', 'Character Sheet', '/characters', 'users'],
-  ['encounter', 'Resume encounter', '/encounters?resume=1', 'swords'],
-  ['loot', 'Review loot', '/encounters?review=1', 'gift'],
-  ['funds', 'Party funds', '/party?section=funds', 'coins'],
-  ['market', 'Open shop', '/market', 'store'],
-  ['session', 'Session notes', '/features/journal', 'scroll'],
-  ['roll', 'Roll dice', '/characters#dice', 'dice'],
-  ['quests', 'Quests', '/features/quests', 'scroll'],
-  ['factions', 'Factions', '/features/factions', 'users'],
-  ['npcs', 'People & NPCs', '/features/npcs', 'users'],
-  ['trading', 'Trading & Barter', '/features/trading', 'coins'],
-  ['economy', 'Trade Exchanges', '/features/economy', 'store'],
-  ['time', 'Session Time', '/features/time', 'scroll'],
-  ['music', 'Music & Ambience', '/features/music', 'book'],
-  ['visibility', 'What players can see', '/features/visibility', 'users'],
-  ['party', 'Party sheets', '/party', 'users'],
-  ['chat', 'Party chat', '/share?chat=1', 'message'],
-  ['library', 'Library', '/library', 'book'],
-  ['catalog', 'Catalog', '/catalog', 'book'],
-  ['backup', 'Device backups', '/settings#backups', 'save'],
+function featurePin(id: FeatureId, label: string = featureRegistry[id].title): DeskDestination {
+  return { id, label, href: `/features/${id}`, icon: featureRegistry[id].icon }
+}
+
+const ordered: readonly DeskDestination[] = [
+  featurePin('bank'),
+  featurePin('finances'),
+  featurePin('properties', 'Properties'),
+  featurePin('downtime'),
+  featurePin('financial'),
+  featurePin('reports'),
+  featurePin('review'),
+  featurePin('journal'),
+  featurePin('shops'),
+  { id: 'character', label: 'Character Sheet', href: '/characters', icon: 'users' },
+  { id: 'encounter', label: 'Resume encounter', href: '/encounters?resume=1', icon: 'swords' },
+  { id: 'loot', label: 'Review loot', href: '/encounters?review=1', icon: 'gift' },
+  { id: 'funds', label: 'Party funds', href: '/party?section=funds', icon: 'coins' },
+  { id: 'market', label: 'Open shop', href: '/market', icon: 'store' },
+  { id: 'session', label: 'Session notes', href: '/features/journal', icon: 'scroll' },
+  { id: 'roll', label: 'Roll dice', href: '/characters#dice', icon: 'dice' },
+  featurePin('quests'),
+  featurePin('factions'),
+  featurePin('npcs'),
+  featurePin('trading'),
+  featurePin('economy'),
+  featurePin('time'),
+  featurePin('music'),
+  featurePin('visibility'),
+  { id: 'party', label: 'Party sheets', href: '/party', icon: 'users' },
+  { id: 'chat', label: 'Party chat', href: '/share?chat=1', icon: 'message' },
+  { id: 'library', label: 'Library', href: '/library', icon: 'book' },
+  { id: 'catalog', label: 'Catalog', href: '/catalog', icon: 'book' },
+  { id: 'backup', label: 'Device backups', href: '/settings#backups', icon: 'save' },
 ]
 
-const dmOnly = new Set(
-  'encounter loot funds downtime financial reports review shops backup time music visibility'.split(' '),
-)
+/** Features without a place of their own above come last. */
+const all = [
+  ...ordered,
+  ...featureIds.filter((feature) => !ordered.some(({ id }) => id === feature)).map((feature) => featurePin(feature)),
+]
+
+/** Open to players, but nothing that they need at hand. */
+const notForPlayers = new Set(['funds', 'downtime', 'backup'])
 
 const destinations: Record<DeskRole, readonly DeskDestination[]> = {
-  dm: table.map(([id, label, href, icon]) => ({ id, label, href, icon })),
-  player: table
-    .filter(([id]) => !dmOnly.has(id))
-    .map(([id, label, href, icon]) => ({ id, label, href: id === 'character' ? '/?view=sheet' : href, icon })),
+  dm: all,
+  player: all
+    .filter(({ id, href }) => isOpenTo(href, false) && !notForPlayers.has(id))
+    .map((destination) => (destination.id === 'character' ? { ...destination, href: '/?view=sheet' } : destination)),
 }
 
 /** The screens that somebody may pin to the Desk. */

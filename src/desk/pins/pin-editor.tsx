@@ -2,7 +2,6 @@ import { ArrowDown, ArrowUp } from 'lucide-react'
 import { useState } from 'react'
 import { toast } from 'sonner'
 import { reportFailure } from '#ledger/run.ts'
-import { useShellSlots } from '#shell/frame/shell-slots.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { IconButton } from '#ui/controls/icon-button.tsx'
@@ -91,8 +90,7 @@ interface PinFieldsProps {
 }
 
 function PinFields({ pin, number, onChange }: PinFieldsProps) {
-  const { hasScreen } = useShellSlots()
-  const destinations = deskDestinations().filter(({ id, href }) => hasScreen(href) || id === pin.destination)
+  const destinations = deskDestinations()
   return (
     <>
       <FormField label={`Button ${number}`}>

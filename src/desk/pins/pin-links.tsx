@@ -1,4 +1,3 @@
-import { useShellSlots } from '#shell/frame/shell-slots.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { NavigationEmblem } from '#ui/icons/navigation-emblem.tsx'
 import { type DeskRole, deskDestinations } from './desk-destinations.ts'
@@ -13,11 +12,10 @@ interface PinLinksProps {
 
 /** One link for each pin that leads somewhere. */
 export function PinLinks({ pins, size, deskRole = 'dm' }: PinLinksProps) {
-  const { hasScreen } = useShellSlots()
   const links = pins.flatMap((stored) => {
     const pin = readPin(stored, deskRole)
     const href = deskDestinations(deskRole).find(({ id }) => id === pin?.destination)?.href
-    return pin && href && hasScreen(href) ? { ...pin, href } : []
+    return pin && href ? { ...pin, href } : []
   })
   return (
     <div className="pin-row">

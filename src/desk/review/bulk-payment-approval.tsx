@@ -20,7 +20,7 @@ function limitIn(text: string): number | undefined {
 }
 
 /** Below how many gold pieces payments are approved together. */
-export function readBulkLimit(): number {
+function readBulkLimit(): number {
   return limitIn(readValue(limitKey) ?? '') ?? usualLimit
 }
 

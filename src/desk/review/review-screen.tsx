@@ -2,7 +2,6 @@ import { useLocation } from '@tanstack/react-router'
 import { lazy, Suspense } from 'react'
 import { useRoomLink } from '#ledger/use-ledger.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
-import { useShellSlots } from '#shell/frame/shell-slots.ts'
 import { ReviewInbox } from './review-inbox.tsx'
 
 const PropertyProposalQueue = lazy(async () => ({
@@ -15,7 +14,6 @@ const CampaignImportReview = lazy(async () => ({
 
 /** The inbox, with the way to what players may do. */
 export function ReviewScreen() {
-  const { hasScreen } = useShellSlots()
   const { code: openCode } = useRoomLink()
   const code = useLocation({ select: ({ search }) => (search as { code?: string }).code })
   return (
@@ -32,11 +30,9 @@ export function ReviewScreen() {
         <AppLink href="/party" className="link">
           Character permissions & editing <span className="arrow">→</span>
         </AppLink>
-        {hasScreen('/share') && (
-          <AppLink href="/share" className="link">
-            Manual report imports & recovery <span className="arrow">→</span>
-          </AppLink>
-        )}
+        <AppLink href="/share" className="link">
+          Manual report imports & recovery <span className="arrow">→</span>
+        </AppLink>
       </p>
     </>
   )

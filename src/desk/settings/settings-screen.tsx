@@ -3,7 +3,6 @@ import { useLedgerState, useSeat } from '#ledger/use-ledger.ts'
 import { AppShell } from '#shell/frame/app-shell.tsx'
 import { FeatureLink } from '#shell/features/feature-link.tsx'
 import { FeatureHeader } from '#shell/frame/feature-header.tsx'
-import { useShellSlots } from '#shell/frame/shell-slots.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
@@ -23,7 +22,6 @@ import { TestModeSettings } from './test-mode-settings.tsx'
 export function SettingsScreen() {
   const isDm = useSeat().role === 'dm'
   const { ready, fault } = useLedgerState()
-  const { hasScreen } = useShellSlots()
   // Where the campaign can't be read, its backups are the way out.
   const isOpen = ready || fault !== undefined
   return (
@@ -42,11 +40,9 @@ export function SettingsScreen() {
             <AppLink href="/share" className="link">
               Multiplayer — rooms, players & notifications <span className="arrow">→</span>
             </AppLink>
-            {hasScreen('/features/visibility') && (
-              <AppLink href="/features/visibility" className="link">
-                What players can see — visibility settings & preview <span className="arrow">→</span>
-              </AppLink>
-            )}
+            <AppLink href="/features/visibility" className="link">
+              What players can see — visibility settings & preview <span className="arrow">→</span>
+            </AppLink>
           </p>
         )}
         <FoldSection title="Sound effects" hint="Coins, music and the sounds of each scene.">

@@ -1,6 +1,5 @@
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
-import { useShellSlots } from '#shell/frame/shell-slots.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { tvDisplayAndroidNote } from '#shell/maps/tv-display-note.ts'
 import { useCommandForm } from '#shell/use-command-form.ts'
@@ -121,10 +120,8 @@ function CountRow({ label, count, note, ...place }: VisibilityCount) {
   )
 }
 
-/** Leads to where a setting or a record is changed; what isn't built yet has no link. */
+/** Leads to where a setting or a record is changed. */
 function PlaceLink({ href, where }: { href: string; where: string }) {
-  const { hasScreen } = useShellSlots()
-  if (!hasScreen(href)) return null
   return (
     <AppLink href={href} className="link">
       {where} <span className="arrow">→</span>

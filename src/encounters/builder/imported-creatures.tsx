@@ -13,7 +13,6 @@ import {
 import { generateEncounterEnemies } from '#model/rules/encounters/generate-enemies.ts'
 import { creatureEntryWarnings } from '#model/rules/resource-packs/preview-resource-pack.ts'
 import { random32 } from '#platform/random.ts'
-import { useShellSlots } from '#shell/frame/shell-slots.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { libraryRecordHref } from '#shell/links/library-record-href.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -35,7 +34,6 @@ interface ImportedCreaturesProps {
 
 /** The creatures out of books that the DM imported into the campaign. */
 export function ImportedCreatures(props: ImportedCreaturesProps) {
-  const { hasScreen } = useShellSlots()
   const packs = useLedgerValue((table) => table.journal.resourceLibrary)?.packs.filter(
     (pack) => creaturesOf(pack).length > 0,
   )
@@ -60,13 +58,9 @@ export function ImportedCreatures(props: ImportedCreaturesProps) {
       ) : (
         <p className="small hint">
           Add a reviewed resource pack in{' '}
-          {hasScreen('/library') ? (
-            <AppLink href="/library#resource-packs" className="link">
-              Library <span className="arrow">→</span> Resource packs
-            </AppLink>
-          ) : (
-            'Library → Resource packs'
-          )}{' '}
+          <AppLink href="/library#resource-packs" className="link">
+            Library <span className="arrow">→</span> Resource packs
+          </AppLink>{' '}
           to reuse its creatures.
         </p>
       )}

@@ -11,7 +11,6 @@ import { sessionEncounterLootEntries } from '#model/rules/journal/journal-entrie
 import { inPlaySession } from '#model/rules/journal/period-totals.ts'
 import { splitGroups, type SplitViewer } from '#model/view/recap/split-groups.ts'
 import { treasurePoolRows } from '#model/view/recap/treasure-pool-rows.ts'
-import { useShellSlots } from '#shell/frame/shell-slots.ts'
 import { formatMoment } from '#shell/history/format-moment.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { journalEntryHref } from '#shell/links/journal-anchors.ts'
@@ -73,13 +72,9 @@ function ReportButton({ report }: { report: CampaignReport }) {
 /** What was shared out that evening, and what was written about it. */
 function Linked({ session, table, isArchived }: EntryProps & { isArchived: boolean }) {
   const { role, purseIds } = useSeat()
-  const { hasScreen } = useShellSlots()
   const dm = role === 'dm'
   const { entries = [] } = table.journal
-  const written = hasScreen('/features/journal')
-    ? sessionEncounterLootEntries(entries, { role, purseIds }, session.id)
-    : []
-  const hasActivity = dm && hasScreen('/features/reports')
+  const written = sessionEncounterLootEntries(entries, { role, purseIds }, session.id)
   // The ledger and the activity began anew since an evening that is archived.
   const shared = isArchived ? [] : sharedOut(session, table, { dm, ownPurseIds: dm ? [] : purseIds })
   if (shared.length + written.length === 0) return null
@@ -88,7 +83,7 @@ function Linked({ session, table, isArchived }: EntryProps & { isArchived: boole
       {shared.map(({ anchor, title, text }) => (
         <li key={anchor}>
           <strong>{title}</strong> · {text}
-          {hasActivity && (
+          {dm && (
             <AppLink href={`/features/reports#${encodeURIComponent(anchor)}`} className="link">
               Open in Activity
             </AppLink>

@@ -2,7 +2,6 @@ import { formatCopper } from '#model/base/money/money-text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { FinanceLoan } from '#model/records/finance/finance-loan.ts'
 import { decidedOutcome, waitingReviews } from '#model/rules/review/review-queue.ts'
-import { useShellSlots } from '#shell/frame/shell-slots.ts'
 import { loanAnchorId, loanRequestAnchorId } from '#shell/links/anchors.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { ReviewList } from '#shell/review/review-list.tsx'
@@ -102,16 +101,13 @@ function LoanRecordNote({ loan }: { loan: FinanceLoan | undefined }) {
 }
 
 function HistoryNote({ dm }: { dm: boolean }) {
-  const { hasScreen } = useShellSlots()
   const href = dm ? '/features/reports' : '/features/finances'
   return (
     <p className="small hint">
       No original transaction link was stored for this request.{' '}
-      {hasScreen(href) && (
-        <AppLink href={href} className="link">
-          Open authorized financial history
-        </AppLink>
-      )}
+      <AppLink href={href} className="link">
+        Open authorized financial history
+      </AppLink>
     </p>
   )
 }

@@ -18,7 +18,7 @@ import { LootRow } from './loot-row.tsx'
 import { RecipientOptions } from './recipient-select.tsx'
 
 /** The treasure pool's fund can be chosen where the party has several. */
-export interface PoolChoice {
+interface PoolChoice {
   funds: readonly Purse[]
   fund: Purse | undefined
   usualId: string | undefined

@@ -19,7 +19,7 @@ import { poolFundFieldId } from './loot-list.tsx'
 import { recipientFieldId } from './loot-row.tsx'
 
 /** What is missing, and the field where it can be mended. */
-export interface Missing {
+interface Missing {
   text: string
   fieldId?: string
 }

@@ -40,7 +40,7 @@ export function suggestedXpChoice(
 }
 
 /** What is sent, with who gains what; or what is wrong with it. Neither where nothing is given. */
-export interface ReadXpChoice {
+interface ReadXpChoice {
   input?: EncounterXpRequest
   plan?: EncounterXpSplit
   problem: string

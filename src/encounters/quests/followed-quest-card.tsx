@@ -4,7 +4,6 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Quest } from '#model/records/quests/quest.ts'
 import { nextOpenObjective } from '#model/rules/quests/quest-lists.ts'
 import { questMapLink } from '#model/rules/quests/quest-map.ts'
-import { useShellSlots } from '#shell/frame/shell-slots.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { Button, buttonClass } from '#ui/controls/button.tsx'
 import { QuestStep } from './quest-sheet.tsx'
@@ -44,8 +43,7 @@ export function FollowedQuestCard({ table, quest, open }: FollowedQuestCardProps
 
 export function ShowOnMap({ table, quest }: Omit<FollowedQuestCardProps, 'open'>) {
   const seat = useSeat()
-  const { hasScreen } = useShellSlots()
-  const href = hasScreen('/maps') ? questMapLink(table, quest, seat) : undefined
+  const href = questMapLink(table, quest, seat)
   if (!href) return null
   return (
     <AppLink href={href} className={buttonClass('secondary')}>

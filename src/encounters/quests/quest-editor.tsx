@@ -28,7 +28,7 @@ import { PinSelect, PlaceSelect, withFirst } from './quest-choices.tsx'
 import { QuestObjectives } from './quest-objectives.tsx'
 import { QuestRenownEditor, QuestRenownOffer } from './quest-renown.tsx'
 import { QuestRevealSheet } from './quest-reveal-sheet.tsx'
-import { QuestChronicleEntrySheet, QuestCloseSheet, QuestReceiptSheet } from './quest-sheets.tsx'
+import { QuestChronicleEntrySheet, QuestCloseSheet, QuestReceiptSheet } from './quest-action-sheets.tsx'
 import { PartHead, QuestChronicle } from './quest-views.tsx'
 import { useQuestDraft } from './use-quest-draft.ts'
 

@@ -5,7 +5,6 @@ import type { Quest, QuestObjective } from '#model/records/quests/quest.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
 import { placeLabel } from '#model/rules/quests/quest-labels.ts'
 import { questProgress } from '#model/rules/quests/quest-lists.ts'
-import { useShellSlots } from '#shell/frame/shell-slots.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { Badge } from '#ui/controls/badge.tsx'
 import { Person } from '#ui/icons/person.tsx'
@@ -73,7 +72,6 @@ export function QuestSheet({ table, quest, purseIds, tags, actions, isNew }: Que
 }
 
 function QuestGiver({ table, quest }: { table: CampaignTable; quest: Quest }) {
-  const { hasScreen } = useShellSlots()
   const giver = quest.giverNpcId && findById(readWorld(table.journal.world).npcs, quest.giverNpcId)
   const faction = quest.giverFactionId && findById(table.journal.factions ?? [], quest.giverFactionId)
   const place = giver && placeLabel(table, giver.locationId ?? undefined)
@@ -85,11 +83,9 @@ function QuestGiver({ table, quest }: { table: CampaignTable; quest: Quest }) {
           <span>
             <strong>{giver.name}</strong> {place && <span className="hint">{place}</span>}
           </span>
-          {hasScreen('/features/npcs') && (
-            <AppLink className="link" href={`/features/npcs?npc=${encodeURIComponent(giver.id)}`}>
-              Talk
-            </AppLink>
-          )}
+          <AppLink className="link" href={`/features/npcs?npc=${encodeURIComponent(giver.id)}`}>
+            Talk
+          </AppLink>
         </p>
       )}
       {faction && <p className="small hint">For {faction.name}</p>}

@@ -95,7 +95,7 @@ export function FollowingBadge() {
 }
 
 /** When something was, in the terms of the campaign where they are known: "Session 4 · day 12". */
-export function momentLabel(
+function momentLabel(
   { journal }: Pick<CampaignTable, 'journal'>,
   { sessionId, day, at }: Partial<Pick<QuestLogEntry, 'sessionId' | 'day' | 'at'>>,
 ): string {

@@ -57,15 +57,17 @@ export function PropertyOperations({ holding }: { holding: Holding }) {
         )}
       </header>
       {site && <Folds holding={holding} site={site} state={state} />}
-      <p className="operations-links">
-        <AppLink href="/features/downtime" className="link">
-          Review and advance campaign downtime
-        </AppLink>
-        <span aria-hidden> · </span>
-        <AppLink href="/features/review" className="link">
-          Review Inbox
-        </AppLink>
-      </p>
+      {isDm && (
+        <p className="operations-links">
+          <AppLink href="/features/downtime" className="link">
+            Review and advance campaign downtime
+          </AppLink>
+          <span aria-hidden> · </span>
+          <AppLink href="/features/review" className="link">
+            Review Inbox
+          </AppLink>
+        </p>
+      )}
     </section>
   )
 }

@@ -114,7 +114,7 @@ function CharacterBoardingForm({ holding, vessel }: ShipProps) {
 }
 
 /** A group of a split party boards as a whole, and stays a group of the party. */
-export function GroupBoardingForm({ holding, vessel }: ShipProps) {
+function GroupBoardingForm({ holding, vessel }: ShipProps) {
   const plan = useShipDraft(holding.id, { groupId: '' })
   const groups =
     useLedgerValue((table) =>

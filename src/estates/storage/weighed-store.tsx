@@ -6,7 +6,7 @@ import { LotArt } from './lot-art.tsx'
 import './weighed-store.css'
 
 /** What a form would do with a lot: the drawing shows it before it happens. */
-export interface StoreMove {
+interface StoreMove {
   lot: Holding
   quantity: number
   isComing: boolean

@@ -7,7 +7,7 @@ import { tradeGoodRules } from '#ui/icons/trade-good-rules.ts'
 import { anyWorkIcon, workRules } from '#ui/icons/work-rules.ts'
 
 /** How much of each stage is done, with the days that it takes. */
-export function stagesDone(job: Pick<PropertyJob, 'recipe' | 'stage' | 'progress' | 'status'>) {
+function stagesDone(job: Pick<PropertyJob, 'recipe' | 'stage' | 'progress' | 'status'>) {
   return jobStages(job).map(({ laborDays }, index) => {
     if (job.status === 'completed' || index < job.stage) return { laborDays, done: 1 }
     return { laborDays, done: index === job.stage ? Math.min(1, job.progress / 100 / laborDays) : 0 }

@@ -1,7 +1,7 @@
 import type { Purse } from '#model/records/characters/purse.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { itemDetails } from '#model/rules/items/item-details.ts'
-import { shownHolding } from '#model/rules/items/shown-holding.ts'
+import { toldHolding } from '#model/rules/items/told-holding.ts'
 import { randomId } from '#contract/cryptography.ts'
 import { toastWithActions } from '#platform/toasts.ts'
 import type { DeviceCommand } from '#storage/ops/run-command.ts'
@@ -45,7 +45,7 @@ export const goodsActions = {
   deleteHolding: (holdingId: string): Promise<boolean> => reportEdit(({ removeHolding }) => removeHolding(holdingId)),
 
   attuneItem: (holding: Holding, attuned: boolean, options: OnceOptions & { override?: boolean } = {}) => {
-    const { name } = shownHolding(holding)
+    const { name } = toldHolding(holding)
     return reportCommand(
       {
         kind: 'item-attune',
@@ -89,7 +89,7 @@ export const goodsActions = {
     if (!uses) return false
     return reportCommand(
       { kind: 'item-use', id: commandId, holdingId: holding.id, expect: { current: uses.current, quantity } },
-      { text: `Used ${shownHolding(holding).name}.`, fallback: 'The use was not recorded.' },
+      { text: `Used ${toldHolding(holding).name}.`, fallback: 'The use was not recorded.' },
     )
   },
 
@@ -105,7 +105,7 @@ export const goodsActions = {
         current,
       },
       {
-        text: `${shownHolding(holding).name}: ${current} of ${uses.max} uses.`,
+        text: `${toldHolding(holding).name}: ${current} of ${uses.max} uses.`,
         fallback: 'The recharge was not recorded.',
       },
     )

@@ -24,7 +24,7 @@ interface Asked {
   viewer?: ArchiveViewer | undefined
 }
 
-export const archiveAnswers = {
+const archiveAnswers = {
   tally: ({ report }: Asked) => archivedTally(received(report)),
   books: ({ report }: Asked) => archivedBooks(received(report)),
   properties: ({ report }: Asked) => archivedPropertyRecords(received(report)),

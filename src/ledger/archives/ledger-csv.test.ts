@@ -15,6 +15,7 @@ import { defaultSeat, setSeat } from '#storage/device/seat.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
 import { followCampaign, showNewest } from '../snapshot.ts'
 import { downloadLedgerCsv } from './download-ledger-csv.ts'
+import { unchecked } from '#model/testing/unchecked.ts'
 
 const save = vi.hoisted(() => vi.fn(async (_name: string, _text: Blob) => true))
 vi.mock('#platform/save-file.ts', () => ({ saveTextFile: save }))
@@ -58,10 +59,13 @@ test.each([1, 2])(
     let table = randomCampaign()
     for (let round = 0; round < 400; round += 1) {
       vi.advanceTimersByTime(60_000)
-      const evening = { kind: 'session', name: `Evening ${round}`, end: round % 3 === 0 }
+      const evening = { kind: 'session' as const, name: `Evening ${round}`, end: round % 3 === 0 }
       try {
         const command = round % 50 === 49 ? evening : chance.pick(makers)?.(table, chance)
-        table = applyCommand(table, dm, { ...command, id: `c${round}` }, { source: 'local', random: () => 50 })
+        table = applyCommand(table, dm, unchecked({ ...command, id: `c${round}` }), {
+          source: 'local',
+          random: () => 50,
+        })
       } catch (error) {
         if (!(error instanceof Refusal)) throw error
       }
@@ -118,7 +122,7 @@ test('what spreadsheets would run stays text, and an ended session that doesn’
     purses: evening.purses,
     ledger: [line('a'), line('b', { summary: '=1+1', copper: -12 })],
     journal: {
-      events: [{ id: 'e', at: at + 1, kind: 'prices', summary: '-5 %, "all"', dmOnly: true }],
+      events: [{ id: 'e', at: at + 1, kind: 'prices' as const, summary: '-5 %, "all"', dmOnly: true }],
       reports: [archive, { ...archive, id: 'broken', name: 'Lost', snapshot: '{' }],
     },
   })

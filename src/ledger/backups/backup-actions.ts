@@ -30,7 +30,7 @@ interface CopyAction<Kind extends 'load' | 'preview' | 'export'> {
 }
 
 /** What is looked through before it is done. */
-export type ReviewedAction = ImportAction | CopyAction<'load'> | CopyAction<'preview'>
+type ReviewedAction = ImportAction | CopyAction<'load'> | CopyAction<'preview'>
 
 /** What can be done with copies of a campaign. */
 export type BackupAction = SaveAction | ReviewedAction | CopyAction<'export'>

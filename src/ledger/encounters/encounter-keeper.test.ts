@@ -64,6 +64,28 @@ test('damage typed while the turn passes elsewhere is saved on top of it; the sa
   other.close()
 })
 
+test('a hit whose answer was lost counts once, with what was typed since', async () => {
+  const id = await createEncounter('device', goblins('a', 'b'))
+  let cut: 'before' | 'after' | undefined
+  const page = await openWindow(id, () => cut)
+  for (const [lost, hp] of [
+    ['after', 7],
+    ['before', 4],
+  ] as const) {
+    cut = lost
+    page.type('a', { hp })
+    expect(await page.save()).toBe(false)
+    cut = undefined
+    await passTurn(id)
+    page.type('b', { hp })
+    expect(await page.save()).toBe(true)
+    expect(page.current()).toMatchObject({ error: '', changed: undefined })
+    expect((await read(id)).body.combatants).toMatchObject([{ hp }, { hp }])
+  }
+  expect((await read(id)).body.activeId).toBe('b')
+  page.close()
+})
+
 test('a value that can’t be saved is named as on the screen, and stays as it was typed', async () => {
   const page = await openWindow(await createEncounter('device', goblins('a')))
   page.type('a', { name: 'Grub', maxHp: 0, hp: 0 })

@@ -2,11 +2,13 @@ import { attempt, must } from '#model/base/refusal.ts'
 import { sameParts } from '#model/base/same-parts.ts'
 import type { Encounter } from '#model/records/encounters/encounter.ts'
 import { encounterChangedElsewhere, mergeEncounter } from '#model/rules/encounters/merge-encounter.ts'
+import { randomId } from '#contract/cryptography.ts'
 import type { EncounterDetail } from '#contract/encounters/encounter-requests.ts'
 import { createListeners } from '#platform/listeners.ts'
 import { subscribeWorkspaceEvents } from '#storage/device/workspace-events.ts'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
 import { type EncounterDraft, keepEncounterDraft, readEncounterDraft } from '#storage/ops/encounter-drafts.ts'
+import { isAnswered } from '../is-answered.ts'
 import { failureText } from '../run.ts'
 import { encounterAwards } from './encounter-awards.ts'
 import { withFieldName } from './encounter-fault.ts'
@@ -82,7 +84,8 @@ export function keepEncounter(id: string, ask = encounterRequest) {
     const shown = kept.changed?.draft ?? kept.saved?.body
     const body = withKnownParts(detail.body, kept.saved?.body)
     const saved = { ...detail, body }
-    const merged = changed && attempt(() => mergeEncounter(changed.before, changed.draft, body))
+    // What is being saved may be in there already, and would count as somebody else's.
+    const merged = changed && !changed.sent && attempt(() => mergeEncounter(changed.before, changed.draft, body))
     if (!merged || typeof merged === 'string') return show({ saved, changed })
     const draft = withKnownParts(merged, shown)
     const left = sameParts(draft, body) ? undefined : { before: body, revision, draft }
@@ -134,34 +137,43 @@ export function keepEncounter(id: string, ask = encounterRequest) {
   async function sendChanges(saved: EncounterDetail): Promise<string> {
     const { changed } = kept
     if (!changed) return ''
-    const { before, revision, draft } = changed
+    const { before, revision, draft, sent = { requestKey: randomId(), encounter: draft } } = changed
+    const { encounter } = sent
     isBroughtBack = false
-    await ask('encounters/save', { id, revision, encounter: draft, before })
+    show({ changed: { ...changed, sent } })
+    keepNow()
+    try {
+      await ask('encounters/save', { id, revision, before, ...sent })
+    } catch (error) {
+      if (isAnswered(error) && kept.changed) show({ changed: { ...kept.changed, sent: undefined } })
+      throw error
+    }
     // What was typed meanwhile begins from what was sent.
     const typed = kept.changed
     if (typed?.before === before) {
       const next = revision + 1
-      if (typed.draft !== draft) show({ changed: { before: draft, revision: next, draft: typed.draft } })
+      if (!sameParts(typed.draft, encounter))
+        show({ changed: { before: encounter, revision: next, draft: typed.draft } })
       else if (saved.revision === revision)
-        show({ changed: undefined, saved: { ...saved, body: draft, revision: next } })
+        show({ changed: undefined, saved: { ...saved, body: encounter, revision: next } })
       else show({ changed: undefined })
       keepNow()
     }
-    return done('Encounter saved.')
+    const notice = await done('Encounter saved.')
+    // What was typed after a save without an answer is to be saved, too.
+    return kept.saved && !sameParts(draft, encounter) ? (await sendChanges(kept.saved)) || notice : notice
   }
 
   function change(next: (encounter: Encounter) => Encounter): void {
     const { saved, changed } = kept
     if (!saved) return
-    const {
-      before,
-      revision,
-      draft: now,
-    } = changed ?? { before: saved.body, revision: saved.revision, draft: saved.body }
+    const { body, revision } = saved
+    const begun: EncounterDraft = changed ?? { before: body, revision, draft: body }
+    const { before, draft: now, sent } = begun
     const draft = next(now)
     if (draft === now) return
     isBroughtBack = false
-    show({ changed: sameParts(draft, before) ? undefined : { before, revision, draft }, error: '', notice: '' })
+    show({ changed: !sent && sameParts(draft, before) ? undefined : { ...begun, draft }, error: '', notice: '' })
   }
 
   const rolls = keepRolls({ id, ask, current: () => kept, show, change, withNewest })

@@ -7,7 +7,7 @@ import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
 import { useSeat } from '../use-ledger.ts'
 
 /** What a seat remembers of its quests, on this device alone. */
-export interface QuestState {
+interface QuestState {
   /** The quest that it follows. */
   follow?: string
   /** By quest: its last update when it was opened last. */

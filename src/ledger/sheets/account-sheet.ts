@@ -72,7 +72,7 @@ function withItemIds({ sheet, requestKey }: { sheet: CharacterSheet; requestKey:
   return { ...sheet, equipment }
 }
 
-export interface AccountSheet {
+interface AccountSheet {
   detail: SheetDetail | undefined
   open: OpenSheet | undefined
   fault: string

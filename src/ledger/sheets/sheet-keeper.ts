@@ -33,13 +33,16 @@ export interface KeptSheet {
 /** Presses of the quick buttons are gathered for this long, but for the first one. */
 const gathering = 250
 
-/** How often presses are counted anew from hit points that somebody else changed at the same moment. */
-const mostTries = 4
+/**
+ * How often presses are counted anew from hit points that somebody else changed at the same moment. In a room, each such
+ * change may take two tries.
+ */
+const mostTries = 8
 
 type SheetSave = Required<Pick<SheetRequests['sheets/save']['request'], 'sheet' | 'before' | 'requestKey'>>
 
 /** Where a sheet is kept. */
-export interface SheetSource {
+interface SheetSource {
   id: string
   /** The sheet as it is at that moment: several presses may come before the screen is drawn again. */
   read: () => CharacterSheet | undefined

@@ -55,6 +55,16 @@ test('a player’s presses and rolls meet what the DM does to the same character
     expect(await ask('sheets/roll', { ...request, revision: 2 })).toEqual(roll)
     expect(await ask('sheets/log', { id: 'party:ana' })).toEqual({ rolls: [roll], more: false })
   })
+
+  // The same hit from both is two hits.
+  const hit = { ...wounded, before: { ...sheet, hp: 9 }, sheet: { ...sheet, hp: 8 } }
+  await dm.run(({ queueRoomCommand }) => queueRoomCommand(hit))
+  await window.run(async () => {
+    kept.changeHitPoints(-1)
+    await kept.save()
+    expect(kept.current().error).toBe('')
+    expect(stored()).toMatchObject({ sheet: { hp: 7 } })
+  })
 })
 
 test('what waits for the end of the turn comes before a roll', async () => {

@@ -10,7 +10,6 @@ import { useStored } from '#platform/store.ts'
 import { AppShell } from '#shell/frame/app-shell.tsx'
 import { DmOnlyNotice } from '#shell/frame/dm-only-notice.tsx'
 import { FeatureHeader } from '#shell/frame/feature-header.tsx'
-import { useShellSlots } from '#shell/frame/shell-slots.ts'
 import { typedQuery } from '#shell/library/typed-query.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { usePaneSide } from '#shell/panes/pane-side.ts'
@@ -41,7 +40,6 @@ function ShelfOrSearch({ address }: { address: string }) {
 
 function LibraryShelf() {
   const books = useLibrary()
-  const { hasScreen } = useShellSlots()
   return (
     <>
       <FeatureHeader title="Library" primary={<ImportPdfButton />} />
@@ -69,13 +67,11 @@ function LibraryShelf() {
             Import a PDF you already own. It stays in this browser on this device. Players cannot read the book. Mark
             one entry as a handout if they should. The item catalog is the list shops stock from.
           </p>
-          {hasScreen('/catalog') && (
-            <p>
-              <AppLink href="/catalog" className="link">
-                Open the item catalog
-              </AppLink>
-            </p>
-          )}
+          <p>
+            <AppLink href="/catalog" className="link">
+              Open the item catalog
+            </AppLink>
+          </p>
           <FoldSection title="Favorites" hint="Entries you saved while reading." defaultOpen>
             <FavoritesList />
           </FoldSection>

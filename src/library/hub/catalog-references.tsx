@@ -1,5 +1,4 @@
 import { ChevronRight } from 'lucide-react'
-import { useShellSlots } from '#shell/frame/shell-slots.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { libraryRecordHref } from '#shell/links/library-record-href.ts'
 import type { CatalogItem } from '#storage/rules/catalog-item.ts'
@@ -9,7 +8,6 @@ const mostShown = 6
 
 /** The first of the DM's own goods that match, and the way to all of them and to the books. */
 export function CatalogReferences({ catalog, search }: { catalog: readonly CatalogItem[]; search: string }) {
-  const { hasScreen } = useShellSlots()
   const wanted = search.toLowerCase()
   const shown = catalog.filter(({ name }) => name.toLowerCase().includes(wanted)).slice(0, mostShown)
   return (
@@ -18,11 +16,9 @@ export function CatalogReferences({ catalog, search }: { catalog: readonly Catal
         <h2 id="catalog-references" className="subheading">
           Catalog references
         </h2>
-        {hasScreen('/catalog') && (
-          <AppLink href="/catalog" className="link">
-            View all <span className="arrow">→</span>
-          </AppLink>
-        )}
+        <AppLink href="/catalog" className="link">
+          View all <span className="arrow">→</span>
+        </AppLink>
       </div>
       <ul className="library-ruled">
         {shown.map(({ id, name, category, rarity }) => (
@@ -39,14 +35,10 @@ export function CatalogReferences({ catalog, search }: { catalog: readonly Catal
         ))}
       </ul>
       {shown.length === 0 && <p className="hint">No items match your search.</p>}
-      {hasScreen('/books') && (
-        <>
-          <AppLink href="/books" className="link">
-            Open books & import PDF
-          </AppLink>
-          <p className="small hint">Private PDFs stay on this device.</p>
-        </>
-      )}
+      <AppLink href="/books" className="link">
+        Open books & import PDF
+      </AppLink>
+      <p className="small hint">Private PDFs stay on this device.</p>
     </section>
   )
 }

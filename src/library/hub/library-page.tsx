@@ -3,7 +3,6 @@ import { useDeviceGoods } from '#ledger/device-goods.ts'
 import { useLedgerState, useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { AppShell } from '#shell/frame/app-shell.tsx'
 import { FeatureHeader } from '#shell/frame/feature-header.tsx'
-import { useShellSlots } from '#shell/frame/shell-slots.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { buildLibraryRecords } from '#shell/records/library-records.ts'
 import { SearchField } from '#ui/controls/search-field.tsx'
@@ -25,7 +24,6 @@ export function LibraryPage({ record }: { record: string | undefined }) {
   const { fault } = useLedgerState()
   const table = useLedgerValue((campaign) => campaign)
   const goods = useDeviceGoods()
-  const { hasScreen } = useShellSlots()
   const [search, setSearch] = useState('')
   const records = useMemo(
     () => (table ? buildLibraryRecords(table, seat, goods?.catalog, goods?.lexicon) : []),
@@ -69,13 +67,11 @@ export function LibraryPage({ record }: { record: string | undefined }) {
           </div>
         </div>
         {isDm && <ResourcePacksPanel />}
-        {hasScreen('/resources') && (
-          <p className="mt-8">
-            <AppLink href="/resources" className="link">
-              Sources & licenses <span className="arrow">→</span>
-            </AppLink>
-          </p>
-        )}
+        <p className="mt-8">
+          <AppLink href="/resources" className="link">
+            Sources & licenses <span className="arrow">→</span>
+          </AppLink>
+        </p>
       </div>
     </AppShell>
   )

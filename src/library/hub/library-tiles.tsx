@@ -1,7 +1,6 @@
 import { useReferenceAccess } from '#ledger/use-reference-access.ts'
 import { useSeat } from '#ledger/use-ledger.ts'
 import type { ReferenceSection } from '#model/rules/library/reference-access.ts'
-import { useShellSlots } from '#shell/frame/shell-slots.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import type { NavigationIcon } from '#ui/icons/navigation-icons.ts'
@@ -67,10 +66,9 @@ const playerTiles: readonly Tile[] = [
 export function LibraryTiles({ search }: { search: string }) {
   const isDm = useSeat().role === 'dm'
   const { access } = useReferenceAccess()
-  const { hasScreen } = useShellSlots()
   const wanted = search.toLowerCase()
-  const shown = (isDm ? dmTiles : playerTiles).filter(
-    ({ name, note, href }) => hasScreen(href) && `${name} ${note}`.toLowerCase().includes(wanted),
+  const shown = (isDm ? dmTiles : playerTiles).filter(({ name, note }) =>
+    `${name} ${note}`.toLowerCase().includes(wanted),
   )
   if (shown.length === 0) return null
   return (

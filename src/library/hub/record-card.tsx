@@ -1,5 +1,4 @@
 import { useEffect, useRef } from 'react'
-import { useShellSlots } from '#shell/frame/shell-slots.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import type { LibraryRecord } from '#shell/records/library-record.ts'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
@@ -7,7 +6,6 @@ import { ErrorLine } from '#ui/messages/error-line.tsx'
 /** One record, with all that is known of it and the ways on. */
 export function RecordCard({ record }: { record: LibraryRecord }) {
   const { key, name, kind, image, description, fields, warnings = [], links } = record
-  const { hasScreen } = useShellSlots()
   const card = useRef<HTMLElement>(null)
   // It lies beside the list, or above it: whoever opened it there goes on here.
   useEffect(() => card.current?.focus({ preventScroll: true }), [key])
@@ -37,13 +35,11 @@ export function RecordCard({ record }: { record: LibraryRecord }) {
           {warning}
         </ErrorLine>
       ))}
-      {links
-        .filter(({ href }) => hasScreen(href))
-        .map((link) => (
-          <AppLink key={link.href} href={link.href} className="link">
-            {link.name} <span className="arrow">→</span>
-          </AppLink>
-        ))}
+      {links.map((link) => (
+        <AppLink key={link.href} href={link.href} className="link">
+          {link.name} <span className="arrow">→</span>
+        </AppLink>
+      ))}
     </section>
   )
 }

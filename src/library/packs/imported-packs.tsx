@@ -2,7 +2,6 @@ import { useState } from 'react'
 import { useDeviceGoods } from '#ledger/device-goods.ts'
 import { type ResourcePack, resourcePackIdentity } from '#model/records/library/resource-pack.ts'
 import { downloadJson } from '#platform/save-file.ts'
-import { useShellSlots } from '#shell/frame/shell-slots.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { libraryRecordHref } from '#shell/links/library-record-href.ts'
 import type { CommandForm } from '#shell/use-command-form.ts'
@@ -22,7 +21,6 @@ interface ImportedPacksProps {
 
 /** The campaign's packs, one at a time, and what can be made of its entries. */
 export function ImportedPacks({ packs, chosen, onChoose, form }: ImportedPacksProps) {
-  const { hasScreen } = useShellSlots()
   const goods = useDeviceGoods()
   const [prices, setPrices] = useState<Readonly<Partial<Record<string, string>>>>({})
   const pack = packs.find((candidate) => resourcePackIdentity(candidate) === chosen) ?? packs[0]
@@ -46,11 +44,9 @@ export function ImportedPacks({ packs, chosen, onChoose, form }: ImportedPacksPr
         <Button variant="secondary" onClick={() => void downloadJson(`${pack.id}-${pack.revision}.json`, pack)}>
           Export resource pack
         </Button>
-        {hasScreen('/encounters') && (
-          <AppLink href="/encounters" className="link">
-            Use creatures in Encounters <span className="arrow">→</span>
-          </AppLink>
-        )}
+        <AppLink href="/encounters" className="link">
+          Use creatures in Encounters <span className="arrow">→</span>
+        </AppLink>
       </div>
       <PackPlaces key={`places ${identity}`} pack={pack} form={form} />
       <PackEntries key={identity} pack={pack}>

@@ -1,7 +1,7 @@
 import type { FogShape, FogState } from '#model/records/world/fog.ts'
 
 /** On a page or in a worker. */
-export type Brush = CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D
+type Brush = CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D
 
 /** Covers with the brush's own colour what the fog hides, and leaves the rest empty. */
 export function paintFog(brush: Brush, width: number, height: number, fog: FogState): void {

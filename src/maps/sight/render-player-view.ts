@@ -10,7 +10,7 @@ import type { SightAnswer, SightTask } from './sight-worker.ts'
 // oxlint-disable-next-line import/default -- the build answers with the file's address
 import workerUrl from './sight-worker.ts?worker&url'
 
-export interface MapPicture {
+interface MapPicture {
   /** Another picture has another name. */
   name: string
   read: () => Promise<Blob>

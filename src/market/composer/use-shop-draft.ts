@@ -24,7 +24,7 @@ export interface StockDraft extends Omit<StockWish, 'maxRarity' | 'quantity' | '
 }
 
 /** The shop around them. */
-export interface ShopDraft extends Pick<Shop, 'name' | 'keeper' | 'place' | 'image' | 'sellRate' | 'buyRate'> {
+interface ShopDraft extends Pick<Shop, 'name' | 'keeper' | 'place' | 'image' | 'sellRate' | 'buyRate'> {
   /** Empty: everywhere. */
   locationId: string
 }

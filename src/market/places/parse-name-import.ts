@@ -40,7 +40,7 @@ export function parseNameImport(
 }
 
 /** One line of a table: the innermost place that it names, below the others. */
-export function nameImportRow(row: unknown, rowNumber: number): NameImportRow {
+function nameImportRow(row: unknown, rowNumber: number): NameImportRow {
   const fault = (sentence: string) => refuse(`Row ${rowNumber}: ${sentence}`)
   if (!isRecord(row)) return fault('use an object with region, city, town, area or shop names.')
   for (const [column, name] of Object.entries(row)) {

@@ -16,7 +16,7 @@ const lowestBaseline = 56
 const ink = '0.110 0.098 0.078 rg'
 const mutedInk = '0.360 0.333 0.290 rg'
 
-export interface SheetStyle {
+interface SheetStyle {
   size: number
   isBold?: boolean
   isMuted?: boolean

@@ -87,7 +87,7 @@ function unlessTooWide(text: string, size: number, isBold = false): string[] {
 }
 
 /** What anybody is asked at the counter today, before they negotiate; empty where no purse could hold it. */
-export function sheetPriceText(line: StockLine, { table, shop, showDollars }: ShopSheetOptions): string {
+function sheetPriceText(line: StockLine, { table, shop, showDollars }: ShopSheetOptions): string {
   const quote = attempt(() => quotePurchase(table, { shop, line }))
   if (typeof quote === 'string') return ''
   const price = formatCopper(quote.unit)
@@ -95,7 +95,7 @@ export function sheetPriceText(line: StockLine, { table, shop, showDollars }: Sh
 }
 
 /** What is known of a line of stock besides its price; of the commonest kind there is nothing to say. */
-export function sheetLineDetails({ rarity, quantity, notes }: StockLine): string {
+function sheetLineDetails({ rarity, quantity, notes }: StockLine): string {
   const note = notes.trim()
   if (rarity === 'common' && quantity === null && !note) return ''
   const supply = quantity === null ? 'Always' : quantity <= 0 ? 'Sold out' : `${quantity} on hand`

@@ -8,7 +8,7 @@ import { quotePurchase } from '#model/rules/market/quote-purchase.ts'
 import { negotiatorFor } from '#model/rules/prices/negotiator.ts'
 import type { PriceBreakdown } from '#model/rules/prices/price-breakdown.ts'
 
-export interface PurchaseOffer {
+interface PurchaseOffer {
   price?: PriceBreakdown
   /** Why there is no price. */
   fault: string

@@ -4,7 +4,7 @@ import { attempt } from '#model/base/refusal.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import type { Shop } from '#model/records/shops/shop.ts'
-import { shownUnitCopper } from '#model/rules/items/shown-holding.ts'
+import { toldValue } from '#model/rules/items/told-holding.ts'
 import { merchantBuysCategory, merchantBuysFault, offListPercent } from '#model/rules/market/merchant-buys.ts'
 import {
   hasMerchantPurse,
@@ -64,7 +64,7 @@ function termsOf(shop: Shop, holding: Holding, quote: PriceBreakdown | undefined
   const offList = merchantBuysCategory(holding, shop) ? 0 : offListPercent(shop)
   const isLimited = quote?.factors.some(({ key }) => key === 'purchase-limit')
   return [
-    `Lot value each ${formatCopper(shownUnitCopper(holding) ?? 0)} · merchant rate ${Math.round(shop.buyRate * 100)}%`,
+    `Lot value each ${formatCopper(toldValue(holding) ?? 0)} · merchant rate ${Math.round(shop.buyRate * 100)}%`,
     quote && offList > 0 && ` × ${offList}% (not on its buy list)`,
     isLimited && ` · pays at most ${formatCopper(shop.purchaseLimit ?? 0)} for one item`,
     '.',

@@ -4,9 +4,7 @@ import { useLedgerState, useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { askConfirm } from '#platform/dialogs.ts'
 import { FeatureHeader } from '#shell/frame/feature-header.tsx'
-import { useShellSlots } from '#shell/frame/shell-slots.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
-import { homePath } from '#shell/links/app-paths.ts'
 import { navigateTo } from '#shell/links/navigate-to.ts'
 import { MapRecordStrip } from '#shell/maps/map-record-strip.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
@@ -91,10 +89,9 @@ function Notice({ title, text }: { title: string; text?: React.ReactNode }) {
 }
 
 function WayBack() {
-  const hasMarket = useShellSlots().hasScreen('/market')
   return (
-    <AppLink href={hasMarket ? '/market' : homePath} className="link justify-self-start">
-      {hasMarket ? 'Back to the market' : 'Home'}
+    <AppLink href="/market" className="link justify-self-start">
+      Back to the market
     </AppLink>
   )
 }

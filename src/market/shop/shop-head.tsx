@@ -10,7 +10,6 @@ import { blackMarketMarkupMode, markupTextForDm, shopBlackMarketPremium } from '
 import { type SaleLimit, settlementSaleLimit } from '#model/rules/settlements/settlement-limits.ts'
 import { askConfirm } from '#platform/dialogs.ts'
 import { FeatureHeader } from '#shell/frame/feature-header.tsx'
-import { useShellSlots } from '#shell/frame/shell-slots.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
@@ -29,7 +28,6 @@ interface ShopHeadProps {
 
 /** Whose shop it is, and what it charges and pays. */
 export function ShopHead({ shop, isDm, mode, onMode, Share }: ShopHeadProps) {
-  const { hasScreen } = useShellSlots()
   const place = useLedgerValue(({ journal }) => ({
     path: shop.locationId && locationPathLabel(readMarket(journal.market), shop.locationId),
     markup: shop.blackMarket && markupTextForDm(shopBlackMarketPremium(shop), blackMarketMarkupMode(journal), isDm),
@@ -66,14 +64,12 @@ export function ShopHead({ shop, isDm, mode, onMode, Share }: ShopHeadProps) {
         </>
       }
     >
-      {hasScreen('/market') && (
-        <AppLink href="/market" className="link">
-          <span className="arrow arrow--back" aria-hidden>
-            ←
-          </span>
-          Market
-        </AppLink>
-      )}
+      <AppLink href="/market" className="link">
+        <span className="arrow arrow--back" aria-hidden>
+          ←
+        </span>
+        Market
+      </AppLink>
       {onMode && (
         <SegmentedControl
           label="Shop mode"

@@ -10,7 +10,7 @@ export const columnsSchema = z.strictObject({
   fields: z.record(z.string(), z.unknown()),
 })
 
-export type Columns = z.infer<typeof columnsSchema>
+type Columns = z.infer<typeof columnsSchema>
 
 type Flat<T> = Record<keyof T, string | number | boolean>
 

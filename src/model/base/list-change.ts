@@ -1,5 +1,5 @@
 /** What differs between two versions of a list, by identity. */
-export interface ListChange<T> {
+interface ListChange<T> {
   /** The stretch of the new version outside of which both are the same, place by place. */
   start: number
   endAfter: number

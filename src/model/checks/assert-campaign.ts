@@ -12,7 +12,7 @@ import { validateTradeEconomy } from './validate-trade-economy.ts'
 import { assertPropertyLocations, assertShopLocations } from './world/assert-locations.ts'
 import { validateWorld } from './world/validate-world.ts'
 
-export interface CheckOptions {
+interface CheckOptions {
   /** The table is a projection that may lack records: references to other records are not followed. */
   relaxed?: boolean
   /** The table this one came from: what both share needs no second look. */

@@ -10,6 +10,7 @@ import { shopSchema } from '../records/shops/shop.ts'
 import { stockLineSchema } from '../records/shops/stock-line.ts'
 import { attunementError, attunementLimitError } from '../rules/items/attunement.ts'
 import { usesError } from '../rules/items/item-details.ts'
+import { toldName } from '../rules/items/told-holding.ts'
 
 type RecordList = readonly { readonly id: string }[]
 
@@ -23,7 +24,7 @@ const stores = {
 
 const storeNames = Object.keys(stores) as (keyof typeof stores)[]
 
-export type MoneyStores = { readonly [K in keyof typeof stores]: RecordList }
+type MoneyStores = { readonly [K in keyof typeof stores]: RecordList }
 
 /**
  * Refuses a table whose money and goods are not wholly valid records, each with an id of its own. With the table it
@@ -80,7 +81,7 @@ function holdingFault(holding: Holding): string | undefined {
   if (unidentified && (holding.kind !== 'item' || deed || holding.property || holding.service))
     return 'Only an item can be unidentified.'
   const fault = usesError(holding) ?? attunementError(holding)
-  return fault && `${unidentified?.name ?? holding.name}: ${fault}`
+  return fault && `${toldName(holding)}: ${fault}`
 }
 
 function purseFault(purse: Purse): string | undefined {

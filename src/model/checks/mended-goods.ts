@@ -1,8 +1,10 @@
 import type { CampaignTable } from '../records/campaign-table.ts'
+import type { Holding } from '../records/items/holding.ts'
 import type { MapRecord } from '../records/world/map-record.ts'
 import { isOpenCommission, type SmithOrder } from '../records/smithing/smith-order.ts'
 import { recordReferenceKey } from '../records/world/record-reference.ts'
 import { normalizeShop, normalizeStockLine } from '../records/shops/read-defaults.ts'
+import { takenOffInFunds } from '../rules/items/worn-in-funds.ts'
 import { lostRecordKeys } from '../rules/maps/placed-records.ts'
 import { forgeFault, isCommissionLost } from './validate-blacksmith.ts'
 
@@ -12,7 +14,7 @@ export function mendedGoods(stored: CampaignTable): CampaignTable {
   return {
     ...stored,
     // What came in while its purse or shop was being removed: nobody sees it, and no backup with it could be restored.
-    holdings: belonging(holdings, purses, ({ purseId }) => purseId),
+    holdings: takenOffInFunds({ purses, holdings: remaining(belonging(holdings, purses, ({ purseId }) => purseId)) }),
     stock: belonging(stock, shops, ({ shopId }) => shopId).map(normalizeStockLine),
     shops: shops.map(normalizeShop),
     journal: withStandingForges(stored, withoutLostPins(stored)),
@@ -43,6 +45,12 @@ function withStandingForges(table: CampaignTable, journal: CampaignTable['journa
     return isLost(order) ? { ...order, status: 'cancelled', message: 'Its customer or its forge is gone.' } : order
   })
   return { ...journal, blacksmith: { profiles, orders } }
+}
+
+/** What was used up could once stay behind, where its player couldn't remove it. */
+function remaining(holdings: readonly Holding[]): readonly Holding[] {
+  const isUsedUp = ({ kind, quantity }: Holding) => kind === 'item' && quantity === 0
+  return holdings.some(isUsedUp) ? holdings.filter((holding) => !isUsedUp(holding)) : holdings
 }
 
 function belonging<T>(

@@ -4,6 +4,7 @@ import type { ServiceOffer } from '../records/places/service-offer.ts'
 import type { ServiceProvider } from '../records/places/service-provider.ts'
 import { dm } from '../testing/campaign.ts'
 import { coachOffer, offersByKind, serviceProvider, serviceTown } from '../testing/services.ts'
+import type { CommandInput } from '../engine/vocabulary.ts'
 
 type Kind = keyof typeof offersByKind
 
@@ -66,7 +67,7 @@ test('what a campaign lacks already refuses nothing else', () => {
     providerId: 'inn',
     before: null,
     provider: serviceProvider('inn'),
-  }
+  } satisfies CommandInput
   expect(applyCommand(table, dm, command).journal.services?.providers).toHaveLength(2)
   const moved = { ...command, providerId: 'courier', before: stale, provider: { ...stale, name: 'Swift' } }
   expect(() => applyCommand(table, dm, moved)).toThrow('A courier destination needs an existing Market location.')

@@ -1,6 +1,5 @@
 import { findById } from '../base/index-of-id.ts'
 import { refuse } from '../base/refusal.ts'
-import type { Holding } from '../records/items/holding.ts'
 import { deedForNewOwner } from '../rules/estates/deed-for-new-owner.ts'
 import { repointProperty } from '../rules/estates/property-transfer.ts'
 import { usesForNewLot } from '../rules/items/lot-uses.ts'
@@ -14,18 +13,21 @@ interface LotOnItsWay {
   lotId: string
   /** What changed hands with it: its deed is named after that. */
   transferId: string
-  changes?: Partial<Holding>
 }
 
-/** Some of a lot, or all of it, becomes a new lot of its new owner; a property's maps, site and ship follow it there. */
+/**
+ * Some of a lot, or all of it, becomes a new lot of its new owner, who doesn't wear it yet; a property's maps, site and
+ * ship follow it there.
+ */
 export function moveLot(context: CommandContext, lot: LotOnItsWay, tooFew: string): void {
-  const { holdingId, quantity, recipient, lotId, transferId, changes } = lot
+  const { holdingId, quantity, recipient, lotId, transferId } = lot
   const holding = context.find('holdings', holdingId) ?? refuse(tooFew)
   const original = findById(context.before.holdings, holdingId) ?? refuse(tooFew)
   const left = holding.quantity - quantity
   const uses = usesForNewLot(original, left)
+  const { equipped: _, ...item } = original
   context.draft.holdings.push({
-    ...original,
+    ...item,
     id: lotId,
     purseId: recipient.id,
     quantity,
@@ -33,7 +35,6 @@ export function moveLot(context: CommandContext, lot: LotOnItsWay, tooFew: strin
     ...(original.deed && {
       deed: deedForNewOwner(context.before, original.deed, recipient, transferId, context.now),
     }),
-    ...changes,
   })
   holding.quantity = left
   if (left > 0) return

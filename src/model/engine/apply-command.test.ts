@@ -2,8 +2,10 @@ import { describe, expect, test } from 'vitest'
 import { campaign, dm, holding, money, player, purse, shop, stockLine } from '../testing/campaign.ts'
 import { applyCommand } from './apply-command.ts'
 import { applyCommands } from './apply-commands.ts'
+import type { CommandInput } from './vocabulary.ts'
+import { unchecked } from '../testing/unchecked.ts'
 
-const buyLantern = { id: 'c1', kind: 'buy', stockId: 'lantern', purseId: 'ana', quantity: 2 }
+const buyLantern = { id: 'c1', kind: 'buy', stockId: 'lantern', purseId: 'ana', quantity: 2 } satisfies CommandInput
 
 describe('one command', () => {
   test('moves money and goods together, and leaves everything else the very same', () => {
@@ -41,7 +43,7 @@ describe('one command', () => {
       shops: [shop(), shop({ id: 'baker', closed: true })],
       stock: [stockLine(), stockLine({ id: 'crown', copper: 900_000 }), stockLine({ id: 'bread', shopId: 'baker' })],
     })
-    expect(() => applyCommand(table, player('ana'), command)).toThrow(sentence)
+    expect(() => applyCommand(table, player('ana'), unchecked(command))).toThrow(sentence)
   })
 
   test('a campaign that holds a broken record refuses every command', () => {
@@ -64,7 +66,8 @@ describe('several commands', () => {
     holdings: [holding({ quantity: 3, category: 'general' })],
     shops: [shop({ merchantPurse: 99 })],
   })
-  const sale = (id: string) => ({ id, kind: 'sell', holdingId: 'rope', shopId: 'shop', quantity: 1 })
+  const sale = (id: string) =>
+    ({ id, kind: 'sell', holdingId: 'rope', shopId: 'shop', quantity: 1 }) satisfies CommandInput
   const sales = (count: number, staged?: boolean) =>
     applyCommands(table, player('ana'), [sale('a'), sale('b')].slice(0, count), () => ({ staged })).shops[0]
 

@@ -12,7 +12,7 @@ import { readJournal } from '../records/journal/journal.ts'
 import { seatOf } from '../view/seat-of.ts'
 import { closingSteps } from './steps/closing-steps.ts'
 import { inIdOrder } from '../checks/in-id-order.ts'
-import { type Command, commandDefinition, unknownAction } from './vocabulary.ts'
+import { type Command, type CommandInput, commandDefinition, unknownAction } from './vocabulary.ts'
 
 /**
  * The one place where a campaign changes: applies a command and gives back the new table, or refuses with the sentence
@@ -21,7 +21,7 @@ import { type Command, commandDefinition, unknownAction } from './vocabulary.ts'
 export function applyCommand(
   table: CampaignTable,
   actor: Actor,
-  input: unknown,
+  input: CommandInput,
   options: ApplyOptions = {},
 ): CampaignTable {
   return runCommand(table, actor, commandDefinition(input) ?? refuse(unknownAction), input, options)

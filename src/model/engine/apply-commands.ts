@@ -5,6 +5,7 @@ import type { Actor } from '../records/actor.ts'
 import type { CampaignTable } from '../records/campaign-table.ts'
 import { validatePartyGroups } from '../checks/world/validate-party-groups.ts'
 import { applyCommand } from './apply-command.ts'
+import type { CommandInput } from './vocabulary.ts'
 
 /**
  * Applies several commands in their order, all or none. What one of them leaves wrong, a later one may put right: merchants
@@ -13,7 +14,7 @@ import { applyCommand } from './apply-command.ts'
 export function applyCommands(
   table: CampaignTable,
   actor: Actor,
-  commands: readonly unknown[],
+  commands: readonly CommandInput[],
   optionsFor: (command: unknown) => ApplyOptions = () => ({}),
 ): CampaignTable {
   const merchantShortfalls: string[] = []

@@ -19,10 +19,10 @@ import { dm, player } from '../testing/campaign.ts'
 import { byOtherClock } from '../testing/other-clock.ts'
 import { Chance } from '../testing/random/chance.ts'
 import { randomCampaign } from '../testing/random/random-campaign.ts'
-import type { CommandMaker } from '../testing/random/command-maker.ts'
 import { randomAward } from '../testing/random/random-encounter.ts'
 import { randomImports } from '../testing/random/import-commands.ts'
 import { randomCommands } from '../testing/random/random-commands.ts'
+import { unchecked } from '../testing/unchecked.ts'
 import { applyCommand } from './apply-command.ts'
 import { awardEncounter } from './award-encounter.ts'
 import { vocabulary } from './vocabulary.ts'
@@ -35,9 +35,21 @@ function newLines(before: CampaignTable, after: CampaignTable) {
   return after.ledger.filter((line) => !old.has(line))
 }
 
-/** No command of the vocabulary, but it changes the campaign by the same rules. */
-const award: CommandMaker = (table, chance) => ({ kind: 'encounter-award', award: randomAward(table, chance) })
-const makers = [award, ...randomCommands, ...randomImports]
+/** What a random command may say; an award is none of the vocabulary, but changes the campaign by the same rules. */
+interface RandomCommand {
+  kind: string
+  award?: ReturnType<typeof randomAward>
+  quantity?: number
+  lots?: readonly ({ quantity?: number } | undefined)[]
+}
+
+interface RandomMaker {
+  (table: CampaignTable, chance: Chance): RandomCommand
+  isForPlayers?: true
+}
+
+const award: RandomMaker = (table, chance) => ({ kind: 'encounter-award', award: randomAward(table, chance) })
+const makers: readonly RandomMaker[] = [award, ...randomCommands, ...randomImports]
 
 function apply(
   table: CampaignTable,
@@ -45,7 +57,7 @@ function apply(
   command: { id: string; award?: ReturnType<typeof randomAward> },
   options: ApplyOptions,
 ): CampaignTable {
-  if (!command.award) return applyCommand(table, actor, command, options)
+  if (!command.award) return applyCommand(table, actor, unchecked(command), options)
   const { encounter: body, xp } = command.award
   const kept = { id: 'local-e', status: 'review', revision: 0, award: null, body } as const
   return awardEncounter(table, actor, kept, { revision: 0, receiptId: command.id, xp }).table
@@ -72,8 +84,8 @@ const allGoods = ({ holdings, journal }: CampaignTable) =>
   holdings.reduce((sum, { quantity }) => sum + quantity, 0) + exchangeStock(journal.tradeEconomy)
 const exchangeStock = ({ exchanges } = readTradeEconomy(undefined)) =>
   exchanges.flatMap(({ offers }) => offers).reduce((sum, { stock }) => sum + stock, 0)
-const sold = ({ kind, quantity, lots = [] }: { kind: string; quantity?: number; lots?: { quantity: number }[] }) =>
-  kind === 'sell' ? (quantity ?? 0) : kind === 'sale-split' ? lots.reduce((sum, lot) => sum + lot.quantity, 0) : 0
+const sold = ({ kind, quantity = 0, lots = [] }: RandomCommand) =>
+  kind === 'sell' ? quantity : kind === 'sale-split' ? lots.reduce((sum, lot) => sum + (lot?.quantity ?? 0), 0) : 0
 
 /** What players may do; all else is the DM's. */
 const moneyForPlayers = 'buy sell sale-split listing give coin-split coin-exchange loan bank-repay payment-request'
@@ -94,8 +106,14 @@ const ofOthers = ({ purses, holdings }: CampaignTable, own: readonly string[]) =
 function expectReversible(before: CampaignTable, after: CampaignTable): void {
   const { receipts, exchanges } = readTradeEconomy(after.journal.tradeEconomy)
   const receipt = receipts.at(-1)
-  const target = { kind: 'trade', id: receipt?.id }
-  const correction = { id: 'back', kind: 'ledger-void', target, before: canonicalJson(receipt), reason: 'A slip' }
+  const target = { kind: 'trade', id: receipt?.id ?? '' } as const
+  const correction = {
+    id: 'back',
+    kind: 'ledger-void' as const,
+    target,
+    before: canonicalJson(receipt),
+    reason: 'A slip',
+  }
   const back = applyCommand(after, dm, correction, { source: 'local' })
   const belongings = ({ purses, holdings, journal }: CampaignTable) => [
     purses.map(({ id, coins }) => [id, coinsToCopper(coins)]),
@@ -156,61 +174,85 @@ const applied = new Set<string>()
 /** Kinds of which none succeeded yet. */
 const untried = () => [...vocabulary.keys(), 'encounter-award'].filter((kind) => !applied.has(kind))
 
-/** Thousands of commands, or as many as it takes. */
-function play(seed: number, isEnough = () => false): void {
+/** What becomes of the campaign when somebody has tried one command. */
+function playRound(table: CampaignTable, chance: Chance, round: number): CampaignTable {
+  const maker = makers[round % makers.length]
+  const text = round % 50 === 0 ? JSON.stringify(table) : ''
+  if (text) expectRestorable(text)
+  try {
+    const actor = !maker?.isForPlayers && chance.below(3) ? dm : (players[chance.below(5) < 3 ? 0 : 1] ?? dm)
+    // Players mostly ask for what is theirs, or they would only be refused.
+    const purses = table.purses.filter(
+      ({ id }) => actor.role === 'dm' || actor.purseIds.includes(id) || !chance.below(4),
+    )
+    const command = { kind: '', ...maker?.({ ...table, purses }, chance), id: `r${round}` }
+    const { kind } = command
+    const after = apply(table, actor, command, {
+      source: 'local',
+      random: () => 1 + chance.below(100),
+      playerSeats: players,
+    })
+    const lines = newLines(table, after)
+    expect(allMoney(after) - allMoney(table)).toBe(lines.reduce((sum, { copper }) => sum + copper, 0))
+    expect(JSON.stringify([after.notes.at(-1), lines.map(({ summary }) => summary)])).not.toContain('Relic of Doom')
+    if (inside.has(kind)) expect(allMoney(after)).toBe(allMoney(table))
+    if (inside.has(kind) || sold(command) > 0) expect(allGoods(after)).toBe(allGoods(table) - sold(command))
+    if (actor.role === 'player') {
+      expect(forPlayers.split(' ')).toContain(kind)
+      const left = ofOthers(after, actor.purseIds)
+      const lost = ofOthers(table, actor.purseIds).some((had, index) => had > (left[index] ?? 0))
+      expect(lost && !trades.includes(kind)).toBe(false)
+    }
+    if (kind === 'trade-buy' || kind === 'trade-sell') expectReversible(table, after)
+    for (const { merchantPurse = 0 } of after.shops)
+      expect(Number.isSafeInteger(merchantPurse) && merchantPurse >= 0).toBe(true)
+    expectNewRevisions(table, after)
+    expectAboard(after)
+    if (!applied.has(kind)) expectDoneInRoom(table, actor, command)
+    applied.add(kind)
+    if (text) expect(JSON.stringify(table)).toBe(text)
+    return after
+  } catch (error) {
+    // Whatever goes wrong with a command, it goes wrong in words.
+    if (!(error instanceof Refusal)) throw error
+    if (text) expect(JSON.stringify(table)).toBe(text)
+    return table
+  }
+}
+
+/** Each maker gets so many turns, unless less is enough. */
+function play(seed: number, turns: number, isEnough = () => false): void {
   const chance = new Chance(seed * 7919)
   let table = randomCampaign()
-  for (let round = 0; round < 40 * makers.length && !isEnough(); round += 1) {
-    const maker = makers[round % makers.length]
-    const text = round % 50 === 0 ? canonicalJson(table) : ''
-    if (text) expectRestorable(text)
+  for (let round = 0; round < turns * makers.length && !isEnough(); round += 1) {
     try {
-      const actor = !maker?.isForPlayers && chance.below(3) ? dm : (players[chance.below(5) < 3 ? 0 : 1] ?? dm)
-      // Players mostly ask for what is theirs, or they would only be refused.
-      const purses = table.purses.filter(
-        ({ id }) => actor.role === 'dm' || actor.purseIds.includes(id) || !chance.below(4),
-      )
-      const command = { kind: '', ...maker?.({ ...table, purses }, chance), id: `r${round}` }
-      const { kind } = command
-      const after = apply(table, actor, command, {
-        source: 'local',
-        random: () => 1 + chance.below(100),
-        playerSeats: players,
-      })
-      const lines = newLines(table, after)
-      expect(allMoney(after) - allMoney(table)).toBe(lines.reduce((sum, { copper }) => sum + copper, 0))
-      expect(JSON.stringify([after.notes.at(-1), lines.map(({ summary }) => summary)])).not.toContain('Relic of Doom')
-      if (inside.has(kind)) expect(allMoney(after)).toBe(allMoney(table))
-      if (inside.has(kind) || sold(command) > 0) expect(allGoods(after)).toBe(allGoods(table) - sold(command))
-      if (actor.role === 'player') {
-        expect(forPlayers.split(' ')).toContain(kind)
-        const left = ofOthers(after, actor.purseIds)
-        const lost = ofOthers(table, actor.purseIds).some((had, index) => had > (left[index] ?? 0))
-        expect(lost && !trades.includes(kind)).toBe(false)
-      }
-      if (kind === 'trade-buy' || kind === 'trade-sell') expectReversible(table, after)
-      for (const { merchantPurse = 0 } of after.shops)
-        expect(Number.isSafeInteger(merchantPurse) && merchantPurse >= 0).toBe(true)
-      expectNewRevisions(table, after)
-      expectAboard(after)
-      if (!applied.has(kind)) expectDoneInRoom(table, actor, command)
-      applied.add(kind)
-      if (text) expect(canonicalJson(table)).toBe(text)
-      table = after
+      table = playRound(table, chance, round)
     } catch (error) {
-      // Whatever goes wrong with a command, it goes wrong in words.
-      if (!(error instanceof Refusal)) throw error
-      if (text) expect(canonicalJson(table)).toBe(text)
+      if (error instanceof Error)
+        error.message += `\n\nSeed ${seed}, round ${round}: play(${seed}, ${turns}) repeats it.`
+      throw error
     }
   }
 }
 
-test.each([1, 2, 3, 4])('thousands of commands keep every copper, and players to what is theirs (seed %i)', (seed) =>
-  play(seed),
+/** One long campaign, and many short ones: these go more ways in the same time. */
+const campaigns = [
+  [1, 40],
+  [2, 20],
+  [3, 20],
+  [4, 20],
+  [5, 20],
+  [6, 20],
+  [7, 20],
+] as const
+
+test.each(campaigns)(
+  'thousands of commands keep every copper, and players to what is theirs (seed %i)',
+  (seed, turns) => play(seed, turns),
 )
 
 test('every kind of command has a maker and succeeds now and then, or these runs would prove nothing about it', () => {
   // The rarest need some luck: every new maker turns the dice for all.
-  for (let seed = 5; seed < 9; seed += 1) play(seed, () => untried().length === 0)
+  for (let seed = 8; seed < 12; seed += 1) play(seed, 40, () => untried().length === 0)
   expect(untried()).toEqual([])
 })

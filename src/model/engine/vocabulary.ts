@@ -55,6 +55,8 @@ const definitions = [
 
 export type Command = z.output<(typeof definitions)[number]['schema']>
 
+export type CommandInput = z.input<(typeof definitions)[number]['schema']>
+
 /** Joins the definitions by their kind; two handlers for one kind would leave one of them silently unused. */
 function byKind(commands: readonly CommandDefinition[]): ReadonlyMap<string, CommandDefinition> {
   const kinds = new Map<string, CommandDefinition>()

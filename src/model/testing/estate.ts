@@ -15,6 +15,7 @@ import { newPropertySite } from '../rules/estates/setup-purchased-property.ts'
 import { playerView } from '../view/player-view.ts'
 import { holding, purse } from './campaign.ts'
 import { fair } from './fair.ts'
+import { unchecked } from './unchecked.ts'
 
 export const inMill = { kind: 'property', propertyId: 'mill' } as const
 
@@ -74,7 +75,7 @@ export function estate({
   ...stores
 }: Estate = {}): CampaignTable {
   const { market } = fair().journal
-  const mill = holding({ id: 'mill', purseId: 'fund', kind: 'property', name: 'Old mill', locationId: 'port' })
+  const mill = holding({ id: 'mill', purseId: 'fund', kind: 'property' as const, name: 'Old mill', locationId: 'port' })
   return fair({
     purses: [
       purse({ copper: 1000 }),
@@ -128,11 +129,11 @@ export function barnJob(fields: Partial<PropertyJob> = {}): PropertyJob {
  * has to come to the same.
  */
 export function tryAt(table: CampaignTable, actor: Actor, command: object): CampaignTable | string {
-  const done = attempt(() => applyCommand(table, actor, command))
+  const done = attempt(() => applyCommand(table, actor, unchecked(command)))
   if (actor.role === 'dm') return done
   const sent = JSON.stringify(playerView(table, actor, { directory: true }))
   const copy = playerView(deepFreeze(JSON.parse(sent) as CampaignTable), actor, { directory: true })
-  const shown = attempt(() => applyCommand(copy, actor, command, { preview: true }))
+  const shown = attempt(() => applyCommand(copy, actor, unchecked(command), { preview: true }))
   if (typeof done === 'string' || typeof shown === 'string') expect(shown).toEqual(done)
   else {
     const [own, rooms] = [shown, done].map((after) => playerView(after, actor, { directory: true }))

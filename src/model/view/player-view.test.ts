@@ -14,6 +14,8 @@ import { deferredReportMark, keptElsewhere } from '../rules/journal/deferred-rep
 import { extractSession } from '../rules/journal/extract-session.ts'
 import { merchantSummary } from './history/hidden-shops.ts'
 import { archiveReaderOf, archiveReadingOf, isDirectoryVisible, playerView } from './player-view.ts'
+import type { CommandInput } from '../engine/vocabulary.ts'
+import { unchecked } from '../testing/unchecked.ts'
 
 const ana = player('ana', 'fund')
 const fund = purse({ id: 'fund', name: 'Fund', kind: 'party' })
@@ -246,7 +248,15 @@ test('players deal with those whom they know by name', () => {
     false,
     false,
   ])
-  const gift = { id: 'g', kind: 'give', fromId: 'ana', toId: 'spy', copper: 5, holdingId: null, quantity: 0 }
+  const gift = {
+    id: 'g',
+    kind: 'give',
+    fromId: 'ana',
+    toId: 'spy',
+    copper: 5,
+    holdingId: null,
+    quantity: 0,
+  } satisfies CommandInput
   expect(() => applyCommand(table, ana, gift)).toThrow('Choose a different recipient.')
   expect(applyCommand(table, dm, gift)).not.toBe(table)
 })
@@ -272,13 +282,13 @@ test('a purchase changes what it touches and leaves the rest of the view as it w
 test.each([
   [
     'a purchase in a hidden shop, and its reversal',
-    [{ kind: 'buy', stockId: 'vial', purseId: 'ana', quantity: 1 }, 'void'],
+    [{ kind: 'buy' as const, stockId: 'vial', purseId: 'ana', quantity: 1 }, 'void'],
   ],
   [
     'a split from a hidden purse',
     [
       {
-        kind: 'coin-split',
+        kind: 'coin-split' as const,
         sourceId: 'spy',
         copper: 7,
         recipientIds: ['ana', 'ben'],
@@ -290,8 +300,8 @@ test.each([
   [
     'a property that a hidden character bought',
     [
-      { kind: 'listing', listingId: 'farm', purseId: 'spy', quantity: 1 },
-      { kind: 'give', fromId: 'spy', toId: 'ana', copper: 0, holdingId: '0-item', quantity: 1 },
+      { kind: 'listing' as const, listingId: 'farm', purseId: 'spy', quantity: 1 },
+      { kind: 'give' as const, fromId: 'spy', toId: 'ana', copper: 0, holdingId: '0-item', quantity: 1 },
     ],
   ],
 ])('players don’t read a secret name after %s', (_, commands) => {
@@ -299,7 +309,7 @@ test.each([
     purses: [...purses, purse({ id: 'spy', name: 'Secret' })],
     shops: [shop({ id: 'den', name: 'Secret', locationId: 'port' })],
     stock: [stockLine({ id: 'vial', shopId: 'den', name: 'Vial' })],
-    listings: [{ id: 'farm', name: 'Farm', kind: 'property', copper: 900, quantity: 3, notes: '' }],
+    listings: [{ id: 'farm', name: 'Farm', kind: 'property' as const, copper: 900, quantity: 3, notes: '' }],
     journal: {
       market: marketOf('city', 'port', 'city'),
       world: worldOf({ characterPositions: [position({ purseId: 'spy', visible: false })] }),
@@ -308,12 +318,16 @@ test.each([
   for (const [index, command] of commands.entries()) {
     const [line] = table.ledger
     const reversal = {
-      kind: 'ledger-void',
+      kind: 'ledger-void' as const,
       target: { kind: 'ledger', id: line?.id },
       before: canonicalJson(line),
       reason: 'Slip',
     }
-    table = applyCommand(table, dm, { id: String(index), ...(command === 'void' ? reversal : (command as object)) })
+    table = applyCommand(
+      table,
+      dm,
+      unchecked({ id: String(index), ...(command === 'void' ? reversal : (command as object)) }),
+    )
   }
   const view = playerView(table, ana)
   expect(view.ledger.length + view.holdings.length).toBeGreaterThan(0)

@@ -24,13 +24,15 @@ import { secrets } from '../testing/secrets/secrets.ts'
 import { playerView } from './player-view.ts'
 import { recapText } from './recap/recap-text.ts'
 import { buildSessionRecap } from './recap/session-recap.ts'
+import { unchecked } from '../testing/unchecked.ts'
 
 const ana = player('ana', 'fund')
 const truth = { text: 'The first truth', copper: 111, extra: false }
 const otherTruth = { text: 'Another secret', copper: 99_999, extra: true }
 
 /** A secret debt shows in the borrower's purse once something is paid, so finances are left alone here. */
-const commands = randomCommands.filter((maker) => !randomFinanceCommands.includes(maker))
+const finances: readonly CommandMaker[] = randomFinanceCommands
+const commands = randomCommands.filter((maker) => !finances.includes(maker))
 
 const viewOf = (table: CampaignTable) => playerView(table, ana, { directory: true })
 
@@ -57,11 +59,20 @@ const evenEvents = ({ journal, ...stores }: CampaignTable): CampaignTable => ({
 /** What a player's device hears of a change. */
 const news = (before: CampaignTable, after: CampaignTable) => told(diffToPatch(evenEvents(before), evenEvents(after)))
 
+/** What a command says that players may come to know by it. */
+interface Told {
+  kind: string
+  purseId?: unknown
+  sheetVisible?: unknown
+  lots?: unknown
+  position?: unknown
+}
+
 /**
  * The DM may let players know: who trades in secret, what the sheet of a companion says, how much of the orb is left for
  * them, whose till they deal with, and every place, by taking them off the map to none in particular.
  */
-const isReveal = ({ kind, purseId, sheetVisible, lots, position, ...command }: ReturnType<CommandMaker>) =>
+const isReveal = ({ kind, purseId, sheetVisible, lots, position, ...command }: Told) =>
   kind === 'black-market' ||
   (kind === 'party-map-position' && position === null) ||
   (purseId === 'mira' && sheetVisible === true) ||
@@ -124,7 +135,7 @@ function tampered(command: object, { purses, holdings, shops, stock }: CampaignT
 
 function outcome(table: CampaignTable, actor: Actor, command: unknown): { after: CampaignTable; refusal?: string } {
   try {
-    return { after: applyCommand(table, actor, command, { source: 'local', random: () => 50 }) }
+    return { after: applyCommand(table, actor, unchecked(command), { source: 'local', random: () => 50 }) }
   } catch (error) {
     if (!(error instanceof Refusal)) throw error
     return { after: table, refusal: error.message }

@@ -13,12 +13,13 @@ import { randomTown } from '../testing/random/random-town.ts'
 import { someRequest } from '../testing/random/service-commands.ts'
 import { playerView } from './player-view.ts'
 import { seatOf } from './seat-of.ts'
+import { unchecked } from '../testing/unchecked.ts'
 
 const basisOf = (quote: { before: string } | string | undefined) => (typeof quote === 'object' ? quote.before : quote)
 
 /** The campaign after a purchase, or the sentence that refuses it. */
 const bought = (table: CampaignTable, command: { purseId: string }, options = {}) =>
-  attempt(() => applyCommand(table, player(command.purseId), command, options))
+  attempt(() => applyCommand(table, player(command.purseId), unchecked(command), options))
 const left = (after: CampaignTable | string, purseId: string) =>
   typeof after === 'string' ? after : money(after, purseId)
 
@@ -42,11 +43,11 @@ test.each([1, 2, 3, 4])('what a player’s screen offers, the room accepts at th
         ...approvedOffers(provider).map((offer) => {
           const request = someRequest(copy, provider, offer, purseId, chance)
           const quote = (of: CampaignTable) => quoteServiceOrder(of, provider.id, offer.key, purseId, request)
-          return { name: offer.key, quote, fields: { kind: 'service-order', offerKey: offer.key, request } }
+          return { name: offer.key, quote, fields: { kind: 'service-order' as const, offerKey: offer.key, request } }
         }),
         ...(provider.rumours ?? []).map(({ id }) => {
           const quote = (of: CampaignTable) => quoteRumourPurchase(of, provider.id, id, purseId)
-          return { name: `rumour-${id}`, quote, fields: { kind: 'service-rumour', rumourId: id } }
+          return { name: `rumour-${id}`, quote, fields: { kind: 'service-rumour' as const, rumourId: id } }
         }),
       ]
       for (const { name, quote, fields } of purchases) {

@@ -18,6 +18,7 @@ import { Chance } from '../testing/random/chance.ts'
 import { randomMarket } from '../testing/random/random-market.ts'
 import { playerView } from './player-view.ts'
 import { previewProjection } from './preview-projection.ts'
+import { unchecked } from '../testing/unchecked.ts'
 
 function expectToAddUp(price: PriceBreakdown) {
   for (const isDm of [true, false]) {
@@ -30,7 +31,7 @@ function expectToAddUp(price: PriceBreakdown) {
 function traded(table: CampaignTable, actor: Actor, command: object, told: PriceBreakdown | string): number | string {
   const expected =
     typeof told === 'string' ? {} : { expect: { unit: told.unit, ...('stockId' in command && { name: 'Thing' }) } }
-  const after = attempt(() => applyCommand(table, actor, { ...command, id: 'c', quantity: 1, ...expected }))
+  const after = attempt(() => applyCommand(table, actor, unchecked({ ...command, id: 'c', quantity: 1, ...expected })))
   return typeof after === 'string' ? after : Math.abs(after.ledger[0]?.copper ?? 0)
 }
 
@@ -57,7 +58,7 @@ test.each([1, 2, 3, 4])('a player’s copy tells the very price that is charged 
     for (const shop of copy.shops) {
       for (const line of copy.stock.filter(({ shopId }) => shopId === shop.id)) {
         const told = attempt(() => quotePurchase(copy, { line, shop, negotiator }))
-        const command = { kind: 'buy', stockId: line.id, purseId }
+        const command = { kind: 'buy' as const, stockId: line.id, purseId }
         check(told, traded(table, actor, command, told), command)
         const whole = attempt(() => quotePurchase(table, { line, shop, negotiator }))
         if (typeof whole !== 'string') expectToAddUp(whole)
@@ -66,7 +67,7 @@ test.each([1, 2, 3, 4])('a player’s copy tells the very price that is charged 
         const quote = merchantBuysFault(holding, shop) ?? attempt(() => quoteSaleToShop(copy, { holding, shop }))
         const told = typeof quote === 'string' ? quote : (quote.refused ?? quote)
         const isShort = shop.merchantAffords?.[holding.id] === 'none'
-        const command = { kind: 'sell', holdingId: holding.id, shopId: shop.id }
+        const command = { kind: 'sell' as const, holdingId: holding.id, shopId: shop.id }
         check(isShort ? "Mira can't afford that." : told, traded(table, actor, command, told), command)
       }
     }

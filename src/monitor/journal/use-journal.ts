@@ -11,7 +11,7 @@ import { AccountError, accountRequest } from '#rooms/account-service/account-req
 import { useKeptFocus } from '#ui/use-kept-focus.ts'
 import type { MonitorTab } from './monitor-tab.ts'
 
-export interface Search {
+interface Search {
   query: string
   source: string
 }

@@ -1,7 +1,7 @@
 import type { MonitorDiagnostic, MonitorSeverity } from '#contract/accounts/monitor-snapshot.ts'
 import { diagnosticSeverity, severityOrder } from '../severity.ts'
 
-export interface AttentionEntry {
+interface AttentionEntry {
   diagnostic: MonitorDiagnostic
   severity: MonitorSeverity
 }

@@ -10,7 +10,7 @@ interface Gauge extends Pick<UsageMetric, 'key' | 'label' | 'level'> {
   unavailable: string | undefined
 }
 
-export function usageGauges(usage: Usage): Gauge[] {
+function usageGauges(usage: Usage): Gauge[] {
   if (usage?.state !== 'ready' || !usage.data) return []
   return usage.data.metrics.map(({ key, label, level, state, unit, current, month, errorCode }) => {
     const isReady = state === 'ready'

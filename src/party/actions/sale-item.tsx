@@ -4,7 +4,7 @@ import { attempt } from '#model/base/refusal.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import type { Shop } from '#model/records/shops/shop.ts'
-import { shownHolding } from '#model/rules/items/shown-holding.ts'
+import { toldHolding } from '#model/rules/items/told-holding.ts'
 import { shopKeeperName } from '#model/rules/market/merchant-purse.ts'
 import { quoteSaleToShop } from '#model/rules/market/quote-sale.ts'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
@@ -24,7 +24,7 @@ interface SaleItemProps {
 /** One item of a sale: what the shop pays for it, or why it doesn't. */
 export function SaleItem({ table, holding, shop, refusal, count, onCount }: SaleItemProps) {
   const { role } = useSeat()
-  const { name, unitCopper } = shownHolding(holding)
+  const { name, unitCopper } = toldHolding(holding)
   const { id, quantity, pool } = holding
   const quote =
     shop && !refusal

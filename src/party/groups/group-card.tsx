@@ -10,7 +10,6 @@ import { partyLayoutFingerprint } from '#model/rules/party/group-members.ts'
 import type { GroupSummary } from '#model/rules/party/group-summaries.ts'
 import { mergeProblem } from '#model/rules/party/merge-groups.ts'
 import { groupPlace } from '#model/rules/party/party-groups.ts'
-import { useShellSlots } from '#shell/frame/shell-slots.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { LocationOptions } from '#shell/location-options.tsx'
 import { Badge } from '#ui/controls/badge.tsx'
@@ -35,7 +34,6 @@ interface GroupCardProps {
 export function GroupCard({ table, group, groups, onMerge }: GroupCardProps) {
   const { id, name, letter, where, travelling, locationId, shops, hidden, members } = group
   const { command } = useLedgerActions()
-  const { hasScreen } = useShellSlots()
   const { isBusy, error, run } = useGroupAction()
   const [isMoving, setMoving] = useState(false)
   const [place, setPlace] = useState('')
@@ -123,11 +121,9 @@ export function GroupCard({ table, group, groups, onMerge }: GroupCardProps) {
         >
           Move…
         </Button>
-        {hasScreen('/maps') && (
-          <AppLink href="/maps" className={buttonClass('ghost')}>
-            Map
-          </AppLink>
-        )}
+        <AppLink href="/maps" className={buttonClass('ghost')}>
+          Map
+        </AppLink>
         <Button variant="secondary" disabled={!partner} onClick={() => partner && onMerge([id, partner.id])}>
           Merge
         </Button>

@@ -43,7 +43,7 @@ export interface DraftGroup {
   members: readonly Purse[]
 }
 
-export function unusedColours(taken: readonly GroupColour[]): GroupColour[] {
+function unusedColours(taken: readonly GroupColour[]): GroupColour[] {
   return groupColours.filter((colour) => !taken.includes(colour))
 }
 

@@ -1,4 +1,3 @@
-import { useShellSlots } from '#shell/frame/shell-slots.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { Button, buttonClass } from '#ui/controls/button.tsx'
 import { DialogFoot } from '#ui/dialogs/themed-dialog.tsx'
@@ -7,7 +6,6 @@ import type { SplitReceipt } from './plan-split.ts'
 
 /** What was saved, and the way to the groups. */
 export function SplitDone({ receipt, onClose }: { receipt: SplitReceipt; onClose: () => void }) {
-  const { hasScreen } = useShellSlots()
   const seeGroups = () => {
     onClose()
     // The panel is there once the dialog has given the page back.
@@ -33,11 +31,9 @@ export function SplitDone({ receipt, onClose }: { receipt: SplitReceipt; onClose
       </ul>
       <p className="small hint mt-3">Journal: the split is kept in campaign history. Merging adds its own entry.</p>
       <DialogFoot>
-        {hasScreen('/maps') && (
-          <AppLink href="/maps" className={buttonClass('ghost')}>
-            Open map
-          </AppLink>
-        )}
+        <AppLink href="/maps" className={buttonClass('ghost')}>
+          Open map
+        </AppLink>
         <Button onClick={seeGroups}>See groups</Button>
       </DialogFoot>
     </>

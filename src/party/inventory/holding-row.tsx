@@ -2,8 +2,7 @@ import { ChevronDown } from 'lucide-react'
 import { memo } from 'react'
 import { cutText } from '#model/base/text.ts'
 import type { Holding } from '#model/records/items/holding.ts'
-import { valueShown } from '#model/rules/items/shown-holding.ts'
-import { useShellSlots } from '#shell/frame/shell-slots.ts'
+import { isValueTold } from '#model/rules/items/told-holding.ts'
 import { holdingAnchorId, propertyAnchorId } from '#shell/links/anchors.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { IconButton } from '#ui/controls/icon-button.tsx'
@@ -49,7 +48,7 @@ export const HoldingRow = memo(function HoldingRow(props: HoldingRowProps) {
         <Notes holding={holding} isUnfolded={isUnfolded} onUnfold={() => onUnfold([notesKey(holding)], !isUnfolded)} />
       }
       quantity={quantity}
-      copper={valueShown(holding, isDm) ? quantity * unitCopper : undefined}
+      copper={isValueTold(holding, isDm) ? quantity * unitCopper : undefined}
       view={tools}
       select={
         isTicked !== undefined && {
@@ -91,7 +90,7 @@ export function HoldingStack({ stack, holder, isUnfolded, ticked, tools }: Holdi
       title={`${name} ×${quantity}`}
       facts={`${holder} · ${category} · ${count} entries`}
       quantity={quantity}
-      copper={holdings.every((holding) => valueShown(holding, isDm)) ? copper : undefined}
+      copper={holdings.every((holding) => isValueTold(holding, isDm)) ? copper : undefined}
       view={tools}
       select={
         ticked !== undefined && {
@@ -124,7 +123,6 @@ interface NotesProps {
 }
 
 function Notes({ holding: { name, notes, custody }, isUnfolded, onUnfold }: NotesProps) {
-  const { hasScreen } = useShellSlots()
   const text = notes.trim()
   const property = custody && `/features/properties#${propertyAnchorId(custody.propertyId)}`
   return (
@@ -137,7 +135,7 @@ function Notes({ holding: { name, notes, custody }, isUnfolded, onUnfold }: Note
           <span className="read-aloud"> about {name}</span>
         </button>
       )}
-      {property && hasScreen(property) && (
+      {property && (
         <>
           {' · '}
           <AppLink href={property} className="link">

@@ -1,8 +1,7 @@
 import { useMemo, useState } from 'react'
 import { useSeat } from '#ledger/use-ledger.ts'
 import type { Holding } from '#model/records/items/holding.ts'
-import { unknownValueLabel, valueShown } from '#model/rules/items/shown-holding.ts'
-import { useShellSlots } from '#shell/frame/shell-slots.ts'
+import { isValueTold, unknownValueLabel } from '#model/rules/items/told-holding.ts'
 import { propertyAnchorId } from '#shell/links/anchors.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { ChipButton } from '#ui/controls/chips.tsx'
@@ -90,7 +89,7 @@ function GoodsRow({ holding, category }: { holding: Holding; category: string })
         <Custody holding={holding} />
         {reservedFor && <p className="small hint">Reserved for approved property work</p>}
       </div>
-      {valueShown(holding, isDm) ? (
+      {isValueTold(holding, isDm) ? (
         <span>
           <Worth copper={quantity * unitCopper} />
           <span className="read-aloud"> total value</span>
@@ -103,20 +102,15 @@ function GoodsRow({ holding, category }: { holding: Holding; category: string })
 }
 
 function Custody({ holding: { custody } }: { holding: Holding }) {
-  const { hasScreen } = useShellSlots()
   if (!custody) return null
   const property = `/features/properties#${propertyAnchorId(custody.propertyId)}`
   return (
     <p className="small hint">
       {custody.kind === 'transit' ? 'Delivery in transit' : 'Stored at property'}
-      {hasScreen(property) && (
-        <>
-          {' · '}
-          <AppLink href={property} className="link">
-            View property
-          </AppLink>
-        </>
-      )}
+      {' · '}
+      <AppLink href={property} className="link">
+        View property
+      </AppLink>
     </p>
   )
 }

@@ -2,7 +2,8 @@ import { randomId } from '#contract/cryptography.ts'
 import { ledgerActions } from '#ledger/use-ledger.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import type { Holding } from '#model/records/items/holding.ts'
-import { attunedCount, attunementLimitOf, attunementTextOf } from '#model/rules/items/attunement.ts'
+import { attunedCount, attunementLimitOf } from '#model/rules/items/attunement.ts'
+import { toldAttunement } from '#model/rules/items/told-holding.ts'
 import { askConfirm } from '#platform/dialogs.ts'
 
 /** One attempt keeps its command id until it succeeds: pressing again after a failure can't count twice. */
@@ -35,7 +36,7 @@ interface Holder {
   isDm: boolean
 }
 
-export interface AttunementChoice {
+interface AttunementChoice {
   label: 'Attune' | 'End attunement'
   attuned: boolean
   disabledReason?: string | undefined
@@ -44,7 +45,7 @@ export interface AttunementChoice {
 /** What the menu of an item offers about attunement, if anything. */
 export function attunementChoice(holding: Holding, { purse, holdings, isDm }: Holder): AttunementChoice | undefined {
   if (holding.attuned) return { label: 'End attunement', attuned: false }
-  if (holding.kind !== 'item' || !attunementTextOf(holding)) return undefined
+  if (holding.kind !== 'item' || !toldAttunement(holding)) return undefined
   const [count, limit] = [attunedCount(holdings, holding.purseId), attunementLimitOf(purse)]
   return { label: 'Attune', attuned: true, disabledReason: whyNot() }
 

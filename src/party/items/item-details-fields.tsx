@@ -1,8 +1,10 @@
 import { useEffect, useRef, useState } from 'react'
 import { formatCopper, parseCoinText } from '#model/base/money/money-text.ts'
 import { wholeNumberIn } from '#model/base/text.ts'
-import { maxItemUses } from '#model/records/items/item-uses.ts'
+import type { Holding } from '#model/records/items/holding.ts'
+import { type ItemUses, maxItemUses } from '#model/records/items/item-uses.ts'
 import type { ItemDetails } from '#model/rules/items/item-details.ts'
+import { toldAttunement } from '#model/rules/items/told-holding.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
 import { SwitchRow } from '#ui/controls/switch-row.tsx'
@@ -15,12 +17,17 @@ interface ItemDetailsFieldsProps {
   itemName: string
   /** With what players are told until it is identified. */
   identification?: boolean
+  /** The item, where it is somebody's already: what leaves a receipt can't be changed here. */
+  held?: Holding
 }
 
 type Changes = { [Key in keyof ItemDetails]: ItemDetails[Key] | undefined }
 
-/** What makes a new item magical: its charges, who can attune to it, and what players are told of it. */
-export function ItemDetailsFields({ value, onChange, itemName, identification = true }: ItemDetailsFieldsProps) {
+const anyAttunement = 'Requires attunement'
+const anyItem = 'Unidentified item'
+
+/** What makes an item magical: its charges, who can attune to it, and what players are told of it. */
+export function ItemDetailsFields({ value, onChange, itemName, identification = true, held }: ItemDetailsFieldsProps) {
   // Several changes can come before the form is drawn again.
   const latest = useRef(value)
   useEffect(() => {
@@ -31,18 +38,7 @@ export function ItemDetailsFields({ value, onChange, itemName, identification = 
     latest.current = Object.fromEntries(all.filter(([, part]) => part !== undefined))
     onChange(latest.current)
   }
-  const { uses, requiresAttunement, unidentified } = value
-  const setMax = (text: string) => {
-    const max = wholeNumberIn(text, 1, maxItemUses)
-    const now = latest.current.uses
-    if (max === undefined || !now) return
-    change({ uses: { ...now, max, current: now.current === now.max ? max : Math.min(now.current, max) } })
-  }
-  const setLeft = (text: string) => {
-    const current = wholeNumberIn(text, 0, maxItemUses)
-    const now = latest.current.uses
-    if (current !== undefined && now) change({ uses: { ...now, current } })
-  }
+  const { requiresAttunement, unidentified } = value
   const setCover = (part: object) =>
     change({ unidentified: latest.current.unidentified && { ...latest.current.unidentified, ...part } })
 
@@ -51,47 +47,32 @@ export function ItemDetailsFields({ value, onChange, itemName, identification = 
       <legend className="caps mb-2">
         {identification ? 'Charges, attunement & identification' : 'Charges, attunement'}
       </legend>
-      <SwitchRow
-        label="Track uses"
-        hint="For wands, potions, scrolls and kits: Use spends one, Recharge refills."
-        checked={uses !== undefined}
-        onChange={(on) => change({ uses: on ? { current: 1, max: 1, whenEmpty: 'remove' } : undefined })}
+      <UsesFields
+        uses={value.uses}
+        onTrack={(uses) => change({ uses })}
+        onChange={(part) => latest.current.uses && change({ uses: { ...latest.current.uses, ...part } })}
+        itemName={itemName.trim() || 'this item'}
+        held={held}
       />
-      {uses && (
-        <>
-          <div className="grid grid-cols-2 gap-3">
-            <TypedField
-              label="Maximum uses"
-              hint={`1 to ${maxItemUses} each.`}
-              value={String(uses.max)}
-              onText={setMax}
-            />
-            <TypedField label="Uses left" hint={`0 to ${uses.max}.`} value={String(uses.current)} onText={setLeft} />
-          </div>
-          <SegmentedControl
-            label={`When the last use of ${itemName.trim() || 'this item'} is spent`}
-            value={uses.whenEmpty}
-            onChange={(whenEmpty) => change({ uses: { ...uses, whenEmpty } })}
-            options={[
-              { value: 'remove', label: 'Remove the item' },
-              { value: 'keep', label: 'Keep it at 0' },
-            ]}
-          />
-        </>
+      {held?.attuned ? (
+        <p className="small">
+          {toldAttunement(held)}. Its character is attuned to it; end the attunement (⋯ menu) before changing this.
+        </p>
+      ) : (
+        <SwitchRow
+          label="Requires attunement"
+          hint="Its character can then attune to it (3 items each unless you change the limit)."
+          checked={requiresAttunement !== undefined}
+          onChange={(on) => change({ requiresAttunement: on ? anyAttunement : undefined })}
+        />
       )}
-      <SwitchRow
-        label="Requires attunement"
-        hint="Its character can then attune to it (3 items each unless you change the limit)."
-        checked={requiresAttunement !== undefined}
-        onChange={(on) => change({ requiresAttunement: on ? 'Requires attunement' : undefined })}
-      />
-      {requiresAttunement !== undefined && (
+      {requiresAttunement !== undefined && !held?.attuned && (
         <TypedField
           label="Attunement requirement"
           hint="For example: Requires attunement: by a wizard."
           value={requiresAttunement}
           maxLength={200}
-          onText={(text) => text.trim() && change({ requiresAttunement: text.trim() })}
+          onText={(text) => change({ requiresAttunement: text.trim() || anyAttunement })}
         />
       )}
       {identification && (
@@ -99,7 +80,7 @@ export function ItemDetailsFields({ value, onChange, itemName, identification = 
           label="Award unidentified"
           hint="Players see the name, description and value you give here until you identify it."
           checked={unidentified !== undefined}
-          onChange={(on) => change({ unidentified: on ? { name: 'Unidentified item' } : undefined })}
+          onChange={(on) => change({ unidentified: on ? { name: anyItem } : undefined })}
         />
       )}
       {identification && unidentified && (
@@ -108,7 +89,7 @@ export function ItemDetailsFields({ value, onChange, itemName, identification = 
             label="Name players see"
             value={unidentified.name}
             maxLength={160}
-            onText={(text) => text.trim() && setCover({ name: text.trim() })}
+            onText={(text) => setCover({ name: text.trim() || anyItem })}
           />
           <FormField label="Description players see">
             <TextArea
@@ -133,17 +114,91 @@ export function ItemDetailsFields({ value, onChange, itemName, identification = 
   )
 }
 
+interface UsesFieldsProps {
+  uses: ItemUses | undefined
+  /** Begins to count them, or ends it. */
+  onTrack: (uses: ItemUses | undefined) => void
+  onChange: (part: Partial<ItemUses>) => void
+  itemName: string
+  held: Holding | undefined
+}
+
+function UsesFields({ uses, onTrack, onChange, itemName, held }: UsesFieldsProps) {
+  /** The uses before a new maximum is typed: on the way to 10 it is 1, which must leave no trace. */
+  const [start, setStart] = useState(uses)
+  const setMax = (text: string) => {
+    // What is saved with a button is judged there, and said.
+    const max = held ? Number(text) || 0 : wholeNumberIn(text, 1, maxItemUses)
+    if (max === undefined || !start) return
+    const wasFull = !held?.uses && start.current === start.max
+    onChange({ max, current: wasFull ? max : Math.min(start.current, max) })
+  }
+  const setLeft = (text: string) => {
+    const current = wholeNumberIn(text, 0, maxItemUses)
+    if (current !== undefined) onChange({ current })
+  }
+  return (
+    <>
+      <SwitchRow
+        label="Track uses"
+        hint="For wands, potions, scrolls and kits: Use spends one, Recharge refills."
+        checked={uses !== undefined}
+        onChange={(on) => onTrack(on ? (held?.uses ?? { current: 1, max: 1, whenEmpty: 'remove' }) : undefined)}
+      />
+      {uses && (
+        <>
+          <div className="grid grid-cols-2 gap-3">
+            <TypedField
+              label="Maximum uses"
+              hint={`1 to ${maxItemUses} each.`}
+              value={String(uses.max)}
+              onFocus={() => setStart(held?.uses ?? uses)}
+              onText={setMax}
+            />
+            {!held?.uses && (
+              <TypedField label="Uses left" hint={`0 to ${uses.max}.`} value={String(uses.current)} onText={setLeft} />
+            )}
+          </div>
+          {held?.uses && (
+            <p className="small">
+              Uses left: {held.uses.current} of {held.uses.max}. Change them with Recharge, so the change has a receipt.
+            </p>
+          )}
+          <div className="grid gap-1">
+            <p className="label">When the last use of {itemName} is spent</p>
+            <SegmentedControl
+              label={`When the last use of ${itemName} is spent`}
+              value={uses.whenEmpty}
+              onChange={(whenEmpty) => onChange({ whenEmpty })}
+              options={[
+                { value: 'remove', label: 'Remove the item' },
+                { value: 'keep', label: 'Keep it at 0' },
+              ]}
+            />
+            <p className="small hint">
+              {uses.whenEmpty === 'remove'
+                ? 'A consumable: the last use removes it (one of a stack; the next starts full).'
+                : 'Rechargeable: it stays at 0 uses until you recharge it.'}
+            </p>
+          </div>
+        </>
+      )}
+    </>
+  )
+}
+
 interface TypedFieldProps {
   label: string
   hint?: string
   value: string
   maxLength?: number
+  onFocus?: () => void
   /** Takes over what it can read; the rest stays a text until the field is left. */
   onText: (text: string) => void
 }
 
 /** A value that is never written anew under the cursor: while somebody types, the field shows what was typed. */
-function TypedField({ label, hint, value, onText, ...rest }: TypedFieldProps) {
+function TypedField({ label, hint, value, onFocus, onText, ...rest }: TypedFieldProps) {
   const [typed, setTyped] = useState<string>()
   return (
     <FormField label={label} hint={hint}>
@@ -151,7 +206,10 @@ function TypedField({ label, hint, value, onText, ...rest }: TypedFieldProps) {
         {...rest}
         autoComplete="off"
         value={typed ?? value}
-        onFocus={() => setTyped(value)}
+        onFocus={() => {
+          setTyped(value)
+          onFocus?.()
+        }}
         onBlur={() => setTyped(undefined)}
         onChange={({ currentTarget }) => {
           setTyped(currentTarget.value)

@@ -14,17 +14,15 @@ interface ItemFormFootProps {
 
 export function ItemFormFoot({ fault, isSaving, saveLabel, onCancel, children }: ItemFormFootProps) {
   return (
-    <>
+    <DialogFoot>
       <ErrorLine>{fault}</ErrorLine>
-      <DialogFoot>
-        <Button variant="ghost" onClick={onCancel}>
-          Cancel
-        </Button>
-        {children}
-        <Button type="submit" disabled={isSaving}>
-          {isSaving ? 'Saving…' : saveLabel}
-        </Button>
-      </DialogFoot>
-    </>
+      <Button variant="ghost" onClick={onCancel}>
+        Cancel
+      </Button>
+      {children}
+      <Button type="submit" disabled={isSaving}>
+        {isSaving ? 'Saving…' : saveLabel}
+      </Button>
+    </DialogFoot>
   )
 }

@@ -15,16 +15,11 @@ describe('the item editor', () => {
       expect(edit(item, {})).toEqual(item)
   })
 
-  test.each<[Partial<ItemForm>, Holding['uses']]>([
-    [{ max: '3' }, { current: 3, max: 3, whenEmpty: 'keep' }],
-    [{ max: '8' }, { current: 4, max: 8, whenEmpty: 'keep' }],
-    [{ tracksUses: false }, undefined],
-  ])('with %o leaves uses %o', (typed, uses) => expect((edit(wand, typed) as Holding).uses).toEqual(uses))
-
   test.each<[Partial<ItemForm>, string]>([
     [{ name: ' ' }, 'Enter a name.'],
-    [{ max: '1001' }, 'Enter maximum uses from 1 to 1000.'],
-    [{ max: '' }, 'Enter maximum uses from 1 to 1000.'],
+    [{ details: { uses: { current: 4, max: 1001, whenEmpty: 'keep' } } }, 'Enter maximum uses from 1 to 1000.'],
+    [{ details: { uses: { current: 0, max: 0, whenEmpty: 'keep' } } }, 'Enter maximum uses from 1 to 1000.'],
+    [{ details: { uses: { current: 6, max: 5, whenEmpty: 'keep' } } }, 'Enter uses left from 0 to 5.'],
   ])('refuses %o', (typed, sentence) => expect(edit(wand, typed)).toBe(sentence))
 
   test('keeps the stored category when only the kind is typed', () =>

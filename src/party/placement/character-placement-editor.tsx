@@ -5,7 +5,6 @@ import { locationPathLabel } from '#model/records/places/location-chain.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
 import { characterLocationId } from '#model/rules/party/character-location.ts'
 import { characterPlacement } from '#model/rules/party/character-placement.ts'
-import { useShellSlots } from '#shell/frame/shell-slots.ts'
 import { characterSheetHref } from '#shell/links/anchors.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { WorldActionForm } from '#shell/world-action-form.tsx'
@@ -28,7 +27,6 @@ const timeLinks = [
 
 /** Where one character is, what players see of it, and the time it spends away. */
 export function CharacterPlacementEditor({ purse, table, onLeft }: CharacterPlacementEditorProps) {
-  const { hasScreen } = useShellSlots()
   const placement = characterPlacement(table, purse)
   const market = readMarket(table.journal.market)
   const here = characterLocationId(table, purse)
@@ -49,7 +47,6 @@ export function CharacterPlacementEditor({ purse, table, onLeft }: CharacterPlac
   }
   const isLeaving = (placement.inParty && !next.inParty) || (placement.visible && !next.visible)
   const set = (change: Partial<PlacementFields>) => setTouched({ ...touched, ...change })
-  const links = timeLinks.filter(({ href }) => hasScreen(href))
 
   return (
     <article aria-label={`Placement of ${purse.name}`}>
@@ -108,15 +105,14 @@ export function CharacterPlacementEditor({ purse, table, onLeft }: CharacterPlac
         </WorldActionForm>
         <CharacterDowntime table={table} placement={placement} locationId={locationId} />
       </div>
-      {links.length > 0 && (
-        <p className="placement-links">
-          {links.map(({ href, label }) => (
-            <AppLink key={href} href={href} className="link">
-              {label} <span className="arrow">→</span>
-            </AppLink>
-          ))}
-        </p>
-      )}
+
+      <p className="placement-links">
+        {timeLinks.map(({ href, label }) => (
+          <AppLink key={href} href={href} className="link">
+            {label} <span className="arrow">→</span>
+          </AppLink>
+        ))}
+      </p>
     </article>
   )
 }

@@ -3,7 +3,7 @@ import { useCommandId } from '#ledger/use-command-id.ts'
 import { useLedgerActions } from '#ledger/use-ledger.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
-import { shownHolding } from '#model/rules/items/shown-holding.ts'
+import { toldHolding } from '#model/rules/items/told-holding.ts'
 import { lootReturnFingerprint } from '#model/rules/treasure/loot-return.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
@@ -61,7 +61,7 @@ export function ReturnReview({ table, purse, plan, onDone, onBack }: ReturnRevie
       </p>
       <ul>
         {items.map(({ holding, quantity }) => {
-          const { name } = shownHolding(holding)
+          const { name } = toldHolding(holding)
           const kept = holding.quantity - quantity
           return (
             <li key={holding.id}>

@@ -4,7 +4,7 @@ import { formatCopper } from '#model/base/money/money-text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import type { Holding } from '#model/records/items/holding.ts'
-import { shownHolding } from '#model/rules/items/shown-holding.ts'
+import { toldHolding } from '#model/rules/items/told-holding.ts'
 import { defaultPartyFundId, partyFunds } from '#model/rules/party/party-funds.ts'
 import { canReturnToParty, keptGoodsReasons, returnableItems } from '#model/rules/treasure/loot-return.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
@@ -200,7 +200,7 @@ interface ReturnItemProps {
 }
 
 function ReturnItem({ holding, count, onCount }: ReturnItemProps) {
-  const { name } = shownHolding(holding)
+  const { name } = toldHolding(holding)
   const { quantity, attuned, equipped, unidentified } = holding
   const marks = [attuned && 'attuned', equipped && 'equipped', unidentified && 'unidentified']
   return (

@@ -10,7 +10,6 @@ import { askConfirm, type ConfirmOptions } from '#platform/dialogs.ts'
 import { draftSubjects } from '#shell/drafts/open-drafts.ts'
 import { AppShell } from '#shell/frame/app-shell.tsx'
 import { FeatureHeader } from '#shell/frame/feature-header.tsx'
-import { useShellSlots } from '#shell/frame/shell-slots.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { usePaneSide } from '#shell/panes/pane-side.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -171,13 +170,10 @@ function Crumbs() {
 }
 
 function AccountLink() {
-  const { hasScreen } = useShellSlots()
   return (
-    hasScreen('/account') && (
-      <AppLink href="/account" className="link">
-        My account
-      </AppLink>
-    )
+    <AppLink href="/account" className="link">
+      My account
+    </AppLink>
   )
 }
 

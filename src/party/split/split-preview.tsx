@@ -73,7 +73,7 @@ export function SplitPreview({ plan, table, you = [], title = 'Preview', note }:
 }
 
 /** A share as the coins that it comes in. The figures beside it say the same aloud. */
-export function ShareCoinChips({ copper }: { copper: number }) {
+function ShareCoinChips({ copper }: { copper: number }) {
   const coins = copperToCoins(copper)
   return (
     <span className="coins" aria-hidden>

@@ -1,6 +1,6 @@
 /** Colours as "#rrggbb", and what can be seen of one on another. */
 
-export function parseHexColor(color: string): [number, number, number] {
+function parseHexColor(color: string): [number, number, number] {
   const digits = color.replace('#', '')
   const channel = (start: number) => {
     const pair = digits.slice(start, start + 2)

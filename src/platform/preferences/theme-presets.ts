@@ -33,12 +33,10 @@ export const themePresets = [
   { id: 'ledger', label: 'Ledger', appearance: 'light', accent: '#8a5a12', ground: '#f3ead7' },
 ] as const satisfies readonly ({ id: string; label: string } & Look)[]
 
-export type ThemePreset = (typeof themePresets)[number]
-
 /** The look with scenery that each appearance has. */
 export const fantasyThemes = { light: themePresets[0], dark: themePresets[1] } as const
 
-export type FantasyTheme = (typeof fantasyThemes)[Appearance]
+type FantasyTheme = (typeof fantasyThemes)[Appearance]
 
 export function matchFantasyTheme({ appearance, accent, ground }: Look): FantasyTheme | undefined {
   const theme = fantasyThemes[appearance]

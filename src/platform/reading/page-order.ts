@@ -42,7 +42,7 @@ export function orderPageLines(lines: readonly PageLine[], pageWidth: number): P
 }
 
 /** Gives large first letters back to the words that they begin. */
-export function mergeDropCaps(lines: readonly PageLine[]): PageLine[] {
+function mergeDropCaps(lines: readonly PageLine[]): PageLine[] {
   const isCapital = ({ text, size }: PageLine) => size >= 20 && /^[a-z]$/i.test(text)
   const merged = lines.filter((line) => !isCapital(line)).map((line) => ({ ...line }))
   const alone = lines.filter(isCapital).filter((capital) => {

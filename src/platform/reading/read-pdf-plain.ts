@@ -7,7 +7,7 @@ import { leastText, type Recogniser, recogniser } from './recogniser.ts'
 import { readTextItems } from './text-items.ts'
 
 /** What somebody wrote into a form, and what is printed around it. */
-export interface PdfFormReadResult {
+interface PdfFormReadResult {
   fields: Map<string, string>
   /** Page by page, with a form feed between them. */
   text: string

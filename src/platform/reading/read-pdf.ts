@@ -6,7 +6,7 @@ import { textItemsToLines } from './page-lines.ts'
 import { leastText, type Recogniser, recogniser } from './recogniser.ts'
 import { readTextItems } from './text-items.ts'
 
-export interface PdfReadResult {
+interface PdfReadResult {
   title: string
   pageCount: number
   articles: ArticleDraft[]

@@ -1,5 +1,5 @@
 /** The words around a match, to be shown with the match between them. */
-export interface Snippet {
+interface Snippet {
   before: string
   match: string
   after: string

@@ -12,7 +12,7 @@ declare global {
 }
 
 /** Where a request for the API goes; undefined for every other request. */
-export function nativeApiUrl(url: string, pageOrigin: string): string | undefined {
+function nativeApiUrl(url: string, pageOrigin: string): string | undefined {
   const path = url.startsWith(pageOrigin) ? url.slice(pageOrigin.length) : url
   return apiPath.test(path) ? nativeApiOrigin + path : undefined
 }

@@ -2,7 +2,7 @@
  * What the account client needs from those who start it: where the server is, and what only the phone app has. A
  * browser has neither an install id nor a widget.
  */
-export interface AccountServicePorts {
+interface AccountServicePorts {
   /** Empty while pages and API share one origin. */
   apiOrigin: string
   readInstallId(): Promise<string>

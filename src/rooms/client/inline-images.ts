@@ -54,7 +54,7 @@ export async function inlineAnswerImages(answer: unknown): Promise<unknown> {
 /** The last table with its pictures: what is the same in the next one is the very same, and nothing looks at it again. */
 let latest: CampaignTable | undefined
 
-export async function inlineRoomImages(table: CampaignTable, context: ImageContext): Promise<CampaignTable> {
+async function inlineRoomImages(table: CampaignTable, context: ImageContext): Promise<CampaignTable> {
   const refs = roomImageRefs(table)
   const cache = roomImageCache(context)
   const missing = () => refs.filter((ref) => !cache.has(ref))

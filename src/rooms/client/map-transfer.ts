@@ -29,7 +29,7 @@ function openTransfer() {
 }
 
 /** Asks the room about the files of maps, for as long as the window stays in its campaign. */
-export async function requestMapAssets(
+async function requestMapAssets(
   request: MapAssetRequest,
   { key, code, token } = openTransfer(),
 ): Promise<MapAssetAnswer> {

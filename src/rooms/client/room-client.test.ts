@@ -7,7 +7,9 @@ import { economyFingerprint } from '#model/rules/finance/economy-fingerprint.ts'
 import { readPastSeason } from '#model/rules/trade/season/read-past-season.ts'
 import { resolutionExpect } from '#model/rules/treasure/resolution/resolution-request.ts'
 import { campaign, holding, money, purse, shop, stockLine } from '#model/testing/campaign.ts'
+import { harbour } from '#model/testing/ship.ts'
 import seasonsOfOldFile from '#model/testing/shelf/seasons-inside-the-trade-economy.json' with { type: 'json' }
+import { removePurse } from '#storage/ops/purse-edits.ts'
 import { startTestServer, type TestServer } from '../../../server/testing/test-server.ts'
 import { signUp } from '../../../server/testing/play.ts'
 import { type Line, openWindow, type TestWindow } from '../testing/open-window.ts'
@@ -299,6 +301,17 @@ test('the DM’s own changes reach the players as they are, and nobody else may 
   await refresh(ana)
   expect((await tableOf(ana)).shops[0]?.name).toBe('The Empty Sack')
   await expect(rename(ana)).rejects.toThrow('Only the DM can directly edit funds and inventory in shared modes.')
+})
+
+test('an account goes with its ship, in a room as on a device', async () => {
+  const dm = await openRoom('live', harbour())
+  const ana = await join(dm, 'ana')
+  await dm.run(({ queueDirectEdit }) => queueDirectEdit(removePurse('fund')))
+  await refresh(ana)
+  for (const window of [dm, ana]) {
+    const { purses, holdings, journal } = await tableOf(window)
+    expect([purses.some(({ id }) => id === 'fund'), holdings, journal.fleet?.vessels]).toEqual([false, [], []])
+  }
 })
 
 test('the copy that the DM takes home has what players did until the very end', async () => {

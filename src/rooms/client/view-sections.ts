@@ -24,7 +24,7 @@ class SectionsIncompleteError extends Error {
   override name = 'SectionsIncompleteError'
 }
 
-export class ChangeSavedNotLoadedError extends Error {
+class ChangeSavedNotLoadedError extends Error {
   override name = 'ChangeSavedNotLoadedError'
   constructor(cause: unknown) {
     super(

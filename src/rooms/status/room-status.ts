@@ -1,5 +1,5 @@
 /** What the texts below read of a shared room, or of its entry in an account's library. */
-export interface RoomKind {
+interface RoomKind {
   live?: boolean
   closed?: boolean
   viewOnly?: boolean
@@ -32,7 +32,7 @@ export function roomLabels({ live, closed, viewOnly }: RoomKind): { mode: string
   }
 }
 
-export interface RoomStatusLines {
+interface RoomStatusLines {
   mode: string
   room: string
   play: string

@@ -9,14 +9,14 @@ export interface SceneAudioOptions extends Pick<
   scene: Scene | undefined
 }
 
-export interface SceneAudioEnvironment {
+interface SceneAudioEnvironment {
   /** Nothing where the device has no sound. */
   open: () => AudioContext | undefined
   load: (file: string) => Promise<ArrayBuffer>
   visible: () => boolean
 }
 
-export interface SceneAudio {
+interface SceneAudio {
   configure: (options: SceneAudioOptions) => void
   /** The DM plays music of their own: the scene's gives way to it, and its ambience to another one, if any. */
   setLocalPlayback: (on: boolean, ambience?: string) => void

@@ -51,7 +51,7 @@ export function sceneForPath(path: string): Scene | undefined {
   return sceneOfPath.get(path)
 }
 
-export interface SceneFiles {
+interface SceneFiles {
   music?: string
   ambience?: string
 }

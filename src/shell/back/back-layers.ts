@@ -1,11 +1,11 @@
 /** Something that a screen draws over itself, such as a menu on a map. */
-export interface BackLayer {
+interface BackLayer {
   element?: () => Element | null | undefined
   close: () => void
 }
 
 /** Gives true when it has taken the press for itself. */
-export type BackHandler = () => boolean
+type BackHandler = () => boolean
 
 const layers: BackLayer[] = []
 const handlers: BackHandler[] = []

@@ -39,11 +39,7 @@ export function endedTalk(room: Room): readonly ChatNote[] {
 }
 
 /** The conversations in which something is unread. */
-export function unreadTalk(
-  notes: readonly ChatNote[],
-  seat: Pick<Actor, 'role' | 'purseIds'>,
-  marks: ReadMarks,
-): ChatNote[] {
+function unreadTalk(notes: readonly ChatNote[], seat: Pick<Actor, 'role' | 'purseIds'>, marks: ReadMarks): ChatNote[] {
   const threads = new Set(unreadNotes(notes, seat, marks).map((note) => noteThreadId(note, seat)))
   return notes.filter((note) => threads.has(noteThreadId(note, seat)))
 }
@@ -51,7 +47,7 @@ export function unreadTalk(
 type Talk = Pick<CampaignTable, 'notes' | 'journal'>
 
 /** Whether a session that went on before is over now. */
-export function hasSessionEnded(before: Talk, { journal }: Talk): boolean {
+function hasSessionEnded(before: Talk, { journal }: Talk): boolean {
   const running = before.journal.sessions.find(({ endedAt }) => endedAt === undefined)
   return running !== undefined && journal.sessions.some(({ id, endedAt }) => id === running.id && endedAt !== undefined)
 }

@@ -6,7 +6,7 @@ import { isOwnNote, noteThreadId } from '#model/rules/journal/note-threads.ts'
 import { keepValue, parseValue, readValue } from '#platform/device-values.ts'
 
 /** How far somebody has read a conversation: the last message's time, and which ones of that very time. */
-export interface ReadMark {
+interface ReadMark {
   at: number
   ids: readonly string[]
 }

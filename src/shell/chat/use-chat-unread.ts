@@ -15,7 +15,7 @@ import {
 
 const notesOf = ({ notes }: CampaignTable) => notes
 
-export interface ChatUnread {
+interface ChatUnread {
   count: number
   unread: readonly ChatNote[]
   markRead: (threadId: string, notes: readonly ChatNote[]) => void

@@ -3,11 +3,11 @@ import { splitPercentile } from './percentile.ts'
 import type { RollEvent } from '#platform/roll-bus.ts'
 
 /** The dice that can lie on the table; rolls of any other kind are not shown. */
-export const diceSidesFor3d: readonly number[] = [4, 6, 8, 10, 12, 20, 100]
+const diceSidesFor3d: readonly number[] = [4, 6, 8, 10, 12, 20, 100]
 
 const mostDice = 20
 
-export interface PlannedResult {
+interface PlannedResult {
   sides: number
   value: number
   /** Of two dice thrown with advantage, only one counts. */

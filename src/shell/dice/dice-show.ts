@@ -4,7 +4,7 @@ import type { DiceRoller } from './dice-roller.ts'
 import { combinePercentile } from './percentile.ts'
 
 /** The roll that is on the screen. */
-export interface ShownRoll {
+interface ShownRoll {
   caption: string
   /** The dice lie still, or there are none. */
   settled: boolean
@@ -12,7 +12,7 @@ export interface ShownRoll {
   mismatch: boolean
 }
 
-export interface DiceShow {
+interface DiceShow {
   subscribe: (listener: () => void) => () => void
   current: () => ShownRoll | undefined
   show: (caption: string, plan: DicePlan, themeId: string) => Promise<void>

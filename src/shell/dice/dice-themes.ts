@@ -10,7 +10,7 @@ export const diceColorThemes = [
 ] as const
 
 /** What the roller needs to colour its dice. */
-export interface DiceColorset {
+interface DiceColorset {
   name: string
   foreground: string
   background: string

@@ -1,7 +1,7 @@
 import type { PaneSide } from '../panes/pane-side.ts'
 
 /** What a screen has that isn't saved yet. */
-export interface OpenDraft {
+interface OpenDraft {
   /** As it fits into "Discard unsaved … changes and leave this view?". */
   subject: string
   /** The pane that shows the screen, while there are two. */

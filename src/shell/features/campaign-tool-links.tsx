@@ -3,7 +3,7 @@ import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { type FeatureId, featureTitle } from '../links/feature-registry.ts'
 import { FeatureLink } from './feature-link.tsx'
 import { featureFigures, featureSummary } from './feature-summary.ts'
-import { useOfferedFeatures } from './use-offered-features.ts'
+import { offeredFeatures } from './offered-features.ts'
 import './campaign-tool-links.css'
 
 interface CampaignToolLinksProps {
@@ -21,26 +21,40 @@ export function CampaignToolLinks({ grouped = false }: CampaignToolLinksProps) {
   )
 }
 
-const groups: { title: string; features: readonly FeatureId[] }[] = [
-  { title: 'Sessions & records', features: ['journal', 'quests', 'factions', 'reports', 'downtime', 'time', 'review'] },
-  {
-    title: 'Economy & properties',
-    features: ['bank', 'shops', 'economy', 'properties', 'npcs', 'trading', 'financial'],
-  },
-]
+const groups = ['Sessions & records', 'Economy & properties'] as const
+
+/** The group of each feature, in the order in which it lists them. */
+const groupOf: Record<FeatureId, (typeof groups)[number] | 'none'> = {
+  journal: 'Sessions & records',
+  quests: 'Sessions & records',
+  factions: 'Sessions & records',
+  reports: 'Sessions & records',
+  downtime: 'Sessions & records',
+  time: 'Sessions & records',
+  review: 'Sessions & records',
+  bank: 'Economy & properties',
+  shops: 'Economy & properties',
+  economy: 'Economy & properties',
+  properties: 'Economy & properties',
+  npcs: 'Economy & properties',
+  trading: 'Economy & properties',
+  financial: 'Economy & properties',
+  music: 'none',
+  finances: 'none',
+  visibility: 'none',
+}
+const groupedFeatures = Object.keys(groupOf) as FeatureId[]
 
 function ToolGroups() {
-  const offered = useOfferedFeatures()
   return (
     <>
       <div className="section-head">
         <h2 className="heading">Campaign tools</h2>
         <FeatureLink feature="music">Music & Ambience</FeatureLink>
       </div>
-      {groups.map(({ title, features }) => {
-        const shown = features.filter((id) => offered.includes(id))
-        return shown.length > 0 && <ToolGroup key={title} title={title} features={shown} />
-      })}
+      {groups.map((title) => (
+        <ToolGroup key={title} title={title} features={groupedFeatures.filter((id) => groupOf[id] === title)} />
+      ))}
     </>
   )
 }
@@ -64,7 +78,7 @@ function ToolGroup({ title, features }: { title: string; features: readonly Feat
 
 function FeatureCards() {
   const seat = useSeat()
-  const features = useOfferedFeatures()
+  const features = offeredFeatures(seat.role === 'dm')
   const summaries = useLedgerValue((table) => features.map((id) => featureSummary(id, table, seat)))
   return (
     <ul className="feature-cards">

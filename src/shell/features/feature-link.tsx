@@ -1,8 +1,8 @@
 import type { ReactNode } from 'react'
 import { useSeat } from '#ledger/use-ledger.ts'
-import { useShellSlots } from '../frame/shell-slots.ts'
 import { AppLink } from '../links/app-link.tsx'
 import { type FeatureId, featureTitle } from '../links/feature-registry.ts'
+import { isOpenTo } from '../links/is-open-to.ts'
 
 interface FeatureLinkProps {
   feature: FeatureId
@@ -10,12 +10,11 @@ interface FeatureLinkProps {
   children?: ReactNode
 }
 
-/** Leads to a feature's screen, which knows the way back; nothing while the feature has none. */
+/** Leads to a feature's screen, which knows the way back; nothing for players where the screen is the DM's. */
 export function FeatureLink({ feature, children }: FeatureLinkProps) {
-  const { hasScreen } = useShellSlots()
   const dm = useSeat().role === 'dm'
   const href = `/features/${feature}`
-  if (!hasScreen(href)) return null
+  if (!isOpenTo(href, dm)) return null
   return (
     <AppLink href={href} className="link">
       {children ?? `Open ${featureTitle(feature, dm)}`} <span className="arrow">→</span>

@@ -7,21 +7,16 @@ import { AppShell } from '../frame/app-shell.tsx'
 import { FeatureHeader } from '../frame/feature-header.tsx'
 import { AppLink } from '../links/app-link.tsx'
 import { safeReturnPath } from '../links/app-paths.ts'
-import {
-  type FeatureEntry,
-  type FeatureId,
-  featureRegistry,
-  featureTitle,
-  isFeatureId,
-} from '../links/feature-registry.ts'
+import { type FeatureId, featureRegistry, featureTitle, isFeatureId } from '../links/feature-registry.ts'
+import { isOpenTo } from '../links/is-open-to.ts'
 import { pageTitle } from '../links/page-title.ts'
 
 export interface FeatureProps {
   dm: boolean
 }
 
-/** What each feature's page shows; a feature joins with its first screen. */
-export type FeatureContents = Partial<Record<FeatureId, ComponentType<FeatureProps>>>
+/** What each feature's page shows. */
+export type FeatureContents = Record<FeatureId, ComponentType<FeatureProps>>
 
 const HeaderContext = createContext<HTMLElement | null>(null)
 
@@ -29,27 +24,6 @@ const HeaderContext = createContext<HTMLElement | null>(null)
 export function FeatureGround({ children }: { children: ReactNode }) {
   const header = useContext(HeaderContext)
   return header && createPortal(<div className="ground">{children}</div>, header)
-}
-
-/** The part of the application that a feature belongs to. */
-const featureSections: Record<FeatureId, string> = {
-  economy: 'Shops & trade',
-  trading: 'Shops & trade',
-  shops: 'Shops & trade',
-  npcs: 'World',
-  quests: 'World',
-  factions: 'World',
-  journal: 'World',
-  time: 'Time & downtime',
-  downtime: 'Time & downtime',
-  bank: 'Money',
-  finances: 'Money',
-  financial: 'Money',
-  properties: 'Money',
-  reports: 'Records',
-  review: 'Records',
-  music: 'Table',
-  visibility: 'Players & permissions',
 }
 
 interface FeatureScreenProps {
@@ -73,14 +47,14 @@ export function FeatureScreen({ contents, Pin }: FeatureScreenProps) {
     <AppShell>
       <FeatureHeader
         ref={setHeader}
-        eyebrow={id && featureSections[id]}
+        eyebrow={id && featureRegistry[id].section}
         title={id ? featureTitle(id, dm) : 'Feature unavailable'}
-        primary={id && dm && contents[id] && <Pin feature={id} />}
+        primary={id && dm && <Pin feature={id} />}
       />
       <div key={screenKey} className="content grid gap-6">
-        {id && isOpenTo(id, dm) ? (
+        {id && isOpenTo(`/features/${id}`, dm) ? (
           <HeaderContext value={header}>
-            <FeatureContent Content={contents[id]} dm={dm} entry={featureRegistry[id]} />
+            <FeatureContent Content={contents[id]} dm={dm} />
           </HeaderContext>
         ) : (
           <p>This screen is available to the campaign DM.</p>
@@ -95,20 +69,9 @@ export function FeatureScreen({ contents, Pin }: FeatureScreenProps) {
   )
 }
 
-function isOpenTo(id: FeatureId, dm: boolean): boolean {
-  const entry: FeatureEntry = featureRegistry[id]
-  return dm || !entry.dm
-}
-
-interface FeatureContentProps extends FeatureProps {
-  Content: ComponentType<FeatureProps> | undefined
-  entry: FeatureEntry
-}
-
-function FeatureContent({ Content, dm, entry: { loading = 'Loading…' } }: FeatureContentProps) {
-  if (!Content) return <p>This screen isn’t there yet.</p>
+function FeatureContent({ Content, dm }: FeatureProps & { Content: ComponentType<FeatureProps> }) {
   return (
-    <Suspense fallback={<p role="status">{loading}</p>}>
+    <Suspense fallback={<p role="status">Loading…</p>}>
       <Content dm={dm} />
     </Suspense>
   )

@@ -7,12 +7,18 @@ import type { Quest } from '#model/records/quests/quest.ts'
 import { visibleJournalEntries } from '#model/rules/journal/journal-entries.ts'
 import { campaignQuests, isQuestShared } from '#model/rules/quests/quest-lists.ts'
 import { financialRequests } from '#model/rules/review/review-queue.ts'
-import type { FeatureId } from '../links/feature-registry.ts'
+import { type FeatureEntry, type FeatureId, featureRegistry } from '../links/feature-registry.ts'
 
 type Viewer = Pick<Actor, 'role' | 'purseIds'>
 
-/** What there is in a feature, in a few words. */
-const figures: Partial<Record<FeatureId, (table: CampaignTable, viewer: Viewer) => string>> = {
+type Figures = (table: CampaignTable, viewer: Viewer) => string
+
+type Summarized = {
+  [Id in FeatureId]: (typeof featureRegistry)[Id] extends { summary: string } ? Id : never
+}[FeatureId]
+
+/** What there is in each feature that the registry has no summary of. */
+const figures: Record<Exclude<FeatureId, Summarized>, Figures> & { [Id in Summarized]?: Figures } = {
   journal: ({ journal }, viewer) => {
     const count = visibleJournalEntries(journal.entries ?? [], viewer).length
     return `${count} visible ${count === 1 ? 'entry' : 'entries'}`
@@ -42,23 +48,9 @@ const figures: Partial<Record<FeatureId, (table: CampaignTable, viewer: Viewer) 
   },
 }
 
-/** What a feature is for, where it has no figures. */
-const purposes: Partial<Record<FeatureId, string>> = {
-  economy: 'Regional trade goods & seasonal supply and demand',
-  npcs: 'Location encounters & NPC conversations',
-  trading: 'Reviewed offers & property deeds',
-  time: 'Advance the session clock & award rests',
-  financial: 'Economic settings & recurring agreements',
-  reports: 'Sessions, activity & financial analysis',
-  review: 'Financial requests & character imports',
-  factions: 'Renown, Favor and faction prices',
-  shops: 'Shop availability & restocking',
-  music: 'Device playlists, playback & audio credits',
-  visibility: 'Every player-visibility setting, hidden counts & preview',
-}
-
 export function featureSummary(id: FeatureId, table: CampaignTable, viewer: Viewer): string {
-  return figures[id]?.(table, viewer) ?? purposes[id] ?? ''
+  const { summary = '' }: FeatureEntry = featureRegistry[id]
+  return figures[id]?.(table, viewer) ?? summary
 }
 
 /** The figures of several features in one line; empty where none of them has any. */

@@ -8,6 +8,7 @@ import { defaultSeat, setSeat } from '#storage/device/seat.ts'
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
 import { CampaignToolLinks } from './campaign-tool-links.tsx'
+import { FeatureLink } from './feature-link.tsx'
 
 beforeEach(emptyDevice)
 afterEach(() => setSeat(defaultSeat))
@@ -28,14 +29,14 @@ const table = campaign({
   },
 })
 
-async function open(role: 'dm' | 'player') {
+async function open(role: 'dm' | 'player', component = () => <CampaignToolLinks grouped />) {
   await ensureDeviceCampaignReady()
   await changeCampaign(() => table)
   if (role === 'player') setSeat({ ...defaultSeat, role, purseIds: ['ana'] })
   onTestFinished(followCampaign())
-  const routeTree = createRootRoute({ component: () => <CampaignToolLinks grouped /> })
+  const routeTree = createRootRoute({ component })
   render(<RouterProvider router={createRouter({ routeTree, history: createMemoryHistory() }) as never} />)
-  await screen.findByRole('region', { name: 'Campaign features' })
+  await screen.findByRole('region')
 }
 
 test('the DM has the tools in two groups, which tell their figures while they are closed', async () => {
@@ -58,4 +59,17 @@ test('a player has a card for each feature that is open to players, about what i
     ),
   )
   expect(screen.getByRole('link', { name: /^Open Quest log/ }).getAttribute('href')).toContain('from=')
+})
+
+test.each([
+  ['dm', ['Full ledger →', 'Open Quests →']],
+  ['player', ['Open Quest log →']],
+] as const)('links to features lead the %s only where there is something for them', async (role, expected) => {
+  await open(role, () => (
+    <section aria-label="Links">
+      <FeatureLink feature="reports">Full ledger</FeatureLink>
+      <FeatureLink feature="quests" />
+    </section>
+  ))
+  expect(screen.getAllByRole('link').map(({ textContent }) => textContent)).toEqual(expected)
 })

@@ -8,7 +8,6 @@ import { readAppUrl } from '../links/app-paths.ts'
 import { useReviewCount } from '../review/use-review-count.ts'
 import { useSplitView } from '../panes/split-view.ts'
 import { type NavItem, navItems } from './nav-items.ts'
-import { useShellSlots } from './shell-slots.ts'
 
 interface NavLinksProps {
   /** `compact` shows the emblems alone. */
@@ -17,31 +16,28 @@ interface NavLinksProps {
 
 /** The places of the application, for the rail and for the tab bar. */
 export function NavLinks({ layout = 'full' }: NavLinksProps) {
-  const { hasScreen } = useShellSlots()
   const waiting = useReviewCount(useSeat().role === 'dm')
   const waitingId = useId()
-  return usePlaces()
-    .filter(({ href }) => hasScreen(href))
-    .map(({ href, label, icon, active, current, note }) => {
-      const isCompact = layout === 'compact'
-      const name = note ? `${label} (${note})` : label
-      return (
-        <AppLink
-          key={href}
-          href={href}
-          className={active ? 'is-active' : undefined}
-          aria-current={current ? 'page' : undefined}
-          aria-label={isCompact || note ? name : undefined}
-          title={isCompact ? label : undefined}
-          aria-describedby={icon === 'Desk' && waiting > 0 ? waitingId : undefined}
-        >
-          <NavigationEmblem icon={icon} size={isCompact ? 24 : 26} />
-          {!isCompact && <span>{label}</span>}
-          {icon === 'Campaign' && <UnreadBadgeSlot />}
-          {icon === 'Desk' && <ReviewBadge count={waiting} descriptionId={waitingId} />}
-        </AppLink>
-      )
-    })
+  return usePlaces().map(({ href, label, icon, active, current, note }) => {
+    const isCompact = layout === 'compact'
+    const name = note ? `${label} (${note})` : label
+    return (
+      <AppLink
+        key={href}
+        href={href}
+        className={active ? 'is-active' : undefined}
+        aria-current={current ? 'page' : undefined}
+        aria-label={isCompact || note ? name : undefined}
+        title={isCompact ? label : undefined}
+        aria-describedby={icon === 'Desk' && waiting > 0 ? waitingId : undefined}
+      >
+        <NavigationEmblem icon={icon} size={isCompact ? 24 : 26} />
+        {!isCompact && <span>{label}</span>}
+        {icon === 'Campaign' && <UnreadBadgeSlot />}
+        {icon === 'Desk' && <ReviewBadge count={waiting} descriptionId={waitingId} />}
+      </AppLink>
+    )
+  })
 }
 
 /** What waits for the DM, behind the name of the Desk. */

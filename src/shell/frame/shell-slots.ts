@@ -15,8 +15,6 @@ export interface ManagementDialogProps {
  * them. Without its part, a control isn't drawn.
  */
 export interface ShellSlots {
-  /** The addresses that have a screen. */
-  hasScreen: (href: string) => boolean
   /** Chooses among the campaigns of this device. */
   CampaignSwitcher?: ComponentType<SlotDialogProps>
   /** Settings, permissions and help, two presses away from every screen. */
@@ -28,9 +26,7 @@ export interface ShellSlots {
   notices: readonly ComponentType[]
 }
 
-export const emptySlots: ShellSlots = { hasScreen: () => true, headerStates: [], headerTools: [], notices: [] }
-
-export const ShellSlotsContext = createContext(emptySlots)
+export const ShellSlotsContext = createContext<ShellSlots>({ headerStates: [], headerTools: [], notices: [] })
 
 export function useShellSlots(): ShellSlots {
   return useContext(ShellSlotsContext)

@@ -2,7 +2,7 @@ import { Link, type LinkComponentProps, useLocation, useRouter } from '@tanstack
 import { askAgain } from '#ui/use-addressed.ts'
 import { withReturnParam } from './app-paths.ts'
 
-export type AppLinkProps = Omit<LinkComponentProps, 'to' | 'search' | 'hash' | 'params' | 'from' | 'href'> & {
+type AppLinkProps = Omit<LinkComponentProps, 'to' | 'search' | 'hash' | 'params' | 'from' | 'href'> & {
   /** A path, or a search or hash relative to the current screen. */
   href: string
   /** The link back to where the user came from: it leaves no trail of its own. */

@@ -1,32 +1,125 @@
+import type { NavigationIcon } from '#ui/icons/navigation-icons.ts'
+
 export interface FeatureEntry {
   title: string
   /** What players see instead. */
   playerTitle?: string
-  /** Players get a notice in its place. */
+  /** The part of the application that it belongs to; stands above its title. */
+  section: string
+  /** Its emblem among the pins of the Desk. */
+  icon: NavigationIcon
+  /** What it is for, in a few words. Without them, `feature-summary.ts` has to count what is in it. */
+  summary?: string
+  /** For the DM alone: players have no links to it, and get a notice in its place. */
   dm?: true
-  /** What is told until its screen is there. */
-  loading?: string
 }
 
 /** The feature screens below /features/, in the order in which menus list them. */
 export const featureRegistry = {
-  economy: { title: 'Trade Exchanges', loading: 'Loading trade exchanges…' },
-  npcs: { title: 'People & NPCs' },
-  trading: { title: 'Trading & Barter' },
-  time: { title: 'Session Time', dm: true },
-  bank: { title: 'Bank' },
-  finances: { title: 'My Finances' },
-  downtime: { title: 'Time & downtime' },
-  financial: { title: 'Financial Settings', dm: true },
-  properties: { title: 'Property Management' },
-  reports: { title: 'Review Reports', dm: true },
-  review: { title: 'Review Inbox', dm: true },
-  journal: { title: 'Journal' },
-  quests: { title: 'Quests', playerTitle: 'Quest log' },
-  factions: { title: 'Factions' },
-  shops: { title: 'Shop schedules', dm: true },
-  music: { title: 'Music & Ambience', dm: true },
-  visibility: { title: 'What players can see', dm: true },
+  economy: {
+    title: 'Trade Exchanges',
+    section: 'Shops & trade',
+    icon: 'store',
+    summary: 'Regional trade goods & seasonal supply and demand',
+  },
+  npcs: {
+    title: 'People & NPCs',
+    section: 'World',
+    icon: 'users',
+    summary: 'Location encounters & NPC conversations',
+  },
+  trading: {
+    title: 'Trading & Barter',
+    section: 'Shops & trade',
+    icon: 'coins',
+    summary: 'Reviewed offers & property deeds',
+  },
+  time: {
+    title: 'Session Time',
+    section: 'Time & downtime',
+    icon: 'scroll',
+    summary: 'Advance the session clock & award rests',
+    dm: true,
+  },
+  bank: {
+    title: 'Bank',
+    section: 'Money',
+    icon: 'coins',
+  },
+  finances: {
+    title: 'My Finances',
+    section: 'Money',
+    icon: 'coins',
+  },
+  downtime: {
+    title: 'Time & downtime',
+    section: 'Time & downtime',
+    icon: 'scroll',
+  },
+  financial: {
+    title: 'Financial Settings',
+    section: 'Money',
+    icon: 'coins',
+    summary: 'Economic settings & recurring agreements',
+    dm: true,
+  },
+  properties: {
+    title: 'Property Management',
+    section: 'Money',
+    icon: 'store',
+  },
+  reports: {
+    title: 'Review Reports',
+    section: 'Records',
+    icon: 'book',
+    summary: 'Sessions, activity & financial analysis',
+    dm: true,
+  },
+  review: {
+    title: 'Review Inbox',
+    section: 'Records',
+    icon: 'gift',
+    summary: 'Financial requests & character imports',
+    dm: true,
+  },
+  journal: {
+    title: 'Journal',
+    section: 'World',
+    icon: 'scroll',
+  },
+  quests: {
+    title: 'Quests',
+    playerTitle: 'Quest log',
+    section: 'World',
+    icon: 'scroll',
+  },
+  factions: {
+    title: 'Factions',
+    section: 'World',
+    icon: 'users',
+    summary: 'Renown, Favor and faction prices',
+  },
+  shops: {
+    title: 'Shop schedules',
+    section: 'Shops & trade',
+    icon: 'store',
+    summary: 'Shop availability & restocking',
+    dm: true,
+  },
+  music: {
+    title: 'Music & Ambience',
+    section: 'Table',
+    icon: 'book',
+    summary: 'Device playlists, playback & audio credits',
+    dm: true,
+  },
+  visibility: {
+    title: 'What players can see',
+    section: 'Players & permissions',
+    icon: 'users',
+    summary: 'Every player-visibility setting, hidden counts & preview',
+    dm: true,
+  },
 } as const satisfies Record<string, FeatureEntry>
 
 export type FeatureId = keyof typeof featureRegistry

@@ -4,7 +4,7 @@ export const journalEntryHref = (id: string) => `/features/journal#journal-entry
 /** Where the journal shows an evening of play. */
 export const journalSessionHref = (id: string) => `/features/journal#journal-session-${encodeURIComponent(id)}`
 
-export interface JournalAnchor {
+interface JournalAnchor {
   kind: 'entry' | 'session'
   id: string
 }

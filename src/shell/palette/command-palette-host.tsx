@@ -2,7 +2,6 @@ import { useRouter } from '@tanstack/react-router'
 import { lazy, Suspense, useMemo, useSyncExternalStore } from 'react'
 import { useSeat } from '#ledger/use-ledger.ts'
 import { useEndOfScreen } from '../back/use-end-of-screen.ts'
-import { useShellSlots } from '../frame/shell-slots.ts'
 import { withReturnParam } from '../links/app-paths.ts'
 import { useSplitView } from '../panes/split-view.ts'
 import { shortcuts } from '../shortcuts/shortcuts.ts'
@@ -17,14 +16,10 @@ const ShortcutsSheet = lazy(async () => ({
 /** Answers the keyboard on every screen, and shows the palette or the list of shortcuts. */
 export function CommandPaletteHost() {
   const dm = useSeat().role === 'dm'
-  const { hasScreen } = useShellSlots()
   const state = useSyncExternalStore(subscribePalette, getPaletteState)
   useEndOfScreen(closePalette)
   const goTo = useGoTo()
-  const offered = useMemo(
-    () => shortcuts(dm).filter(({ href }) => href === undefined || hasScreen(href)),
-    [dm, hasScreen],
-  )
+  const offered = useMemo(() => shortcuts(dm), [dm])
   useShortcutKeys(offered, goTo)
   return (
     <Suspense>

@@ -3,7 +3,6 @@ import { Dialog } from 'radix-ui'
 import { type KeyboardEvent, useId, useMemo, useRef, useState } from 'react'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { useReturnFocus } from '#ui/dialogs/use-return-focus.ts'
-import { useShellSlots } from '../frame/shell-slots.ts'
 import './command-palette.css'
 import { paletteEntries } from './palette-entries.ts'
 import type { PaletteEntry } from './palette-entry.ts'
@@ -15,14 +14,13 @@ import { groupEntries, rankPaletteEntries } from './rank-entries.ts'
 export function CommandPalette({ goTo }: { goTo: (href: string) => void }) {
   const seat = useSeat()
   const table = useLedgerValue((campaign) => campaign)
-  const { hasScreen } = useShellSlots()
   const { remember, giveBack } = useReturnFocus()
   const [query, setQuery] = useState('')
   const [chosen, setChosen] = useState(0)
   const list = useRef<HTMLDivElement>(null)
   const listId = useId()
 
-  const entries = useMemo(() => paletteEntries(table, seat, hasScreen), [table, seat, hasScreen])
+  const entries = useMemo(() => paletteEntries(table, seat), [table, seat])
   const groups = useMemo(() => groupEntries(rankPaletteEntries(entries, query)), [entries, query])
   const shown = groups.flatMap(([, group]) => group)
   const active = Math.min(chosen, shown.length - 1)

@@ -7,13 +7,9 @@ import { recordEntries } from './record-entries.ts'
 import { screenEntries } from './screen-entries.ts'
 
 /** Everything that a seat can find, in the order in which it is offered. */
-export function paletteEntries(
-  table: CampaignTable | undefined,
-  seat: Seat,
-  hasScreen: (href: string) => boolean,
-): PaletteEntry[] {
+export function paletteEntries(table: CampaignTable | undefined, seat: Seat): PaletteEntry[] {
   const dm = seat.role === 'dm'
   const isPlaying = table !== undefined && sessionInfo(table.journal).running !== undefined
-  const places = [...actionEntries(dm, isPlaying), ...screenEntries(dm)].filter(({ href }) => hasScreen(href))
+  const places = [...actionEntries(dm, isPlaying), ...screenEntries(dm)]
   return table ? [...places, ...recordEntries(table, seat)] : places
 }

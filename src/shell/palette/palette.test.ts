@@ -5,7 +5,6 @@ import { paletteEntries } from './palette-entries.ts'
 import type { PaletteEntry } from './palette-entry.ts'
 import { rankPaletteEntries } from './rank-entries.ts'
 
-const everywhere = () => true
 const player: Seat = { ...defaultSeat, role: 'player', purseIds: ['ana'] }
 const table = campaign({
   purses: [purse(), purse({ id: 'bo', name: 'Bó' }), purse({ id: 'fund', name: 'Party fund', kind: 'party' })],
@@ -67,7 +66,7 @@ describe('searching', () => {
 })
 
 describe('what a seat finds', () => {
-  const records = (seat: Seat) => paletteEntries(table, seat, everywhere).filter(({ group }) => group === 'Records')
+  const records = (seat: Seat) => paletteEntries(table, seat).filter(({ group }) => group === 'Records')
 
   test('the DM finds everybody and what anybody holds, once for each purse', () => {
     expect(records(defaultSeat).map(({ label, hint }) => `${label}: ${hint}`)).toEqual([
@@ -84,7 +83,7 @@ describe('what a seat finds', () => {
 
   test('a player finds what is the player’s or the party’s, and only as what it seems to be', () => {
     expect(labels(records(player))).toEqual(['Ana', 'Inn', 'Rope', 'Rope', 'Plain ring'])
-    const offered = labels(paletteEntries(table, player, everywhere))
+    const offered = labels(paletteEntries(table, player))
     expect(offered).toContain('Quest log')
     expect(offered).not.toContain('Start session')
     expect(offered).not.toContain('Financial Settings')
@@ -93,20 +92,14 @@ describe('what a seat finds', () => {
   test('the session that runs can be ended', () => {
     const playing = campaign({ journal: { sessions: [{ id: 's', name: 'Session 1', startedAt: 1 }] } })
     const offered = (of: typeof table) =>
-      labels(paletteEntries(of, defaultSeat, everywhere)).filter((label) => label.endsWith(' session'))
+      labels(paletteEntries(of, defaultSeat)).filter((label) => label.endsWith(' session'))
     expect([offered(table), offered(playing)]).toEqual([['Start session'], ['End session']])
-  })
-
-  test('only what has a screen is offered', () => {
-    const isBuilt = (href: string) => /^\/(?:party|characters)/.test(href)
-    const entries = paletteEntries(undefined, defaultSeat, isBuilt)
-    expect(entries.filter(({ href }) => !isBuilt(href))).toEqual([])
   })
 
   test('a change leaves the index of everything else as it is', () => {
     const before = new Set(records(defaultSeat))
     const holdings = table.holdings.map((held) => (held.id === 'gem' ? { ...held, name: 'Sun gem' } : held))
-    const after = paletteEntries({ ...table, holdings }, defaultSeat, everywhere)
+    const after = paletteEntries({ ...table, holdings }, defaultSeat)
     expect(labels(after.filter((entry) => entry.group === 'Records' && !before.has(entry)))).toEqual(['Sun gem'])
   })
 })

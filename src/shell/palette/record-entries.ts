@@ -1,6 +1,6 @@
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
-import { shownHolding } from '#model/rules/items/shown-holding.ts'
+import { toldHolding } from '#model/rules/items/told-holding.ts'
 import type { Seat } from '#storage/device/seat.ts'
 import { holdingAnchorId } from '../links/anchors.ts'
 import { hrefOfRecordKey } from '../links/library-record-href.ts'
@@ -18,7 +18,7 @@ const items = listEntries(
     for (const holding of holdings) {
       const owner = owners.get(holding.purseId)
       if (!owner || holding.kind === 'property' || holding.quantity === 0) continue
-      const shown = role === 'dm' ? holding : shownHolding(holding)
+      const shown = role === 'dm' ? holding : toldHolding(holding)
       const name = shown.name.toLowerCase()
       if (owner.listed.has(name)) continue
       owner.listed.add(name)

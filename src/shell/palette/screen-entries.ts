@@ -1,5 +1,7 @@
+import { featureIds } from '../features/offered-features.ts'
 import { homePath } from '../links/app-paths.ts'
-import { type FeatureEntry, type FeatureId, featureRegistry, featureTitle } from '../links/feature-registry.ts'
+import { featureTitle } from '../links/feature-registry.ts'
+import { isOpenTo } from '../links/is-open-to.ts'
 import type { PaletteEntry } from './palette-entry.ts'
 
 type Screen = [label: string, href: string, keywords: string]
@@ -37,9 +39,9 @@ function furtherScreens(dm: boolean): Screen[] {
 }
 
 function featureScreens(dm: boolean): Screen[] {
-  return Object.entries<FeatureEntry>(featureRegistry)
-    .filter(([, entry]) => dm || !entry.dm)
-    .map(([id]) => [featureTitle(id as FeatureId, dm), `/features/${id}`, id])
+  return featureIds
+    .map((id): Screen => [featureTitle(id, dm), `/features/${id}`, id])
+    .filter(([, href]) => isOpenTo(href, dm))
 }
 
 export function screenEntries(dm: boolean): PaletteEntry[] {

@@ -1,5 +1,5 @@
 import { homePath, readAppUrl, safeReturnPath } from '../links/app-paths.ts'
-import { type FeatureEntry, featureRegistry, isFeatureId } from '../links/feature-registry.ts'
+import { isOpenTo } from '../links/is-open-to.ts'
 
 const panePaths = new Set(
   '/ /party /maps /market /share /settings /characters /library /encounters /books /catalog /favorites'.split(' '),
@@ -12,12 +12,6 @@ export function isPanePath(pathname: string): boolean {
   return panePaths.has(pathname) || /^\/(?:(?:shop|book|read)\/[^/]+|features\/[a-z]+)$/.test(pathname)
 }
 
-function isForDmOnly(pathname: string): boolean {
-  const id = pathname.split('/')[2]
-  const feature: FeatureEntry | undefined = isFeatureId(id) ? featureRegistry[id] : undefined
-  return pathname === '/encounters' || feature?.dm === true
-}
-
 /**
  * A path for the second pane; null when it can't be shown there. It comes out of an address that anybody may have
  * written, and into addresses that are copied, so it carries no secrets.
@@ -28,7 +22,7 @@ export function normalizeBesideHref(href: unknown, dm: boolean): string | null {
   if (typeof href !== 'string' || (path === homePath && !/^\/(?:[?#]|$)/.test(href))) return null
   const url = readAppUrl(path)
   const { pathname, searchParams } = url
-  if (!isPanePath(pathname) || (!dm && isForDmOnly(pathname))) return null
+  if (!isPanePath(pathname) || !isOpenTo(pathname, dm)) return null
   for (const name of pathname === '/share' ? [...keyless, ...invitations] : keyless) searchParams.delete(name)
   return pathname + url.search + url.hash
 }

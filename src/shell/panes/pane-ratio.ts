@@ -4,7 +4,7 @@ import { clamp } from '#model/base/clamp.ts'
 const leastPaneWidth = 380
 
 /** The smallest part of the width that a pane may have; where both can't have enough, they share evenly. */
-export function minPaneRatio(width: number): number {
+function minPaneRatio(width: number): number {
   return Number.isFinite(width) && width > 0 ? Math.min(0.5, leastPaneWidth / width) : 0.25
 }
 

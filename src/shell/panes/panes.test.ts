@@ -40,11 +40,10 @@ test('the second pane stays through navigations that don’t name it', () => {
 })
 
 test('the view splits with the latest screen that isn’t there already', () => {
-  const anywhere = () => true
   const layout = ['/party', '/party?section=funds', '/market'].reduce(rememberBeside, defaultLayout)
   expect(layout.recent).toEqual(['/market', '/party?section=funds'])
-  expect(pickBesideDefault(layout, '/market', true, anywhere)).toBe('/party?section=funds')
-  expect(pickBesideDefault(defaultLayout, '/market', true, anywhere)).toBe('/party')
+  expect(pickBesideDefault(layout, '/market', true)).toBe('/party?section=funds')
+  expect(pickBesideDefault(defaultLayout, '/market', true)).toBe('/party')
 })
 
 describe('the divider', () => {

@@ -1,6 +1,5 @@
 import { DropdownMenu } from 'radix-ui'
 import { NavigationEmblem } from '#ui/icons/navigation-emblem.tsx'
-import { useShellSlots } from '../frame/shell-slots.ts'
 import { openWorkspaceWindows } from './workspace-windows.tsx'
 import { paneIcons, type WorkspaceScreen } from './workspace-screens.ts'
 
@@ -15,14 +14,12 @@ interface ScreenMenuProps {
 
 /** The screens that a pane can show, inside a menu. */
 export function ScreenMenu({ screens, dm, ...rest }: ScreenMenuProps) {
-  const { hasScreen } = useShellSlots()
   const groups = [
     ['main', 'Main screens'],
     ['tools', dm ? 'Campaign tools' : 'Your tools'],
   ] as const
   return groups.map(([group, title]) => {
-    const offered = screens.filter((screen) => screen.group === group && hasScreen(screen.href))
-    if (offered.length === 0) return null
+    const offered = screens.filter((screen) => screen.group === group)
     return (
       <DropdownMenu.Group key={group} aria-label={title}>
         <DropdownMenu.Label className="menu-label">{title}</DropdownMenu.Label>

@@ -1,7 +1,6 @@
 import { ChevronDown, Columns2, Square } from 'lucide-react'
 import { IconButton } from '#ui/controls/icon-button.tsx'
 import { ActionMenu } from '#ui/menus/action-menu.tsx'
-import { useShellSlots } from '../frame/shell-slots.ts'
 import { paneKey } from './pane-paths.ts'
 import { OpenInWindowItem, ScreenMenu } from './screen-menu.tsx'
 import { useSplitView } from './split-view.ts'
@@ -10,9 +9,8 @@ import { workspaceScreens } from './workspace-screens.ts'
 /** Chooses between one screen and two. */
 export function SplitLayoutControls() {
   const { available, open, dm, primaryHref, layout, openBeside, setSplit } = useSplitView()
-  const { hasScreen } = useShellSlots()
-  const screens = workspaceScreens(dm).filter(({ key, href }) => key !== paneKey(primaryHref) && hasScreen(href))
-  if (!available || screens.length === 0) return null
+  const screens = workspaceScreens(dm).filter(({ key }) => key !== paneKey(primaryHref))
+  if (!available) return null
   const [last] = layout.recent
   return (
     <>

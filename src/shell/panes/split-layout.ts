@@ -45,13 +45,8 @@ export function rememberBeside(layout: SplitLayout, path: string): SplitLayout {
 }
 
 /** What the right pane begins with: the latest screen that isn't on the left already. */
-export function pickBesideDefault(
-  { beside, recent }: SplitLayout,
-  primaryHref: string,
-  dm: boolean,
-  hasScreen: (href: string) => boolean,
-): string {
+export function pickBesideDefault({ beside, recent }: SplitLayout, primaryHref: string, dm: boolean): string {
   const known = [beside, ...recent].flatMap((path) => normalizeBesideHref(path, dm) ?? [])
-  const isOther = (path: string) => paneKey(path) !== paneKey(primaryHref) && hasScreen(path)
+  const isOther = (path: string) => paneKey(path) !== paneKey(primaryHref)
   return [...known, '/market', '/party', homePath].find(isOther) ?? '/library'
 }

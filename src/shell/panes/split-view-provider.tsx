@@ -4,7 +4,6 @@ import { createPortal, flushSync } from 'react-dom'
 import { useSeat } from '#ledger/use-ledger.ts'
 import { useMediaQuery } from '#platform/use-media-query.ts'
 import { confirmPaneClose } from '../drafts/context-guard.ts'
-import { useShellSlots } from '../frame/shell-slots.ts'
 import { navigateTo } from '../links/navigate-to.ts'
 import { withoutBeside, writeBeside } from './beside-param.ts'
 import { createPaneHost } from './pane-host.ts'
@@ -24,7 +23,6 @@ import { usePaneRouter } from './use-pane-router.ts'
 export function SplitViewProvider({ children }: { children: ReactNode }) {
   const main: AnyRouter = useRouter()
   const dm = useSeat().role === 'dm'
-  const { hasScreen } = useShellSlots()
   const available = useMediaQuery('(min-width: 1024px)')
   const given = useLocation({ select: ({ search }) => (search as { beside?: string }).beside })
   const primaryHref = useLocation({ select: ({ href }) => withoutBeside(href) })
@@ -90,7 +88,7 @@ export function SplitViewProvider({ children }: { children: ReactNode }) {
     closePane,
     async setSplit(on) {
       if (!on) await closePane('secondary')
-      else if (!open) await openBeside(pickBesideDefault(layout, primaryHref, dm, hasScreen))
+      else if (!open) await openBeside(pickBesideDefault(layout, primaryHref, dm))
     },
     canSwap: left !== null,
     async swap() {

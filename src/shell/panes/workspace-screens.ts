@@ -1,6 +1,7 @@
 import type { NavigationIcon } from '#ui/icons/navigation-icons.ts'
+import { offeredFeatures } from '../features/offered-features.ts'
 import { homePath } from '../links/app-paths.ts'
-import { type FeatureEntry, featureRegistry } from '../links/feature-registry.ts'
+import { featureRegistry } from '../links/feature-registry.ts'
 import { pageTitle } from '../links/page-title.ts'
 import { paneKey } from './pane-paths.ts'
 import type { PaneSide } from './pane-side.ts'
@@ -36,11 +37,7 @@ export function workspaceScreens(dm: boolean): WorkspaceScreen[] {
     ...(dm ? [['/encounters', 'Encounters'] as [string, string]] : []),
     ['/share?tab=chat', 'Campaign chat'],
   ]
-  const features: [string, FeatureEntry][] = Object.entries(featureRegistry)
-  const tools = features
-    // The DM's own finances are the campaign's.
-    .filter(([id, entry]) => (dm ? id !== 'finances' : !entry.dm))
-    .map(([id, { title }]): [string, string] => [`/features/${id}`, title])
+  const tools = offeredFeatures(dm).map((id): [string, string] => [`/features/${id}`, featureRegistry[id].title])
   const screens = (group: WorkspaceScreen['group'], entries: readonly [string, string][]) =>
     entries.map(([href, title]) => ({ href, title, key: paneKey(href), group }))
   return [...screens('main', main), ...screens('tools', tools)]

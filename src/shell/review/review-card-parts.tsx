@@ -3,7 +3,6 @@ import type { ReactNode } from 'react'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import type { ReviewRequest } from '#model/rules/review/review-request.ts'
 import { Worth } from '#ui/money/worth.tsx'
-import { useShellSlots } from '../frame/shell-slots.ts'
 import { AppLink } from '../links/app-link.tsx'
 import { type ReviewDecision, reviewOutcomeLabels } from './review-cards.ts'
 
@@ -52,7 +51,6 @@ interface DecidedLineProps {
 export function DecidedLine(props: DecidedLineProps) {
   const { row, label, what, decided, receiptHref, receiptLabel = 'View receipt' } = props
   const { outcome, pending } = decided
-  const { hasScreen } = useShellSlots()
   const Sign = outcome === 'denied' || outcome === 'cancelled' ? X : Check
   return (
     <>
@@ -69,7 +67,7 @@ export function DecidedLine(props: DecidedLineProps) {
           </span>
         </span>
       </p>
-      {receiptHref && hasScreen(receiptHref) && (
+      {receiptHref && (
         <AppLink href={receiptHref} className="link">
           {receiptLabel}
         </AppLink>

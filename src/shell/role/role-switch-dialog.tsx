@@ -2,6 +2,7 @@ import { type SubmitEvent, useState } from 'react'
 import { failureText } from '#ledger/run.ts'
 import { must } from '#model/base/refusal.ts'
 import { readValue } from '#platform/device-values.ts'
+import { assertNotInRoom } from '#rooms/room-state-store.ts'
 import { ownerKey } from '#storage/state/campaign-owner.ts'
 import { type Seat, setSeat } from '#storage/device/seat.ts'
 import { checkSeatPassword, type SeatLock } from '#storage/lock/seat-lock.ts'
@@ -28,14 +29,14 @@ export function RoleSwitchDialog({ seat, lock, onClose }: RoleSwitchDialogProps)
     event.preventDefault()
     setBusy(true)
     try {
-      assertOutsideRoom()
+      must(!roomLink().joined, 'Disconnect from the shared campaign before changing roles.')
       const owner = readValue(ownerKey(getActiveCampaignId()))
       must(
         owner !== null && owner === verifiedAccountId(),
         'Sign in and open a campaign you own to act as its Dungeon Master.',
       )
       must(await checkSeatPassword(password, lock), 'That password does not match this save.')
-      assertOutsideRoom()
+      assertNotInRoom()
       setSeat({ ...seat, role: 'dm', elevated: true, handedOver: false })
       onClose()
     } catch (error) {
@@ -66,8 +67,4 @@ export function RoleSwitchDialog({ seat, lock, onClose }: RoleSwitchDialogProps)
       </form>
     </ThemedDialog>
   )
-}
-
-function assertOutsideRoom(): void {
-  must(!roomLink().joined, 'Disconnect from the shared campaign before changing roles.')
 }

@@ -1,7 +1,7 @@
 import type { Journal } from '#model/records/journal/journal.ts'
 import type { PlaySession } from '#model/records/journal/play-session.ts'
 
-export interface SessionInfo {
+interface SessionInfo {
   /** The play session that goes on. */
   running: PlaySession | undefined
   /** Of the one that goes on, else of the next one. */

@@ -17,7 +17,6 @@ import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { DialogFoot, ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { useDraftGuard } from '../drafts/use-draft-guard.ts'
-import { useShellSlots } from '../frame/shell-slots.ts'
 import { formatMoment } from '../history/format-moment.ts'
 import { ArchivedSessionLoader } from '../history/archived-session-loader.tsx'
 import { AppLink } from '../links/app-link.tsx'
@@ -121,7 +120,6 @@ function LiveRecap(props: RecapProps) {
 
 function Recap({ source, session, onLeave, ...draft }: RecapProps & { source: CampaignTable }) {
   const { role, purseIds } = useSeat()
-  const { hasScreen } = useShellSlots()
   const shared = useSharedRecap(session)
   const isDm = role === 'dm'
   const own = useMemo(
@@ -134,11 +132,9 @@ function Recap({ source, session, onLeave, ...draft }: RecapProps & { source: Ca
       {href && (
         <p className="banner mt-3">
           Shared with the party on {formatMoment(shared.at)}.{' '}
-          {hasScreen(href) && (
-            <AppLink href={href} className="link" onClick={onLeave}>
-              Read the shared recap
-            </AppLink>
-          )}
+          <AppLink href={href} className="link" onClick={onLeave}>
+            Read the shared recap
+          </AppLink>
         </p>
       )}
       {isDm ? (

@@ -3,7 +3,6 @@ import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
-import { useShellSlots } from '../frame/shell-slots.ts'
 import { AppLink } from '../links/app-link.tsx'
 import { SessionRecapDialog } from './recap-button.tsx'
 import { sessionDigest } from './session-digest.ts'
@@ -18,7 +17,6 @@ const returnFocus = '.session-chip'
 export function SessionSheet() {
   const journal = useLedgerValue((table) => table.journal)
   const last = useLedgerValue((table) => sessionDigest(table)?.last)
-  const { hasScreen } = useShellSlots()
   // It takes the place of the sheet: right after an evening, it is what comes next.
   const [isRecap, setRecap] = useState(false)
   if (!journal) return null
@@ -40,11 +38,9 @@ export function SessionSheet() {
       <div className="grid gap-4">
         <p>{running ? `Running: ${running.name}.` : `No session is running. The next one is session ${number}.`}</p>
         <SessionForm onStart={closeSessionSheet} onEnd={() => setRecap(true)} onLeave={closeSessionSheet} />
-        {hasScreen('/features/time') && (
-          <AppLink href="/features/time" className="link justify-self-start" onClick={closeSessionSheet}>
-            Session Time
-          </AppLink>
-        )}
+        <AppLink href="/features/time" className="link justify-self-start" onClick={closeSessionSheet}>
+          Session Time
+        </AppLink>
         {last ? (
           <>
             <SinceLastSession onNavigate={closeSessionSheet} />

@@ -1,7 +1,6 @@
 import { Download } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { appOrigins } from '#platform/app-origins.ts'
-import { useShellSlots } from '#shell/frame/shell-slots.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { buttonClass } from '#ui/controls/button.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
@@ -87,8 +86,6 @@ export function AndroidToCome() {
 }
 
 function GuideLink({ topic, children }: { topic: string; children: ReactNode }) {
-  const { hasScreen } = useShellSlots()
-  if (!hasScreen('/help')) return null
   return (
     <AppLink href={`/help#${topic}`} className="link">
       {children} <span className="arrow">→</span>

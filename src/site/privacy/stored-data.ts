@@ -37,6 +37,7 @@ export const storedData: readonly StoredData[] = [
       'characterImport',
       'encounter',
       'encounterRoll',
+      'encounterSave',
     ],
   },
   {

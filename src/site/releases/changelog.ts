@@ -5,7 +5,7 @@ import { type ReleaseEntry, webReleases } from './web-releases.ts'
 /** Further releases, which a build may come with. */
 declare const __COINRECKON_WEB_CHANGES__: readonly SuppliedEntry[] | undefined
 
-export type SuppliedEntry = Omit<ReleaseEntry, 'improvements'> & Partial<Pick<ReleaseEntry, 'improvements'>>
+type SuppliedEntry = Omit<ReleaseEntry, 'improvements'> & Partial<Pick<ReleaseEntry, 'improvements'>>
 
 export type ChangelogItem = { kind: 'android'; entry: ReleaseNote } | { kind: 'web'; entry: ReleaseEntry }
 
@@ -60,9 +60,9 @@ export function changelogItemId(item: ChangelogItem): string {
   return item.kind === 'android' ? `android-${item.entry.version}` : `web-${item.entry.id}`
 }
 
-export const changelogAndroidNotes = publishedNotes(releaseNotes, androidRelease?.version)
+const changelogAndroidNotes = publishedNotes(releaseNotes, androidRelease?.version)
 
-export const publishedWebReleases = publishedEntries(
+const publishedWebReleases = publishedEntries(
   webReleases,
   typeof __COINRECKON_WEB_CHANGES__ === 'undefined' ? [] : __COINRECKON_WEB_CHANGES__,
 )

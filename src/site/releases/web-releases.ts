@@ -16,7 +16,7 @@ export interface ReleaseChange {
 }
 
 /** A link to a record of the release. */
-export interface ReleaseEvidence {
+interface ReleaseEvidence {
   label: string
   url: string
 }

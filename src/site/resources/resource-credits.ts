@@ -1,6 +1,6 @@
 import { openRulesSettings } from '#contract/open-rules/open5e.ts'
 
-export interface CreditLink {
+interface CreditLink {
   label: string
   /** An outside address, or the path of a file that this site serves. */
   url: string

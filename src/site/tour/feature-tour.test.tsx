@@ -2,7 +2,6 @@ import { createMemoryHistory, createRootRoute, createRoute, createRouter, Router
 import { render, screen, waitFor, within } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { beforeEach, expect, test, vi } from 'vitest'
-import { emptySlots, ShellSlotsContext } from '#shell/frame/shell-slots.ts'
 import { featureTourAreas } from './feature-areas.ts'
 import { searchFeatures } from './feature-search.ts'
 import { FeatureTour } from './feature-tour.tsx'
@@ -19,11 +18,7 @@ async function open(hash = '') {
   const page = createRoute({ getParentRoute: () => root, path: '/features', component: FeatureTour })
   const history = createMemoryHistory({ initialEntries: [`/features${hash}`] })
   const router = createRouter({ routeTree: root.addChildren([page]), history })
-  render(
-    <ShellSlotsContext value={{ ...emptySlots, hasScreen: () => true }}>
-      <RouterProvider router={router as never} />
-    </ShellSlotsContext>,
-  )
+  render(<RouterProvider router={router as never} />)
   await screen.findByRole('heading', { name: 'Features' })
   return { user: userEvent.setup(), router, history }
 }

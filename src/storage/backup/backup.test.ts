@@ -25,6 +25,7 @@ import { backupRestoreReview, backupSummary } from './backup-summary.ts'
 import { listDeviceBackups, removeDeviceBackup, saveDeviceBackup } from './device-backups.ts'
 import { exportDeviceCampaign } from './export-campaign.ts'
 import { restoreCampaignBackup } from './restore-backup.ts'
+import { unchecked } from '#model/testing/unchecked.ts'
 
 beforeEach(emptyDevice)
 beforeEach(() => changeCampaign(() => played))
@@ -38,7 +39,7 @@ const played = (() => {
       const command = randomCommands[round % randomCommands.length]?.(table, chance)
       // Pictures come with their bytes, which these don't have.
       if (command?.kind === 'map-render') continue
-      table = applyCommand(table, dm, { ...command, id: `r${round}` }, { source: 'local' })
+      table = applyCommand(table, dm, unchecked({ ...command, id: `r${round}` }), { source: 'local' })
     } catch (error) {
       if (!(error instanceof Refusal)) throw error
     }

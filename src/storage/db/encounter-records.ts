@@ -13,7 +13,7 @@ const listId = 'localEncounters'
 const recordId = (id: string) => `encounter:${id}`
 
 /** What the list tells of an encounter without reading it. */
-export interface ListedEncounter {
+interface ListedEncounter {
   id: string
   name: string
   status: EncounterStatus

@@ -46,11 +46,6 @@ export async function articleNeighbours({ id, bookId }: Pick<Article, 'id' | 'bo
   return { prev: order[place - 1] ?? null, next: order[place + 1] ?? null }
 }
 
-export async function randomArticleId(): Promise<string | null> {
-  const articles = await readRecords('articles')
-  return articles[Math.floor(Math.random() * articles.length)]?.id ?? null
-}
-
 /** How many articles are read at once: the page draws and answers in between. */
 const portion = 500
 

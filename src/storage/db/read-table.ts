@@ -14,7 +14,7 @@ import type { Written } from './revision.ts'
 const unreadable = 'The ledger could not be read.'
 
 /** An earlier version of the campaign that this window knows, and what was written since, if that can be told. */
-export interface KnownTable {
+interface KnownTable {
   table: CampaignTable
   written?: Written
 }

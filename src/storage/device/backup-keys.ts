@@ -7,7 +7,7 @@ import { roomLink } from '../state/room-link.ts'
 /** What backups of a campaign are counted under: `room:<code>` or `device:<id>`. */
 const campaignKeyForm = /^(?:room|device):[\w-]{1,64}$/
 
-export function parseSeatId(value: unknown): string | null {
+function parseSeatId(value: unknown): string | null {
   return typeof value === 'string' && campaignKeyForm.test(value) ? value : null
 }
 

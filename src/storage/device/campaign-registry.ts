@@ -18,7 +18,7 @@ import { verifiedAccountId } from '../state/verified-account.ts'
 import { getSeat, resetSeat, seatKey, type Seat } from './seat.ts'
 
 /** The campaigns of this device, and the one that this window shows. */
-export interface CampaignRegistry {
+interface CampaignRegistry {
   readonly campaigns: readonly CampaignEntry[]
   readonly activeId: string
 }

@@ -47,7 +47,7 @@ function texts(value: unknown): string[] {
   return Array.isArray(value) ? value.filter((entry): entry is string => typeof entry === 'string' && entry !== '') : []
 }
 
-export function normalizeSeat(value: unknown): Seat {
+function normalizeSeat(value: unknown): Seat {
   const { role, purseIds, shopIds, openedAt, elevated, handedOver } = (value ?? {}) as Partial<
     Record<keyof Seat, unknown>
   >

@@ -5,7 +5,7 @@ import { getActiveCampaignId } from '../state/active-campaign.ts'
  * What one window tells the others: the campaign's records changed, or the saved entries of its books, or the device's music,
  * or who is signed in.
  */
-export interface WorkspaceEvent {
+interface WorkspaceEvent {
   campaignId: string
   kind: 'data' | 'favorites' | 'music' | 'account'
 }

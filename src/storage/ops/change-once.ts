@@ -7,7 +7,7 @@ import { type CommandReceipt, readReceipts, receiptHash, withReceipt } from '../
 import { assertActionContext, captureActionContext } from '../state/action-context.ts'
 import { assertNotPreviewing } from '../state/preview.ts'
 
-export interface Once {
+interface Once {
   /** What was asked for, so that the same press counts once; without it, every call counts. */
   as?: { id: string; text: string }
   /** Throws when the action may no longer write; asked again after every wait. */

@@ -60,7 +60,7 @@ export function detachAccountProfile(profileId: string): CampaignEdit {
 }
 
 /** Gives goods that were only named their usual prices. */
-export type EquipmentValuer = (equipment: readonly SheetEquipmentLine[]) => SheetEquipmentLine[]
+type EquipmentValuer = (equipment: readonly SheetEquipmentLine[]) => SheetEquipmentLine[]
 
 /**
  * Takes over a sheet that came as a file, and names what it left blank. The DM may bring in money and goods with it,

@@ -56,6 +56,9 @@ export async function deviceEncounterRequest<Path extends EncounterPath>(
   return answer(request, mayGoOn)
 }
 
+/** A save comes again soon, or never. */
+const mostSaves = 20
+
 const notFound = 'Encounter not found in this device campaign.'
 
 async function readMeta(): Promise<IDBObjectStore> {
@@ -166,11 +169,16 @@ const answers: Answers = {
   'encounters/detail': async ({ id }, mayGoOn) => {
     const [table, kept] = await Promise.all([readCampaign(), readKept(id)])
     mayGoOn()
-    const { rolls: _, ...encounter } = kept
+    const { rolls: _, saves: _saves, ...encounter } = kept
     return { ...encounter, purses: table.purses, xpMode: campaignXpMode(table) }
   },
-  'encounters/save': ({ id, ...request }, mayGoOn) =>
-    changeKept(id, mayGoOn, (kept) => ({ ...saveEncounter(kept, request), revision: kept.revision + 1 })),
+  'encounters/save': ({ id, requestKey = randomId(), ...request }, mayGoOn) =>
+    changeKept(id, mayGoOn, (kept) => {
+      const { saves = [], revision } = kept
+      if (saves.includes(requestKey)) return kept
+      const latest = [...saves, requestKey].slice(-mostSaves)
+      return { ...saveEncounter(kept, request), revision: revision + 1, saves: latest }
+    }),
   'encounters/start': ({ id, revision }, mayGoOn) =>
     changeKept(id, mayGoOn, (kept) => ({ ...startEncounter(kept, revision), revision: kept.revision + 1 })),
   'encounters/conclude': ({ id, revision }, mayGoOn) =>

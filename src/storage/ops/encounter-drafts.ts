@@ -9,6 +9,8 @@ export interface EncounterDraft {
   before: Encounter
   revision: number
   draft: Encounter
+  /** A save that may have been done or not: it is sent again as it was before anything else is. */
+  sent?: { requestKey: string; encounter: Encounter } | undefined
 }
 
 const recordId = (id: string) => `encounterDraft:${id}`

@@ -5,8 +5,8 @@ import { assertPropertyTransferable, removePropertyRecords } from '#model/rules/
 import { attunementError } from '#model/rules/items/attunement.ts'
 import { itemDetailsError, usesError } from '#model/rules/items/item-details.ts'
 import { assertItemMovable } from '#model/rules/items/item-movable.ts'
-import { shownHolding } from '#model/rules/items/shown-holding.ts'
-import { assertPoolable, dropLootClaims } from '#model/rules/treasure/loot-pool.ts'
+import { toldHolding } from '#model/rules/items/told-holding.ts'
+import { assertPoolable } from '#model/rules/treasure/loot-pool.ts'
 import type { CampaignEdit } from '../rules/apply-edit.ts'
 import { putRecord } from '../rules/put-record.ts'
 import { withEdited } from '../rules/with-edited.ts'
@@ -32,7 +32,7 @@ export function saveHolding(input: Holding, shown?: Holding): CampaignEdit {
       assertPropertyTransferable(context.before, stored.id)
     putRecord(context, 'holdings', holding)
 
-    const { name } = shownHolding(holding)
+    const { name } = toldHolding(holding)
     const { purseId, quantity, pool, unidentified } = holding
     context.writeEvent({
       purseId,
@@ -49,7 +49,6 @@ export function saveHolding(input: Holding, shown?: Holding): CampaignEdit {
         purseId,
         dmOnly: true,
       })
-    if (stored?.attuned && !holding.attuned) context.writeEvent(attunementEnded(stored))
   }
 }
 
@@ -61,10 +60,9 @@ export function removeHolding(holdingId: string): CampaignEdit {
     if (stored.kind === 'property') {
       assertPropertyTransferable(context.before, holdingId)
       removePropertyRecords(context.draft, holdingId)
-    } else dropLootClaims(context.draft, { holdingIds: [holdingId] })
+    }
     context.remove('holdings', holdingId)
-    context.writeEvent({ summary: `Removed holding: ${shownHolding(stored).name}`, purseId: stored.purseId })
-    if (stored.attuned) context.writeEvent(attunementEnded(stored))
+    context.writeEvent({ summary: `Removed holding: ${toldHolding(stored).name}`, purseId: stored.purseId })
   }
 }
 
@@ -116,11 +114,4 @@ function withAttunement({ attuned: _, ...holding }: Holding, stored: Holding | u
   if (!stays) return holding
   const text = holding.requiresAttunement ?? stored.requiresAttunement
   return { ...holding, attuned: true, ...(text !== undefined && { requiresAttunement: text }) }
-}
-
-function attunementEnded(holding: Holding) {
-  return {
-    summary: `Attunement ended: ${shownHolding(holding).name} left the character`,
-    purseId: holding.purseId,
-  }
 }

@@ -9,7 +9,7 @@ import type { CampaignEdit } from '../rules/apply-edit.ts'
 import { appendMessages } from './message-edits.ts'
 import { runDeviceCommand } from './run-command.ts'
 
-export interface LoanWish extends Pick<LoanRecord, 'purseId' | 'copper' | 'note'> {
+interface LoanWish extends Pick<LoanRecord, 'purseId' | 'copper' | 'note'> {
   /** The same id asks once, however often it is sent. */
   requestId?: string
 }

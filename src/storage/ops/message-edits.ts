@@ -4,7 +4,7 @@ import { randomId } from '#contract/cryptography.ts'
 import type { CampaignEdit } from '../rules/apply-edit.ts'
 import { roomLink } from '../state/room-link.ts'
 
-export interface MessageDraft {
+interface MessageDraft {
   from: ChatNote['from']
   to: 'party' | 'dm'
   /** The character whose thread it belongs to. */

@@ -1,3 +1,4 @@
+import { sameCanonical } from '#model/base/canonical-json.ts'
 import { refuse } from '#model/base/refusal.ts'
 import type { CommandContext } from '#model/commands/command-context.ts'
 import type { RealmConditions } from '#model/records/realm.ts'
@@ -39,6 +40,7 @@ export function applyShopPrices(input: Shop, catalog: readonly CatalogItem[], sh
     const stored = context.before.shops.find(({ id }) => id === input.id) ?? refuse(shopGone)
     const shop = normalizeShop(shown ? withEdited(stored, input, shown) : input)
     putRecord(context, 'shops', shop)
+    if (!sameCanonical(stored, shop)) context.writeEvent({ summary: `Shop updated: ${shop.name}`, shopId: shop.id })
     repriceStock(context, [shop], catalog)
   }
 }

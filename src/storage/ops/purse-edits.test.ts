@@ -141,6 +141,9 @@ describe('holdings', () => {
     expect(() => applyEdit(campaign(), dm, saveHolding(edited, shown))).toThrow('no longer in the inventory')
   })
 
+  test('what is moved into a fund by hand is taken off', () =>
+    expect(save({ equipped: true }, { purseId: 'fund' })).toEqual(holding({ purseId: 'fund' })))
+
   test('a save neither attunes nor takes out of the pool', () => {
     const text = { requiresAttunement: 'Requires attunement' }
     expect(save(text, { attuned: true })).not.toHaveProperty('attuned')

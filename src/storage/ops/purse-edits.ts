@@ -5,7 +5,6 @@ import type { Purse } from '#model/records/characters/purse.ts'
 import { sheetWithoutPossessions } from '#model/rules/characters/character-sheet-view.ts'
 import { removePropertyRecords } from '#model/rules/estates/property-transfer.ts'
 import { assertPurseRemovable } from '#model/rules/party/assert-purse-removable.ts'
-import { dropLootClaims } from '#model/rules/treasure/loot-pool.ts'
 import { randomId } from '#contract/cryptography.ts'
 import type { CampaignEdit } from '../rules/apply-edit.ts'
 import { dropCharacterFromWorld } from '../rules/drop-from-world.ts'
@@ -57,7 +56,6 @@ export function removePurse(purseId: string): CampaignEdit {
     const held = before.holdings.filter((holding) => holding.purseId === purseId)
     for (const { id, kind } of held) if (kind === 'property') removePropertyRecords(draft, id)
     dropCharacterFromWorld(context, purseId)
-    dropLootClaims(draft, { purseId, holdingIds: held.map(({ id }) => id) })
     if (held.length > 0) draft.holdings = before.holdings.filter((holding) => holding.purseId !== purseId)
     if (before.sheets.some((sheet) => sheet.purseId === purseId))
       draft.sheets = before.sheets.filter((sheet) => sheet.purseId !== purseId)

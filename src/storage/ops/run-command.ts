@@ -17,7 +17,7 @@ type WithoutId<C> = C extends { id: string } ? Omit<C, 'id'> & { id?: string } :
 /** A command as a screen builds it; one without an id is new every time it is sent. */
 export type DeviceCommand = WithoutId<Command>
 
-export interface CommandHooks {
+interface CommandHooks {
   /** Throws when the action may no longer write; asked again after every wait. */
   check?: () => void
   /** True: nothing is left to do, though the id counts as used. */

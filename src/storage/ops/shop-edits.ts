@@ -65,12 +65,12 @@ export function removeShop(shopId: string): CampaignEdit {
     )
     if (before.stock.some((line) => line.shopId === shopId))
       draft.stock = before.stock.filter((line) => line.shopId !== shopId)
-    const postal = draft.journal.propertyOperations?.postal
-    if (postal?.offices.some((office) => office.shopId === shopId))
-      postal.offices = postal.offices.filter((office) => office.shopId !== shopId)
     context.remove('shops', shopId)
+    context.writeEvent({ summary: 'Shop removed', shopId })
   }
 }
+
+const createdText = ({ name, closed }: Shop) => `Created shop: ${name} (${closed ? 'closed' : 'open'})`
 
 /** A shop that was put together before it opens, with all that it sells. */
 export interface NewShopPlan extends Omit<Shop, 'id'> {
@@ -79,7 +79,8 @@ export interface NewShopPlan extends Omit<Shop, 'id'> {
 
 /** Opens a planned shop and gives its id. */
 export function openShopWithStock({ lines, ...plan }: NewShopPlan): CampaignEdit<string> {
-  return ({ draft }) => {
+  return (context) => {
+    const { draft } = context
     const { merchantPurse, merchantPurseRefill, locationId, image, ...fields } = plan
     const shop = normalizeShop({
       ...fields,
@@ -97,6 +98,7 @@ export function openShopWithStock({ lines, ...plan }: NewShopPlan): CampaignEdit
     })
     draft.shops.push(shop)
     draft.stock.push(...lines.map((line) => ({ ...line, id: randomId(), shopId: shop.id })))
+    context.writeEvent({ summary: createdText(shop), shopId: shop.id })
     return shop.id
   }
 }
@@ -113,7 +115,7 @@ export function duplicateShop(shopId: string, name: string): CampaignEdit<string
     draft.shops.push(shop)
     const lines = before.stock.filter((line) => line.shopId === shopId)
     draft.stock.push(...lines.map((line) => ({ ...line, id: randomId(), shopId: shop.id })))
-    context.writeEvent({ summary: `Created shop: ${name} (${shop.closed ? 'closed' : 'open'})`, shopId: shop.id })
+    context.writeEvent({ summary: createdText(shop), shopId: shop.id })
     return shop.id
   }
 }

@@ -15,7 +15,7 @@ import { randomId } from '#contract/cryptography.ts'
 import type { ActivityReport } from './activity-report.ts'
 
 /** The gifts and purchases that were handed over already, whatever report brings them again. */
-export interface SeenActivity {
+interface SeenActivity {
   gifts: readonly string[]
   sales: readonly string[]
 }

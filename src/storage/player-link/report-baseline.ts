@@ -6,7 +6,7 @@ import { fieldsOf } from '#model/records/lists/stored-list.ts'
 import type { ActivityReport } from './activity-report.ts'
 
 /** What a player's device had when it took its copy of the campaign. */
-export interface ReportBaseline extends Pick<CampaignTable, 'purses' | 'holdings'> {
+interface ReportBaseline extends Pick<CampaignTable, 'purses' | 'holdings'> {
   stock: readonly { id: string; quantity: number | null }[]
   listings: readonly { id: string; quantity: number | null }[]
 }

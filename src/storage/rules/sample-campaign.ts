@@ -19,7 +19,7 @@ const goods: readonly [name: string, copper: number, quantity: number | null, mo
 /** Says it to the DM: the shop's printed price list leaves it out. */
 export const sampleShopNotes = 'A sample shop. Change the items, the rates, or delete it.'
 
-export interface SampleCampaign {
+interface SampleCampaign {
   purses: Purse[]
   holdings: Holding[]
   shops: Shop[]

@@ -187,7 +187,7 @@ export const earlierPrices: Readonly<Partial<Record<string, number>>> = {
   'cat:lock-and-key': 400,
 }
 
-export function catalogSlug(name: string): string {
+function catalogSlug(name: string): string {
   return name
     .toLowerCase()
     .replace(/[^a-z0-9]+/g, '-')

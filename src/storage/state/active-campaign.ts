@@ -11,7 +11,7 @@ export function getActiveCampaignId(): string {
   return pinnedCampaignId() ?? readValue(deviceKey) ?? mainCampaign.id
 }
 
-export function pinnedCampaignId(): string | null {
+function pinnedCampaignId(): string | null {
   return readValue(windowKey, 'sessionStorage')
 }
 

@@ -4,7 +4,7 @@ import type { MapToken } from '#model/records/world/map-token.ts'
 import type { PartyMoveOptions } from '#model/rules/maps/party-move.ts'
 import type { Seat } from '#storage/device/seat.ts'
 import type { MapCameraControl } from '../camera/map-camera.ts'
-import type { SceneTools } from '../tools/scene-tools.ts'
+import type { Toolbox } from '../tools/toolbox.ts'
 import type { ViewActions } from '../view/use-view-actions.ts'
 import type { MapViewportProps } from '../view/viewport-props.ts'
 import type { PartyPlacement } from '../groups/use-party-placement.tsx'
@@ -16,7 +16,7 @@ export interface ActionScene {
   partyPlacement: PartyPlacement
   seat: Seat
   camera: MapCameraControl
-  tools: SceneTools
+  tools: Toolbox
   actions: ViewActions
   tokenActions: TokenActions
   /** The spot that was meant, and the tokens, if it was them. */

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { mapRecordSchema } from '#model/records/world/map-record.ts'
 import type { MapToken } from '#model/records/world/map-token.ts'
+import { defaultFormation } from '#model/rules/maps/formation.ts'
 import { campaign, purse } from '#model/testing/campaign.ts'
 import { defaultSeat } from '#storage/device/seat.ts'
 import { entriesOf, isIdle, wheelEntries } from './action-menu.ts'
@@ -57,7 +58,7 @@ function offered({ on = field, among = [on], player = false, tokens = [], select
       setup: more.hasSetup === false ? undefined : {},
     },
     seat: player ? { ...defaultSeat, role: 'player', purseIds: ['ana'] } : { ...defaultSeat, role: 'dm' },
-    tools: { selected, session: {}, menu: {} },
+    tools: { selection: { ids: selected }, group: { formation: defaultFormation }, menu: {} },
     actions: { isSilent: more.isSilent === true },
     encounterId: more.encounterId,
     isFighting: ({ id }: MapToken) => id === 'wolf',

@@ -16,7 +16,6 @@ import {
   UsersRound,
 } from 'lucide-react'
 import type { MapRecord } from '#model/records/world/map-record.ts'
-import { defaultFormation } from '#model/rules/maps/formation.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { countOf } from '#model/base/text.ts'
 import { partyMoveDestinations } from '#model/rules/maps/party-move.ts'
@@ -64,8 +63,8 @@ const measure = ({ actions, tools, point }: ActionScene): ActionEntry => ({
 function groundForDm(scene: ActionScene): ActionMenu {
   const { props, actions, tools, camera, point, partyPlacement } = scene
   const { grid, tokens = [] } = props.map
-  const selected = tools.selected.flatMap((id) => findById(tokens, id) ?? [])
-  const formation = tools.session.partyFormation ?? defaultFormation
+  const selected = tools.selection.ids.flatMap((id) => findById(tokens, id) ?? [])
+  const formation = tools.group.formation
   const party = partyPlacement.first
   const arm = (tool: SetupTool) => props.setup && (() => actions.arm(tool, point))
   const groups: ActionGroup[] = [
@@ -156,7 +155,7 @@ function groundForDm(scene: ActionScene): ActionMenu {
           label: 'Share this view with players',
           short: 'Share',
           ...(!props.map.visible && { disabled: true, hint: 'map hidden' }),
-          run: () => tools.shareCamera({ ...point, zoom: camera.read().camera.scale }),
+          run: () => tools.views.share({ ...point, zoom: camera.read().camera.scale }),
         },
       ],
     },

@@ -23,13 +23,13 @@ import { groupBadge } from '#model/rules/party/group-badge.ts'
 import { askConfirm } from '#platform/dialogs.ts'
 import { toast } from 'sonner'
 import { addTokensToInitiative, removeTokensFromCombat } from '../turns/initiative-changes.ts'
-import type { SceneTools } from '../tools/scene-tools.ts'
+import type { Toolbox } from '../tools/toolbox.ts'
 import type { MapViewportProps } from '../view/viewport-props.ts'
 
 interface TokenActionsInput {
   map: MapRecord
   table: CampaignTable
-  tools: Pick<SceneTools, 'act' | 'menu'>
+  tools: Pick<Toolbox, 'act' | 'selection'>
   selectMap: MapViewportProps['selectMap']
 }
 
@@ -57,7 +57,7 @@ export function tokenActionsOn({ map, table, tools, selectMap }: TokenActionsInp
   /** Nothing that leaves the map stays selected. */
   const place = (commands: readonly TokenPlacement[], done: string) =>
     tools.act(commands, (outcome) => {
-      tools.menu.selectOnly([])
+      tools.selection.select([])
       tellOutcome(outcome, done, { undo: () => void reportFailure(() => runCommands(takeBackTokens(commands))) })
     })
   return {

@@ -91,7 +91,7 @@ export function tokensForDm(scene: ActionScene): ActionMenu {
           icon: UserCog,
           label: 'Controllers…',
           run() {
-            tools.menu.selectOnly([only.id])
+            tools.selection.select([only.id])
             actions.inspect()
           },
         },

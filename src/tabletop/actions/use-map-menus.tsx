@@ -8,6 +8,7 @@ import { mapEncounterId, tokenCombatKey } from '#model/rules/maps/map-combat.ts'
 import { characterToPlace } from '#model/rules/maps/movement.ts'
 import type { PartyMoveOptions } from '#model/rules/maps/party-move.ts'
 import { tokenImagePoint } from '#model/rules/maps/tokens.ts'
+import { partySheetId } from '#ledger/sheets/sheet-requests.ts'
 import { useOwnStore, useStored } from '#platform/store.ts'
 import type { Seat } from '#storage/device/seat.ts'
 import type { ScreenPoint } from '../camera/camera.ts'
@@ -17,7 +18,7 @@ import { useMapToolLayout } from '../frame/tool-layout.ts'
 import type { TokenActions } from './token-actions.ts'
 import type { PartyPlacement } from '../groups/use-party-placement.tsx'
 import { useEncounterOnMap } from '../turns/use-map-fight.ts'
-import type { SceneTools } from '../tools/scene-tools.ts'
+import type { Toolbox } from '../tools/toolbox.ts'
 import type { HoldTaker } from '../view/use-map-pointer.ts'
 import type { ViewActions } from '../view/use-view-actions.ts'
 import type { MapViewportProps } from '../view/viewport-props.ts'
@@ -33,7 +34,7 @@ interface MapMenusInput {
   props: MapViewportProps
   seat: Seat
   camera: MapCameraControl
-  tools: SceneTools
+  tools: Toolbox
   actions: ViewActions
   partyPlacement: PartyPlacement
   tokenActions: TokenActions
@@ -96,8 +97,8 @@ export function useMapMenus({
     const ground = { point: camera.toMapPoint(x, y), tokenIds: [] }
     if (!token || (!isDm && !isOwn)) return ground
     const point = map.grid ? tokenImagePoint(map.grid, token) : ground.point
-    if (isDm && tools.selected.includes(token.id)) return { point, tokenIds: tools.selected }
-    if (isDm) tools.menu.selectOnly([token.id])
+    if (isDm && tools.selection.ids.includes(token.id)) return { point, tokenIds: tools.selection.ids }
+    if (isDm) tools.selection.select([token.id])
     return { point, tokenIds: [token.id] }
   }
 
@@ -124,7 +125,7 @@ export function useMapMenus({
       encounterId,
       isFighting,
       ownPurseId: isFree ? characterToPlace(table, map, seat)?.id : undefined,
-      openSheet: (id) => void navigate({ to: '/characters', search: { id } }),
+      openSheet: (id) => void navigate({ to: '/characters', search: { id: partySheetId(id) } }),
       openEncounter: (encounter) => void navigate({ to: '/encounters', search: { encounter } }),
     })
   const close = () => {

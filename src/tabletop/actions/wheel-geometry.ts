@@ -51,7 +51,7 @@ export function placeWheel(
 
 const radians = (degrees: number) => (degrees * Math.PI) / 180
 
-export function sliceAngle({ start, count }: WheelGeometry, slice: number): number {
+function sliceAngle({ start, count }: WheelGeometry, slice: number): number {
   return start + (slice * 360) / count
 }
 

@@ -22,7 +22,7 @@ export interface RememberedCamera extends MapCamera {
   readonly basis?: number | undefined
 }
 
-export interface MapViewMemory {
+interface MapViewMemory {
   readonly lastMapId?: string
   /** The last time that the DM sent this viewer to a scene. */
   readonly activationId?: string
@@ -85,7 +85,7 @@ function camerasOf(entries: readonly (readonly [string, RememberedCamera])[]): M
   return Object.fromEntries(entries.slice(-mostCameras))
 }
 
-export function isRememberedCamera(value: unknown): value is RememberedCamera {
+function isRememberedCamera(value: unknown): value is RememberedCamera {
   if (!isRecord(value)) return false
   const { x, y, zoom, basis } = value
   return (

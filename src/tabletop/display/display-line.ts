@@ -10,14 +10,14 @@ import type { RollEvent } from '#platform/roll-bus.ts'
 
 const beat = 1000
 /** Whoever was silent for longer isn't there any more. */
-export const longestSilence = 6000
+const longestSilence = 6000
 
-export const playerDisplayChannelName = (sessionId: string) => `coinreckon.player-display.${sessionId}`
+const playerDisplayChannelName = (sessionId: string) => `coinreckon.player-display.${sessionId}`
 
 export const isPlayerDisplaySessionId = (text: string) => /^[0-9a-f-]{36}$/.test(text)
 
 /** What a roll tells a display: of characters, it knows only names. */
-export const rollEventFields = [
+const rollEventFields = [
   'id',
   'formula',
   'dice',

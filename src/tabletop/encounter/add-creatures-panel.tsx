@@ -17,7 +17,7 @@ import { Stepper } from '#ui/controls/stepper.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { SidePanel } from '../frame/side-panel.tsx'
 import { type CreaturePick, joinEncounter, mostOfOneKind, type NewCreature, newCreatures } from './add-creatures.ts'
-import { useOpenEncounters } from './use-open-encounters.ts'
+import { useUnfinishedEncounters } from './use-unfinished-encounters.ts'
 import './encounter.css'
 
 const anyCreature: EncounterBuilderFilters = {
@@ -47,7 +47,7 @@ export function AddCreaturesPanel(props: AddCreaturesPanelProps) {
   const { map, encounterId: ownId, point, formation, isLocked, onClose } = props
   const [wanted, setWanted] = useState('')
   const [chosenId, choose] = useState<string>()
-  const { code, encounters: listed, add } = useOpenEncounters()
+  const { code, encounters: listed, add } = useUnfinishedEncounters()
   const encounters = listed ?? []
   const { picks, setCount, error, search, rows } = useCreatureSearch(code)
   // Nobody joins an encounter that is over.

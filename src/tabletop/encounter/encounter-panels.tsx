@@ -1,11 +1,10 @@
 import { lazy, Suspense } from 'react'
-import { defaultFormation } from '#model/rules/maps/formation.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
 import { mapEncounterId } from '#model/rules/maps/map-combat.ts'
 import type { MapCameraControl } from '../camera/map-camera.ts'
 import { SidePanel } from '../frame/side-panel.tsx'
 import type { PartyPlacement } from '../groups/use-party-placement.tsx'
-import type { SceneTools } from '../tools/scene-tools.ts'
+import type { Toolbox } from '../tools/toolbox.ts'
 import type { Panels } from '../view/use-panels.ts'
 import type { MapViewportProps } from '../view/viewport-props.ts'
 
@@ -23,7 +22,7 @@ interface EncounterPanelsProps {
   props: MapViewportProps
   panels: Panels
   camera: MapCameraControl
-  tools: SceneTools
+  tools: Toolbox
   partyPlacement: PartyPlacement
   onClose: () => void
 }
@@ -62,7 +61,7 @@ export function EncounterPanels({ props, panels, camera, tools, partyPlacement, 
               {...{ map, onClose }}
               point={at}
               encounterId={mapEncounterId(map, combat)}
-              formation={tools.session.partyFormation ?? defaultFormation}
+              formation={tools.group.formation}
               isLocked={tools.busy}
             />
           </Suspense>

@@ -27,7 +27,7 @@ import { useKeptFocus } from '#ui/use-kept-focus.ts'
 import { SidePanel } from '../frame/side-panel.tsx'
 import type { MapSlots } from '../map-slots.ts'
 import { type EncounterPlan, finishOpening, returnToExploration, startSavedEncounter } from './encounter-transition.ts'
-import { useOpenEncounters } from './use-open-encounters.ts'
+import { useUnfinishedEncounters } from './use-unfinished-encounters.ts'
 import './encounter.css'
 
 interface MapCombatWorkspaceProps {
@@ -48,7 +48,7 @@ export function MapCombatWorkspace(props: MapCombatWorkspaceProps) {
   const { run, isOff, isBusy, isWaiting, error, notice } = useSteps()
   const [isTracking, setTracking] = useState(false)
   const goTo = useNextMap(map, openMap, isBusy)
-  const list = useOpenEncounters(combat?.id)
+  const list = useUnfinishedEncounters(combat?.id)
   const { plan, setPlan } = usePlan({ table, map, isHere: here !== undefined, encounters: list.encounters })
 
   const open = (step: () => ReturnType<typeof finishOpening>, mapId: string | undefined) =>

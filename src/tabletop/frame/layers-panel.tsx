@@ -2,7 +2,7 @@ import { type MapRecordKind, mapRecordKinds } from '#model/rules/maps/map-record
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import type { GridMode } from '../grid-mode/use-grid-mode.tsx'
-import { QuestLayers } from '../quests/quest-layers.tsx'
+import { QuestLayerSwitches } from '../quests/quest-layer-switches.tsx'
 import type { QuestsOnMap } from '../quests/use-quests-on-map.ts'
 import { SidePanel } from './side-panel.tsx'
 
@@ -79,7 +79,7 @@ export function LayersPanel({ grid, gridMode, quests, onMore, onClose, ...filter
         </button>
       )}
       <KindFilter {...filter} />
-      {quests && <QuestLayers quests={quests} />}
+      {quests && <QuestLayerSwitches quests={quests} />}
       <button type="button" className="link" onClick={onMore}>
         More in Settings › View <span className="arrow">→</span>
       </button>

@@ -33,7 +33,7 @@ export function findOnMaps(entries: readonly MapSearchResult[], query: string): 
   )
 }
 
-export interface MapSearchProps {
+interface MapSearchProps {
   bar: TitleBarControl
   /** Asked when somebody begins to search. */
   results: () => readonly MapSearchResult[]

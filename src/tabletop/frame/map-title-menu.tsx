@@ -7,7 +7,6 @@ import { runWithContextGuard } from '#shell/drafts/context-guard.ts'
 import { CampaignButton } from '#shell/frame/header-bar.tsx'
 import { openManagement } from '#shell/frame/management-button.tsx'
 import { navItems } from '#shell/frame/nav-items.ts'
-import { useShellSlots } from '#shell/frame/shell-slots.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { openWorkspaceWindows } from '#shell/panes/workspace-windows.tsx'
 import { RoleChip } from '#shell/role/role-chip.tsx'
@@ -21,11 +20,10 @@ const ownDialogs = '[role="dialog"]:not([aria-modal="false"]), [role="alertdialo
 export function MapTitleMenu(props: MapTitleBarProps & { openSettings: () => void }) {
   const { bar, map, maps, navigation, settingsOpen, openSettings, selectResult, setHidden } = props
   const isDm = useSeat().role === 'dm'
-  const { hasScreen } = useShellSlots()
   const menu = useRef<HTMLElement>(null)
   useClosing(menu, bar.closeMenus)
   const scenes = map ? connectedScenes(maps, map, isDm) : []
-  const places = navItems(isDm, { pathname: '/maps' }).filter(({ href }) => hasScreen(href))
+  const places = navItems(isDm, { pathname: '/maps' })
   return (
     <section ref={menu} className="map-menu" aria-label="Map and application navigation">
       <button type="button" aria-expanded={settingsOpen} onClick={openSettings}>

@@ -14,7 +14,8 @@ import {
   SquareDashed,
 } from 'lucide-react'
 import type { MapSetup, PlacementKind, SetupTool } from '../view/viewport-props.ts'
-import type { SceneToolId, SceneTools } from '../tools/scene-tools.ts'
+import type { SceneToolId } from '../tools/tool-table.ts'
+import type { Toolbox } from '../tools/toolbox.ts'
 import type { RailTool } from './map-rail.tsx'
 
 interface SetupToolEntry {
@@ -69,7 +70,7 @@ export const revealTools: readonly RevealToolEntry[] = [
 ]
 
 interface SetupRailInput extends Pick<MapSetup, 'tool' | 'arm'> {
-  tools: Pick<SceneTools, 'tool'>
+  tools: Pick<Toolbox, 'tool'>
   selectTool: (tool: SceneToolId) => void
 }
 

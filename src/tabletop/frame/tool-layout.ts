@@ -2,7 +2,7 @@ import { useCallback, useContext, useSyncExternalStore } from 'react'
 import { usePaneSide } from '#shell/panes/pane-side.ts'
 import { ScrollBoxContext } from '#ui/lists/scroll-box.ts'
 
-export type MapToolLayout = 'desktop' | 'short' | 'phone' | 'landscape'
+type MapToolLayout = 'desktop' | 'short' | 'phone' | 'landscape'
 
 /** How the tools stand around a map in a room of this size. */
 export function mapToolLayout(width: number, height: number): MapToolLayout {

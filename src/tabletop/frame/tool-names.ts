@@ -4,7 +4,7 @@ import { usePaneSide } from '#shell/panes/pane-side.ts'
 import { useMapToolLayout } from './tool-layout.ts'
 
 /** Whether the tools show their names; at first they do, with a word about it. */
-export type ToolNamesState = 'first-use' | 'shown' | 'hidden'
+type ToolNamesState = 'first-use' | 'shown' | 'hidden'
 
 const key = 'coinreckon.map.toolNames.v1'
 

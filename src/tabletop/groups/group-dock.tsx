@@ -11,14 +11,14 @@ import { ActionMenu, MenuChoices, MenuItem } from '#ui/menus/action-menu.tsx'
 import { useMapToolLayout } from '../frame/tool-layout.ts'
 import type { TokenActions } from '../actions/token-actions.ts'
 import type { Placement } from '../tools/placement.ts'
-import type { SceneTools } from '../tools/scene-tools.ts'
+import type { Toolbox } from '../tools/toolbox.ts'
 import './groups.css'
 
 interface GroupDockProps {
   map: MapRecord
   maps: readonly MapRecord[]
   tokenActions: TokenActions
-  tools: Pick<SceneTools, 'selected' | 'selectMode' | 'setSelectMode' | 'group' | 'busy' | 'act' | 'menu'>
+  tools: Pick<Toolbox, 'selection' | 'group' | 'busy' | 'act'>
   /** Begins to set the selected tokens down. */
   place: (group: Omit<Placement, 'formation'>) => void
 }
@@ -33,14 +33,15 @@ const shortMovements: Readonly<Record<MovementMode, string>> = { auto: 'Auto', o
 
 /** What the DM does with several tokens at once. */
 export function GroupDock({ map, maps, tools, tokenActions, place }: GroupDockProps) {
-  const { selected, selectMode, setSelectMode, group, busy, act, menu } = tools
+  const { selection, group, busy, act } = tools
+  const { isAdding, setAdding } = selection
   const { placing } = group
   const isPhone = useMapToolLayout() === 'phone'
   const isPlacing = useSyncExternalStore(placing.subscribe, () => placing.read() !== undefined)
   const isPlacingParty = useSyncExternalStore(placing.subscribe, () => placing.read()?.isParty === true)
   const { id: mapId, grid } = map
-  const tokens = selected.flatMap((id) => findById(map.tokens ?? [], id) ?? [])
-  if (!grid || isPlacingParty || !(tokens.length > 1 || selectMode || (isPhone && tokens.length > 0))) return null
+  const tokens = selection.ids.flatMap((id) => findById(map.tokens ?? [], id) ?? [])
+  if (!grid || isPlacingParty || !(tokens.length > 1 || isAdding || (isPhone && tokens.length > 0))) return null
 
   const isHidden = tokens.length > 0 && tokens.every(({ visibility }) => visibility === 'dm')
   const isLocked = tokens.length > 0 && tokens.every(({ locked }) => locked)
@@ -52,7 +53,7 @@ export function GroupDock({ map, maps, tools, tokenActions, place }: GroupDockPr
       <strong>{tokens.length} selected</strong>
       <span className="map-dock-cut" aria-hidden />
       {isPhone && (
-        <DockButton isPressed={selectMode} disabled={busy} onClick={() => setSelectMode(!selectMode)}>
+        <DockButton isPressed={isAdding} disabled={busy} onClick={() => setAdding(!isAdding)}>
           Select
         </DockButton>
       )}
@@ -114,8 +115,8 @@ export function GroupDock({ map, maps, tools, tokenActions, place }: GroupDockPr
       <DockButton
         disabled={busy}
         onClick={() => {
-          menu.selectOnly([])
-          setSelectMode(false)
+          selection.select([])
+          setAdding(false)
         }}
       >
         Clear

@@ -19,8 +19,8 @@ import { tokenActionsOn } from '../actions/token-actions.ts'
 import { createMapCamera } from '../camera/map-camera.ts'
 import { useGridMode } from '../grid-mode/use-grid-mode.tsx'
 import { MapInspector } from '../inspector/map-inspector.tsx'
-import type { SceneTools } from '../tools/scene-tools.ts'
-import { useSceneTools } from '../tools/use-scene-tools.tsx'
+import type { Toolbox } from '../tools/toolbox.ts'
+import { useToolbox } from '../tools/use-toolbox.tsx'
 import { GroupDock } from './group-dock.tsx'
 import { PlacingHint } from './placing-hint.tsx'
 
@@ -57,10 +57,10 @@ async function openMap(tokens: object[], tabletop: object = {}) {
   )
   onTestFinished(followCampaign())
   const camera = createMapCamera()
-  let current: SceneTools | undefined
+  let current: Toolbox | undefined
   const Map = ({ table }: { table: CampaignTable }) => {
     const shown = findById(readWorld(table.journal.world).maps, 'bridge') ?? map
-    const tools = useSceneTools({ map: shown, table, camera, selectedToken: '', onTokenSelect: () => {} })
+    const tools = useToolbox({ map: shown, table, camera, selectedToken: '', onTokenSelect: () => {} })
     const gridMode = useGridMode(shown, tools.busy)
     current = tools
     const seat = useSeat()
@@ -95,17 +95,17 @@ async function openMap(tokens: object[], tabletop: object = {}) {
   const router = createRouter({ routeTree, history: createMemoryHistory() })
   render(<RouterProvider router={router as never} />, { wrapper: PreferencesProvider })
   await waitFor(() => expect(current).toBeDefined())
-  const tools = () => current as SceneTools
+  const tools = () => current as Toolbox
   const stored = async () => readWorld((await readCampaign()).journal.world).maps[0] as MapRecord
   return {
     tools,
     stored,
-    choose: (...ids: string[]) => act(() => tools().menu.selectOnly(ids)),
+    choose: (...ids: string[]) => act(() => tools().selection.select(ids)),
     click: (point: MapPoint) =>
       act(async () => {
-        tools().pointerMove(point)
-        tools().pointerDown(point)
-        tools().pointerUp(point)
+        tools().press.move(point)
+        tools().press.down(point)
+        tools().press.up(point)
       }),
     places: async () =>
       Object.fromEntries(
@@ -173,7 +173,7 @@ test('what is edited of a token waits while another is looked at, and is saved w
   choose('ana')
   expect(screen.getByRole('combobox', { name: /^Size/ })).toHaveProperty('value', 'medium')
   choose('wolf')
-  act(() => tools().moveTokens([{ tokenId: 'wolf', before: { column: 3, row: 2 }, after: { column: 6, row: 6 } }]))
+  act(() => tools().moving.send([{ tokenId: 'wolf', before: { column: 3, row: 2 }, after: { column: 6, row: 6 } }]))
   await isDone()
   screen.getByText('Anchor: Top-left square · col 7, row 7')
   press('Save token controls')

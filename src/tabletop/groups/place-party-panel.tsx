@@ -7,13 +7,13 @@ import type { ChoiceOption } from '#ui/controls/option.ts'
 import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
 import { Stepper } from '#ui/controls/stepper.tsx'
 import { SidePanel } from '../frame/side-panel.tsx'
-import type { SceneTools } from '../tools/scene-tools.ts'
+import type { Toolbox } from '../tools/toolbox.ts'
 import { turned } from '../tools/use-group-tools.ts'
 import { MemberList } from './member-list.tsx'
 import type { PartyMember } from './party-members.ts'
 
 interface PlacePartyPanelProps {
-  group: SceneTools['group']
+  group: Toolbox['group']
   rows: readonly (PartyMember & { isTicked: boolean })[]
   tick: (purseId: string, on: boolean) => void
   makeDefault: boolean

@@ -1,11 +1,11 @@
 import { useSyncExternalStore } from 'react'
 import type { PlacementPlan } from '#model/rules/maps/formation.ts'
 import type { Placement } from '../tools/placement.ts'
-import type { SceneTools } from '../tools/scene-tools.ts'
+import type { Toolbox } from '../tools/toolbox.ts'
 import './groups.css'
 
 /** How the group would stand where the pointer is. */
-export function PlacingHint({ group: { placing, plan } }: { group: SceneTools['group'] }) {
+export function PlacingHint({ group: { placing, plan } }: { group: Toolbox['group'] }) {
   const text = useSyncExternalStore(placing.subscribe, () => placingText(placing.read(), plan.read()))
   if (!text) return null
   return (

@@ -4,7 +4,7 @@ import type { MapRecord } from '#model/records/world/map-record.ts'
 import type { MapToken } from '#model/records/world/map-token.ts'
 import { randomId } from '#contract/cryptography.ts'
 import type { Placement } from '../tools/placement.ts'
-import type { SceneTools } from '../tools/scene-tools.ts'
+import type { Toolbox } from '../tools/toolbox.ts'
 import { type PartyMember, partyMembers } from './party-members.ts'
 
 const PlacePartyPanel = lazy(async () => ({ default: (await import('./place-party-panel.tsx')).PlacePartyPanel }))
@@ -12,7 +12,7 @@ const PlacePartyPanel = lazy(async () => ({ default: (await import('./place-part
 interface PartyPlacementInput {
   map: MapRecord
   table: CampaignTable
-  group: SceneTools['group']
+  group: Toolbox['group']
 }
 
 export interface PartyPlacement {

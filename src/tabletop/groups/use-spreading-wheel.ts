@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent, useRef } from 'react'
 import type { MapCameraControl } from '../camera/map-camera.ts'
-import type { GroupTools } from '../tools/scene-tools.ts'
+import type { GroupTools } from '../tools/use-group-tools.ts'
 import { spread } from '../tools/use-group-tools.ts'
 
 /** In pixels. A touchpad tells of many small turns: each would be a step. */

@@ -6,12 +6,12 @@ import { squarePosition } from '#model/rules/maps/token-squares.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { NumberInput } from '#ui/controls/number-input.tsx'
-import type { SceneTools } from '../tools/scene-tools.ts'
+import type { Toolbox } from '../tools/toolbox.ts'
 
 interface ExactMoveProps {
   grid: MapGrid
   token: MapToken
-  tools: Pick<SceneTools, 'busy' | 'moveTokens'>
+  tools: Pick<Toolbox, 'busy' | 'moving'>
 }
 
 /** Moves a token to a square by its numbers. */
@@ -21,7 +21,7 @@ export function ExactMove({ grid, token, tools }: ExactMoveProps) {
   const move = (event: FormEvent) => {
     event.preventDefault()
     const [moved = token] = sameShapePlacement(grid, [token], { column: column - 1, row: row - 1 }).tokens
-    tools.moveTokens([{ tokenId: token.id, before: squarePosition(token), after: squarePosition(moved) }])
+    tools.moving.send([{ tokenId: token.id, before: squarePosition(token), after: squarePosition(moved) }])
   }
   return (
     <form className="map-exact" onSubmit={move}>

@@ -7,14 +7,13 @@ import { approvalMoveAllowed, canPlayerMoveToken } from '#model/rules/maps/movem
 import { tokenImagePoint } from '#model/rules/maps/tokens.ts'
 import { runWithContextGuard } from '#shell/drafts/context-guard.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
-import { useShellSlots } from '#shell/frame/shell-slots.ts'
 import type { Seat } from '#storage/device/seat.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { SidePanel } from '../frame/side-panel.tsx'
 import type { GridMode } from '../grid-mode/use-grid-mode.tsx'
-import type { SceneTools } from '../tools/scene-tools.ts'
+import type { Toolbox } from '../tools/toolbox.ts'
 import { ExactMove } from './exact-move.tsx'
 import { TokenControls } from './token-controls.tsx'
 import { TokenHead } from './token-head.tsx'
@@ -24,7 +23,7 @@ interface MapInspectorProps {
   map: MapRecord
   table: CampaignTable
   seat: Seat
-  tools: SceneTools
+  tools: Toolbox
   gridMode: GridMode
   /** A token is looked at. */
   onShow: (point: MapPoint) => void
@@ -39,12 +38,12 @@ interface MapInspectorProps {
 
 /** Tells of the selected tokens, and lets the DM change one. */
 export function MapInspector({ map, table, seat, tools, gridMode, onClose, ...props }: MapInspectorProps) {
-  const { selected, moves, busy } = tools
-  const { hasScreen } = useShellSlots()
+  const { selection, busy } = tools
+  const { moves, ignoresWalls, setIgnoresWalls, send } = tools.moving
   const isWaiting = useSyncExternalStore(moves.subscribe, () => moves.read().length > 0)
   const isDm = seat.role === 'dm'
   const tokens = (map.tokens ?? []).filter(({ visibility }) => isDm || visibility === 'party')
-  const chosen = tokens.filter(({ id }) => selected.includes(id))
+  const chosen = tokens.filter(({ id }) => selection.ids.includes(id))
   const [only] = chosen
   const isAlone = (token: MapToken) => token === only && chosen.length === 1
   const [edited, setEdited] = useState<readonly string[]>([])
@@ -60,11 +59,7 @@ export function MapInspector({ map, table, seat, tools, gridMode, onClose, ...pr
   const isMovable = (token: MapToken) =>
     [canPlayerMoveToken, approvalMoveAllowed].some((allows) => allows(table, map, token, seat))
   const override = isDm && (
-    <CheckboxRow
-      label="DM override configured movement barriers"
-      checked={tools.ignoresWalls}
-      onChange={tools.setIgnoresWalls}
-    />
+    <CheckboxRow label="DM override configured movement barriers" checked={ignoresWalls} onChange={setIgnoresWalls} />
   )
   return (
     <SidePanel
@@ -85,7 +80,7 @@ export function MapInspector({ map, table, seat, tools, gridMode, onClose, ...pr
         )}
         {isWaiting && (
           <>
-            <Button disabled={busy} onClick={() => tools.moveTokens(moves.read())}>
+            <Button disabled={busy} onClick={() => send(moves.read())}>
               Retry / confirm previewed move
             </Button>
             {override}
@@ -123,8 +118,8 @@ export function MapInspector({ map, table, seat, tools, gridMode, onClose, ...pr
               <CheckboxRow
                 key={id}
                 label={locked ? `${label} · locked` : label}
-                checked={selected.includes(id)}
-                onChange={() => tools.choose(id, true)}
+                checked={selection.ids.includes(id)}
+                onChange={() => selection.choose(id, true)}
               />
             ))}
           </FoldSection>
@@ -132,7 +127,7 @@ export function MapInspector({ map, table, seat, tools, gridMode, onClose, ...pr
         <Button variant="outline" className="justify-self-start" onClick={props.onSettings}>
           Map settings
         </Button>
-        {isDm && hasScreen('/encounters') && (
+        {isDm && (
           <AppLink href="/encounters" className="link">
             Open encounters <span className="arrow">→</span>
           </AppLink>

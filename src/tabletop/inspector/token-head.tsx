@@ -2,7 +2,7 @@ import { findById } from '#model/base/index-of-id.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { MapToken } from '#model/records/world/map-token.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
-import { useShellSlots } from '#shell/frame/shell-slots.ts'
+import { isOpenTo } from '#shell/links/is-open-to.ts'
 import type { Seat } from '#storage/device/seat.ts'
 import { Person } from '#ui/icons/person.tsx'
 import { recordHref } from '../record-href.ts'
@@ -33,10 +33,9 @@ export function TokenHead({ token, table, seat }: { token: MapToken; table: Camp
 }
 
 function useTokenHref({ kind, entityId, encounterId }: MapToken, table: CampaignTable, seat: Seat): string | undefined {
-  const { hasScreen } = useShellSlots()
   if (kind === 'character' || kind === 'ship') {
     return recordHref(table, { kind: kind === 'ship' ? 'property' : kind, id: entityId ?? '' }, seat)
   }
-  if (encounterId === undefined || !hasScreen('/encounters')) return undefined
-  return `/encounters?encounter=${encodeURIComponent(encounterId)}`
+  const href = `/encounters?encounter=${encodeURIComponent(encounterId ?? '')}`
+  return encounterId !== undefined && isOpenTo(href, seat.role === 'dm') ? href : undefined
 }

@@ -1,7 +1,6 @@
 import { findById } from '#model/base/index-of-id.ts'
 import { must } from '#model/base/refusal.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
-import type { Npc } from '#model/records/npcs/npc.ts'
 import type { ConnectedMap, RecordPlacement } from '#model/records/world/connected-map.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
 import { type RecordReference, sameRecordReference } from '#model/records/world/record-reference.ts'
@@ -57,9 +56,4 @@ export function recordPortrait(table: CampaignTable, { kind, id }: RecordReferen
   if (!portraitPinKinds.includes(kind)) return undefined
   const npc = kind === 'npc' ? findById(readWorld(table.journal.world).npcs, id) : undefined
   return npc?.portrait ?? findById(table.purses, id)?.portrait
-}
-
-/** An NPC that no player speaks for. */
-export function isUncontrolledNpc({ controllerPurseId }: Pick<Npc, 'controllerPurseId'>): boolean {
-  return controllerPurseId === null
 }

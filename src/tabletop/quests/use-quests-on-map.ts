@@ -18,7 +18,7 @@ interface QuestView {
 export type Circle = Pick<QuestArea, 'x' | 'y' | 'r'>
 
 /** By the area's key, where the DM has it until that is saved. */
-export type AreaMoves = ReadonlyMap<string, Circle>
+type AreaMoves = ReadonlyMap<string, Circle>
 
 export interface QuestsOnMap {
   list: readonly QuestOnMap[]

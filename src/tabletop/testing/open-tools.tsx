@@ -15,8 +15,9 @@ import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
 import { defaultSeat, setSeat } from '#storage/device/seat.ts'
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
 import { createMapCamera } from '../camera/map-camera.ts'
-import type { SceneTools, TurnStatus } from '../tools/scene-tools.ts'
-import { useSceneTools } from '../tools/use-scene-tools.tsx'
+import type { TurnStatus } from '../tools/scene-tool.ts'
+import type { Toolbox } from '../tools/toolbox.ts'
+import { useToolbox } from '../tools/use-toolbox.tsx'
 
 export interface Scene {
   tokens?: object[]
@@ -44,15 +45,15 @@ export async function openTools({ tokens = [], map: fields = {}, player = false,
   if (player) setSeat({ ...defaultSeat, role: 'player', purseIds: ['ana'] })
   onTestFinished(followCampaign())
   const camera = createMapCamera()
-  let current: SceneTools | undefined
+  let current: Toolbox | undefined
   let renders = 0
   function Tools() {
     const table = useLedgerValue((whole) => whole)
     return table && <Ready table={table} />
   }
-  function Ready({ table }: { table: Parameters<typeof useSceneTools>[0]['table'] }) {
+  function Ready({ table }: { table: Parameters<typeof useToolbox>[0]['table'] }) {
     const shown = findById(readWorld(table.journal.world).maps, 'bridge') ?? map
-    current = useSceneTools({
+    current = useToolbox({
       map: shown,
       table,
       camera,
@@ -77,13 +78,13 @@ export async function openTools({ tokens = [], map: fields = {}, player = false,
     },
   )
   await waitFor(() => expect(current).toBeDefined())
-  const tools = () => current as SceneTools
+  const tools = () => current as Toolbox
   const drag = async (on: string | undefined, way: readonly MapPoint[], additive = false) => {
     const [start = { x: 0, y: 0 }] = way
     let taken = false
-    act(() => void (taken = tools().pointerDown(start, on, additive)))
-    for (const point of way.slice(1)) act(() => void tools().pointerMove(point))
-    await act(async () => void tools().pointerUp(way.at(-1) ?? start))
+    act(() => void (taken = tools().press.down(start, on, additive)))
+    for (const point of way.slice(1)) act(() => void tools().press.move(point))
+    await act(async () => void tools().press.up(way.at(-1) ?? start))
     return taken
   }
   const press = (key: string, fields: Partial<KeyboardEvent> = {}) => {

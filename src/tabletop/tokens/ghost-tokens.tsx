@@ -10,7 +10,7 @@ import { moveTokenTo } from '#model/rules/maps/token-squares.ts'
 import { tokenBox, tokenImagePoint } from '#model/rules/maps/tokens.ts'
 import type { Size } from '../camera/camera.ts'
 import { usePlace } from '../camera/map-layers.tsx'
-import type { GroupTools } from '../tools/scene-tools.ts'
+import type { GroupTools } from '../tools/use-group-tools.ts'
 import { layOver, sizeFace, TokenFace } from './map-token.tsx'
 import { discSize, pixelBox } from './token-look.ts'
 
@@ -23,7 +23,7 @@ interface GhostsProps {
 const nobody: readonly MapToken[] = []
 
 /** Where a group would stand. It is drawn when that begins; then only the places are written. */
-export function PlacementGhosts({ group, ...rest }: GhostsProps & { group: GroupTools }) {
+export function PlacementGhosts({ group, ...rest }: GhostsProps & { group: Pick<GroupTools, 'placing' | 'plan'> }) {
   const tokens = useSyncExternalStore(group.placing.subscribe, () => group.placing.read()?.tokens ?? nobody)
   return tokens.map((token) => (
     <PlacementGhost

@@ -9,7 +9,10 @@ import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import type { Size } from '../camera/camera.ts'
 import type { MapCameraControl } from '../camera/map-camera.ts'
 import { usePlace } from '../camera/map-layers.tsx'
-import type { SceneTools, TurnStatus } from '../tools/scene-tools.ts'
+import type { TurnStatus } from '../tools/scene-tool.ts'
+import type { GroupTools } from '../tools/use-group-tools.ts'
+import type { TokenMoving } from '../tools/use-token-moving.ts'
+import type { TokenSelection } from '../tools/use-token-selection.ts'
 import { PlacementGhosts, WaitingGhosts } from './ghost-tokens.tsx'
 import { MapTokenButton } from './map-token.tsx'
 import { MovingTokens, SelectionRectangle } from './moving-tokens.tsx'
@@ -21,7 +24,11 @@ interface TokenLayerProps {
   map: MapRecord
   /** Those to draw: what this seat may see, without ships. */
   tokens: readonly MapToken[]
-  tools: Pick<SceneTools, 'selected' | 'moves' | 'selectionBox' | 'notTurn' | 'group'>
+  tools: {
+    selection: Pick<TokenSelection, 'ids' | 'box'>
+    moving: Pick<TokenMoving, 'moves' | 'notTurn'>
+    group: Pick<GroupTools, 'placing' | 'plan'>
+  }
   /** Moves that wait for the DM. */
   requests: readonly MoveRequest[]
   /** For players: how the fight on this map goes, and how far their character walks. */
@@ -37,7 +44,8 @@ export function TokenLayer({ map, tokens, tools, requests, turn, speedFeet, onAc
   const seat = useSeat()
   const purses = useLedgerValue((table) => table.purses)
   const portraits = useMemo(() => new Map(purses?.map(({ id, portrait }) => [id, portrait])), [purses])
-  const { selected, moves, selectionBox, notTurn, group } = tools
+  const { selection, group } = tools
+  const { moves, notTurn } = tools.moving
   const moving = useMovingIds(moves)
   const placed = useSyncExternalStore(group.placing.subscribe, () => group.placing.read()?.tokens)
   const activate = useUnchanging(onActivate)
@@ -56,7 +64,7 @@ export function TokenLayer({ map, tokens, tools, requests, turn, speedFeet, onAc
         <Reach grid={grid} token={acting} speedFeet={speedFeet} />
       )}
       {tokens.map((token) => {
-        const [isSelected, isMoving] = [selected.includes(token.id), moving.includes(token.id)]
+        const [isSelected, isMoving] = [selection.ids.includes(token.id), moving.includes(token.id)]
         const isMine = isOwnToken(token, seat)
         return (
           <MapTokenButton
@@ -80,7 +88,7 @@ export function TokenLayer({ map, tokens, tools, requests, turn, speedFeet, onAc
       {refused && turn && <NotYourTurnNotice map={map} token={refused} turn={turn} />}
       <WaitingGhosts map={map} grid={grid} requests={requests} portraits={portraits} />
       <PlacementGhosts map={map} grid={grid} group={group} portraits={portraits} />
-      <SelectionRectangle box={selectionBox} />
+      <SelectionRectangle box={selection.box} />
       <MovingTokens
         camera={camera}
         map={map}
@@ -115,7 +123,7 @@ function NotYourTurnNotice({ map, token, turn }: { map: MapRecord; token: MapTok
 }
 
 /** It changes when a drag begins and when it ends, not while it goes on. */
-function useMovingIds(moves: SceneTools['moves']): readonly string[] {
+function useMovingIds(moves: TokenMoving['moves']): readonly string[] {
   const last = useRef<readonly string[]>([])
   return useSyncExternalStore(moves.subscribe, () => {
     const now = moves.read()

@@ -5,10 +5,10 @@ import { findById } from '#model/base/index-of-id.ts'
 import { remembered } from '#model/base/remembered.ts'
 import { type TokenBox, tokenBox, tokenSizeLabels } from '#model/rules/maps/tokens.ts'
 import type { Seat } from '#storage/device/seat.ts'
-import type { TurnStatus } from '../tools/scene-tools.ts'
+import type { TurnStatus } from '../tools/scene-tool.ts'
 import type { Size } from '../camera/camera.ts'
 
-export interface PixelBox extends Size {
+interface PixelBox extends Size {
   left: number
   top: number
 }

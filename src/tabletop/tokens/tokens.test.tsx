@@ -8,7 +8,9 @@ import { defaultSeat, setSeat } from '#storage/device/seat.ts'
 import { createMapCamera } from '../camera/map-camera.ts'
 import { StandingLayer } from '../camera/map-layers.tsx'
 import type { Placement } from '../tools/placement.ts'
-import type { SelectionBox, TokenMove, TurnStatus } from '../tools/scene-tools.ts'
+import type { TurnStatus } from '../tools/scene-tool.ts'
+import type { TokenMove } from '../tools/token-moves.ts'
+import type { SelectionBox } from '../tools/use-token-selection.ts'
 import { reachOutline, speedInFeet } from './reach.tsx'
 import { TokenLayer } from './token-layer.tsx'
 import { discSize } from './token-look.ts'
@@ -36,11 +38,9 @@ function open(tokens: MapToken[], { grid = true, turn }: { grid?: boolean; turn?
   const moves = createStore<readonly TokenMove[]>([{ tokenId: 'guard', before: guard, after: { column: 5, row: 4 } }])
   const placing = createStore<Placement | undefined>(undefined)
   const tools = {
-    selected: ['guard'],
-    moves,
-    selectionBox: createStore<SelectionBox | undefined>(undefined),
-    notTurn: 'mira',
-    group: { placing, plan: createStore(undefined), start() {}, form: () => false, stop: () => false },
+    selection: { ids: ['guard'], box: createStore<SelectionBox | undefined>(undefined) },
+    moving: { moves, notTurn: 'mira' },
+    group: { placing, plan: createStore(undefined) },
   }
   const camera = createMapCamera()
   return render(

@@ -100,7 +100,7 @@ export function placeGroup(desk: ToolDesk): void {
   )
 }
 
-export interface PlaceStep {
+interface PlaceStep {
   /** Null for one that wasn't on the map. */
   before: MapToken | null
   token: MapToken

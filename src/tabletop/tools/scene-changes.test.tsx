@@ -9,7 +9,7 @@ import { changeCampaign } from '#storage/db/change-table.ts'
 import { defaultSeat, setSeat } from '#storage/device/seat.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
 import { openTools, type Scene, square } from '../testing/open-tools.tsx'
-import type { SceneToolId } from './scene-tools.ts'
+import type { SceneToolId } from './tool-table.ts'
 
 beforeEach(emptyDevice)
 afterEach(() => setSeat(defaultSeat))
@@ -51,8 +51,8 @@ test('a polygon is done when the DM says so, and by keyboard too', async () => {
   act(() => void tools().activateTool('fog-polygon'))
   for (const corner of [a, b]) await drag(undefined, [corner])
   // A second finger takes back only its own press.
-  act(() => void tools().pointerDown(c))
-  act(() => tools().dropPress())
+  act(() => void tools().press.down(c))
+  act(() => tools().press.drop())
   expect(view.getByRole('button', { name: 'Apply polygon (2 points)' })).toHaveProperty('disabled', true)
   await press('Enter')
   await press('Enter', { ctrlKey: true })
@@ -65,11 +65,11 @@ test('nothing is drawn anew while the brush moves', async () => {
   act(() => void tools().activateTool('fog-brush'))
   await drag(undefined, [a])
   await settings()
-  act(() => void tools().pointerDown(a))
+  act(() => void tools().press.down(a))
   const before = count()
-  for (let step = 0; step < 30; step += 1) act(() => void tools().pointerMove({ x: 0.2 + step / 100, y: 0.4 }))
+  for (let step = 0; step < 30; step += 1) act(() => void tools().press.move({ x: 0.2 + step / 100, y: 0.4 }))
   expect(count()).toBe(before)
-  expect(tools().stroke.read()?.points).toHaveLength(31)
+  expect(tools().fog.stroke.read()?.points).toHaveLength(31)
 })
 
 test('strokes, steps back and forth that wait for nothing are all stored in their order', async () => {
@@ -81,13 +81,13 @@ test('strokes, steps back and forth that wait for nothing are all stored in thei
     const action = chance.pick(['paint', 'paint', 'undo', 'undo', 'redo'] as const)
     if (action === 'paint') {
       const point = { x: chance.below(100) / 100, y: step / 100 }
-      act(() => void tools().pointerDown(point))
-      act(() => void tools().pointerUp(point))
+      act(() => void tools().press.down(point))
+      act(() => void tools().press.up(point))
       past = [...past, shown].slice(-20)
       undone = []
       shown = [...shown, point]
     } else if (action) {
-      act(() => void tools().stepFog(action))
+      act(() => void tools().fog.step(action))
       const [from, to] = action === 'undo' ? [past, undone] : [undone, past]
       const next = from.pop()
       if (next) {

@@ -109,7 +109,7 @@ export function AreaShape({ area, grid, picture }: { area: AreaTemplate; grid: M
   )
 }
 
-export function areaPath({ kind, distanceFeet: r, widthFeet: w, angle }: AreaTemplate): string {
+function areaPath({ kind, distanceFeet: r, widthFeet: w, angle }: AreaTemplate): string {
   switch (kind) {
     case 'circle':
       return `M${r} 0A${r} ${r} 0 1 1 ${-r} 0A${r} ${r} 0 1 1 ${r} 0Z`

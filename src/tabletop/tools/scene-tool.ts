@@ -10,13 +10,21 @@ import type { MapCameraControl } from '../camera/map-camera.ts'
 import type { BrushStroke } from './brush-stroke.ts'
 import type { SceneChanges } from './scene-changes.ts'
 import type { Placement } from './placement.ts'
-import type { SelectionBox, TokenMove, TurnStatus } from './scene-tools.ts'
 import type { ToolChoices } from './tool-choices.ts'
+import type { TokenMoving } from './use-token-moving.ts'
+import type { TokenSelection } from './use-token-selection.ts'
 
 /** What is being drawn: the points so far, and where the pointer is. */
 export interface ToolDraft {
   readonly points: readonly MapPoint[]
   readonly hover?: MapPoint | undefined
+}
+
+/** How a fight on the map goes, as players know it. */
+export interface TurnStatus {
+  combat: boolean
+  myTurn: boolean
+  acting?: { tokenId: string; label: string } | undefined
 }
 
 /** What lies before a tool: the map as it is now, and what the tool may change. */
@@ -27,18 +35,11 @@ export interface ToolDesk {
   turn: TurnStatus | undefined
   camera: MapCameraControl
   isBusy: boolean
-  /** Something is on its way. */
-  isSending: boolean
   /** Others play, or nobody does: nothing can be changed. */
   isLocked: boolean
-  /** Moves the selected tokens by as many squares more as soon as what is on its way is done. */
-  stepLater: (dx: number, dy: number) => void
 
-  selected: readonly string[]
-  /** Selects tokens; the focus is the one that was meant last. */
-  select: (tokenIds: readonly string[], focus?: string) => void
-  /** Says that it isn't this token's turn. */
-  refuseTurn: (tokenId: string) => void
+  selection: TokenSelection
+  moving: TokenMoving
   /** The character that waits for a place on the map. */
   claimed: string
   endClaim: () => void
@@ -55,16 +56,10 @@ export interface ToolDesk {
   stroke: Store<BrushStroke | undefined>
   /** The wall or light whose row in a list is looked at. */
   pointed: Store<string>
-  moves: Store<readonly TokenMove[]>
   /** A group that is being set down. */
   placing: Store<Placement | undefined>
-  /** The DM moves tokens through walls. */
-  ignoresWalls: boolean
-  /** Opens what tells of the selected tokens. */
-  inspect: () => void
   /** Goes back to selecting. */
   putAway: () => void
-  selectionBox: Store<SelectionBox | undefined>
   /** Sends what is built; what refuses to be built is told like any other refusal. */
   act: (command: Sent | (() => Sent), onSuccess?: (outcome: CommandOutcome) => void) => void
 }

@@ -13,7 +13,7 @@ import { randomId } from '#contract/cryptography.ts'
 import { tellOutcome } from '#ledger/run.ts'
 import { outcomeMessage } from '#rooms/command-outcome.ts'
 import type { Press, SceneTool, ToolDesk } from './scene-tool.ts'
-import { draggedMoves, sendMoves, steppedMoves } from './token-moves.ts'
+import { draggedMoves, sendMoves } from './token-moves.ts'
 
 const steps: Partial<Record<string, readonly [number, number]>> = {
   ArrowLeft: [-1, 0],
@@ -28,9 +28,8 @@ export const selectTool: SceneTool = {
     tokenId === undefined ? pressGround(desk, point, additive) : pressToken(desk, point, tokenId, additive),
   key(desk, event, centre) {
     const step = steps[event.key]
-    if (!step || event.altKey || desk.selected.length === 0) return claimByKey(desk, event, centre)
-    if (desk.isSending) desk.stepLater(...step)
-    else sendMoves(desk, steppedMoves(desk.map, desk.selected, ...step))
+    if (!step || event.altKey || desk.selection.ids.length === 0) return claimByKey(desk, event, centre)
+    desk.moving.step(...step)
     return true
   },
 }
@@ -43,35 +42,35 @@ export const panTool: SceneTool = {
 
 /** Selects the token. Who may move it drags it along, with all that are selected. */
 function pressToken(desk: ToolDesk, start: MapPoint, tokenId: string, additive: boolean): Press | undefined {
-  const { map, table, seat, selected, turn } = desk
+  const { map, table, seat, selection, turn } = desk
   const { grid } = map
   const token = findById(map.tokens ?? [], tokenId)
   if (!token) return undefined
-  const wasSelected = selected.includes(tokenId)
-  const ids = wasSelected ? selected : [...(additive ? selected : []), tokenId]
-  desk.select(ids, tokenId)
+  const wasSelected = selection.ids.includes(tokenId)
+  const ids = wasSelected ? selection.ids : [...(additive ? selection.ids : []), tokenId]
+  selection.select(ids, tokenId)
   const release: Press['release'] = (now, _, isMoved) => {
     if (isMoved) return
-    if (!additive) now.inspect()
-    else if (wasSelected) now.select(ids.filter((id) => id !== tokenId))
+    if (!additive) now.selection.inspect()
+    else if (wasSelected) now.selection.select(ids.filter((id) => id !== tokenId))
   }
   const isMovable = [canPlayerMoveToken, approvalMoveAllowed].some((allows) => allows(table, map, token, seat))
   if (!grid || desk.isBusy || !isMovable) return { release }
   if (turn?.combat && turn.acting?.tokenId !== tokenId) {
-    desk.refuseTurn(tokenId)
+    desk.moving.refuseTurn(tokenId)
     // The inspector would cover on a phone why it can't be moved.
     return additive ? { release } : { release() {} }
   }
   const [at, { left, top }, seen] = [imageToGrid(grid, start), tokenBox(token), canonicalJson(grid)]
   const held = { token, ids, grab: { x: at.x - left, y: at.y - top } }
   return {
-    drag: ({ map: now, moves }, point) => {
+    drag: ({ map: now, moving: { moves } }, point) => {
       const next = draggedMoves(now, held, point)
       // Most steps of the pointer stay on the same square.
       if (!sameParts(next, moves.read())) moves.write(next)
     },
     release: (now, point, isMoved) => {
-      if (isMoved) sendMoves(now, now.moves.read(), { seen })
+      if (isMoved) sendMoves(now, now.moving.moves.read(), { seen })
       else release(now, point, isMoved)
     },
   }
@@ -80,10 +79,11 @@ function pressToken(desk: ToolDesk, start: MapPoint, tokenId: string, additive: 
 function pressGround({ seat, map, claimed }: ToolDesk, start: MapPoint, additive: boolean): Press | undefined {
   if (additive && seat.role === 'dm' && map.grid)
     return {
-      drag: ({ selectionBox }, point) => selectionBox.write({ a: start, b: point }),
+      drag: ({ selection }, point) => selection.box.write({ a: start, b: point }),
       release: (desk, point) => {
-        desk.selectionBox.write(undefined)
-        desk.select([...new Set([...desk.selected, ...tokensBetween(desk, start, point)])])
+        const { ids, select, box } = desk.selection
+        box.write(undefined)
+        select([...new Set([...ids, ...tokensBetween(desk, start, point)])])
       },
     }
   if (!claimed) return undefined

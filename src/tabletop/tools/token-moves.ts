@@ -22,7 +22,14 @@ import {
 import { randomId } from '#contract/cryptography.ts'
 import { reportCommand, tellOutcome } from '#ledger/run.ts'
 import type { ToolDesk } from './scene-tool.ts'
-import type { TokenMove } from './scene-tools.ts'
+
+export interface TokenMove {
+  readonly tokenId: string
+  readonly before: SquarePosition
+  readonly after: SquarePosition
+}
+
+export const noMoves: readonly TokenMove[] = []
 
 /** On a square, only a tiny token has a place beside the middle. */
 function onSquare(token: MapToken, { column, row, offsetX, offsetY }: SquarePosition): SquarePosition {
@@ -75,7 +82,8 @@ interface MoveOptions {
 
 /** Moves tokens. Until that is done, and after a refusal, they are shown where they would go. */
 export function sendMoves(desk: ToolDesk, wanted: readonly TokenMove[], { seen, hasUndo }: MoveOptions = {}): void {
-  const { map, seat, moves, isBusy, ignoresWalls, act } = desk
+  const { map, seat, isBusy, act } = desk
+  const { moves, ignoresWalls } = desk.moving
   const { id: mapId, grid, tokens = [] } = map
   if (!grid || wanted.length === 0 || isBusy) return
   const isInside = wanted.every(({ tokenId, after }) => {
@@ -85,11 +93,11 @@ export function sendMoves(desk: ToolDesk, wanted: readonly TokenMove[], { seen, 
   const isAsked = seat.role !== 'dm' && mapMovementMode(map) === 'approval'
   const isPossible = isInside && wanted.length <= mostMoves
   if (isPossible && isAsked) {
-    moves.write([])
+    moves.write(noMoves)
     for (const move of wanted) askForMove(mapId, seen ?? canonicalJson(grid), move)
     return
   }
-  moves.write(isPossible ? wanted : [])
+  moves.write(isPossible ? wanted : noMoves)
   const command = {
     kind: 'map-token-move' as const,
     mapId,
@@ -104,7 +112,7 @@ export function sendMoves(desk: ToolDesk, wanted: readonly TokenMove[], { seen, 
       return command
     },
     (outcome) => {
-      moves.write([])
+      moves.write(noMoves)
       if (!hasUndo) return
       const back = wanted.map(({ tokenId, before, after }) => ({ tokenId, before: after, after: before }))
       const count = wanted.length === 1 ? '1 token' : `${wanted.length} tokens`

@@ -2,7 +2,7 @@ import { type ReactNode, useSyncExternalStore } from 'react'
 import type { Store } from '#platform/store.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
 import type { ToolDraft } from './scene-tool.ts'
-import type { TokenMove } from './scene-tools.ts'
+import type { TokenMove } from './token-moves.ts'
 import './tools.css'
 
 interface ToolOverlayProps {

@@ -4,11 +4,11 @@ import { lightTool } from './light-tool.tsx'
 import { measureTool } from './measure-tool.tsx'
 import { placeTool } from './place-tool.ts'
 import type { SceneTool } from './scene-tool.ts'
-import type { SceneToolId } from './scene-tools.ts'
 import { panTool, selectTool } from './select-tool.ts'
 import { wallTool } from './wall-tool.tsx'
 
-export const toolTable: Readonly<Record<SceneToolId, SceneTool>> = {
+/** What a press on the map does. */
+export const toolTable = {
   select: selectTool,
   pan: panTool,
   measure: measureTool,
@@ -21,4 +21,6 @@ export const toolTable: Readonly<Record<SceneToolId, SceneTool>> = {
   place: placeTool,
   // A press moves the map; a tap is the view's to send.
   ping: { label: 'Ping' },
-}
+} satisfies Record<string, SceneTool>
+
+export type SceneToolId = keyof typeof toolTable

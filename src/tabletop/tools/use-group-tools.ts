@@ -5,7 +5,20 @@ import type { TabletopSession } from '#model/records/world/tabletop-session.ts'
 import { defaultFormation, type Formation, mostSpacing, type PlacementPlan } from '#model/rules/maps/formation.ts'
 import type { Store } from '#platform/store.ts'
 import { type Placement, planPlacement } from './placement.ts'
-import type { GroupTools } from './scene-tools.ts'
+
+export interface GroupTools {
+  placing: Store<Placement | undefined>
+  /** Where everybody would stand. */
+  plan: Pick<Store<PlacementPlan | undefined>, 'read' | 'subscribe'>
+  /** How the party stands. */
+  formation: Formation
+  /** Begins; without a formation of its own, the group stands as the party does. */
+  start: (group: Omit<Placement, 'formation'>) => void
+  /** Changes the formation, and says whether there is a group to set down. */
+  form: (change: (formation: Formation) => Partial<Formation>) => boolean
+  /** Says whether there was a group to set down. */
+  stop: () => boolean
+}
 
 const nextTurn = { 0: 90, 90: 180, 180: 270, 270: 0 } as const
 
@@ -42,11 +55,13 @@ export function useGroupTools({ map, session, placing, takeUp, putAway }: GroupT
       },
     }
   }, [map, placing])
+  const formation = session.partyFormation ?? defaultFormation
   return {
     placing,
     plan,
+    formation,
     start(group) {
-      if (takeUp()) placing.write({ formation: session.partyFormation ?? defaultFormation, ...group })
+      if (takeUp()) placing.write({ formation, ...group })
     },
     form(change) {
       const now = placing.read()

@@ -12,6 +12,7 @@ import { openWindow } from '#rooms/testing/open-window.ts'
 import { signUp } from '../../../server/testing/play.ts'
 import { startTestServer } from '../../../server/testing/test-server.ts'
 import { approveJourney, previewJourney, refuseJourney } from './journey-approval.ts'
+import { unchecked } from '#model/testing/unchecked.ts'
 
 const land = mapRecordSchema.parse({
   id: 'land',
@@ -77,7 +78,7 @@ test('the DM refuses a journey that was reviewed already, and the player hears w
   const [reviewed] = journeysOf(table)
   expect(reviewed?.status).toBe('planned')
   for (const command of refuseJourney(table, reviewed ?? way, { text: 'Rain.', showToPlayer: true }, 'no'))
-    table = applyCommand(table, dungeonMaster, command)
+    table = applyCommand(table, dungeonMaster, unchecked(command))
   expect(pendingDowntime(table)).toBeUndefined()
   const [told] = journeysOf(playerView(table, player('ana')))
   expect(told).toMatchObject({ reason: { text: 'Rain.' }, mapId: 'land', points: way.points })

@@ -23,7 +23,7 @@ import '#party/groups/groups.css'
 import './travel.css'
 
 /** The journey that somebody hears of on the maps: for the DM one that has arrived, or else that of the first group. */
-export function shownJourney(table: CampaignTable, seat: Seat): Journey | undefined {
+export function journeyOnMap(table: CampaignTable, seat: Seat): Journey | undefined {
   const groups = actorGroupIds(table, seat)
   const order = (journey: Journey) => groups.indexOf(journeyGroupId(journey))
   const journeys = journeysOf(table)

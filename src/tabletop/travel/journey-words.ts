@@ -72,7 +72,7 @@ export function parseTerrainValue(value: string): JourneyLeg {
   return { environment, ...(biome && { biome }) }
 }
 
-export function percentText(fraction: number): string {
+function percentText(fraction: number): string {
   return `${(fraction * 100).toFixed(1)}%`
 }
 

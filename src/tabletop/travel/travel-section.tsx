@@ -1,6 +1,5 @@
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { journeysOf, journeyUnderWay } from '#model/rules/travel/journeys.ts'
-import { useShellSlots } from '#shell/frame/shell-slots.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import type { Seat } from '#storage/device/seat.ts'
 import { TravellingCard } from './journey-cards.tsx'
@@ -10,7 +9,6 @@ import './travel.css'
 
 /** The party's journey wherever days are spoken of: the one that goes on, or the way to plan one. */
 export function TravelSection({ table, seat }: { table: CampaignTable; seat: Seat }) {
-  const { hasScreen } = useShellSlots()
   const isDm = seat.role === 'dm'
   const underWay = journeyUnderWay(table)
   const waiting = journeysOf(table).filter(({ status }) => status === 'proposed' || status === 'planned')
@@ -43,7 +41,7 @@ export function TravelSection({ table, seat }: { table: CampaignTable; seat: Sea
           Open the journey review <span className="arrow">→</span>
         </AppLink>
       )}
-      {isDm && waiting.length > 0 && hasScreen('/features/review') && (
+      {isDm && waiting.length > 0 && (
         <AppLink href="/features/review" className="link">
           Journeys in the Review Inbox ({waiting.length}) <span className="arrow">→</span>
         </AppLink>

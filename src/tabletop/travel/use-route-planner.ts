@@ -36,7 +36,7 @@ import {
 import { pendingVoyageRouteFor, shipsInPort, voyageEnds } from './voyage-route.ts'
 
 /** A handle that follows a finger. */
-export interface DraggedHandle {
+interface DraggedHandle {
   readonly index: number
   readonly point: MapPoint
 }

@@ -57,7 +57,7 @@ export function plannedShipId(plan: string): string | undefined {
 }
 
 /** A ship that could leave from a port on the map. */
-export interface ShipInPort {
+interface ShipInPort {
   id: string
   name: string
   locationId: string

@@ -14,7 +14,7 @@ import { createSharedPoller, type PollSubscriber } from '#platform/poller.ts'
 import { loadMapNews } from '#rooms/resume-room.ts'
 import { usePlayerPreview } from '#shell/preview/use-player-preview.ts'
 import type { Seat } from '#storage/device/seat.ts'
-import type { TurnStatus } from '../tools/scene-tools.ts'
+import type { TurnStatus } from '../tools/scene-tool.ts'
 
 /** The encounter as the DM's map needs it. */
 export type SeenEncounter = Pick<EncounterDetail, 'id' | 'revision' | 'status' | 'readOnly' | 'body'>

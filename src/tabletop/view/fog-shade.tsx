@@ -5,14 +5,14 @@ import type { MapPoint } from '#model/records/world/map-point.ts'
 import { restMs } from '../camera/map-layers.tsx'
 import type { MapCameraControl } from '../camera/map-camera.ts'
 import type { BrushStroke } from '../tools/brush-stroke.ts'
-import type { SceneTools } from '../tools/scene-tools.ts'
+import type { Toolbox } from '../tools/toolbox.ts'
 
 const longestSide = 2048
 
 interface FogShadeProps {
   fog: FogState
   /** What is being painted shows at once, without React. */
-  stroke: SceneTools['stroke']
+  stroke: Toolbox['fog']['stroke']
   ratio: number
   camera: MapCameraControl
 }

@@ -10,7 +10,7 @@ import { PlacingHint } from '../groups/placing-hint.tsx'
 import { MoveRequestChips } from '../requests/move-request-chips.tsx'
 import { waitingMoves } from '../requests/waiting-moves.ts'
 import type { PersonalSketches } from '../sketches/use-personal-sketches.tsx'
-import type { SceneTools } from '../tools/scene-tools.ts'
+import type { Toolbox } from '../tools/toolbox.ts'
 import type { MapPings } from '../pings/map-pings.ts'
 import { PingLines } from '../pings/ping-layer.tsx'
 import { MovementChips } from '../turns/movement-chips.tsx'
@@ -29,7 +29,7 @@ interface MapFootProps {
   props: MapViewportProps
   seat: Seat
   camera: MapCameraControl
-  tools: SceneTools
+  tools: Toolbox
   sketches: PersonalSketches
   pings: MapPings
   fight: MapFight
@@ -91,7 +91,7 @@ export function MapFoot({
         )}
       </div>
       <Suspense>
-        {isDm && (tools.selected.length > 0 || tools.selectMode) && (
+        {isDm && (tools.selection.ids.length > 0 || tools.selection.isAdding) && (
           <GroupDock map={map} maps={props.maps} tools={tools} tokenActions={tokenActions} place={actions.placeGroup} />
         )}
       </Suspense>

@@ -1,4 +1,4 @@
-import type { SceneToolId } from '../tools/scene-tools.ts'
+import type { SceneToolId } from '../tools/tool-table.ts'
 import { revealTools, setupTools } from '../frame/setup-tools.ts'
 import type { SetupTool } from './viewport-props.ts'
 

@@ -12,7 +12,8 @@ import type { MapPings } from '../pings/map-pings.ts'
 import { PingLayer } from '../pings/ping-layer.tsx'
 import { waitingMoves } from '../requests/waiting-moves.ts'
 import { TokenLayer } from '../tokens/token-layer.tsx'
-import type { SceneTools, TurnStatus } from '../tools/scene-tools.ts'
+import type { TurnStatus } from '../tools/scene-tool.ts'
+import type { Toolbox } from '../tools/toolbox.ts'
 import { DoorHandles } from './door-handles.tsx'
 import { FogShade } from './fog-shade.tsx'
 import { GridSquares } from './grid-squares.tsx'
@@ -28,7 +29,7 @@ interface MapSurfaceProps extends Pick<MapViewportProps, 'map' | 'table' | 'grou
   isPlaced: boolean
   ratio: number | undefined
   onRatio: (ratio: number) => void
-  tools: SceneTools
+  tools: Toolbox
   /** Whose turn it is in the fight here, and how far the player's character goes. */
   turn: TurnStatus | undefined
   speedFeet: number | undefined
@@ -58,24 +59,24 @@ export function MapSurface(props: MapSurfaceProps) {
   const showsFog = isDm && (fog.enabled || tools.tool === 'fog-brush')
   const taker: PressTaker = {
     down(point, tokenId, additive) {
-      if (!sketches.active) return !props.isPlacing && tools.pointerDown(point, tokenId, additive)
+      if (!sketches.active) return !props.isPlacing && tools.press.down(point, tokenId, additive)
       sketches.down(point)
       return true
     },
     move(point) {
       if (sketches.active) sketches.move(point)
-      else tools.pointerMove(point)
+      else tools.press.move(point)
     },
     hover(point) {
-      if (!sketches.active) tools.pointerMove(point)
+      if (!sketches.active) tools.press.move(point)
     },
     up(point) {
       if (sketches.active) sketches.up(point)
-      else tools.pointerUp(point)
+      else tools.press.up(point)
     },
     drop() {
       if (sketches.active) sketches.drop()
-      else tools.dropPress()
+      else tools.press.drop()
     },
   }
   const { handlers, isClick, wasTouched } = useMapPointer({ camera, taker, hold: props.hold, onTap: props.onTap })
@@ -124,7 +125,7 @@ export function MapSurface(props: MapSurfaceProps) {
         <PictureLayer camera={camera}>
           <MapArtwork map={map} onRatio={props.onRatio} controlsInWorkspace />
           {showsFog && ratio !== undefined && (
-            <FogShade fog={fog} stroke={tools.stroke} ratio={ratio} camera={camera} />
+            <FogShade fog={fog} stroke={tools.fog.stroke} ratio={ratio} camera={camera} />
           )}
           {props.gridShown && map.grid && <GridSquares grid={map.grid} camera={camera} />}
           {props.lines}

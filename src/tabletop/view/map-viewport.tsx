@@ -37,7 +37,7 @@ import { useFollowMe } from '../follow/use-follow-me.ts'
 import { useGridMode } from '../grid-mode/use-grid-mode.tsx'
 import { usePartyPlacement } from '../groups/use-party-placement.tsx'
 import { speedInFeet } from '../tokens/reach.tsx'
-import { useSceneTools } from '../tools/use-scene-tools.tsx'
+import { useToolbox } from '../tools/use-toolbox.tsx'
 import { VoyageTrails } from '../travel/voyage-trails.tsx'
 import { MapCombatStatus, TurnStrip } from '../turns/combat-status.tsx'
 import { useMapFight } from '../turns/use-map-fight.ts'
@@ -81,7 +81,7 @@ export function MapViewport(props: MapViewportProps) {
   const fight = useMapFight(map, table, seat)
   const { movement } = fight
   const turnStatus = isDm ? undefined : movement
-  const tools = useSceneTools({ map, table, camera, selectedToken, onTokenSelect, onInspect, turnStatus })
+  const tools = useToolbox({ map, table, camera, selectedToken, onTokenSelect, onInspect, turnStatus })
   const pings = useMapPings(map.id)
   const partyPlacement = usePartyPlacement({ map, table, group: tools.group })
   useSpreadingWheel(camera, tools.group)
@@ -116,7 +116,7 @@ export function MapViewport(props: MapViewportProps) {
   const squares = useSquares(props)
 
   const { tokens = [] } = map
-  const token = findById(tokens, tools.selected[0] ?? '') ?? tokens.find((each) => isOwnToken(each, seat))
+  const token = findById(tokens, tools.selection.ids[0] ?? '') ?? tokens.find((each) => isOwnToken(each, seat))
   const centre = panels.records[0]?.point ?? (token && map.grid ? tokenImagePoint(map.grid, token) : party)
   const speedFeet = walkingSpeed(map, table, seat)
   const strip = movement.combat && fight.order && !panels.isHidden && (
@@ -223,8 +223,8 @@ export function MapViewport(props: MapViewportProps) {
           if (placementKind) return isInside && actions.place({ x, y })
           // A tap beside everything lets go of what was chosen.
           if (panels.records.length > 0) panels.close()
-          tools.dropRefused()
-          return tools.menu.selectOnly([])
+          tools.moving.dropRefused()
+          return tools.selection.select([])
         }}
         onPressIcon={actions.pressIcon}
         onPressToken={(pressed, event) => {
@@ -232,7 +232,7 @@ export function MapViewport(props: MapViewportProps) {
           if (planner.isOpen) return map.grid && planner.tap(tokenImagePoint(map.grid, pressed))
           if (panels.records.length > 0) panels.close()
           // A pointer's press was the tools' already.
-          if (event.detail === 0) tools.choose(pressed.id, event.shiftKey)
+          if (event.detail === 0) tools.selection.choose(pressed.id, event.shiftKey)
         }}
         onKeyDown={pressKey}
         hold={menus.hold}

@@ -1,11 +1,11 @@
 import type { Purse } from '#model/records/characters/purse.ts'
 import { Button } from '#ui/controls/button.tsx'
-import type { SceneTools } from '../tools/scene-tools.ts'
+import type { Toolbox } from '../tools/toolbox.ts'
 
 interface OwnTokenLineProps {
   /** The player's character that has no token here yet. */
   character: Purse | undefined
-  claim: SceneTools['claim']
+  claim: Toolbox['claim']
 }
 
 /** Lets players put their own character on the map. */

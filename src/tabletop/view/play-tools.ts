@@ -19,14 +19,15 @@ import type { RailTool } from '../frame/map-rail.tsx'
 import type { PersonalSketches } from '../sketches/use-personal-sketches.tsx'
 import type { QuestsOnMap } from '../quests/use-quests-on-map.ts'
 import type { Here } from '../here/use-here.ts'
-import type { SceneToolId, SceneTools } from '../tools/scene-tools.ts'
+import type { SceneToolId } from '../tools/tool-table.ts'
+import type { Toolbox } from '../tools/toolbox.ts'
 import type { MapFight } from '../turns/use-map-fight.ts'
 import type { Panels } from './use-panels.ts'
 import type { Travel } from './use-travel.ts'
 import type { ViewActions } from './use-view-actions.ts'
 
 interface PlayToolsInput {
-  tools: SceneTools
+  tools: Toolbox
   sketches: PersonalSketches
   panels: Panels
   travel: Travel

@@ -15,7 +15,7 @@ export interface RecordIcon {
   records: readonly MapPlaceRecord[]
 }
 
-export interface RecordGroup {
+interface RecordGroup {
   key: string
   point: MapPoint
   icons: readonly RecordIcon[]

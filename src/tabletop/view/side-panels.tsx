@@ -15,7 +15,7 @@ import { PingColorField } from '../pings/ping-layer.tsx'
 import type { Here } from '../here/use-here.ts'
 import type { QuestsOnMap } from '../quests/use-quests-on-map.ts'
 import type { PersonalSketches } from '../sketches/use-personal-sketches.tsx'
-import type { SceneTools } from '../tools/scene-tools.ts'
+import type { Toolbox } from '../tools/toolbox.ts'
 import type { MapFight } from '../turns/use-map-fight.ts'
 import { TravelPanels } from './travel-parts.tsx'
 import type { Panels } from './use-panels.ts'
@@ -35,7 +35,7 @@ export interface SidePanelsProps {
   props: MapViewportProps
   seat: Seat
   camera: MapCameraControl
-  tools: SceneTools
+  tools: Toolbox
   sketches: PersonalSketches
   panels: Panels
   partyPlacement: PartyPlacement
@@ -166,11 +166,11 @@ export function SidePanels(all: SidePanelsProps) {
             onEdited={panels.keepInspector}
             onSettings={() => panels.show('settings')}
             onClose={() => {
-              tools.menu.selectOnly([])
+              tools.selection.select([])
               close()
             }}
             onSelectMore={() => {
-              tools.setSelectMode(true)
+              tools.selection.setAdding(true)
               close()
             }}
           />

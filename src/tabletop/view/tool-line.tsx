@@ -4,11 +4,11 @@ import { setupTools } from '../frame/setup-tools.ts'
 import type { MapPings } from '../pings/map-pings.ts'
 import { pingName } from '../pings/ping-shapes.ts'
 import type { PersonalSketches } from '../sketches/use-personal-sketches.tsx'
-import type { SceneTools } from '../tools/scene-tools.ts'
+import type { Toolbox } from '../tools/toolbox.ts'
 import type { MapViewportProps } from './viewport-props.ts'
 
 interface ToolLineProps extends Pick<MapViewportProps, 'setup' | 'point'> {
-  tools: Pick<SceneTools, 'tool' | 'toolLabel' | 'measurement'>
+  tools: Pick<Toolbox, 'tool' | 'toolLabel' | 'measurement'>
   pings: Pick<MapPings, 'color'>
   sketches: Pick<PersonalSketches, 'active'>
   /** A journey's way is being drawn. */

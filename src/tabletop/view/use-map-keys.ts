@@ -5,7 +5,7 @@ import type { MapCameraControl } from '../camera/map-camera.ts'
 import type { TitleBarControl } from '../frame/use-title-bar.ts'
 import type { QuestsOnMap } from '../quests/use-quests-on-map.ts'
 import type { PersonalSketches } from '../sketches/use-personal-sketches.tsx'
-import type { SceneTools } from '../tools/scene-tools.ts'
+import type { Toolbox } from '../tools/toolbox.ts'
 import { turned } from '../tools/use-group-tools.ts'
 import { type MapKeyActions, pressMapKey } from './map-keys.ts'
 import { tokenAt } from './use-map-pointer.ts'
@@ -18,7 +18,7 @@ import type { MapViewportProps } from './viewport-props.ts'
 interface MapKeysInput {
   props: MapViewportProps
   camera: MapCameraControl
-  tools: SceneTools
+  tools: Toolbox
   sketches: PersonalSketches
   panels: Panels
   travel: Travel
@@ -57,7 +57,7 @@ export function useMapKeys({
   const goParent = () => parentMap !== undefined && did(() => runWithContextGuard(props.goParent))
   const keys: MapKeyActions = {
     selectTool: (tool) => (tool !== 'template' || tools.placesAreas) && did(() => actions.selectTool(tool)),
-    stepFog: tools.stepFog,
+    stepFog: tools.fog.step,
     sketch: () => did(actions.startSketching),
     toggleLayers: () => did(() => panels.toggle('layers')),
     toggleInitiative: () => (setup !== undefined || fight.isOn) && did(() => panels.toggle('initiative')),
@@ -88,13 +88,13 @@ export function useMapKeys({
     },
     escape() {
       if (bar.closeMenus() || tools.group.stop() || actions.closePanel()) return true
-      if (tools.dropRefused()) return true
+      if (tools.moving.dropRefused()) return true
       if (panels.isHidden) return did(() => panels.hideInterface(false))
       const isBusy = panels.hasOptions || sketches.active || placementKind !== undefined || setup?.tool !== undefined
-      const isChosen = tools.claim.purseId !== '' || tools.selected.length > 0
+      const isChosen = tools.claim.purseId !== '' || tools.selection.ids.length > 0
       if (!isBusy && !isChosen && tools.tool === 'select') return false
       actions.dropTool()
-      tools.menu.selectOnly([])
+      tools.selection.select([])
       return true
     },
   }

@@ -9,7 +9,7 @@ import type { Seat } from '#storage/device/seat.ts'
 import { fitPointsInView } from '../camera/camera.ts'
 import type { MapCameraControl } from '../camera/map-camera.ts'
 import { useMapToolLayout } from '../frame/tool-layout.ts'
-import { shownJourney } from '../travel/journey-on-map.tsx'
+import { journeyOnMap } from '../travel/journey-on-map.tsx'
 import { journeyIdOf } from '../travel/journey-words.ts'
 import { type RoutePlanner, useRoutePlanner } from '../travel/use-route-planner.ts'
 import { plannedShipId } from '../travel/voyage-route.ts'
@@ -71,7 +71,7 @@ export function useTravel({ props, seat, camera, isPlaced, ratio, panels }: Trav
   useEffect(() => showAwaited(), [isPlaced])
   const planner = useRoutePlanner({ map, table, seat, camera, ratio, from, chosenGroup, show })
   const [reviewId, setReviewId] = useState('')
-  const journey = shownJourney(table, seat)
+  const journey = journeyOnMap(table, seat)
   const reviewed = panels.open === 'review' ? findById(journeysOf(table), reviewId) : undefined
   return {
     planner,

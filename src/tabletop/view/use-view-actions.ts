@@ -12,7 +12,8 @@ import type { PartyPlacement } from '../groups/use-party-placement.tsx'
 import type { MapPings } from '../pings/map-pings.ts'
 import type { PersonalSketches } from '../sketches/use-personal-sketches.tsx'
 import type { Placement } from '../tools/placement.ts'
-import type { SceneToolId, SceneTools } from '../tools/scene-tools.ts'
+import type { SceneToolId } from '../tools/tool-table.ts'
+import type { Toolbox } from '../tools/toolbox.ts'
 import type { RecordIcon } from './record-icons.tsx'
 import type { MapPanel, Panels } from './use-panels.ts'
 import type { Travel } from './use-travel.ts'
@@ -21,7 +22,7 @@ import type { MapViewportProps, SetupTool } from './viewport-props.ts'
 interface Hands {
   props: MapViewportProps
   camera: MapCameraControl
-  tools: SceneTools
+  tools: Toolbox
   sketches: PersonalSketches
   panels: Panels
   partyPlacement: PartyPlacement
@@ -183,7 +184,7 @@ export function useViewActions({ props, camera, tools, sketches, panels, partyPl
       runWithContextGuard(() => {
         if (only?.targetMapId !== undefined) return selectMap(only.targetMapId, only.entry)
         if (only?.reference?.kind === 'location' && openLocation(only.reference.id)) return undefined
-        tools.menu.selectOnly([])
+        tools.selection.select([])
         panels.showRecords(records)
         return isPhone && records[0] && lookAt(records[0].point)
       })

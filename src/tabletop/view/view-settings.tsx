@@ -5,15 +5,15 @@ import { type MapSettingsGroup, SettingsDrawer, type SettingsDrawerProps } from 
 import { ToolNamesChoice } from '../frame/tool-names-hint.tsx'
 import type { MapPings } from '../pings/map-pings.ts'
 import { PingColorField } from '../pings/ping-layer.tsx'
-import { QuestLayers } from '../quests/quest-layers.tsx'
+import { QuestLayerSwitches } from '../quests/quest-layer-switches.tsx'
 import type { QuestsOnMap } from '../quests/use-quests-on-map.ts'
-import type { SceneTools } from '../tools/scene-tools.ts'
+import type { Toolbox } from '../tools/toolbox.ts'
 import type { MapViewportProps } from './viewport-props.ts'
 
 interface ViewSettingsProps extends Pick<MapViewportProps, 'map' | 'settings'> {
   isDm: boolean
-  tools: Pick<SceneTools, 'tool' | 'busy' | 'shareCamera' | 'saveInitialView' | 'exploration'>
-  currentView: () => Parameters<SceneTools['shareCamera']>[0]
+  tools: Pick<Toolbox, 'tool' | 'busy' | 'views' | 'exploration'>
+  currentView: () => Parameters<Toolbox['views']['share']>[0]
   pings: MapPings
   quests: QuestsOnMap | undefined
   shown: ShownKinds
@@ -44,11 +44,11 @@ function settingsGroups(props: ViewSettingsProps): MapSettingsGroup[] {
               <Button
                 variant="secondary"
                 disabled={tools.busy || !map.visible}
-                onClick={() => tools.shareCamera(currentView())}
+                onClick={() => tools.views.share(currentView())}
               >
                 Share this view
               </Button>
-              <Button variant="secondary" disabled={tools.busy} onClick={() => tools.saveInitialView(currentView())}>
+              <Button variant="secondary" disabled={tools.busy} onClick={() => tools.views.saveInitial(currentView())}>
                 Save starting view
               </Button>
             </div>
@@ -78,7 +78,7 @@ function settingsGroups(props: ViewSettingsProps): MapSettingsGroup[] {
             </p>
           )}
           <KindFilter shown={shown} setShown={setShown} />
-          {quests && <QuestLayers quests={quests} />}
+          {quests && <QuestLayerSwitches quests={quests} />}
         </>
       ),
     },

@@ -6,7 +6,6 @@ import { readMarket } from '#model/records/places/market-state.ts'
 import { groupBadge } from '#model/rules/party/group-badge.ts'
 import { groupPlace, isPartySplit, partyGroupIds } from '#model/rules/party/party-groups.ts'
 import { MarketLocationsSection } from '#market/places/market-locations-section.tsx'
-import { useShellSlots } from '#shell/frame/shell-slots.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 
@@ -25,20 +24,17 @@ export function PartyLine({ table, showsParty }: { table: CampaignTable; showsPa
 
 /** What else the campaign tells of its places. */
 export function PlacesLinks({ isDm }: { isDm: boolean }) {
-  const { hasScreen } = useShellSlots()
   const links = [
     { href: '/features/npcs', label: 'People & NPCs' },
     { href: '/features/trading', label: 'Trading & Barter' },
   ]
   return (
     <>
-      {links
-        .filter(({ href }) => hasScreen(href))
-        .map(({ href, label }) => (
-          <AppLink key={href} href={href} className="link">
-            {label} <span className="arrow">→</span>
-          </AppLink>
-        ))}
+      {links.map(({ href, label }) => (
+        <AppLink key={href} href={href} className="link">
+          {label} <span className="arrow">→</span>
+        </AppLink>
+      ))}
       {isDm && (
         <FoldSection title="Manage campaign locations">
           <MarketLocationsSection />

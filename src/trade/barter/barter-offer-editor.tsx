@@ -7,7 +7,7 @@ import { must } from '#model/base/refusal.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import type { BarterTrade, TradeSide } from '#model/records/npcs/barter-trade.ts'
-import { shownHoldingJson } from '#model/rules/items/shown-holding.ts'
+import { toldHoldingJson } from '#model/rules/items/told-holding.ts'
 import { actsInBarter, barterLots, barterParticipants, npcOf } from '#model/rules/npcs/barter/barter-table.ts'
 import { readLot } from '#model/rules/npcs/barter/quote-npc-barter.ts'
 import { askConfirm } from '#platform/dialogs.ts'
@@ -221,7 +221,7 @@ function sideOf(purseId: string, tray: Tray, lots: readonly Holding[]): TradeSid
   const items = [...tray.picked].map(([holdingId, { count: quantity }]) => {
     const lot = lots.find(({ id }) => id === holdingId)
     must(lot, 'An offered item is no longer available. Review the inventory.')
-    return { holdingId, quantity, before: shownHoldingJson(lot) }
+    return { holdingId, quantity, before: toldHoldingJson(lot) }
   })
   return { purseId, copper: trayCopper(tray), items }
 }

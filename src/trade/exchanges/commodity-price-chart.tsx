@@ -12,7 +12,7 @@ interface ChartScale {
 }
 
 /** Fits prices into a drawing, with some room above and below them. */
-export function chartScale(points: readonly PricePoint[], width: number, height: number, margin = 4): ChartScale {
+function chartScale(points: readonly PricePoint[], width: number, height: number, margin = 4): ChartScale {
   const prices = points.length > 0 ? points.flatMap(({ askCopper, bidCopper }) => [askCopper, bidCopper]) : [0, 1]
   const [most, least] = [Math.max(...prices), Math.min(...prices)]
   const span = Math.max(most - least, most * 0.1, 1)
@@ -35,7 +35,7 @@ interface CommodityPriceLinesProps {
 }
 
 /** The ask solid, the bid dashed. A season that wasn't recorded leaves a gap. */
-export function CommodityPriceLines({ points, scale, dots = false }: CommodityPriceLinesProps) {
+function CommodityPriceLines({ points, scale, dots = false }: CommodityPriceLinesProps) {
   const runs: PricePoint[][] = []
   for (const point of points) {
     const run = runs.at(-1)

@@ -20,7 +20,7 @@ export function sortQuotes(rows: readonly CommodityQuoteRow[], order: QuoteOrder
   return rows.toSorted(orders[order])
 }
 
-export interface QuoteFilter {
+interface QuoteFilter {
   search: string
   category: MarketCategory | undefined
   exchangeId: string

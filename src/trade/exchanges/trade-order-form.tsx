@@ -21,6 +21,7 @@ import {
 import { exchangeReachable, noTradeOnPlayerLink } from '#model/rules/trade/exchange-reach.ts'
 import { tradeQuoteFingerprint } from '#model/rules/trade/trade-fingerprints.ts'
 import { isTradeGoods } from '#model/rules/trade/trade-goods.ts'
+import { toldHolding } from '#model/rules/items/told-holding.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
 import { FormMessages } from '#shell/form-messages.tsx'
 import { useCommandForm } from '#shell/use-command-form.ts'
@@ -212,8 +213,7 @@ function goodsForSale({ holdings }: CampaignTable, purseId: string, commodity: C
   return holdings.filter(
     (holding) =>
       holding.purseId === purseId &&
-      holding.commodityId === commodity.id &&
-      !holding.unidentified &&
+      toldHolding(holding).commodityId === commodity.id &&
       !holding.pool &&
       isTradeGoods(holding),
   )

@@ -2,7 +2,6 @@ import { useLedgerActions, useLedgerValue, useSeat } from '#ledger/use-ledger.ts
 import { formatCopper } from '#model/base/money/money-text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Listing } from '#model/records/trade/listing.ts'
-import { useShellSlots } from '#shell/frame/shell-slots.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
@@ -51,7 +50,6 @@ function ListingEntry({ listing, table, isDm }: ListingEntryProps) {
   const { id, name, kind, copper, quantity, notes } = listing
   const { purseIds } = useSeat()
   const { buyListing, removeListing } = useLedgerActions()
-  const { hasScreen } = useShellSlots()
   const dollars = useDollarEstimate()(copper)
   const isProperty = kind === 'property'
   return (
@@ -65,17 +63,17 @@ function ListingEntry({ listing, table, isDm }: ListingEntryProps) {
         </p>
         {notes && <p className="small">{notes}</p>}
       </div>
-      {isProperty
-        ? hasScreen('/features/properties') && (
-            <AppLink href={propertyHref} className="link">
-              View property listing &amp; purchase
-            </AppLink>
-          )
-        : isDm && (
-            <Button variant="ghost" aria-label={`Remove ${name}`} onClick={() => void removeListing(id)}>
-              Remove
-            </Button>
-          )}
+      {isProperty ? (
+        <AppLink href={propertyHref} className="link">
+          View property listing &amp; purchase
+        </AppLink>
+      ) : (
+        isDm && (
+          <Button variant="ghost" aria-label={`Remove ${name}`} onClick={() => void removeListing(id)}>
+            Remove
+          </Button>
+        )
+      )}
       {!isProperty && !isDm && (
         <ListingBuyForm
           listing={listing}

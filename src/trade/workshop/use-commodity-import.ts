@@ -24,7 +24,7 @@ interface Review {
 }
 
 /** Whether picked goods are reviewed, or those of a file. */
-export type ImportMode = 'builtin' | 'file'
+type ImportMode = 'builtin' | 'file'
 
 const nothing = { text: '', fileName: '' }
 

@@ -13,7 +13,6 @@ import {
   type FairnessStanding,
   type FairnessViewer,
 } from '#model/rules/treasure/fairness/standing.ts'
-import { useShellSlots } from '#shell/frame/shell-slots.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { Person } from '#ui/icons/person.tsx'
@@ -219,11 +218,9 @@ interface ReceiptLinkProps {
   isDm: boolean
 }
 
-/** Leads to where a receipt was written, as soon as there is a screen for it. */
+/** Leads to where a receipt was written. */
 function ReceiptLink(props: ReceiptLinkProps) {
-  const { hasScreen } = useShellSlots()
   const { href, label } = receiptLink(props)
-  if (!hasScreen(href)) return null
   return (
     <AppLink href={href} className="link small">
       {label} <span className="arrow">→</span>
@@ -231,7 +228,7 @@ function ReceiptLink(props: ReceiptLinkProps) {
   )
 }
 
-export function receiptLink({ receipt, period, isDm }: ReceiptLinkProps): { href: string; label: string } {
+function receiptLink({ receipt, period, isDm }: ReceiptLinkProps): { href: string; label: string } {
   if (period && !period.live && period.key !== betweenSessions) {
     const label = period.number === null ? 'Open in its session report' : `Open in Session ${period.number} report`
     return { href: isDm ? '/features/reports' : '/features/journal', label }

@@ -3,7 +3,7 @@ import { useLocation } from '@tanstack/react-router'
 import { coinsToCopper } from '#model/base/money/coins.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
-import { shownUnitCopper } from '#model/rules/items/shown-holding.ts'
+import { toldValue } from '#model/rules/items/told-holding.ts'
 import { partyFunds } from '#model/rules/party/party-funds.ts'
 import { betweenSessions } from '#model/rules/treasure/fairness/loot-periods.ts'
 import {
@@ -127,7 +127,7 @@ function isNothingCounted(table: CampaignTable, viewer: FairnessViewer): boolean
 function undividedText(table: CampaignTable, { dm: isDm, purseIds }: FairnessViewer): string {
   const lots = poolLots(table)
   const units = lots.reduce((sum, { quantity }) => sum + quantity, 0)
-  const valueOf = (lot: (typeof lots)[number]) => (isDm ? lot.unitCopper : (shownUnitCopper(lot) ?? 0))
+  const valueOf = (lot: (typeof lots)[number]) => (isDm ? lot.unitCopper : (toldValue(lot) ?? 0))
   const worth = lots.reduce((sum, lot) => sum + lot.quantity * valueOf(lot), 0)
   // A player's copy shows an empty fund where its money isn't theirs to know.
   const funds = partyFunds(table).filter(({ id, coins }) => isDm || purseIds.includes(id) || coinsToCopper(coins) > 0)
@@ -137,7 +137,7 @@ function undividedText(table: CampaignTable, { dm: isDm, purseIds }: FairnessVie
   ].join(' · ')
 }
 
-export function averageLabel({ period, n }: FairnessStanding): string {
+function averageLabel({ period, n }: FairnessStanding): string {
   const name = period === wholeCampaign || period === betweenSessions ? 'Party average' : 'Session average'
   return `${name} (${counted(n, 'character')})`
 }

@@ -5,7 +5,7 @@ import { useLedgerActions } from '#ledger/use-ledger.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import type { Holding } from '#model/records/items/holding.ts'
-import { unknownValueLabel, valueShown } from '#model/rules/items/shown-holding.ts'
+import { isValueTold, unidentifiedBadge, unknownValueLabel } from '#model/rules/items/told-holding.ts'
 import { lotClaims, lotClaimSummary } from '#model/rules/treasure/pool-lots.ts'
 import { LedgerArt } from '#party/ledger-art.tsx'
 import { AppLink } from '#shell/links/app-link.tsx'
@@ -54,7 +54,7 @@ export function PoolLot({ table, lot, claimants, options, isDm, isReadOnly }: Po
       <LedgerArt holding={lot} />
       <div className="pool-lot-name">
         <h3 className="font-semibold" id={`lot-${id}`}>
-          {name} {isDm && unidentified && <Badge>Unidentified · players see “{unidentified.name}”</Badge>}
+          {name} {isDm && unidentified && <Badge>{unidentifiedBadge(lot, isDm)}</Badge>}
         </h3>
         <p className="small hint">
           × {quantity} · {lotOriginText(table, lot)} · {formatPoolTime(pool?.at ?? 0)}
@@ -96,7 +96,7 @@ export function PoolLot({ table, lot, claimants, options, isDm, isReadOnly }: Po
 
 function LotWorth({ lot, isDm }: { lot: Holding; isDm: boolean }) {
   const { unitCopper, quantity } = lot
-  if (!valueShown(lot, isDm)) return <p className="pool-worth hint small">{unknownValueLabel}</p>
+  if (!isValueTold(lot, isDm)) return <p className="pool-worth hint small">{unknownValueLabel}</p>
   const line = (label: string, copper: number) => (
     <span>
       <span className="hint">{label}</span> <Worth copper={copper} ruled />

@@ -4,7 +4,7 @@ import { useLedgerState, useLedgerValue, useRoomLink, useSeat } from '#ledger/us
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import type { Holding } from '#model/records/items/holding.ts'
-import { shownUnitCopper } from '#model/rules/items/shown-holding.ts'
+import { toldValue } from '#model/rules/items/told-holding.ts'
 import { controlsPartyCharacter } from '#model/rules/party/companion-funds.ts'
 import { partyFunds } from '#model/rules/party/party-funds.ts'
 import { lotClaims, poolClaimants, poolLots } from '#model/rules/treasure/pool-lots.ts'
@@ -71,7 +71,7 @@ function OpenPool({ table, lots, own }: OpenPoolProps) {
   const claimants = poolClaimants(table)
   const mine = own && claimants.filter(({ id }) => own.includes(id))
   const isReadOnly = own !== undefined && !joined
-  const valueOf = (lot: Holding) => lot.quantity * (own ? (shownUnitCopper(lot) ?? 0) : lot.unitCopper)
+  const valueOf = (lot: Holding) => lot.quantity * (own ? (toldValue(lot) ?? 0) : lot.unitCopper)
   const greatest = Math.max(0, ...lots.map(valueOf))
   return (
     <BesideList

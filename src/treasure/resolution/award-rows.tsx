@@ -1,6 +1,6 @@
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
-import { shownHolding } from '#model/rules/items/shown-holding.ts'
+import { toldHolding } from '#model/rules/items/told-holding.ts'
 import { isNpcCharacter } from '#model/rules/party/character-placement.ts'
 import { eligibleSplitRecipients } from '#model/rules/splits/plan-coin-split.ts'
 import { lotClaims } from '#model/rules/treasure/pool-lots.ts'
@@ -55,7 +55,7 @@ export function AwardRows({ table, resolution }: { table: CampaignTable; resolut
       >
         {lots.map((lot) => (
           <option key={lot.id} value={lot.id}>
-            {shownHolding(lot).name} × {lot.quantity}
+            {toldHolding(lot).name} × {lot.quantity}
           </option>
         ))}
       </Select>

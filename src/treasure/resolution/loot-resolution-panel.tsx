@@ -3,7 +3,7 @@ import { useCommandId } from '#ledger/use-command-id.ts'
 import { useLedgerActions, useLedgerState, useLedgerValue, useRoomLink, useSeat } from '#ledger/use-ledger.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Holding } from '#model/records/items/holding.ts'
-import { shownHolding } from '#model/rules/items/shown-holding.ts'
+import { toldHolding } from '#model/rules/items/told-holding.ts'
 import { partyFunds } from '#model/rules/party/party-funds.ts'
 import { lotClaims, lotClaimSummary, poolClaimants } from '#model/rules/treasure/pool-lots.ts'
 import type { ResolutionPlan } from '#model/rules/treasure/resolution/plan-resolution.ts'
@@ -194,7 +194,7 @@ function LotBox({ table, lot, checked, onChange }: LotBoxProps) {
       <CheckboxRow
         checked={checked}
         onChange={onChange}
-        label={`${shownHolding(lot).name} × ${lot.quantity}`}
+        label={`${toldHolding(lot).name} × ${lot.quantity}`}
         hint={`${marks.length > 0 ? lotClaimSummary(table, lot.id) : 'no claims'}${waiting > 0 ? ` · waiting for ${waiting}` : ''}`}
       />
     </div>

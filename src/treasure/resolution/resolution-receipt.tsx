@@ -3,7 +3,6 @@ import { formatCopper } from '#model/base/money/money-text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { lootMethodLabels, rollerNames } from '#model/rules/treasure/pool-lots.ts'
 import { publishRoll } from '#platform/roll-bus.ts'
-import { useShellSlots } from '#shell/frame/shell-slots.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import { ClaimPill } from '../pool/claim-pill.tsx'
@@ -20,7 +19,6 @@ interface ResolutionReceiptProps {
 export function ResolutionReceipt({ table, event }: ResolutionReceiptProps) {
   const { at, lootResolution: resolution } = event
   const { id, method, rolls, lots } = resolution
-  const { hasScreen } = useShellSlots()
   useEffect(() => showDice(event), [event])
   const moved = lots.map((lot) => ({ lot, units: lot.awards.reduce((sum, { quantity }) => sum + quantity, 0) }))
   const units = moved.reduce((sum, entry) => sum + entry.units, 0)
@@ -60,11 +58,9 @@ export function ResolutionReceipt({ table, event }: ResolutionReceiptProps) {
         ))}
       </ul>
       <p className="resolve-links">
-        {hasScreen(activity) && (
-          <AppLink href={activity} className="link">
-            Open in Activity
-          </AppLink>
-        )}
+        <AppLink href={activity} className="link">
+          Open in Activity
+        </AppLink>
         <AppLink href="/party?section=pool" className="link">
           Back to the pool
         </AppLink>

@@ -17,10 +17,10 @@ import { usePreferences } from '#platform/preferences/preferences-provider.tsx'
 import { useWholeHistory } from '#shell/history/use-history.ts'
 import { useFairnessTable } from '../fairness/use-fairness-table.ts'
 
-export type RollMode = 'server' | 'manual'
+type RollMode = 'server' | 'manual'
 
 /** What the DM has chosen so far. */
-export interface ResolutionChoices {
+interface ResolutionChoices {
   method: LootMethod
   rollMode: RollMode
   /** The lots to hand out; undefined: all that somebody wants. */

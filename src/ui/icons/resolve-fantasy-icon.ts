@@ -22,7 +22,7 @@ export interface IconEntry {
   name?: string | undefined
 }
 
-export interface IconChoice {
+interface IconChoice {
   icon: string
   src: string
   color: string

@@ -30,7 +30,6 @@ import { HitPointMeter } from '../hit-point-meter.tsx'
 import { FantasyIcon } from '../icons/fantasy-icon.tsx'
 import { Initial, Person } from '../icons/person.tsx'
 import { Figure, FigureHead, FigureTable } from '../lists/figure-table.tsx'
-import { LootCard } from '../loot-card.tsx'
 import { ActionMenu, MenuItem } from '../menus/action-menu.tsx'
 import { tabPanel, Tabs } from '../menus/tabs.tsx'
 import { EmptyState } from '../messages/empty-state.tsx'
@@ -320,9 +319,7 @@ function Things() {
       <BesideList sum={<GreatWorth copper={4710} />} sheet={<p className="say">Sums and forms lie on paper.</p>}>
         <p className="small">A list, which has the sheets beside it where there is room.</p>
       </BesideList>
-      <LootCard>
-        <EmptyState title="Nothing here yet" body="Add an item, and it stands here." />
-      </LootCard>
+      <EmptyState title="Nothing here yet" body="Add an item, and it stands here." />
     </>
   )
 }

@@ -34,7 +34,7 @@ const usualCategories = [
 ]
 
 /** Only what was really chosen; null for somebody who does as the campaign does. */
-export function normalConfig({ mode, stance, wants, lines }: NpcBarterConfig): NpcBarterConfig | null {
+function normalConfig({ mode, stance, wants, lines }: NpcBarterConfig): NpcBarterConfig | null {
   const own = Object.entries(lines ?? {}).filter(([, text]) => text.trim() !== '')
   const config = {
     ...(mode && { mode }),

@@ -3,6 +3,7 @@ import { useId, useState } from 'react'
 import { formatCopper, formatCount } from '#model/base/money/money-text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Holding } from '#model/records/items/holding.ts'
+import { toldHolding } from '#model/rules/items/told-holding.ts'
 import type { ChosenPart } from '#model/records/smithing/smith-order.ts'
 import type { SmithMaterial, SmithPart } from '#model/records/smithing/smith-profile.ts'
 import { OfferedSelect } from './offered-select.tsx'
@@ -87,11 +88,11 @@ export function PartChoice({ table, purseId, part, materials, choice, onChange }
 
 /** What somebody carries and could hand over. */
 function canOffer(lot: Holding, purseId: string): boolean {
-  const { kind, service, custody, reservedFor, equipped, pool, unidentified } = lot
+  const { kind, service, custody, reservedFor, equipped, pool } = lot
   const isElsewhere = custody ?? reservedFor ?? pool
-  return lot.purseId === purseId && kind === 'item' && !service && !isElsewhere && !equipped && !unidentified
+  return lot.purseId === purseId && kind === 'item' && !service && !isElsewhere && !equipped
 }
 
 function isEnough(lot: Holding, { quantity }: SmithPart, { materialKey }: ChosenPart): boolean {
-  return lot.materialKey === materialKey && lot.quantity >= quantity
+  return toldHolding(lot).materialKey === materialKey && lot.quantity >= quantity
 }

@@ -3,7 +3,7 @@ import { copperToCoins, maxCopper } from '#model/base/money/coins.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import type { TradeSide } from '#model/records/npcs/barter-trade.ts'
-import { shownHoldingJson } from '#model/rules/items/shown-holding.ts'
+import { toldHoldingJson } from '#model/rules/items/told-holding.ts'
 import type { PlayerBarterQuote } from '#model/rules/npcs/barter/quote-npc-barter.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { NumberInput } from '#ui/controls/number-input.tsx'
@@ -12,7 +12,7 @@ import { LotTile } from '../counter/lot-tile.tsx'
 import { FairnessScale } from './fairness-scale.tsx'
 
 /** What one side lays on the counter. */
-export interface LaidOut {
+interface LaidOut {
   picked: Readonly<Record<string, number>>
   copper: number
 }
@@ -30,7 +30,7 @@ export function sideOf(purseId: string, { picked, copper }: LaidOut, lots: reado
   const items = Object.entries(picked).flatMap(([holdingId, count]) => {
     const lot = lots.find(({ id }) => id === holdingId)
     return lot && count > 0
-      ? [{ holdingId, quantity: Math.min(count, lot.quantity), before: shownHoldingJson(lot) }]
+      ? [{ holdingId, quantity: Math.min(count, lot.quantity), before: toldHoldingJson(lot) }]
       : []
   })
   return { purseId, copper, items }

@@ -72,7 +72,7 @@ export function TrainingFacts({ request }: { request: TrainingRequest }) {
   )
 }
 
-export interface TrainingAnswer {
+interface TrainingAnswer {
   note: string
   isConfirmed: boolean
 }

@@ -27,7 +27,7 @@ export type AudioOutput = Pick<
   | 'onplay'
 >
 
-export interface PlayerEnvironment {
+interface PlayerEnvironment {
   open: () => AudioOutput
   setVolume: (output: AudioOutput, volume: number) => void
   /** The address that a track plays from. */
@@ -42,7 +42,7 @@ export interface PlayerEnvironment {
   random?: () => number
 }
 
-export const playerAtRest: PlayerState = { status: 'stopped', error: '' }
+const playerAtRest: PlayerState = { status: 'stopped', error: '' }
 
 /** Plays the library's playlists through one output. */
 export class PlaylistPlayer {

@@ -1,13 +1,13 @@
 import { isRecord } from '#model/base/is-record.ts'
 import type { CharacterSheet } from '#model/records/characters/character-sheet.ts'
 
-export interface SheetFieldChange {
+interface SheetFieldChange {
   label: string
   before: string
   after: string
 }
 
-export interface SheetChangeGroup {
+interface SheetChangeGroup {
   name: string
   changes: SheetFieldChange[]
 }

@@ -9,7 +9,7 @@ const failed = 'Unable to review import.'
 export type WaitingImport = Extract<CharacterImport, { status: 'pending' }>
 
 /** The campaign's sheet that an import would replace, or why it can't be read. */
-export type ImportTarget = SheetDetail | string
+type ImportTarget = SheetDetail | string
 
 interface ReadImports {
   code: string

@@ -2,7 +2,7 @@ import { ChevronDown, CircleQuestionMark, LogIn } from 'lucide-react'
 import { useLayoutEffect, useRef, useState } from 'react'
 import { useSeat } from '#ledger/use-ledger.ts'
 import { useCampaignName } from '#ledger/use-campaign-name.ts'
-import { type ManagementDialogProps, useShellSlots } from '#shell/frame/shell-slots.ts'
+import type { ManagementDialogProps } from '#shell/frame/shell-slots.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { usePlayerPreview } from '#shell/preview/use-player-preview.ts'
 import { useSessionLabel } from '#shell/session/session-chip.tsx'
@@ -70,16 +70,13 @@ export function ManagementDialog({ onClose, onRoleChange }: ManagementDialogProp
 }
 
 function QuickHelp({ isDm, onClose }: { isDm: boolean; onClose: () => void }) {
-  const { hasScreen } = useShellSlots()
   const sessionLabel = useSessionLabel()
   return (
     <div className="management-quick">
-      {hasScreen('/help') && (
-        <AppLink href={`/help?guide=${isDm ? 'dm' : 'player'}`} className={buttonClass('secondary')} onClick={onClose}>
-          <CircleQuestionMark className="ico" aria-hidden />
-          Help
-        </AppLink>
-      )}
+      <AppLink href={`/help?guide=${isDm ? 'dm' : 'player'}`} className={buttonClass('secondary')} onClick={onClose}>
+        <CircleQuestionMark className="ico" aria-hidden />
+        Help
+      </AppLink>
       {isDm && sessionLabel && (
         <Button variant="secondary" onClick={closeAnd(onClose, openSessionSheet)}>
           {sessionLabel}
@@ -97,7 +94,6 @@ interface GroupProps {
 }
 
 function Group({ group: { name, icon, Content, ways }, isOpen, onFold, onClose }: GroupProps) {
-  const { hasScreen } = useShellSlots()
   const section = useRef<HTMLElement>(null)
   useLayoutEffect(() => {
     // The group that closed may have stood above it: both its name and as much of it as there is room for stay in sight.
@@ -105,7 +101,6 @@ function Group({ group: { name, icon, Content, ways }, isOpen, onFold, onClose }
     section.current?.scrollIntoView({ block: 'nearest' })
     section.current?.firstElementChild?.scrollIntoView({ block: 'nearest' })
   }, [isOpen])
-  const offered = ways.filter(([, to]) => typeof to !== 'string' || hasScreen(to))
   return (
     <section ref={section} className="management-group">
       <button type="button" className="management-name" aria-expanded={isOpen} onClick={onFold}>
@@ -116,9 +111,9 @@ function Group({ group: { name, icon, Content, ways }, isOpen, onFold, onClose }
       {isOpen && (
         <div className="management-content">
           {Content && <Content onClose={onClose} />}
-          {offered.length > 0 && (
+          {ways.length > 0 && (
             <ul>
-              {offered.map(([text, to]) => (
+              {ways.map(([text, to]) => (
                 <li key={text}>
                   <Way text={text} to={to} onClose={onClose} />
                 </li>

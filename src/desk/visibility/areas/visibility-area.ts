@@ -31,7 +31,7 @@ export interface VisibilityCount {
 }
 
 /** What nobody can change. */
-export interface VisibilityRule {
+interface VisibilityRule {
   label: string
   href: string
   where: string

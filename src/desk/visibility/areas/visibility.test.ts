@@ -23,6 +23,7 @@ import { randomCommands } from '#model/testing/random/random-commands.ts'
 import { secrets } from '#model/testing/secrets/secrets.ts'
 import { playerView } from '#model/view/player-view.ts'
 import { playerVisibilityAreas } from './player-visibility-areas.ts'
+import { unchecked } from '#model/testing/unchecked.ts'
 
 const ana = player('ana')
 const viewOf = (table: CampaignTable) => playerView(table, ana, { directory: true })
@@ -121,7 +122,7 @@ function turnable(table: CampaignTable, { purses, holdings, shops, journal }: Ta
 function after(table: CampaignTable, maker: CommandMaker | undefined, chance: Chance, id: string): CampaignTable {
   try {
     const command = { kind: '', ...maker?.(table, chance), id }
-    return applyCommand(table, dm, command, { source: 'local', random: () => 50 })
+    return applyCommand(table, dm, unchecked(command), { source: 'local', random: () => 50 })
   } catch (error) {
     if (!(error instanceof Refusal)) throw error
     return table
@@ -184,7 +185,7 @@ test.each(settings)(
       return item
     }
     const press = (command: object | undefined) =>
-      applyCommand(table, dm, { ...command, id: 'press' }, { source: 'local' })
+      applyCommand(table, dm, unchecked({ ...command, id: 'press' }), { source: 'local' })
     const first = switched()
     table = press(first?.command)
     const second = switched()

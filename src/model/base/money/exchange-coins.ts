@@ -2,7 +2,7 @@ import { type Coin, type Coins, coinNames, coinsToCopper, coinWorth, copperToCoi
 import { refuse } from '../refusal.ts'
 import { formatCopper, formatCount } from './money-text.ts'
 
-export interface CoinExchange {
+interface CoinExchange {
   /** How many of the given coins the exchange really takes: those too few for a whole larger coin stay. */
   used: number
   got: number

@@ -6,7 +6,7 @@ import { sheetWithoutPossessions } from '../../rules/characters/character-sheet-
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
 
-export interface AccountProfile {
+interface AccountProfile {
   purseId: string
   /** The character, as its account knows it. */
   profileId: string

@@ -9,6 +9,8 @@ import type { Purse } from '../../records/characters/purse.ts'
 import { readPropertyOperations } from '../../records/estates/property-operations.ts'
 import { characterSheetView } from '../../rules/characters/character-sheet-view.ts'
 import { campaign, dm, holding, player, purse } from '../../testing/campaign.ts'
+import type { CommandInput } from '../../engine/vocabulary.ts'
+import { unchecked } from '../../testing/unchecked.ts'
 
 const ana = (fields: Partial<Purse> = {}) => purse({ sheet: { ...blankCharacterSheet(), name: 'Ana' }, ...fields })
 const viewOf = ({ purses, holdings }: CampaignTable) => characterSheetView(purses[0] ?? purse(), holdings, undefined)
@@ -55,16 +57,34 @@ describe('a player’s own sheet', () => {
   })
 
   test('a made-up baseline brings nothing in', () => {
-    const forged = { ...viewOf(table), scores: { str: 30, dex: 30, con: 30, int: 30, wis: 30, cha: 30 } }
-    const command = { id: 'c', kind: 'character', purseId: 'ana', before: forged }
-    for (const purses of [table.purses, [purse()]]) {
-      const after = applyCommand({ ...table, purses }, player('ana'), { ...command, sheet: { ...forged, hp: 0 } })
-      expect(after.purses[0]?.sheet).toMatchObject({ hp: 0, scores: { str: 10 } })
+    const scores = { str: 30, dex: 30, con: 30, int: 30, wis: 30, cha: 30 }
+    const send = (purses: Purse[], edit: Partial<CharacterSheet>) => {
+      const before = { ...viewOf({ ...table, purses }), scores }
+      const command = {
+        id: 'c',
+        kind: 'character',
+        purseId: 'ana',
+        before,
+        sheet: { ...before, ...edit },
+      } satisfies CommandInput
+      return applyCommand({ ...table, purses }, player('ana'), command)
     }
-    expect(() =>
-      applyCommand(table, player('ana'), { ...command, sheet: { ...forged, scores: { ...forged.scores, str: 29 } } }),
-    ).toThrow('This character changed elsewhere.')
+    for (const purses of [[ana()], [purse()]])
+      expect(send(purses, { hp: 0 }).purses[0]?.sheet).toMatchObject({ hp: 0, scores: { str: 10 } })
+    expect(() => send([ana()], { scores: { ...scores, str: 29 } })).toThrow('This character changed elsewhere.')
   })
+})
+
+test('the last of an item that a player uses up takes the item along, with all that hangs on it', () => {
+  const ring = { requiresAttunement: 'Requires attunement', attuned: true, unidentified: { name: 'Odd ring' } } as const
+  const table = campaign({ purses: [ana()], holdings: [holding(ring)] })
+  const after = save(table, player('ana'), ({ equipment }) => ({
+    equipment: equipment.map((line) => ({ ...line, quantity: 0 })),
+  }))
+  expect(after.holdings).toEqual([])
+  expect(after.journal.events.map(({ summary }) => summary)).toContainEqual(
+    expect.stringContaining('Attunement ended: Odd ring (Ana) left the character'),
+  )
 })
 
 test('the DM’s change of coins and goods moves the real ones, with one line', () => {
@@ -102,14 +122,22 @@ describe('a property on a sheet', () => {
       ],
     }),
   }
-  const idle = campaign({ purses: [ana()], holdings: [holding({ id: 'mill', kind: 'property' })], journal })
-  const plan = { id: 'p', kind: 'property-plan', holdingId: 'mill', income: 5, upkeep: 0, periodDays: 7, active: true }
+  const idle = campaign({ purses: [ana()], holdings: [holding({ id: 'mill', kind: 'property' as const })], journal })
+  const plan = {
+    id: 'p',
+    kind: 'property-plan',
+    holdingId: 'mill',
+    income: 5,
+    upkeep: 0,
+    periodDays: 7,
+    active: true,
+  } satisfies CommandInput
   const atWork = applyCommand(idle, dm, plan)
 
   test.each<[string, (sheet: CharacterSheet) => Partial<CharacterSheet>]>([
     ['crossed out', () => ({ equipment: [] })],
     ['used up', ({ equipment }) => ({ equipment: equipment.map((line) => ({ ...line, quantity: 0 })) })],
-    ['made an item', ({ equipment }) => ({ equipment: equipment.map((line) => ({ ...line, kind: 'item' })) })],
+    ['made an item', ({ equipment }) => ({ equipment: equipment.map((line) => ({ ...line, kind: 'item' as const })) })],
   ])('is %s only when nothing depends on it, and then with its records', (_, edit) => {
     expect(() => save(atWork, dm, edit)).toThrow('before selling or giving this property')
     expect(save(idle, dm, edit).journal.propertyOperations).toMatchObject({ sites: [], suppliers: [] })
@@ -152,6 +180,18 @@ describe('two people who loaded the same sheet', () => {
       equipment(ropeLine, { ...torchLine, quantity: 4 }),
       equipment({ ...torchLine, quantity: 4 }),
     ],
+    [
+      'their coins by as much',
+      { coins: { ...before.coins, gp: 95 } },
+      { coins: { ...before.coins, gp: 95 } },
+      { coins: { ...before.coins, gp: 90 } },
+    ],
+    [
+      'how many there are of one item',
+      equipment(ropeLine, { ...torchLine, quantity: 3 }),
+      equipment(ropeLine, { ...torchLine, quantity: 3, equipped: true }),
+      equipment(ropeLine, { ...torchLine, quantity: 1, equipped: true }),
+    ],
   ])('may change %s', (_, first, second, outcome) => {
     expect(viewOf(both(first, second))).toMatchObject(outcome)
   })
@@ -159,6 +199,13 @@ describe('two people who loaded the same sheet', () => {
   test.each<[string, Partial<CharacterSheet>, Partial<CharacterSheet>]>([
     ['one field', { species: 'Elf' }, { species: 'Orc' }],
     ['one item', equipment(torchLine), equipment({ ...ropeLine, quantity: 2 }, torchLine)],
+    ['hit points by as much', { hp: 9 }, { hp: 9 }],
+    ['experience by as much', { xp: 300 }, { xp: 300 }],
+    [
+      'the last of an item',
+      equipment({ ...ropeLine, quantity: 0 }, torchLine),
+      equipment({ ...ropeLine, quantity: 0 }, torchLine),
+    ],
   ])('may not both change %s', (_, first, second) => {
     expect(() => both(first, second)).toThrow('This character changed elsewhere.')
   })
@@ -253,7 +300,14 @@ describe('a sheet that came as texts', () => {
 
 describe('awards', () => {
   const party = campaign({ purses: [ana(), purse({ id: 'ben', name: 'Ben' }), purse({ id: 'cleo', name: 'Cleo' })] })
-  const award = { id: 'c', kind: 'xp-award', unit: 'xp', rule: 'split', amount: 1000, purseIds: ['ana', 'ben', 'cleo'] }
+  const award = {
+    id: 'c',
+    kind: 'xp-award',
+    unit: 'xp',
+    rule: 'split',
+    amount: 1000,
+    purseIds: ['ana', 'ben', 'cleo'],
+  } satisfies CommandInput
 
   test('a shared amount tells what wasn’t awarded', () => {
     const after = applyCommand(party, dm, award)
@@ -275,7 +329,7 @@ describe('awards', () => {
     ['too little for all', dm, { amount: 2 }, 'That total is too small to split among them.'],
     ['shared milestones', dm, { unit: 'milestone' }, 'Give 1 to 19 milestones to each chosen character.'],
   ])('%s is refused', (_, actor, fields, sentence) =>
-    expect(() => applyCommand(party, actor, { ...award, ...fields })).toThrow(sentence),
+    expect(() => applyCommand(party, actor, unchecked({ ...award, ...fields }))).toThrow(sentence),
   )
 })
 

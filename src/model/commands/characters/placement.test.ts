@@ -6,6 +6,7 @@ import { emptyMarket } from '../../records/places/market-state.ts'
 import { emptyWorld } from '../../records/world/world-state.ts'
 import { characterPlacement } from '../../rules/party/character-placement.ts'
 import { campaign, dm, player, purse } from '../../testing/campaign.ts'
+import { unchecked } from '../../testing/unchecked.ts'
 
 const npc = {
   id: 'mira',
@@ -44,7 +45,11 @@ const start = (world: object = {}) => {
 const placeOf = (table: CampaignTable, id: string) =>
   characterPlacement(table, table.purses.find((candidate) => candidate.id === id) ?? purse())
 const act = (table: CampaignTable, kind: string, purseId: string, fields: object = {}, actor: Actor = dm) =>
-  applyCommand(table, actor, { id: `${kind}-${purseId}`, kind, purseId, before: placeOf(table, purseId), ...fields })
+  applyCommand(
+    table,
+    actor,
+    unchecked({ id: `${kind}-${purseId}`, kind, purseId, before: placeOf(table, purseId), ...fields }),
+  )
 const move = (table: CampaignTable, purseId: string, fields: object) =>
   act(table, 'character-position', purseId, { ...placeOf(table, purseId), purseId, ...fields })
 const away = { name: 'Study', days: 2, locationId: 'inn' }

@@ -8,7 +8,7 @@ import type { EncounterAward } from '../../records/encounters/kept-encounter.ts'
 import type { Holding } from '../../records/items/holding.ts'
 import { lootTableNote } from '../../rules/encounters/change-encounter.ts'
 import { itemDetails } from '../../rules/items/item-details.ts'
-import { shownHolding, shownUnitCopper } from '../../rules/items/shown-holding.ts'
+import { toldHolding, toldValue } from '../../rules/items/told-holding.ts'
 import { splitEncounterCoins } from '../../rules/splits/split-encounter-coins.ts'
 import { encounterLootToPool } from '../../rules/treasure/encounter-pool.ts'
 import type { CommandContext } from '../command-context.ts'
@@ -79,13 +79,13 @@ function handOutItems(context: CommandContext, { name: encounterName, loot }: En
     const suffix = `-item-${index}`
     const id = derivedId(receiptId, suffix)
     const holding: Holding = { id, purseId, name, kind: 'item', quantity, unitCopper, notes, ...itemDetails(line) }
-    const value = shownUnitCopper(holding)
+    const value = toldValue(holding)
     const known = { quantity, ...(value !== undefined && { unitCopper: value }), holdingId: id }
     context.draft.holdings.push(holding)
     context.writeLedgerLine(
       {
         purseId,
-        summary: `Encounter loot: ${quantity} × ${shownHolding(holding).name} (${encounterName})`,
+        summary: `Encounter loot: ${quantity} × ${toldHolding(holding).name} (${encounterName})`,
         copper: 0,
         transactionType: 'adjustment',
         award: { receiptId, role: 'item', ...known },

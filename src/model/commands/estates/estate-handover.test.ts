@@ -9,8 +9,15 @@ import { emptyFleet } from '../../records/fleet/fleet-state.ts'
 import type { Voyage } from '../../records/fleet/voyage.ts'
 import { dm, holding } from '../../testing/campaign.ts'
 import { greta, staffedMill } from '../../testing/staffed-mill.ts'
+import type { CommandInput } from '../../engine/vocabulary.ts'
 
-const handover = { id: 'h', kind: 'estate-handover', propertyId: 'mill', toId: 'ben', reason: 'A debt of honour' }
+const handover = {
+  id: 'h',
+  kind: 'estate-handover',
+  propertyId: 'mill',
+  toId: 'ben',
+  reason: 'A debt of honour',
+} satisfies CommandInput
 const there = { kind: 'property', propertyId: 'mill' } as const
 const order: StandingOrder = {
   id: 'o',

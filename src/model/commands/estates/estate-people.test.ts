@@ -13,6 +13,8 @@ import { dm, holding, marketEvent, money, player, position, shop } from '../../t
 import { tryAt } from '../../testing/estate.ts'
 import { greta, staffedMill } from '../../testing/staffed-mill.ts'
 import { playerView } from '../../view/player-view.ts'
+import type { CommandInput } from '../../engine/vocabulary.ts'
+import { unchecked } from '../../testing/unchecked.ts'
 
 const ana = player('ana')
 const ben = player('ben')
@@ -20,9 +22,15 @@ const start = staffedMill()
 
 const operationsOf = ({ journal }: CampaignTable) => journal.propertyOperations
 const rulesOf = ({ journal }: CampaignTable) => journal.finance?.rules ?? []
-const hiring = (staff: object, before: object | null = null) => ({ id: 'h', kind: 'estate-staff', staff, before })
+type Hired = Extract<CommandInput, { kind: 'estate-staff' }>['staff']
+const hiring = (staff: Hired, before: Hired | null = null) => ({
+  id: 'h',
+  kind: 'estate-staff' as const,
+  staff,
+  before,
+})
 const hans = { ...greta, id: 'hans', name: 'Hans', manager: false, duties: [] }
-const asked = { ...hans, status: 'proposed' }
+const asked = { ...hans, status: 'proposed' as const }
 
 /** What a player does, as it must succeed on the player's own device, too. */
 function done(table: CampaignTable, actor: Actor, command: object): CampaignTable {
@@ -51,7 +59,14 @@ describe('a hire', () => {
   test('starts its wages when it starts, and leaves the property its plan until then', () => {
     const proposed = done(staffedMill({ operations: { staff: [] } }), ana, hiring(asked))
     expect(rulesOf(proposed)).toEqual([])
-    const plan = { kind: 'property-plan', holdingId: 'mill', income: 0, upkeep: 5, periodDays: 7, active: true }
+    const plan = {
+      kind: 'property-plan' as const,
+      holdingId: 'mill',
+      income: 0,
+      upkeep: 5,
+      periodDays: 7,
+      active: true,
+    }
     const planned = applyCommand(proposed, dm, { ...plan, id: 'p' })
     const hired = applyCommand(planned, dm, hiring(hans, asked))
     expect(rulesOf(hired)).toContainEqual({ ...wage, id: 'estate-wage-hans', name: 'Hans: Manager' })
@@ -110,7 +125,7 @@ describe('a tenancy', () => {
     kind: 'estate-rent',
     rental: { ...rental, incomeCopper: 40, upkeepCopper: 5 },
     before: null,
-  }
+  } satisfies CommandInput
 
   test('schedules rent and upkeep by a name that fits', () => {
     const [property] = start.holdings
@@ -125,10 +140,22 @@ describe('a tenancy', () => {
     const started = applyCommand(staffedMill({ operations: { staff: [] } }), dm, letting)
     const over = { ...letting.rental, occupied: false, active: false }
     const ended = applyCommand(started, dm, { ...letting, id: 'e', rental: over, before: letting.rental })
-    const gift = { id: 'g', kind: 'give', fromId: 'ana', toId: 'ben', copper: 0, holdingId: 'mill', quantity: 1 }
+    const gift = {
+      id: 'g',
+      kind: 'give',
+      fromId: 'ana',
+      toId: 'ben',
+      copper: 0,
+      holdingId: 'mill',
+      quantity: 1,
+    } satisfies CommandInput
     const given = applyCommand(ended, dm, gift)
     const before = operationsOf(given)?.rentals[0]
-    const again = applyCommand(given, dm, { ...letting, before, rental: { ...before, occupied: true, active: true } })
+    const again = applyCommand(
+      given,
+      dm,
+      unchecked({ ...letting, before, rental: { ...before, occupied: true, active: true } }),
+    )
     expect(rulesOf(again)).toMatchObject([
       { estateOperation: 'rent', purseId: 'ben', holdingId: 'g-item', active: true },
       { estateOperation: 'upkeep', purseId: 'ben', holdingId: 'g-item', active: true },
@@ -144,11 +171,12 @@ describe('a tenancy', () => {
 
 test('whoever owes wages pays them, and nobody else learns of them', () => {
   const owing = withRules({ ...wage, arrears: 20 })
-  const paying = (copper: number) => ({ id: 'a', kind: 'estate-arrears', ruleId: wage.id, copper })
+  const paying = (copper: number) =>
+    ({ id: 'a', kind: 'estate-arrears', ruleId: wage.id, copper }) satisfies CommandInput
   const paid = done(owing, ana, paying(15))
   expect([money(paid, 'ana'), rulesOf(paid)[0]?.arrears]).toEqual([985, 5])
   expect(paid.ledger).toMatchObject([{ id: 'a', copper: -15, summary: 'Property arrears: Greta: Manager' }])
-  const voiding = { id: 'v', kind: 'ledger-void', target: { kind: 'ledger', id: 'a' }, reason: 'A slip' }
+  const voiding = { id: 'v', kind: 'ledger-void' as const, target: { kind: 'ledger', id: 'a' }, reason: 'A slip' }
   expect(tryAt(paid, dm, { ...voiding, before: canonicalJson(paid.ledger[0]) })).toMatch('cannot be reversed')
   expect(playerView(paid, ben).journal.events).toEqual([])
   expect(tryAt(owing, ana, paying(21))).toMatch('Payment exceeds the recorded property arrears.')
@@ -158,7 +186,7 @@ test('whoever owes wages pays them, and nobody else learns of them', () => {
 
 describe('a delivery', () => {
   const terms = { propertyId: 'mill', stockId: 'timber', materialKey: 'timber', deliveryDays: 3, deliveryCopper: 25 }
-  const order = { id: 'd', kind: 'estate-delivery', purseId: 'ana', quantity: 4, ...terms }
+  const order = { id: 'd', kind: 'estate-delivery', purseId: 'ana', quantity: 4, ...terms } satisfies CommandInput
   const supplied = applyCommand(start, dm, {
     id: 's',
     kind: 'estate-supplier',
@@ -209,7 +237,7 @@ describe('a delivery', () => {
   ])('comes from %s or not', (_, shopPlace, place, isServed) => {
     const table = staffedMill({
       shops: [shop({ id: 'yard', locationId: shopPlace })],
-      holdings: [holding({ id: 'mill', kind: 'property', locationId: place })],
+      holdings: [holding({ id: 'mill', kind: 'property' as const, locationId: place })],
     })
     const buying = () => applyCommand(table, dm, order)
     if (isServed) expect(buying().holdings).toHaveLength(2)
@@ -218,7 +246,7 @@ describe('a delivery', () => {
 
   test('can be fetched by its owner, who then has it like anything else', () => {
     const sent = applyCommand(supplied, dm, order)
-    const fetching = { id: 'f', kind: 'estate-shipment', shipmentId: 'd', action: 'return' }
+    const fetching = { id: 'f', kind: 'estate-shipment', shipmentId: 'd', action: 'return' } satisfies CommandInput
     const fetched = done(sent, ana, fetching)
     expect(fetched.holdings.find(({ id }) => id === 'd-goods')).not.toHaveProperty('custody')
     expect(operationsOf(fetched)?.shipments[0]?.status).toBe('cancelled')
@@ -235,27 +263,29 @@ test('what the party bought is fetched by those who are there, whatever a hidden
     groups: [{ ...scouts, locationId: 'docks' }],
     characterPositions: [position({ purseId: 'ben', groupId: 'scouts' })],
   }
-  const property = holding({ id: 'mill', purseId: 'fund', kind: 'property', locationId: 'docks' })
+  const property = holding({ id: 'mill', purseId: 'fund', kind: 'property' as const, locationId: 'docks' })
   const split = staffedMill({ at: 'mill', holdings: [property], journal: { world } })
   const order = { propertyId: 'mill', stockId: 'timber', materialKey: 'timber', deliveryDays: 3, deliveryCopper: 0 }
   const sent = applyCommand(split, dm, { ...order, id: 'd', kind: 'estate-delivery', purseId: 'fund', quantity: 1 })
-  const fetching = { id: 'f', kind: 'estate-shipment', shipmentId: 'd', action: 'return' }
+  const fetching = { id: 'f', kind: 'estate-shipment', shipmentId: 'd', action: 'return' } satisfies CommandInput
   expect(tryAt(sent, player('ana', 'fund'), fetching)).toMatch('Retrieve a failed delivery at its destination')
   expect(operationsOf(done(sent, player('ben', 'fund'), fetching))?.shipments).toMatchObject([{ status: 'cancelled' }])
 })
 
 describe('a letter', () => {
-  const letter = { id: 'l', kind: 'estate-letter', propertyId: 'mill', senderId: 'ana', managerId: 'greta' }
-  const order = { kind: 'message', text: 'All well?' }
+  const letter = { id: 'l', kind: 'estate-letter' as const, propertyId: 'mill', senderId: 'ana', managerId: 'greta' }
+  const order = { kind: 'message' as const, text: 'All well?' }
   const writing = { ...letter, budgetCopper: 50, order }
   test('costs postage, which stays spent when it is called back', () => {
     const sent = done(start, ana, writing)
     expect(operationsOf(sent)?.letters).toMatchObject([
       { id: 'l', ownerId: 'ana', originId: 'docks', sentDay: 5, dueDay: 7, feeCopper: 4, status: 'in-transit' },
     ])
-    const called = done(sent, ana, { id: 'c', kind: 'estate-letter-cancel', letterId: 'l' })
+    const called = done(sent, ana, { id: 'c', kind: 'estate-letter-cancel', letterId: 'l' } satisfies CommandInput)
     expect([money(called, 'ana'), operationsOf(called)?.letters[0]?.status]).toEqual([996, 'cancelled'])
-    expect(tryAt(sent, ben, { id: 'c', kind: 'estate-letter-cancel', letterId: 'l' })).toMatch('already closed')
+    expect(tryAt(sent, ben, { id: 'c', kind: 'estate-letter-cancel', letterId: 'l' } satisfies CommandInput)).toMatch(
+      'already closed',
+    )
   })
 
   test.each([
@@ -275,7 +305,7 @@ describe('a letter', () => {
   test('about the mill of the party may come from whoever may use it, but about that of another only from its owner', () => {
     const owned = (purseId: string) =>
       staffedMill({
-        holdings: [holding({ id: 'mill', purseId, kind: 'property', locationId: 'docks' })],
+        holdings: [holding({ id: 'mill', purseId, kind: 'property' as const, locationId: 'docks' })],
         site: { access: 'selected', accessPurseIds: ['ben'] },
       })
     const byBen = { ...writing, senderId: 'ben' }

@@ -3,12 +3,13 @@ import { shipFingerprint } from '../../rules/fleet/ship-fingerprint.ts'
 import { dm, holding, player } from '../../testing/campaign.ts'
 import { estate, inMill, tryAt } from '../../testing/estate.ts'
 import { Chance } from '../../testing/random/chance.ts'
+import type { CommandMaker } from '../../testing/random/command-maker.ts'
 import { randomEstateCommands } from '../../testing/random/estate-commands.ts'
 import { randomItemCommands } from '../../testing/random/item-commands.ts'
 import { playerView } from '../../view/player-view.ts'
 
 const seats = [dm, player('ana', 'fund'), { ...player('ben', 'fund'), id: 'ben-seat' }]
-const makers = [...randomEstateCommands, ...randomItemCommands]
+const makers: readonly CommandMaker[] = [...randomEstateCommands, ...randomItemCommands]
 const timber = { materialKey: 'timber', weight: 3, custody: inMill }
 const goods = [
   holding({ id: 'charm', name: 'Charm', quantity: 60, weight: 1 }),

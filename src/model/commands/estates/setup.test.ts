@@ -2,10 +2,12 @@ import { expect, test } from 'vitest'
 import { defaultShipConfig } from '../../records/fleet/default-ship-config.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { PropertyTemplate } from '../../records/estates/property-template.ts'
-import { propertiesAwaitingSetup } from '../../rules/estates/properties-awaiting-setup.ts'
+import { setupAwaitedBy } from '../../rules/estates/properties-awaiting-setup.ts'
 import { applyCommand } from '../../engine/apply-command.ts'
 import { dm, holding, player } from '../../testing/campaign.ts'
 import { estate, inMill, millTemplate, tryAt } from '../../testing/estate.ts'
+import type { CommandInput } from '../../engine/vocabulary.ts'
+import { unchecked } from '../../testing/unchecked.ts'
 
 const goods = [holding({ id: 'grain', purseId: 'fund', quantity: 9, weight: 1, custody: inMill })]
 const start = estate({ goods })
@@ -13,7 +15,7 @@ const site = start.journal.propertyOperations?.sites[0]
 const timber = { key: 'timber', name: 'Timber', unit: 'bundle' }
 const saving = (template: PropertyTemplate, fields: object = {}) => {
   const before = start.journal.propertyOperations?.templates.find(({ key }) => key === template.key) ?? null
-  return { id: 't', kind: 'estate-template', before, template, materials: [timber], ...fields }
+  return { id: 't', kind: 'estate-template', before, template, materials: [timber], ...fields } satisfies CommandInput
 }
 
 test('a template that is saved again moves to the end, and materials are only ever added', () => {
@@ -28,15 +30,19 @@ test('a template that is saved again moves to the end, and materials are only ev
 test.each([
   ['a template that changed meanwhile', saving(millTemplate, { before: null }), 'This template changed.'],
   ['another meaning of a material', saving(millTemplate, { materials: [{ ...timber, unit: 'log' }] }), 'Keep existing'],
-  ['settings that changed meanwhile', { kind: 'estate-site', before: null, site }, "This property's settings changed."],
+  [
+    'settings that changed meanwhile',
+    { kind: 'estate-site' as const, before: null, site },
+    "This property's settings changed.",
+  ],
   [
     'less room than the goods take',
-    { kind: 'estate-site', before: site, site: { ...site, capacityWeight: 8 } },
+    { kind: 'estate-site' as const, before: site, site: { ...site, capacityWeight: 8 } },
     'Review unknown weights or remove excess goods',
   ],
   [
     'an unknown template',
-    { kind: 'estate-site', before: site, site: { ...site, templateKey: 'none' } },
+    { kind: 'estate-site' as const, before: site, site: { ...site, templateKey: 'none' } },
     'A property template is missing.',
   ],
 ])('the DM doesn’t save %s', (_, command, sentence) => {
@@ -50,18 +56,26 @@ test('a ship that was bought before its listing had a template gets its records 
   const known = applyCommand({ ...start, listings: [listing] }, dm, saving(ship, { before: null }))
   const bought = applyCommand(known, dm, { id: 'b', kind: 'listing', listingId: 'gull', purseId: 'ana', quantity: 1 })
   const promised = (table: CampaignTable) => ({ ...table, listings: [{ ...listing, estateTemplateKey: 'ship' }] })
-  const [waiting] = propertiesAwaitingSetup(promised(bought))
+  const awaited = (table: CampaignTable) =>
+    table.holdings.flatMap((holding) => setupAwaitedBy(promised(table), holding) ?? [])
+  const [waiting] = awaited(bought)
   expect(waiting?.template?.key).toBe('ship')
 
   const propertyId = waiting?.holding.id
-  const command = { id: 's', kind: 'estate-ship-setup', propertyId, templateKey: 'ship', attachments: ['stone-barn'] }
-  const ready = applyCommand(bought, dm, command)
+  const command = {
+    id: 's',
+    kind: 'estate-ship-setup' as const,
+    propertyId,
+    templateKey: 'ship',
+    attachments: ['stone-barn'],
+  }
+  const ready = applyCommand(bought, dm, unchecked(command))
   expect(ready.journal.fleet?.vessels).toMatchObject([{ propertyId, mode: 'docked' }])
   expect(ready.journal.propertyOperations?.sites.at(-1)).toMatchObject({
     propertyId,
     completedTemplates: ['stone-barn'],
   })
-  expect(propertiesAwaitingSetup(promised(ready))).toEqual([])
+  expect(awaited(ready)).toEqual([])
   expect(tryAt(ready, dm, { ...command, id: 'again' })).toMatch("This property's settings changed.")
   expect(tryAt(bought, dm, { ...command, templateKey: 'mill' })).toMatch('Choose a ship or shipyard template')
 })

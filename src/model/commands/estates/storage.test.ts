@@ -8,6 +8,7 @@ import { mostPropertyRecords } from '../../records/estates/property-operations.t
 import type { StorageWithdrawal } from '../../records/estates/property-site.ts'
 import { dm, holding, player } from '../../testing/campaign.ts'
 import { estate, inMill, tryAt } from '../../testing/estate.ts'
+import { unchecked } from '../../testing/unchecked.ts'
 
 const ana = player('ana')
 const ben = { ...player('ben'), id: 'ben-seat' }
@@ -19,7 +20,7 @@ function done(table: CampaignTable, actor: Actor, command: object): CampaignTabl
   return after
 }
 const moving = (direction: 'deposit' | 'withdraw', holdingId: string, quantity = 1, fields: object = {}) => {
-  const command = { id: 'm', kind: 'estate-storage', propertyId: 'mill', purseId: 'ana' }
+  const command = { id: 'm', kind: 'estate-storage' as const, propertyId: 'mill', purseId: 'ana' }
   return { ...command, direction, holdingId, quantity, ...fields }
 }
 const lotsOf = ({ holdings }: CampaignTable, ...ids: string[]) =>
@@ -92,7 +93,7 @@ describe('where the DM decides on withdrawals', () => {
   const asked = done(start, ana, moving('withdraw', 'anvil', 2, { id: 'ask' }))
   const deciding = (table: CampaignTable, status: StorageWithdrawal['status'], id: string = status) => {
     const before = canonicalJson(requests(table).at(-1))
-    return { id, kind: 'estate-withdrawal-review', requestId: 'ask', before, status, reason: '' }
+    return { id, kind: 'estate-withdrawal-review' as const, requestId: 'ask', before, status, reason: '' }
   }
   const approved = done(asked, dm, deciding(asked, 'approved'))
   const collecting = moving('withdraw', 'anvil', 2, { approvalId: 'ask' })
@@ -108,7 +109,7 @@ describe('where the DM decides on withdrawals', () => {
   test('it can be asked for once, and by whoever asked it is withdrawn', () => {
     expect(tryAt(asked, ana, moving('withdraw', 'anvil'))).toMatch('already awaiting review')
     // Others don't even hear of it.
-    expect(() => applyCommand(asked, ben, deciding(asked, 'cancelled'))).toThrow('Only the requester or DM')
+    expect(() => applyCommand(asked, ben, unchecked(deciding(asked, 'cancelled')))).toThrow('Only the requester or DM')
     expect(tryAt(asked, ana, deciding(asked, 'approved'))).toMatch('Only the DM can approve')
     const cancelled = done(asked, ana, deciding(asked, 'cancelled'))
     expect(tryAt(cancelled, dm, deciding(cancelled, 'approved', 'late'))).toMatch('already closed')

@@ -10,6 +10,7 @@ import { campaign, dm, faction, player, purse } from '../../testing/campaign.ts'
 import { Chance } from '../../testing/random/chance.ts'
 import { randomFactionCommands } from '../../testing/random/faction-commands.ts'
 import { playerView } from '../../view/player-view.ts'
+import { unchecked } from '../../testing/unchecked.ts'
 
 const house: FavorMarketEntry = {
   id: 'house',
@@ -30,14 +31,14 @@ const known = (fields: Partial<Faction> = {}) =>
   })
 
 const send = (table: CampaignTable, fields: object, actor: Actor = dm) =>
-  applyCommand(table, actor, { id: 'c', factionId: 'guild', ...fields })
+  applyCommand(table, actor, unchecked({ id: 'c', factionId: 'guild', ...fields }))
 
 const guild = ({ journal }: CampaignTable) => journal.factions?.[0]
 const lastEvent = ({ journal }: CampaignTable) => journal.events.at(-1)
 
 describe('renown', () => {
   const deed = (delta: number, characterId = 'ana') => ({
-    kind: 'faction-renown',
+    kind: 'faction-renown' as const,
     characters: [{ characterId, delta }],
     reason: 'A deed',
   })
@@ -70,7 +71,7 @@ describe('renown', () => {
       { characterId: 'ben', delta: 5 },
       { characterId: 'ana', delta: -10 },
     ]
-    expect(() => send(known(), { kind: 'faction-favor-grant', characters, reason: 'A debt' })).toThrow(
+    expect(() => send(known(), { kind: 'faction-favor-grant' as const, characters, reason: 'A debt' })).toThrow(
       'Ana has only 2 Favor with The Guild.',
     )
   })
@@ -78,7 +79,7 @@ describe('renown', () => {
 
 describe('a faction', () => {
   const save = (revision: number | null, fields: object = {}) => ({
-    kind: 'faction-save',
+    kind: 'faction-save' as const,
     revision,
     faction: { ...blankFaction(), name: 'The Guild', ...fields },
   })
@@ -111,14 +112,14 @@ describe('a faction', () => {
 
   test('that is revealed already doesn’t change', () => {
     const table = known()
-    expect(send(table, { kind: 'faction-visibility', revision: 0, hidden: false }).journal).toBe(table.journal)
+    expect(send(table, { kind: 'faction-visibility' as const, revision: 0, hidden: false }).journal).toBe(table.journal)
   })
 })
 
 describe('a favor', () => {
-  const ask = { kind: 'favor-request', entryId: 'house', characterId: 'ana', cost: 2 }
+  const ask = { kind: 'favor-request' as const, entryId: 'house', characterId: 'ana', cost: 2 }
   const decide = (requestId: string, approve: boolean) => ({
-    kind: 'favor-decision',
+    kind: 'favor-decision' as const,
     id: `d-${requestId}`,
     requestId,
     approve,
@@ -172,7 +173,7 @@ test('whatever two devices do, each behind the other, Favor is spent once for ea
     const command = chance.pick(randomFactionCommands)?.(older, chance)
     if (chance.below(4) === 0) seen.set(actor, table)
     try {
-      const after = applyCommand(table, actor, { ...command, id: `r${round}` })
+      const after = applyCommand(table, actor, unchecked({ ...command, id: `r${round}` }))
       if (/^faction-(renown|favor-grant)$/.test(command?.kind ?? '')) gained += sum(owed(after)) - sum(owed(table))
       table = after
     } catch (error) {

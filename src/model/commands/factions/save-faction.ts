@@ -25,7 +25,7 @@ const factionInput = z.strictObject({
   }).shape,
 })
 
-export type FactionInput = z.infer<typeof factionInput>
+type FactionInput = z.infer<typeof factionInput>
 
 const revision = z.int().min(0)
 
@@ -100,7 +100,7 @@ function mark(context: CommandContext, faction: Faction, flag: 'hidden' | 'delet
 }
 
 /** Whether a faction speaks only of what the campaign has. */
-export function checkFactionInput({ shops, journal }: CampaignTable, input: FactionInput): void {
+function checkFactionInput({ shops, journal }: CampaignTable, input: FactionInput): void {
   const { tiers, priceByTier, shopPriceByTier = {}, controls } = input
   const hasTiers = (prices: object) => Object.keys(prices).every((key) => tiers.some(({ id }) => id === key))
   const shopIds = new Set(shops.map(({ id }) => id))

@@ -10,6 +10,8 @@ import { campaign, dm } from '../../testing/campaign.ts'
 import { Chance } from '../../testing/random/chance.ts'
 import { randomEstate } from '../../testing/random/random-estate.ts'
 import { project, workingMill } from '../../testing/working-mill.ts'
+import type { CommandInput } from '../../engine/vocabulary.ts'
+import { unchecked } from '../../testing/unchecked.ts'
 
 const plan = (table: CampaignTable, days: number) =>
   applyCommand(table, dm, {
@@ -20,7 +22,11 @@ const plan = (table: CampaignTable, days: number) =>
   })
 const approve = (table: CampaignTable) => {
   const downtimeId = pendingDowntime(table)?.id
-  return applyCommand(table, dm, { id: `${downtimeId}-go`, kind: 'downtime-apply', downtimeId, endSession: false })
+  return applyCommand(
+    table,
+    dm,
+    unchecked({ id: `${downtimeId}-go`, kind: 'downtime-apply', downtimeId, endSession: false }),
+  )
 }
 
 const coinsOf = ({ purses }: CampaignTable) =>
@@ -46,7 +52,13 @@ describe.each([1, 2, 3, 4, 5, 6, 7, 8])('properties of all kinds (seed %i)', (se
     for (let round = 0; round < 6; round += 1) {
       const planned = plan(table, 1 + chance.below(12))
       const { quote } = pendingDowntime(planned) ?? {}
-      const purchase = { id: `buy-${round}`, kind: 'buy', purseId: 'fund', stockId: 'beams', quantity: 1 }
+      const purchase = {
+        id: `buy-${round}`,
+        kind: 'buy',
+        purseId: 'fund',
+        stockId: 'beams',
+        quantity: 1,
+      } satisfies CommandInput
       expect(() => approve(applyCommand(planned, dm, purchase))).toThrow('Campaign finances changed after this preview')
       const after = approve(planned)
       expect(coinsOf(after)).toEqual(

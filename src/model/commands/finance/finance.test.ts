@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest'
+import type { FinanceRule } from '../../records/finance/finance-rule.ts'
 import { applyCommand } from '../../engine/apply-command.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { FinanceLoan } from '../../records/finance/finance-loan.ts'
@@ -8,9 +9,13 @@ import { Balances } from '../../rules/finance/balances.ts'
 import { loanBorrowerLine } from '../../rules/finance/loan-repayment.ts'
 import { settleLoan } from '../../rules/finance/settle-loan.ts'
 import { campaign, dm, holding, money, player, position, purse, shop, stockLine } from '../../testing/campaign.ts'
+import type { CommandInput } from '../../engine/vocabulary.ts'
+import { unchecked } from '../../testing/unchecked.ts'
 
 const ben = purse({ id: 'ben', name: 'Ben', copper: 1000 })
-const schedule = {
+const schedule: FinanceRule = {
+  carryDays: 0,
+  arrears: 0,
   id: 'rent',
   name: 'Rent',
   purseId: 'ana',
@@ -20,7 +25,8 @@ const schedule = {
   holdingId: '',
   active: true,
 }
-const rule = (fields: object = {}) => ({ id: 'r', kind: 'finance-rule', rule: { ...schedule, ...fields } })
+const rule = (fields: Partial<FinanceRule> = {}) =>
+  ({ id: 'r', kind: 'finance-rule', rule: { ...schedule, ...fields } }) satisfies CommandInput
 
 describe('a loan', () => {
   const debt = (fields: Partial<FinanceLoan>): FinanceLoan => ({
@@ -95,8 +101,8 @@ describe('a loan', () => {
 })
 
 describe('downtime', () => {
-  const plan = { id: 'd', kind: 'downtime-plan', name: 'A fortnight', days: 14 }
-  const apply = { id: 'a', kind: 'downtime-apply', downtimeId: 'd', endSession: false }
+  const plan = { id: 'd', kind: 'downtime-plan', name: 'A fortnight', days: 14 } satisfies CommandInput
+  const apply = { id: 'a', kind: 'downtime-apply', downtimeId: 'd', endSession: false } satisfies CommandInput
   const market = {
     shops: [
       shop({
@@ -147,7 +153,7 @@ describe('downtime', () => {
   })
 
   test('can pass as the next evening begins, and isn’t forgotten then', () => {
-    const evening = { id: 's', kind: 'session', name: 'The next', end: false }
+    const evening = { id: 's', kind: 'session', name: 'The next', end: false } satisfies CommandInput
     expect(applyCommand(planned, dm, { ...evening, downtimeId: 'd' }).journal.finance?.day).toBe(14)
     expect(() => applyCommand(planned, dm, evening)).toThrow('Review and approve or cancel pending downtime')
     const playing = applyCommand(applyCommand(start, dm, evening), dm, plan)
@@ -158,7 +164,7 @@ describe('downtime', () => {
 
   test.each([
     [{ purseId: 'ben' }, 'Keep the original account'],
-    [{ kind: 'income' }, 'Create a new schedule to change'],
+    [{ kind: 'income' as const }, 'Create a new schedule to change'],
     [{ periodDays: 30 }, 'Finish the current period'],
     [{ holdingId: 'other' }, 'Choose inventory owned by this campaign account.'],
   ])('a schedule doesn’t change under way: %o', (fields, sentence) => {
@@ -169,16 +175,17 @@ describe('downtime', () => {
 })
 
 describe('a property plan', () => {
-  const house = holding({ id: 'house', name: 'House', kind: 'property', quantity: 1 })
-  const plan = (income: number, upkeep: number, id: string) => ({
-    id,
-    kind: 'property-plan',
-    holdingId: 'house',
-    income,
-    upkeep,
-    periodDays: 30,
-    active: true,
-  })
+  const house = holding({ id: 'house', name: 'House', kind: 'property' as const, quantity: 1 })
+  const plan = (income: number, upkeep: number, id: string) =>
+    ({
+      id,
+      kind: 'property-plan',
+      holdingId: 'house',
+      income,
+      upkeep,
+      periodDays: 30,
+      active: true,
+    }) satisfies CommandInput
 
   test('keeps one schedule for each way that money goes', () => {
     const let_ = applyCommand(campaign({ purses: [purse(), ben], holdings: [house] }), dm, plan(50, 0, 'p'))
@@ -187,14 +194,16 @@ describe('a property plan', () => {
       sell: { shopId: 'shop' },
       give: { fromId: 'ana', toId: 'ben', copper: 0 },
     }))
-      expect(() => applyCommand(let_, dm, { id: 'x', kind, holdingId: 'house', quantity: 1, ...to })).toThrow('Resolve')
+      expect(() =>
+        applyCommand(let_, dm, unchecked({ id: 'x', kind, holdingId: 'house', quantity: 1, ...to })),
+      ).toThrow('Resolve')
     const empty = applyCommand(let_, dm, plan(0, 0, 'q'))
     expect(empty.journal.finance?.rules).toMatchObject([{ id: 'p-income', copper: 50, active: false }])
   })
 })
 
 describe('an evening of play', () => {
-  const begin = { id: 's1', kind: 'session', name: 'The first evening', end: false }
+  const begin = { id: 's1', kind: 'session', name: 'The first evening', end: false } satisfies CommandInput
 
   test('leaves a report and an empty ledger behind', () => {
     const editing = purse({ editingAllowed: true, rolls: [{ total: 20 }] })
@@ -221,15 +230,17 @@ describe('an evening of play', () => {
 })
 
 test('a loan leads to the money that came of it, unless it could be another one’s', () => {
-  const ask = (id: string) => ({ kind: 'loan', id, purseId: 'ana', copper: 500, note: id })
-  const grant = (loanId: string) => ({ kind: 'decision', id: `grant-${loanId}`, loanId, status: 'approved' })
+  const ask = (id: string) => ({ kind: 'loan', id, purseId: 'ana', copper: 500, note: id }) satisfies CommandInput
+  const grant = (loanId: string) =>
+    ({ kind: 'decision', id: `grant-${loanId}`, loanId, status: 'approved' }) satisfies CommandInput
   const terms = { name: 'Cart', purseId: 'ana', lenderId: '', rateBps: 0, periodDays: 7, compound: false, payment: 0 }
   const lineIds = (table: CampaignTable) =>
     table.journal.finance?.loans.map((loan) => loanBorrowerLine(loan, table)?.id)
-  const lent = [ask('boat'), grant('boat'), { kind: 'finance-loan', id: 'cart', terms, principal: 500 }].reduce(
-    (table, command) => applyCommand(table, dm, command),
-    campaign(),
-  )
+  const lent = [
+    ask('boat'),
+    grant('boat'),
+    { kind: 'finance-loan', id: 'cart', terms, principal: 500 } satisfies CommandInput,
+  ].reduce((table, command) => applyCommand(table, dm, command), campaign())
   expect(lineIds(lent)).toEqual(['grant-boat', 'cart-borrower'])
   const again = [ask('mast'), grant('mast')].reduce((table, command) => applyCommand(table, dm, command), lent)
   expect(lineIds(again)).toEqual([undefined, 'cart-borrower', undefined])

@@ -9,6 +9,7 @@ import { Chance } from '../../testing/random/chance.ts'
 import { randomFinanceCommands } from '../../testing/random/finance-commands.ts'
 import { randomCampaign } from '../../testing/random/random-campaign.ts'
 import { randomMoneyCommands } from '../../testing/random/money-commands.ts'
+import { unchecked } from '../../testing/unchecked.ts'
 
 const coinsOf = ({ purses }: CampaignTable) =>
   Object.fromEntries(purses.map(({ id, coins }) => [id, coinsToCopper(coins)]))
@@ -21,7 +22,9 @@ test.each([1, 2, 3])('days bring and cost what the DM reviewed, or nothing at al
   const attempt = (make: () => object) => {
     try {
       count += 1
-      table = applyCommand(table, dm, { ...make(), id: `c${count}` }, { random: () => 1 + chance.below(100) })
+      table = applyCommand(table, dm, unchecked({ ...make(), id: `c${count}` }), {
+        random: () => 1 + chance.below(100),
+      })
       return true
     } catch (error) {
       if (error instanceof Refusal) return false
@@ -34,12 +37,12 @@ test.each([1, 2, 3])('days bring and cost what the DM reviewed, or nothing at al
   const outcomes = { passed: 0, refused: 0 }
   for (let round = 0; round < 150; round += 1) {
     meddle(5)
-    if (!attempt(() => ({ kind: 'downtime-plan', name: 'Some days', days: 1 + chance.below(40) }))) continue
+    if (!attempt(() => ({ kind: 'downtime-plan' as const, name: 'Some days', days: 1 + chance.below(40) }))) continue
     const reviewed = pendingDowntime(table)
     meddle(chance.below(3))
     if (!reviewed || pendingDowntime(table)?.id !== reviewed.id) continue
     const before = coinsOf(table)
-    const hasPassed = attempt(() => ({ kind: 'downtime-apply', downtimeId: reviewed.id, endSession: false }))
+    const hasPassed = attempt(() => ({ kind: 'downtime-apply' as const, downtimeId: reviewed.id, endSession: false }))
     const after = Object.fromEntries(reviewed.quote.balances.map((balance) => [balance.purseId, balance.after]))
     expect(coinsOf(table)).toEqual(hasPassed ? after : before)
     outcomes[hasPassed ? 'passed' : 'refused'] += 1

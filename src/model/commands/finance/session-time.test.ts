@@ -6,6 +6,8 @@ import type { CharacterSheet } from '../../records/characters/character-sheet.ts
 import { emptyWorld } from '../../records/world/world-state.ts'
 import { economyFingerprint } from '../../rules/finance/economy-fingerprint.ts'
 import { campaign, dm, money, player, position, purse } from '../../testing/campaign.ts'
+import type { CommandInput } from '../../engine/vocabulary.ts'
+import { unchecked } from '../../testing/unchecked.ts'
 
 const finance = (day: number, minuteOfDay: number) => ({ day, minuteOfDay, loans: [], rules: [], downtime: [] })
 
@@ -26,17 +28,18 @@ function evening(minuteOfDay = 90, fields: Parameters<typeof campaign>[0] = {}):
   })
 }
 
-const advance = (table: CampaignTable, fields: object = {}) => ({
-  id: 'clock',
-  kind: 'session-time',
-  before: economyFingerprint(table),
-  hours: 2,
-  rest: 'none',
-  purseIds: [],
-  allowDowntime: false,
-  note: '',
-  ...fields,
-})
+const advance = (table: CampaignTable, fields: object = {}) =>
+  ({
+    id: 'clock',
+    kind: 'session-time',
+    before: economyFingerprint(table),
+    hours: 2,
+    rest: 'none',
+    purseIds: [],
+    allowDowntime: false,
+    note: '',
+    ...fields,
+  }) satisfies CommandInput
 
 const pass = (table: CampaignTable, fields: object = {}) => applyCommand(table, dm, advance(table, fields))
 
@@ -48,7 +51,7 @@ describe('hours of an evening', () => {
   ])('move the clock from minute %i by %i', (minute, hours, clock, summary) => {
     const { journal } = pass(evening(minute), { hours, note: 'On the road' })
     expect(journal.finance).toMatchObject(clock)
-    expect(journal.events).toMatchObject([{ id: 'clock-clock', kind: 'session', summary }])
+    expect(journal.events).toMatchObject([{ id: 'clock-clock', kind: 'session' as const, summary }])
     expect(journal.world?.timeHistory).toMatchObject([
       { id: 'clock', sessionId: 's', fromDay: 3, fromMinute: minute, hours, note: 'On the road' },
     ])
@@ -56,11 +59,15 @@ describe('hours of an evening', () => {
 
   test('settle the day that begins meanwhile, once', () => {
     const rent = { id: 'rent', name: 'Rent', purseId: 'ana', kind: 'expense', copper: 50, periodDays: 1, active: true }
-    const agreed = applyCommand(evening(20 * 60), dm, {
-      id: 'r',
-      kind: 'finance-rule',
-      rule: { ...rent, holdingId: '' },
-    })
+    const agreed = applyCommand(
+      evening(20 * 60),
+      dm,
+      unchecked({
+        id: 'r',
+        kind: 'finance-rule',
+        rule: { ...rent, holdingId: '' },
+      }),
+    )
     const midnight = pass(agreed, { hours: 4 })
     expect([money(pass(agreed, { hours: 3 }), 'ana'), money(midnight, 'ana')]).toEqual([10_000, 9950])
     expect(midnight.ledger).toMatchObject([
@@ -89,7 +96,7 @@ describe('hours of an evening', () => {
 
 describe('hours are refused', () => {
   const open = evening()
-  const job = { kind: 'downtime-plan', id: 'd', name: 'A week', days: 7 }
+  const job = { kind: 'downtime-plan', id: 'd', name: 'A week', days: 7 } satisfies CommandInput
 
   test.each([
     ['without a session', campaign(), {}, 'Start a recorded play session before advancing time.'],

@@ -3,10 +3,12 @@ import type { CampaignTable } from '../../records/campaign-table.ts'
 import { dm, player } from '../../testing/campaign.ts'
 import { tryAt } from '../../testing/estate.ts'
 import { Chance } from '../../testing/random/chance.ts'
+import type { CommandMaker } from '../../testing/random/command-maker.ts'
 import { randomShipCommands } from '../../testing/random/ship-commands.ts'
 import { harbour } from '../../testing/ship.ts'
 import { playerView } from '../../view/player-view.ts'
 
+const makers: readonly CommandMaker[] = randomShipCommands
 const seats = [dm, player('ana', 'fund'), { ...player('ben', 'fund'), id: 'bens' }]
 
 test('a player’s device shows what happens with a ship as the room does it', () => {
@@ -16,7 +18,7 @@ test('a player’s device shows what happens with a ship as the room does it', (
   const text = JSON.stringify(harbour()).replaceAll(/"(?=(?:docks|port|coast)")/g, '"place-')
   let table = JSON.parse(text) as CampaignTable
   for (let round = 0; round < 300 || (untried.size > 0 && round < 3000); round += 1) {
-    const maker = randomShipCommands[round % randomShipCommands.length]
+    const maker = makers[round % makers.length]
     const actor = seats[maker?.isForPlayers ? 1 + chance.below(2) : chance.below(3)] ?? dm
     const seen = playerView(table, actor, { directory: true })
     const purses = seen.purses.filter(({ id }) => actor === dm || actor.purseIds.some((own) => own === id))

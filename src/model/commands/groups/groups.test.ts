@@ -11,6 +11,7 @@ import { groupMembers, partyLayoutFingerprint } from '../../rules/party/group-me
 import { groupPlace } from '../../rules/party/party-groups.ts'
 import { campaign, dm, player, position, purse } from '../../testing/campaign.ts'
 import { playerView } from '../../view/player-view.ts'
+import { unchecked } from '../../testing/unchecked.ts'
 
 const place = (id: string, kind: MarketLocation['kind'], parentId: string | null): MarketLocation => ({
   id,
@@ -53,7 +54,7 @@ const apart = (fields: Partial<PartyGroup> = {}, currentLocationId: string | nul
   )
 
 const send = (table: CampaignTable, fields: object, actor: Actor = dm) =>
-  applyCommand(table, actor, { id: 'c', ...fields })
+  applyCommand(table, actor, unchecked({ id: 'c', ...fields }))
 
 /** Sends a command that knows how the groups stand. */
 const act = (table: CampaignTable, fields: object, actor?: Actor) =>
@@ -64,7 +65,7 @@ function actTogether(table: CampaignTable, all: readonly object[]): CampaignTabl
   const options = { emptiedGroups: new Set<string>() }
   let current = table
   const commands = all.map((fields, index) => {
-    const command = { id: `c-${index}`, before: partyLayoutFingerprint(current), ...fields }
+    const command = unchecked({ id: `c-${index}`, before: partyLayoutFingerprint(current), ...fields })
     current = applyCommand(current, dm, command, options)
     return command
   })
@@ -77,7 +78,7 @@ const events = (table: CampaignTable) => table.journal.events.map(({ summary }) 
 const newGroup = { id: 'scouts', name: 'Scouts', colour: 'blue', locationId: 'docks', memberIds: ['ben', 'cleo'] }
 
 test('the party splits, and everybody is told who goes, but not where', () => {
-  const table = act(party(), { kind: 'party-split', groups: [{ ...newGroup, hidden: true }] })
+  const table = act(party(), { kind: 'party-split' as const, groups: [{ ...newGroup, hidden: true }] })
   expect([members(table, 'main'), members(table, 'scouts')]).toEqual([
     ['ana', 'dora'],
     ['ben', 'cleo'],
@@ -112,19 +113,19 @@ describe('a split is refused', () => {
     ],
     ['to nowhere', { groups: [{ ...newGroup, locationId: 'gone' }] }, dm, 'Choose an existing location.'],
   ])('%s', (_, fields, actor, sentence) => {
-    expect(() => act(party(), { kind: 'party-split', groups: [newGroup], ...fields }, actor)).toThrow(sentence)
+    expect(() => act(party(), { kind: 'party-split' as const, groups: [newGroup], ...fields }, actor)).toThrow(sentence)
   })
 })
 
 describe('several changes of one save are judged by how they end', () => {
   const rename = (groupId: string, colour: string) => ({
-    kind: 'party-group-edit',
+    kind: 'party-group-edit' as const,
     groupId,
     name: groupId,
     colour,
     hidden: false,
   })
-  const assign = (purseId: string, groupId: string) => ({ kind: 'party-group-assign', purseId, groupId })
+  const assign = (purseId: string, groupId: string) => ({ kind: 'party-group-assign' as const, purseId, groupId })
 
   test('two groups exchange colours, and two lone scouts their groups', () => {
     const table = actTogether(apart(), [
@@ -148,7 +149,7 @@ describe('several changes of one save are judged by how they end', () => {
 
 describe('groups merge', () => {
   const merge = (groupIds: readonly string[], intoLocationId: string | null) => ({
-    kind: 'party-merge',
+    kind: 'party-merge' as const,
     groupIds,
     intoLocationId,
   })
@@ -179,8 +180,14 @@ describe('groups merge', () => {
   })
 })
 
-const ask = { kind: 'party-group-request', requestId: 'r', groupId: 'scouts', purseId: 'ben', locationId: 'coast' }
-const review = { kind: 'party-group-request-review', id: 'd', requestId: 'r' }
+const ask = {
+  kind: 'party-group-request' as const,
+  requestId: 'r',
+  groupId: 'scouts',
+  purseId: 'ben',
+  locationId: 'coast',
+}
+const review = { kind: 'party-group-request-review' as const, id: 'd', requestId: 'r' }
 
 describe('a player asks to move the group', () => {
   const asked = send(apart(), ask, player('ben'))
@@ -230,7 +237,8 @@ test('a party that split a thousand times can still split: groups that nothing n
   const merged = Array.from({ length: 1000 }, (_, index) =>
     group(`old-${index}`, 'red', { status: 'merged', mergedInto: index === 1 ? 'old-0' : 'main' }),
   )
-  const groups = act(party({ groups: merged }), { kind: 'party-split', groups: [newGroup] }).journal.world?.groups
+  const groups = act(party({ groups: merged }), { kind: 'party-split' as const, groups: [newGroup] }).journal.world
+    ?.groups
   expect([groups?.length, groups?.[0]?.id, groups?.[1]?.id, groups?.at(-1)?.id]).toEqual([
     1000,
     'old-0',
@@ -240,7 +248,7 @@ test('a party that split a thousand times can still split: groups that nothing n
 })
 
 test('a group moves at once, and where a hidden one goes stays with the DM', () => {
-  const move = { kind: 'party-location', groupId: 'scouts', before: 'city', locationId: 'docks' }
+  const move = { kind: 'party-location' as const, groupId: 'scouts', before: 'city', locationId: 'docks' }
   const told = (table: CampaignTable) => JSON.stringify(playerView(table, player('ana')))
   const table = act(apart({ hidden: true }), move)
   expect(groupPlace(table, 'scouts').locationId).toBe('docks')

@@ -8,12 +8,13 @@ import { tabletopSessionSchema } from '../../records/world/tabletop-session.ts'
 import { emptyWorld } from '../../records/world/world-state.ts'
 import { groupMembers } from '../../rules/party/group-members.ts'
 import { campaign, dm, player, purse } from '../../testing/campaign.ts'
+import { unchecked } from '../../testing/unchecked.ts'
 
 const plain = { image: '/art/map.webp', locationId: null, visible: true, anchors: [], markers: [] }
 const grid = { columns: 10, rows: 10 }
 const token = {
   id: 'ana-token',
-  kind: 'character',
+  kind: 'character' as const,
   entityId: 'ana',
   label: 'Ana',
   column: 1,
@@ -74,7 +75,12 @@ const act = (
 ) => {
   const ask = { purseId: 'ana', fromMapId: 'road', toMapId: 'cave', grid: '', at: { column: 3, row: 4 } }
   const own = kind === 'zone-request' ? ask : {}
-  return applyCommand(table, actor, { id: `c${(count += 1)}`, kind, requestId: 'r', ...own, ...fields }, options)
+  return applyCommand(
+    table,
+    actor,
+    unchecked({ id: `c${(count += 1)}`, kind, requestId: 'r', ...own, ...fields }),
+    options,
+  )
 }
 const request = ({ journal }: CampaignTable) => journal.world?.zoneRequests?.at(-1)
 const told = ({ journal }: CampaignTable) => journal.events.at(-1)?.summary

@@ -4,12 +4,11 @@ import { id } from '../../records/fields.ts'
 import {
   attunedCount,
   attunementLimitOf,
-  attunementTextOf,
   defaultAttunementLimit,
   maxAttunementLimit,
 } from '../../rules/items/attunement.ts'
 import { assertItemMovable } from '../../rules/items/item-movable.ts'
-import { shownHolding } from '../../rules/items/shown-holding.ts'
+import { toldAttunement, toldHolding } from '../../rules/items/told-holding.ts'
 import { defineCommand } from '../define-command.ts'
 
 const playerLinkRefusal = "Attunement is tracked on the DM's device or in a shared room. Ask the DM to mark it."
@@ -70,7 +69,7 @@ export const itemAttune = defineCommand({
     )
     const limit = attunementLimitOf(purse)
     const count = attunedCount(context.before.holdings, purse.id)
-    const { name } = shownHolding(holding)
+    const { name } = toldHolding(holding)
     const change = { entity: 'holding', entityId: holdingId } as const
 
     if (!attuned) {
@@ -88,7 +87,7 @@ export const itemAttune = defineCommand({
     must(purse.kind === 'character', 'Only a character can attune to an item. Give it to a character first.')
     must(!holding.pool, "An item in the treasure pool can't be attuned. Resolve the pool first.")
     must(
-      holding.kind === 'item' && attunementTextOf(holding),
+      holding.kind === 'item' && toldAttunement(holding),
       "This item doesn't require attunement. The DM can mark it in Edit item.",
     )
     assertItemMovable(holding)

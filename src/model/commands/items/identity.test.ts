@@ -3,6 +3,7 @@ import { applyCommand } from '../../engine/apply-command.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { campaign, dm, holding, player, purse, shop } from '../../testing/campaign.ts'
 import { playerView } from '../../view/player-view.ts'
+import type { CommandInput } from '../../engine/vocabulary.ts'
 
 const wand = holding({ id: 'wand', name: 'Wand of Fear', notes: 'Frightens', unitCopper: 900, quantity: 3 })
 const table = campaign({
@@ -11,13 +12,27 @@ const table = campaign({
   shops: [shop({ acceptAnyCategory: true })],
 })
 const cover = { name: 'A stick', value: 10 }
-const unidentify = { id: 'c', kind: 'item-unidentify', holdingId: 'wand', before: null, unidentified: cover }
-const identify = { id: 'i', kind: 'item-identify', holdingId: 'wand', before: cover }
+const unidentify = {
+  id: 'c',
+  kind: 'item-unidentify',
+  holdingId: 'wand',
+  before: null,
+  unidentified: cover,
+} satisfies CommandInput
+const identify = { id: 'i', kind: 'item-identify', holdingId: 'wand', before: cover } satisfies CommandInput
 const covered = applyCommand(table, dm, unidentify)
 const told = ({ journal }: CampaignTable) => journal.events.map(({ summary }) => summary)
 
 test('a covered item passes through hands and shops without its name, until the DM tells it', () => {
-  const give = { id: 'g', kind: 'give', fromId: 'ana', toId: 'ben', copper: 0, holdingId: 'wand', quantity: 1 }
+  const give = {
+    id: 'g',
+    kind: 'give',
+    fromId: 'ana',
+    toId: 'ben',
+    copper: 0,
+    holdingId: 'wand',
+    quantity: 1,
+  } satisfies CommandInput
   const given = applyCommand(covered, player('ana'), give)
   const sold = applyCommand(given, player('ana'), {
     id: 's',
@@ -45,7 +60,13 @@ test('an unchanged cover leaves no trace, and a new one keeps the ids of what me
 
 test.each([
   ['a player asks', table, player('ana'), unidentify, 'Only the DM'],
-  ['it is a property', campaign({ holdings: [{ ...wand, kind: 'property' }] }), dm, unidentify, 'Only an item can be'],
+  [
+    'it is a property',
+    campaign({ holdings: [{ ...wand, kind: 'property' as const }] }),
+    dm,
+    unidentify,
+    'Only an item can be',
+  ],
   ['it is a service', campaign({ holdings: [{ ...wand, notes: ' Service ' }] }), dm, unidentify, 'Only an item can be'],
   ['the cover changed', covered, dm, unidentify, 'What players are told about this item changed.'],
   ['the truth is known', table, dm, identify, 'This item is already identified.'],

@@ -5,7 +5,7 @@ import { id, quantity } from '../../records/fields.ts'
 import type { Holding } from '../../records/items/holding.ts'
 import { type ItemUses, maxItemUses } from '../../records/items/item-uses.ts'
 import { assertItemMovable } from '../../rules/items/item-movable.ts'
-import { shownHolding } from '../../rules/items/shown-holding.ts'
+import { toldHolding } from '../../rules/items/told-holding.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
 
@@ -76,7 +76,7 @@ function chargedItem(context: CommandContext, { kind, holdingId, expect: seen }:
     uses.current === seen.current && holding.quantity === seen.quantity,
     'This item changed. Review it and try again.',
   )
-  const { name } = shownHolding(holding)
+  const { name } = toldHolding(holding)
   const owner = findById(context.before.purses, holding.purseId)
   return { holding, uses: { ...uses }, name, label: `${name} (${owner?.name ?? 'Unassigned'})` }
 }

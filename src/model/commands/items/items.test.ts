@@ -2,6 +2,7 @@ import { describe, expect, test } from 'vitest'
 import { applyCommand } from '../../engine/apply-command.ts'
 import type { Holding } from '../../records/items/holding.ts'
 import { campaign, dm, holding, player, purse, shop } from '../../testing/campaign.ts'
+import type { CommandInput } from '../../engine/vocabulary.ts'
 
 const ring = (fields: Partial<Holding> = {}) =>
   holding({ id: 'ring', name: 'Ring', requiresAttunement: 'Requires attunement', ...fields })
@@ -20,7 +21,7 @@ describe('attunement', () => {
     holdingId: 'ring',
     attuned: true,
     expect: { purseId: 'ana', attuned: false },
-  }
+  } satisfies CommandInput
 
   test('stops at the limit, past which only the DM goes', () => {
     expect(() => applyCommand(full, player('ana'), attune)).toThrow(
@@ -35,7 +36,7 @@ describe('attunement', () => {
   })
 
   test('a lower limit ends nothing, and the usual one is never stored', () => {
-    const limit = { id: 'c', kind: 'attunement-limit', purseId: 'ana', limit: 1, expect: null }
+    const limit = { id: 'c', kind: 'attunement-limit', purseId: 'ana', limit: 1, expect: null } satisfies CommandInput
     const lowered = applyCommand(full, dm, limit)
     expect(lastEvent(lowered)).toBe('Attunement limit for Ana: 3 → 1 (attuned to 3; nothing ends automatically)')
     expect(lowered.holdings).toEqual(full.holdings)
@@ -62,12 +63,13 @@ describe('attunement', () => {
 describe('charges', () => {
   const wand = (uses: Holding['uses'], quantity = 1) =>
     campaign({ holdings: [holding({ id: 'wand', name: 'Wand', quantity, uses })] })
-  const use = (current: number, quantity = 1) => ({
-    id: 'u',
-    kind: 'item-use',
-    holdingId: 'wand',
-    expect: { current, quantity },
-  })
+  const use = (current: number, quantity = 1) =>
+    ({
+      id: 'u',
+      kind: 'item-use',
+      holdingId: 'wand',
+      expect: { current, quantity },
+    }) satisfies CommandInput
 
   test.each([
     [
@@ -114,7 +116,7 @@ describe('charges', () => {
       holdingId: 'wand',
       expect: { current: 0, quantity: 1 },
       current: 5,
-    }
+    } satisfies CommandInput
     expect(() => applyCommand(empty, player('ana'), recharge)).toThrow('Only the DM')
     expect(() => applyCommand(empty, dm, { ...recharge, current: 6 })).toThrow('Choose 0 to 5 uses.')
     expect(applyCommand(empty, dm, recharge).holdings[0]?.uses?.current).toBe(5)
@@ -165,7 +167,7 @@ test.each([
     'Rope: Uses must be whole numbers',
   ],
   ['a blank attunement', { requiresAttunement: ' ' }, 'Rope: Attunement text must be 1 to 200 characters.'],
-  ['a deed of somebody else', { kind: 'property', deed: { ownerId: 'ben' } }, 'The holdings contain invalid'],
+  ['a deed of somebody else', { kind: 'property' as const, deed: { ownerId: 'ben' } }, 'The holdings contain invalid'],
   ['an unknown service', { service: true, unidentified: { name: 'Odd' } }, 'Only an item can be unidentified.'],
 ])('a campaign with %s refuses every command', (_, fields, sentence) => {
   const table = campaign({ holdings: [holding(fields as Partial<Holding>)] })

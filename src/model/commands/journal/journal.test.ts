@@ -1,13 +1,22 @@
 import { expect, test } from 'vitest'
 import { applyCommand } from '../../engine/apply-command.ts'
 import { campaign, dm, player, purse } from '../../testing/campaign.ts'
+import type { CommandInput } from '../../engine/vocabulary.ts'
+import { unchecked } from '../../testing/unchecked.ts'
 
 const session = { id: 's1', name: 'First', startedAt: 0, endedAt: 5 }
 const table = campaign({
   purses: [purse(), purse({ id: 'ben', name: 'Ben' }), purse({ id: 'mira', control: 'npc' })],
   journal: { ...campaign().journal, sessions: [session] },
 })
-const note = { id: 'c', kind: 'journal-note', title: 'Day one', text: 'Rain.', visibility: 'party', purseId: 'ana' }
+const note = {
+  id: 'c',
+  kind: 'journal-note',
+  title: 'Day one',
+  text: 'Rain.',
+  visibility: 'party',
+  purseId: 'ana',
+} satisfies CommandInput
 
 test.each([
   ['a private DM note by a player', player('ana'), { visibility: 'dm' }, 'Only the DM can perform this action.'],
@@ -26,7 +35,7 @@ test.each([
     'A session recap is shared as a party journal entry.',
   ],
 ])('an entry is refused: %s', (_, actor, fields, sentence) =>
-  expect(() => applyCommand(table, actor, { ...note, ...fields })).toThrow(sentence),
+  expect(() => applyCommand(table, actor, unchecked({ ...note, ...fields }))).toThrow(sentence),
 )
 
 test('a recap is shared once, and no entry takes another’s place', () => {
@@ -38,7 +47,7 @@ test('a recap is shared once, and no entry takes another’s place', () => {
 })
 
 test('the summary of an award is kept once, for its own encounter', () => {
-  const provenance = { kind: 'encounter-loot', encounterId: 'e1', receiptId: 'r1' }
+  const provenance = { kind: 'encounter-loot' as const, encounterId: 'e1', receiptId: 'r1' }
   const summary = { ...note, purseId: '', provenance }
   const once = applyCommand(table, dm, summary)
   expect(once.journal.entries?.[0]?.id).toBe('encounter-loot:r1')
@@ -55,9 +64,9 @@ test.each([
   ['as another’s character', player('ana'), { to: 'dm', purseId: 'ben' }, 'You do not have permission'],
   ['to the DM from nobody', dm, { to: 'dm', purseId: '' }, 'Choose a recipient.'],
 ])('a message %s is refused', (_, actor, fields, sentence) =>
-  expect(() => applyCommand(table, actor, { id: 'm', kind: 'message', purseId: 'ana', text: 'Hi', ...fields })).toThrow(
-    sentence,
-  ),
+  expect(() =>
+    applyCommand(table, actor, unchecked({ id: 'm', kind: 'message', purseId: 'ana', text: 'Hi', ...fields })),
+  ).toThrow(sentence),
 )
 
 test('no message takes the place of another', () => {

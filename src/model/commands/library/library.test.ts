@@ -1,13 +1,15 @@
 import { expect, test } from 'vitest'
+import type { ReferencePolicy } from '../../records/library/reference-policy.ts'
 import { applyCommand } from '../../engine/apply-command.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { resourceLibraryFingerprint } from '../../records/library/resource-library.ts'
 import { campaign, dm, player } from '../../testing/campaign.ts'
 import { resourcePack } from '../../testing/random/place-commands.ts'
+import { unchecked } from '../../testing/unchecked.ts'
 
 const bring = (table: CampaignTable, pack: object, id = 'c') => {
   const before = resourceLibraryFingerprint(table.journal.resourceLibrary)
-  return applyCommand(table, dm, { id, kind: 'resource-pack-import', before, pack })
+  return applyCommand(table, dm, unchecked({ id, kind: 'resource-pack-import', before, pack }))
 }
 
 const [orc] = resourcePack().entries
@@ -37,13 +39,17 @@ test.each([
 })
 
 test('the DM decides what players look up, on what the DM saw', () => {
-  const before = { enabled: true, sections: ['items', 'spells', 'creatures'], allowDuringEncounters: false }
-  const policy = { ...before, sections: ['spells'] }
-  const command = { id: 'c', kind: 'reference-policy', before, policy }
+  const before: ReferencePolicy = {
+    enabled: true,
+    sections: ['items', 'spells', 'creatures'],
+    allowDuringEncounters: false,
+  }
+  const policy: ReferencePolicy = { ...before, sections: ['spells'] }
+  const command = { id: 'c', kind: 'reference-policy' as const, before, policy }
   const after = applyCommand(campaign(), dm, command)
   expect(after.journal.referenceAccess).toEqual(policy)
   expect(() => applyCommand(after, dm, command)).toThrow('Reference access changed.')
   expect(() => applyCommand(campaign(), player('ana'), command)).toThrow('Only the DM')
   const twice = { ...command, policy: { ...before, sections: ['items', 'items'] } }
-  expect(() => applyCommand(campaign(), dm, twice)).toThrow('Choose each reference section once.')
+  expect(() => applyCommand(campaign(), dm, unchecked(twice))).toThrow('Choose each reference section once.')
 })

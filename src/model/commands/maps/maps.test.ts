@@ -10,12 +10,13 @@ import { emptyWorld, readWorld, type WorldState } from '../../records/world/worl
 import { mapWithoutScale, mapWithoutTabletop, tokenWithoutTabletopFields } from '../../rules/maps/earlier-forms.ts'
 import { campaign, dm, holding, player, purse, shop } from '../../testing/campaign.ts'
 import { playerView } from '../../view/player-view.ts'
+import { unchecked } from '../../testing/unchecked.ts'
 
 const grid = mapGridSchema.parse({ columns: 10, rows: 10, diagonal: 'alternating' })
 const scale = { a: { x: 0, y: 0 }, b: { x: 1, y: 0 }, distance: 50, unit: 'ft', aspect: 1 }
 const character = (entityId: string, column: number, fields: object = {}) => {
   const at = { column, row: 0, visibility: 'party' }
-  return { id: `${entityId}-token`, label: entityId, kind: 'character', entityId, ...at, ...fields }
+  return { id: `${entityId}-token`, label: entityId, kind: 'character' as const, entityId, ...at, ...fields }
 }
 const giant = { ...character('giant', 2), kind: 'other', entityId: undefined, sizeClass: 'huge', anchor: 'corner' }
 const pinned = (kind: string, id: string, visibility = 'party') => {
@@ -51,7 +52,7 @@ const tokenIn = (after: CampaignTable, id: string, mapId?: string) =>
   mapIn(after, mapId).tokens?.find((token) => token.id === `${id}-token`) ?? null
 
 const send = (before: CampaignTable, kind: string, fields: object, actor: Actor = dm) =>
-  applyCommand(before, actor, { id: 'c', kind, ...fields })
+  applyCommand(before, actor, unchecked({ id: 'c', kind, ...fields }))
 const save = (before: CampaignTable, map: MapRecord | null, seen: MapRecord | null = mapIn(before)) =>
   send(before, 'map-save', { mapId: 'field', before: seen, map })
 
@@ -115,7 +116,7 @@ describe('saving a map', () => {
 test('what is pinned leaves the map with its record, even if only the DM knew of the pin', () => {
   const placements = [pinned('property', 'farm', 'dm'), pinned('character', 'ana'), pinned('shop', 'shop')]
   const before = table({ connected: { placements }, propertyId: 'farm' })
-  const farm = holding({ id: 'farm', kind: 'property' })
+  const farm = holding({ id: 'farm', kind: 'property' as const })
   const market = shop({ acceptAnyCategory: true })
   const owned = campaign({ ...before, holdings: [farm], shops: [market], stock: [] })
   const sold = send(owned, 'sell', { holdingId: 'farm', shopId: 'shop', quantity: 1 }, player('ana'))

@@ -6,16 +6,18 @@ import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { CampaignReport } from '../../records/journal/campaign-report.ts'
 import type { CharacterSheet } from '../../records/characters/character-sheet.ts'
 import { characterSheetView } from '../../rules/characters/character-sheet-view.ts'
-import { encounterItemLine } from '../../rules/treasure/encounter-award-lines.ts'
+import { awardLoot } from '../../testing/award-loot.ts'
 import { campaign, dm, holding, money, player, purse, shop, stockLine } from '../../testing/campaign.ts'
+import type { CommandInput } from '../../engine/vocabulary.ts'
 
-const voiding = (table: CampaignTable, lineId: string, id = 'v') => ({
-  id,
-  kind: 'ledger-void',
-  target: { kind: 'ledger', id: lineId },
-  before: canonicalJson(table.ledger.find((line) => line.id === lineId)),
-  reason: 'A slip',
-})
+const voiding = (table: CampaignTable, lineId: string, id = 'v') =>
+  ({
+    id,
+    kind: 'ledger-void',
+    target: { kind: 'ledger', id: lineId },
+    before: canonicalJson(table.ledger.find((line) => line.id === lineId)),
+    reason: 'A slip',
+  }) satisfies CommandInput
 
 const torch = { name: 'Torch', quantity: 5, notes: '', weight: 1, equipped: false, unitCopper: 1 }
 
@@ -89,11 +91,7 @@ describe('a slip', () => {
   test.each([
     ['a sheet’s new goods', changedSheet({ equipment: [torch] }), 'c-adjustment'],
     ['a sheet’s new goods and coins', changedSheet({ equipment: [torch], coins: copperToCoins(5) }), 'c-adjustment'],
-    [
-      'an encounter’s treasure',
-      campaign({ ledger: [encounterItemLine('r', 0, 1, 'ana', holding(), 'Goblins')] }),
-      'r-item-0',
-    ],
+    ['an encounter’s treasure', awardLoot(campaign(), { name: 'Rope' }), 'r-item-0'],
     [
       'a favour',
       applyCommand(campaign({ stock: [stockLine({ copper: 0, quantity: null, service: true })] }), dm, {

@@ -2,6 +2,7 @@ import { describe, expect, test } from 'vitest'
 import { emptyCoins, maxCopper } from '../../base/money/coins.ts'
 import { applyCommand } from '../../engine/apply-command.ts'
 import { campaign, dm, money, player, purse, shop, stockLine } from '../../testing/campaign.ts'
+import type { CommandInput } from '../../engine/vocabulary.ts'
 
 const gold = (gp: number) => ({ ...emptyCoins(), gp })
 const silver = (sp: number) => ({ ...emptyCoins(), sp })
@@ -39,7 +40,13 @@ describe('the DM’s own bookings', () => {
       { copper: -1000, summary: 'Adjusted coin in Ana', transactionType: 'adjustment' },
     ])
     expect(count(silver(1000))).toEqual([])
-    const meanwhile = { id: 'c', kind: 'set-coins', purseId: 'ana', before: gold(99), coins: gold(90) }
+    const meanwhile = {
+      id: 'c',
+      kind: 'set-coins',
+      purseId: 'ana',
+      before: gold(99),
+      coins: gold(90),
+    } satisfies CommandInput
     expect(() => applyCommand(campaign(), dm, meanwhile)).toThrow('These coins changed.')
   })
 })
@@ -49,7 +56,7 @@ test.each([
   ['the worth would change', { before, after: silver(999) }, "Making change can't change what the coins are worth."],
   ['nothing is exchanged', { before, after: before }, 'Choose coins to exchange.'],
 ])('making change is refused when %s', (_, coins, sentence) => {
-  const command = { id: 'c', kind: 'coin-exchange', purseId: 'ana', ...coins }
+  const command = { id: 'c', kind: 'coin-exchange', purseId: 'ana', ...coins } satisfies CommandInput
   expect(() => applyCommand(campaign(), player('ana'), command)).toThrow(sentence)
 })
 
@@ -70,7 +77,7 @@ test('making change writes no ledger line, but the history tells it', () => {
 
 describe('restocking', () => {
   const stock = [stockLine(), stockLine({ id: 'ale', quantity: null }), stockLine({ id: 'far', shopId: 'other' })]
-  const command = { id: 'c', kind: 'restock', shopId: 'shop', quantity: 5 }
+  const command = { id: 'c', kind: 'restock', shopId: 'shop', quantity: 5 } satisfies CommandInput
 
   test('adds to what can run out, tops up the merchant and tells players only the first', () => {
     const rich = shop({ merchantPurse: 100, merchantPurseRefill: 300 })

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { applyCommand } from '../../engine/apply-command.ts'
 import type { Journal } from '../../records/journal/journal.ts'
 import { campaign, dm, faction, holding, marketEvent, player, purse, shop, stockLine } from '../../testing/campaign.ts'
+import type { CommandInput } from '../../engine/vocabulary.ts'
 
 const port = { id: 'port', kind: 'city', parentId: 'coast', name: 'Port', description: '' } as const
 const market = { currentLocationId: null, locations: [{ ...port, id: 'coast', kind: 'region', parentId: null }, port] }
@@ -16,8 +17,8 @@ const table = (rules: Partial<Journal>) =>
     journal: { market: { ...market, locations: [...market.locations] }, ...rules } as Partial<Journal>,
   })
 
-const buy = { id: 'c', kind: 'buy', stockId: 'lantern', purseId: 'ana', quantity: 1 }
-const sell = { id: 'c', kind: 'sell', holdingId: 'rope', shopId: 'shop', quantity: 1 }
+const buy = { id: 'c', kind: 'buy', stockId: 'lantern', purseId: 'ana', quantity: 1 } satisfies CommandInput
+const sell = { id: 'c', kind: 'sell', holdingId: 'rope', shopId: 'shop', quantity: 1 } satisfies CommandInput
 const split = {
   id: 'c',
   kind: 'sale-split',
@@ -27,7 +28,7 @@ const split = {
   recipientIds: ['ana'],
   remainder: { rule: 'source' },
   expect: { proceeds: 50, share: 50, remainderTo: null },
-}
+} satisfies CommandInput
 const unseen = "older Coinreckoner app can't show the new one. Finish this on the updated website; nothing was charged"
 const unseenLimit = "This town's shops now pay less for this item, and this older Coinreckoner app can't show"
 const noEvents = { marketEventsUnsupported: true }

@@ -9,7 +9,7 @@ import type { CommandContext } from '../command-context.ts'
 import { returnCoins, writeVoidLine } from './void-line.ts'
 
 /** The market receipt of a shop's purchase, and the id of the one that takes it back. */
-export interface LinkedPurchase {
+interface LinkedPurchase {
   receipt: TradeReceipt
   reversalId: string
 }

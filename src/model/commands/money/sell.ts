@@ -3,7 +3,7 @@ import { z } from '../../base/schema.ts'
 import { id, quantity } from '../../records/fields.ts'
 import { assertPropertyTransferable, removePropertyRecords } from '../../rules/estates/property-transfer.ts'
 import { assertItemMovable } from '../../rules/items/item-movable.ts'
-import { shownHolding } from '../../rules/items/shown-holding.ts'
+import { toldHolding } from '../../rules/items/told-holding.ts'
 import { merchantBuysFault } from '../../rules/market/merchant-buys.ts'
 import { quoteSaleToShop } from '../../rules/market/quote-sale.ts'
 import { hiddenShopMark } from '../../rules/party/hidden-shop-mark.ts'
@@ -43,7 +43,7 @@ export const sell = defineCommand({
     context.writeLedgerLine({
       purseId,
       shopId,
-      summary: `Sold ${units} ${shownHolding(holding).name} to ${shop.name}`,
+      summary: `Sold ${units} ${toldHolding(holding).name} to ${shop.name}`,
       copper: quote.total,
       transactionType: 'sale',
       ...hiddenShopMark(context.before, shop, purseId),

@@ -2,6 +2,8 @@ import { expect, test } from 'vitest'
 import { maxCopper } from '../../base/money/coins.ts'
 import { applyCommand } from '../../engine/apply-command.ts'
 import { campaign, dm, holding, money, player, purse, shop } from '../../testing/campaign.ts'
+import type { CommandInput } from '../../engine/vocabulary.ts'
+import { unchecked } from '../../testing/unchecked.ts'
 
 const fund = purse({ id: 'fund', name: 'Party fund', kind: 'party', copper: 100 })
 const ben = purse({ id: 'ben', name: 'Ben', copper: 0 })
@@ -16,7 +18,7 @@ const split = {
   recipientIds: ['ana', 'ben', 'mira'],
   remainder: { rule: 'party-fund' },
   expect: { share: 33, remainderTo: 'fund' },
-}
+} satisfies CommandInput
 const table = campaign({ purses: [...party, mira] })
 
 test('a split pays everybody the same and keeps the rest in the fund', () => {
@@ -44,7 +46,7 @@ test('the leftover goes round, and whose turn it is is remembered', () => {
       remainder: { rule: 'rotate' },
       expect: { share: 1, remainderTo },
     }
-    current = applyCommand(current, dm, round)
+    current = applyCommand(current, dm, unchecked(round))
     turns.push(current.journal.coinSplit?.rotation?.lastPurseId)
   }
   expect(turns).toEqual(['ana', 'ben', 'ana'])
@@ -69,7 +71,7 @@ test.each([
 ])('%s is refused', (_, fields, sentence) => {
   const rich = purse({ id: 'rich', copper: maxCopper })
   const withRich = campaign({ purses: [...party, mira, rich] })
-  expect(() => applyCommand(withRich, dm, { ...split, ...fields })).toThrow(sentence)
+  expect(() => applyCommand(withRich, dm, unchecked({ ...split, ...fields }))).toThrow(sentence)
 })
 
 test('the DM can keep a rule for the leftover', () => {
@@ -97,7 +99,7 @@ test('selling and sharing the proceeds is one action', () => {
     recipientIds: ['ana', 'ben'],
     remainder: { rule: 'party-fund' },
     expect: { proceeds: 153, share: 76, remainderTo: 'fund' },
-  }
+  } satisfies CommandInput
   const shops = [
     shop({ merchantPurse: 200 }),
     shop({ id: 'shut', closed: true }),
@@ -106,7 +108,7 @@ test('selling and sharing the proceeds is one action', () => {
   const kept = [
     holding({ id: 'pooled', purseId: 'fund', name: 'Orb', pool: { at: 1, source: 'dm' } }),
     holding({ id: 'ruby', purseId: 'fund', category: 'jewels' }),
-    holding({ id: 'stored', purseId: 'fund', custody: { kind: 'property', propertyId: 'p' } }),
+    holding({ id: 'stored', purseId: 'fund', custody: { kind: 'property' as const, propertyId: 'p' } }),
     holding({ id: 'worn', purseId: 'fund', category: 'general', equipped: true }),
   ]
   const start = campaign({ purses: party, holdings: [...lots, ...kept], shops })
@@ -129,5 +131,5 @@ test('selling and sharing the proceeds is one action', () => {
     [{ lots: [gem, gem] }, 'Each item can be chosen once per sale.'],
     [{ lots: [{ ...gem, quantity: 4 }] }, 'Only 3 × Gem are in Party fund.'],
   ] as const)
-    expect(() => applyCommand(start, player('fund', 'ana'), { ...sale, ...fields })).toThrow(sentence)
+    expect(() => applyCommand(start, player('fund', 'ana'), unchecked({ ...sale, ...fields }))).toThrow(sentence)
 })

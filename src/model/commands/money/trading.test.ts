@@ -12,13 +12,15 @@ import { loanRequestNote } from '../../rules/services/bank-loans.ts'
 import { serviceProvider, serviceTown } from '../../testing/services.ts'
 import { millOperations, workingMill } from '../../testing/mill.ts'
 import { campaign, dm, holding, money, player, position, purse, shop, stockLine } from '../../testing/campaign.ts'
+import type { CommandInput } from '../../engine/vocabulary.ts'
+import { unchecked } from '../../testing/unchecked.ts'
 
 const fund = purse({ id: 'fund', name: 'Party fund', kind: 'party', copper: 100 })
 const ben = purse({ id: 'ben', name: 'Ben', copper: 0 })
 const party = [purse(), ben, fund]
 
 describe('selling', () => {
-  const command = { id: 'c', kind: 'sell', holdingId: 'rope', shopId: 'shop', quantity: 2 }
+  const command = { id: 'c', kind: 'sell', holdingId: 'rope', shopId: 'shop', quantity: 2 } satisfies CommandInput
   const rope = holding({ quantity: 3, category: 'general' })
 
   test('pays the quote and leaves the rest', () => {
@@ -42,7 +44,7 @@ describe('selling', () => {
     ['more than there is', { quantity: 1 }, {}, 'Not enough items to sell.'],
     [
       'goods in a store',
-      { custody: { kind: 'property', propertyId: 'p' } },
+      { custody: { kind: 'property' as const, propertyId: 'p' } },
       {},
       'Retrieve this item from its property first.',
     ],
@@ -76,7 +78,7 @@ test('a character negotiates by the sheet, or by the imported one, and the fund 
   const purses = [purse({ sheet }), { ...ben, coins: purse().coins }, { ...fund, coins: purse().coins }]
   const table = campaign({ purses, sheets: imported ? [imported] : [] })
   const paid = ['ana', 'ben', 'fund'].map((purseId) => {
-    const buy = { id: 'c', kind: 'buy', stockId: 'lantern', purseId, quantity: 1 }
+    const buy = { id: 'c', kind: 'buy', stockId: 'lantern', purseId, quantity: 1 } satisfies CommandInput
     return applyCommand(table, dm, buy).ledger[0]?.copper
   })
   expect(paid).toEqual([-470, -450, -500])
@@ -92,7 +94,7 @@ describe('who is where', () => {
   })
   const locations = [place('coast', 'region', null), place('dale', 'city', 'coast'), place('keep', 'city', 'coast')]
   const journal = { ...campaign().journal, market: { ...emptyMarket(), locations, currentLocationId: 'dale' } }
-  const buy = { id: 'c', kind: 'buy', stockId: 'lantern', purseId: 'ana', quantity: 1 }
+  const buy = { id: 'c', kind: 'buy', stockId: 'lantern', purseId: 'ana', quantity: 1 } satisfies CommandInput
 
   test('a player buys where the party is, the DM anywhere, and a far shop stays unnamed', () => {
     const far = campaign({ shops: [shop({ locationId: 'keep' })], journal })
@@ -116,7 +118,7 @@ describe('who is where', () => {
       locationId: 'keep',
     } as const
     const table = campaign({ listings: [offer], journal })
-    const take = { id: 'c', kind: 'listing', listingId: 'l', purseId: 'ana', quantity: 1 }
+    const take = { id: 'c', kind: 'listing', listingId: 'l', purseId: 'ana', quantity: 1 } satisfies CommandInput
     expect(() => applyCommand(table, player('ana'), take)).toThrow('This property is not available')
     expect(applyCommand(table, dm, take).holdings).toHaveLength(1)
   })
@@ -145,7 +147,15 @@ describe('who is where', () => {
 })
 
 describe('giving', () => {
-  const gift = { id: 'c', kind: 'give', fromId: 'ana', toId: 'ben', copper: 0, holdingId: 'rope', quantity: 1 }
+  const gift = {
+    id: 'c',
+    kind: 'give',
+    fromId: 'ana',
+    toId: 'ben',
+    copper: 0,
+    holdingId: 'rope',
+    quantity: 1,
+  } satisfies CommandInput
 
   test('some of a lot makes a new one with full charges, and both ledgers say so', () => {
     const wand = holding({ quantity: 2, uses: { current: 1, max: 7, whenEmpty: 'keep' } })
@@ -175,10 +185,21 @@ describe('giving', () => {
     ['what is another’s', { holdingId: 'ben’s' }, 'Not enough items to transfer.'],
     ['more coins than there are', { copper: 10_001 }, 'Insufficient funds or invalid amount.'],
   ])('%s is refused', (_, fields, sentence) => {
-    const stored = holding({ id: 'stored', custody: { kind: 'property', propertyId: 'p' } })
+    const stored = holding({ id: 'stored', custody: { kind: 'property' as const, propertyId: 'p' } })
     const holdings = [holding(), stored, holding({ id: 'ben’s', purseId: 'ben' })]
     const table = campaign({ purses: party, holdings })
     expect(() => applyCommand(table, player('ana'), { ...gift, ...fields })).toThrow(sentence)
+  })
+
+  test('nobody wears yet what they are given, and its giver goes on wearing the rest', () => {
+    const table = campaign({ purses: party, holdings: [holding({ quantity: 2, equipped: true })] })
+    for (const toId of ['ben', 'fund']) {
+      const after = applyCommand(table, player('ana'), { ...gift, toId })
+      expect(after.holdings.map(({ purseId, equipped }) => [purseId, equipped])).toEqual([
+        [toId, undefined],
+        ['ana', true],
+      ])
+    }
   })
 
   test('a property takes along all that ran it, drew it or tells of it', () => {
@@ -204,7 +225,7 @@ describe('giving', () => {
             { ...rent, id: 'estate-income-mill', estateOperation: 'rent', active: false, carryDays: 3, arrears: 0 },
           ],
         },
-        events: [{ ...record, at: 1, kind: 'management', summary: 'A roof stands.' }],
+        events: [{ ...record, at: 1, kind: 'management' as const, summary: 'A roof stands.' }],
         world: { ...emptyWorld(), maps: [{ ...plan, ...record }] },
       },
     })
@@ -215,7 +236,7 @@ describe('giving', () => {
     ])
     const [before] = after.journal.propertyOperations?.rentals ?? []
     const rental = { ...before, occupied: true, active: true }
-    const leased = applyCommand(after, dm, { id: 'd', kind: 'estate-rent', before, rental })
+    const leased = applyCommand(after, dm, unchecked({ id: 'd', kind: 'estate-rent', before, rental }))
     expect(leased.journal.finance?.rules).toMatchObject([{ id: 'estate-income-mill', active: true, carryDays: 3 }])
   })
 })
@@ -224,13 +245,13 @@ describe('the market', () => {
   const house: Listing = {
     id: 'l',
     name: 'House',
-    kind: 'property',
+    kind: 'property' as const,
     copper: 5000,
     quantity: 1,
     notes: '',
     property: { type: 'residence' },
   }
-  const command = { id: 'c', kind: 'listing', listingId: 'l', purseId: 'ana', quantity: 1 }
+  const command = { id: 'c', kind: 'listing', listingId: 'l', purseId: 'ana', quantity: 1 } satisfies CommandInput
 
   test('a property comes with its deed', () => {
     const after = applyCommand(campaign({ listings: [house] }), player('ana'), command)
@@ -283,7 +304,7 @@ test('a loan that names a bank begins with its terms', () => {
   const link = { loan: { rateBps: 500, periodDays: 7, compound: true, maxCopper: 0 } }
   const bank = serviceProvider('temple', { kind: 'bank', name: 'The Counting House', offers: [], link })
   const termsOf = (note: string) => {
-    const request = { id: 'r', kind: 'loan', purseId: 'ana', copper: 500, note }
+    const request = { id: 'r', kind: 'loan', purseId: 'ana', copper: 500, note } satisfies CommandInput
     const asked = applyCommand(serviceTown({ providers: [bank] }), player('ana'), request)
     return applyCommand(asked, dm, { id: 'd', kind: 'decision', loanId: 'r', status: 'approved' }).journal.finance
       ?.loans
@@ -295,9 +316,9 @@ test('a loan that names a bank begins with its terms', () => {
 })
 
 test('a payment is asked for, made once, and the DM’s to decide', () => {
-  const request = { id: 'r', kind: 'payment-request', purseId: 'ana', copper: 500, note: 'Toll' }
+  const request = { id: 'r', kind: 'payment-request', purseId: 'ana', copper: 500, note: 'Toll' } satisfies CommandInput
   const asked = applyCommand(campaign(), player('ana'), request)
-  const decision = { id: 'd', kind: 'payment-decision', requestId: 'r', status: 'approved' }
+  const decision = { id: 'd', kind: 'payment-decision', requestId: 'r', status: 'approved' } satisfies CommandInput
   const paid = applyCommand(asked, dm, decision)
   expect([money(asked, 'ana'), money(paid, 'ana')]).toEqual([10_000, 9500])
   expect(money(applyCommand(asked, dm, { ...decision, status: 'denied' }), 'ana')).toBe(10_000)

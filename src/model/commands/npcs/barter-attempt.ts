@@ -64,7 +64,7 @@ export function say(
 }
 
 /** Throws the dice of a check. */
-export function rollBarterCheck(
+function rollBarterCheck(
   { options, actor }: Pick<CommandContext, 'options' | 'actor'>,
   advantage: Advantage,
 ): Pick<NonNullable<NpcBarterAttempt['roll']>, 'dice' | 'kept' | 'source'> {
@@ -88,7 +88,7 @@ export function rollCheck(context: CommandContext, { attempt }: OpenAttempt): vo
 }
 
 /** The goods and coins change hands; `extra` are the coins of a counter-offer. */
-export function settleAttempt(context: CommandContext, { attempt }: OpenAttempt, extra = 0): void {
+function settleAttempt(context: CommandContext, { attempt }: OpenAttempt, extra = 0): void {
   const { purseId, give, ask } = attempt
   const purse = findById(context.before.purses, purseId)
   must(

@@ -10,10 +10,12 @@ import { type NpcBarterRules, npcBarterRulesSchema } from '../../records/npcs/np
 import type { NpcBarterState } from '../../records/npcs/npc-barter-state.ts'
 import type { Npc } from '../../records/npcs/npc.ts'
 import { emptyWorld, readWorld } from '../../records/world/world-state.ts'
-import { shownHoldingJson } from '../../rules/items/shown-holding.ts'
+import { toldHoldingJson } from '../../rules/items/told-holding.ts'
 import { barterReply, quoteNpcBarter } from '../../rules/npcs/barter/quote-npc-barter.ts'
 import { campaign, dm, holding, money, player, purse } from '../../testing/campaign.ts'
 import { playerView } from '../../view/player-view.ts'
+import type { CommandInput } from '../../engine/vocabulary.ts'
+import { unchecked } from '../../testing/unchecked.ts'
 
 const ana = player('ana')
 const inn = { id: 'inn', kind: 'region', parentId: null, name: 'Inn', description: '' } as const
@@ -60,7 +62,7 @@ function tavern({ rules = {}, npc = {}, goods = {}, minute = 0 }: Setup = {}): C
 
 const lot = (table: CampaignTable, holdingId: string, quantity = 1) => {
   const found = table.holdings.find(({ id }) => id === holdingId)
-  return { holdingId, quantity, before: found ? shownHoldingJson(found) : '' }
+  return { holdingId, quantity, before: found ? toldHoldingJson(found) : '' }
 }
 
 interface Offer {
@@ -83,11 +85,11 @@ function offer(table: CampaignTable, { id = 'o1', coins = 0, rings = 0, reply, a
   }
   const command = {
     id,
-    kind: 'npc-barter-offer',
+    kind: 'npc-barter-offer' as const,
     ...sides,
     reply: reply ?? barterReply(quoteNpcBarter(table, actor, sides)),
   }
-  return applyCommand(table, actor, command, { source: 'server', random: () => d20 })
+  return applyCommand(table, actor, unchecked(command), { source: 'server', random: () => d20 })
 }
 
 const attempts = (table: CampaignTable) => readWorld(table.journal.world).npcBarter?.attempts ?? []
@@ -100,7 +102,7 @@ function decide(
 ) {
   const { id: attemptId, revision } = latest(table)
   const command = { id: `d${revision}`, kind, attemptId, revision, ...fields }
-  return applyCommand(table, actor, command, { source: 'server', random: () => d20 })
+  return applyCommand(table, actor, unchecked(command), { source: 'server', random: () => d20 })
 }
 
 const lampOwner = (table: CampaignTable) => table.holdings.find(({ name }) => name === 'Lamp')?.purseId
@@ -142,7 +144,7 @@ describe('an NPC answers an offer', () => {
     const ask = { purseId: 'mira', copper: 0, items: [lot(table, 'lamp')] }
     const command = {
       id: 'o',
-      kind: 'npc-barter-offer',
+      kind: 'npc-barter-offer' as const,
       npcId: 'mira',
       purseId: 'ana',
       give,
@@ -152,7 +154,9 @@ describe('an NPC answers an offer', () => {
     const random = () => {
       throw new Error('A die fell.')
     }
-    expect(() => applyCommand(table, fields.actor ?? ana, command, { source: 'server', random })).toThrow(sentence)
+    expect(() => applyCommand(table, fields.actor ?? ana, unchecked(command), { source: 'server', random })).toThrow(
+      sentence,
+    )
   })
 
   test('the day’s trades are judged together, each once', () => {
@@ -207,7 +211,7 @@ describe('what waits is decided', () => {
     expect(() => decide(table, action)).toThrow(sentence)
   })
 
-  const answer = { kind: 'npc-barter-decide', actor: ana as Actor }
+  const answer = { kind: 'npc-barter-decide' as const, actor: ana as Actor }
 
   test('an offer is taken back by its player or the DM, but only while it waits', () => {
     for (const actor of [ana, dm])
@@ -237,7 +241,7 @@ describe('what waits is decided', () => {
     const failed = offer(tavern(), { coins: 400, d20: 1 })
     expect(() => offer(failed, { id: 'o2', coins: 449 })).toThrow("won't consider this or a worse offer until")
     expect(latest(offer(failed, { id: 'o2', coins: 450 })).quote.repeat).toBe(1)
-    const cleared = decide(failed, {}, { kind: 'npc-barter-clear-wait' })
+    const cleared = decide(failed, {}, { kind: 'npc-barter-clear-wait' as const })
     expect(latest(offer(cleared, { id: 'o2', coins: 400 })).quote.repeat).toBe(0)
   })
 
@@ -302,27 +306,29 @@ describe('two players trade', () => {
     right: side('ben'),
     note: 'Something useful?',
   })
-  const counter = (fields: object = {}) => ({
-    id: 't2',
-    kind: 'trade-offer',
-    tradeId: 'trade',
-    revision: 0,
-    actorId: 'ben',
-    left: side('ana', 500),
-    right: side('ben', 0, lot(table, 'rope', 2)),
-    note: '',
-    ...fields,
-  })
+  const counter = (fields: object = {}) =>
+    ({
+      id: 't2',
+      kind: 'trade-offer',
+      tradeId: 'trade',
+      revision: 0,
+      actorId: 'ben',
+      left: side('ana', 500),
+      right: side('ben', 0, lot(table, 'rope', 2)),
+      note: '',
+      ...fields,
+    }) satisfies CommandInput
   const countered = applyCommand(offered, ben, counter())
-  const decision = (fields: object = {}) => ({
-    id: 't3',
-    kind: 'trade-decision',
-    tradeId: 'trade',
-    revision: 1,
-    actorId: 'ana',
-    decision: 'accepted',
-    ...fields,
-  })
+  const decision = (fields: object = {}) =>
+    ({
+      id: 't3',
+      kind: 'trade-decision',
+      tradeId: 'trade',
+      revision: 1,
+      actorId: 'ana',
+      decision: 'accepted',
+      ...fields,
+    }) satisfies CommandInput
 
   test('coins and rope change hands once', () => {
     const after = applyCommand(countered, ana, decision())
@@ -360,7 +366,7 @@ describe('two players trade', () => {
       'Offer at least one item',
     ],
   ])('nobody can %s', (_, before, actor, command, sentence) => {
-    expect(() => applyCommand(before, actor, command)).toThrow(sentence)
+    expect(() => applyCommand(before, actor, unchecked(command))).toThrow(sentence)
   })
 
   test('what changed since it was offered stays', () => {

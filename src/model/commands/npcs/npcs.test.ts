@@ -1,19 +1,22 @@
 import { readFileSync } from 'node:fs'
 import { expect, test } from 'vitest'
 import { applyCommand } from '../../engine/apply-command.ts'
+import type { CommandInput } from '../../engine/vocabulary.ts'
 import { npcImportFingerprint } from '../../rules/npcs/import-identity.ts'
 import { campaign, dm, player, purse } from '../../testing/campaign.ts'
+import { unchecked } from '../../testing/unchecked.ts'
 
 const inn = { id: 'inn', kind: 'region', parentId: null, name: 'Inn', description: '' } as const
 const table = campaign({ journal: { market: { locations: [inn], currentLocationId: null } } })
 const maps = { name: 'Map', quantity: 2, unitCopper: 30, notes: '' }
 const mira = { name: ' Mira ', description: 'Sells maps.', locationId: 'inn', copper: 250, inventory: [maps] }
 const tom = { name: 'Tom', description: '', locationId: 'inn' }
-const command = (...npcs: object[]) => ({
+type Imported = Extract<CommandInput, { kind: 'npc-import' }>['document']['npcs'][number]
+const command = (...npcs: Imported[]) => ({
   id: 'i',
-  kind: 'npc-import',
+  kind: 'npc-import' as const,
   before: npcImportFingerprint(table),
-  document: { format: 'coinreckon.npcs', schemaVersion: 1, npcs },
+  document: { format: 'coinreckon.npcs' as const, schemaVersion: 1 as const, npcs },
 })
 
 test('imported people come with money and goods, under the same ids wherever the command runs', () => {
@@ -25,7 +28,12 @@ test('imported people come with money and goods, under the same ids wherever the
   ])
   const miraPurse = { id: first?.id, name: 'Mira', control: 'npc', nonParty: true, coins: { gp: 2, sp: 5 } }
   expect(after.purses.slice(-2)).toMatchObject([miraPurse, { id: second?.id }])
-  expect(after.holdings.at(-1)).toMatchObject({ ...maps, id: `${first?.id}-item-0`, purseId: first?.id, kind: 'item' })
+  expect(after.holdings.at(-1)).toMatchObject({
+    ...maps,
+    id: `${first?.id}-item-0`,
+    purseId: first?.id,
+    kind: 'item' as const,
+  })
   expect(applyCommand(table, dm, command(mira, tom)).journal.world).toEqual(after.journal.world)
   const again = { ...command(mira, tom), before: npcImportFingerprint(after) }
   expect(() => applyCommand(after, dm, again)).toThrow('NPC ID already exists.')
@@ -66,7 +74,7 @@ test('the DM takes a portrait away again, from the NPC and their purse', () => {
   const there = applyCommand(table, dm, command({ ...tom, portrait }))
   const before = there.journal.world?.npcs[0]
   const { portrait: _, ...npc } = before ?? {}
-  const after = applyCommand(there, dm, { id: 's', kind: 'npc-save', before, npc })
+  const after = applyCommand(there, dm, unchecked({ id: 's', kind: 'npc-save', before, npc }))
   for (const { id, portrait: left } of [...(after.journal.world?.npcs ?? []), ...after.purses])
     if (id === before?.id) expect(left).toBeUndefined()
 })

@@ -8,7 +8,7 @@ import type { TradeSide } from '../../records/npcs/barter-trade.ts'
 import { readWorld } from '../../records/world/world-state.ts'
 import { assertPropertyTransferable } from '../../rules/estates/property-transfer.ts'
 import { assertItemMovable } from '../../rules/items/item-movable.ts'
-import { shownHoldingJson } from '../../rules/items/shown-holding.ts'
+import { toldHoldingJson } from '../../rules/items/told-holding.ts'
 import { controlsNpc, npcPresentForGroups } from '../../rules/npcs/npc-presence.ts'
 import { groupIdsForPurse } from '../../rules/party/group-members.ts'
 import { publicName } from '../../rules/party/public-name.ts'
@@ -46,7 +46,7 @@ export function checkTradeLots({ before }: CommandContext, { left, right }: Both
     for (const { holdingId, quantity, before: offered } of side.items) {
       const holding = findById(before.holdings, holdingId)
       if (holding?.purseId !== side.purseId || holding.quantity < quantity) refuse(lotChanged)
-      must(sameTextAsSeen(shownHoldingJson(holding), offered), lotChanged)
+      must(sameTextAsSeen(toldHoldingJson(holding), offered), lotChanged)
       assertItemMovable(holding)
       must(!holding.service, 'Services cannot be transferred.')
       if (holding.kind === 'property') assertPropertyTransferable(before, holdingId)
@@ -98,7 +98,7 @@ export function settleBarterTrade(context: CommandContext, sides: BothSides): vo
     const transferId = derivedId(run.command.id, `-${name}`)
     for (const [index, { holdingId, quantity }] of side.items.entries()) {
       const lotId = derivedId(transferId, `-${index}`)
-      moveLot(context, { holdingId, quantity, recipient, lotId, transferId, changes: { equipped: false } }, lotChanged)
+      moveLot(context, { holdingId, quantity, recipient, lotId, transferId }, lotChanged)
     }
   }
 }

@@ -74,7 +74,7 @@ export function mergeLegacyJournal(incoming: unknown, current: Journal): Journal
 }
 
 /** Clients that don't know the time of day leave it out. */
-export function withTimeOfDay(sent: FinanceState, current: FinanceState | undefined): FinanceState {
+function withTimeOfDay(sent: FinanceState, current: FinanceState | undefined): FinanceState {
   const minuteOfDay = current?.minuteOfDay
   return sent.minuteOfDay === undefined && minuteOfDay !== undefined ? { ...sent, minuteOfDay } : sent
 }

@@ -76,7 +76,7 @@ function mergeServices(sent: Npc['services'], current: Npc['services']): Npc['se
 }
 
 /** Where characters are, with the groups that an older client doesn't know. */
-export function mergeCharacterPositions(
+function mergeCharacterPositions(
   sent: readonly CharacterPosition[],
   current: readonly CharacterPosition[],
   aboard: ReadonlySet<string>,

@@ -16,15 +16,16 @@ import { Chance } from '../../testing/random/chance.ts'
 import { byOtherClock } from '../../testing/other-clock.ts'
 import { randomCampaign } from '../../testing/random/random-campaign.ts'
 import { randomCommands } from '../../testing/random/random-commands.ts'
+import { unchecked } from '../../testing/unchecked.ts'
 
-const send = (table: CampaignTable, changes: object[]) => applyCommand(table, dm, { id: 'p', kind: 'patch', changes })
+const send = (table: CampaignTable, changes: object[]) =>
+  applyCommand(table, dm, unchecked({ id: 'p', kind: 'patch', changes }))
 
-/** What travels by patch: messages don't, and older clients never replace what they have no name for. */
-const patched = ({ notes: _, journal, ...stores }: CampaignTable) =>
-  canonicalJson([stores, journal.market, journal.finance, journal.coinSplit, journal.sessions, journal.requests])
+/** What travels by patch: all but messages. */
+const patched = ({ notes: _, ...table }: CampaignTable) => canonicalJson(table)
 
-/** Attuning, identifying, the treasure pool, ships and the places of groups have no other way than their commands. */
-const ownWaysOnly = /^item-(?:attune|identify)$|^loot-|^ship-|^party-|^map-token-(?:claim|follow)$/
+/** Attuning, identifying and the treasure pool have no other way than their commands. */
+const ownWaysOnly = /^item-(?:attune|identify)$|^loot-/
 
 test('whatever happened on one device happens on another by its patch', () => {
   const chance = new Chance(4711)
@@ -35,19 +36,14 @@ test('whatever happened on one device happens on another by its patch', () => {
     try {
       const command: { kind?: string } = { ...randomCommands[round % randomCommands.length]?.(here, chance) }
       if (ownWaysOnly.test(command.kind ?? '')) continue
-      here = applyCommand(before, dm, { ...command, id: `r${round}` }, { source: 'local' })
+      here = applyCommand(before, dm, unchecked({ ...command, id: `r${round}` }), { source: 'local' })
     } catch (error) {
       if (!(error instanceof Refusal)) throw error
     }
-    const { kind, changes } = diffToPatch(before, here)
-    // Only their own commands change ships and write a trade's receipt.
-    if (
-      changes.length === 0 ||
-      here.journal.fleet !== before.journal.fleet ||
-      canonicalJson(changes).includes('"trade')
-    )
-      continue
-    const there = applyCommand(byOtherClock(before), dm, { id: `p${round}`, kind, changes })
+    const patch = diffToPatch(before, here)
+    // Only its own command writes a trade's receipt.
+    if (patch.changes.length === 0 || canonicalJson(patch.changes).includes('"trade')) continue
+    const there = applyCommand(byOtherClock(before), dm, { id: `p${round}`, ...patch })
     expect(sameTextAsSeen(patched(there), patched(here))).toBe(true)
     sent += 1
   }

@@ -31,18 +31,21 @@ const changeSchema = z
 export const patch = defineCommand({
   kind: 'patch',
   closingStep: dropPlacesOfDeletedPurses,
-  schema: z.object({ changes: z.array(changeSchema).max(10_000) }),
+  schema: z.object({
+    changes: z.array(changeSchema).max(10_000),
+    /** The client that wrote it knows the whole journal: what it says of a section counts. */
+    complete: z.literal(true).optional(),
+  }),
   describe: ({ changes }) => `DM campaign edit · ${changes.length} record changes`,
-  run(context, { changes }) {
+  run(context, { changes, complete }) {
     context.assertDm()
     guardTradeLedgerPatch(context, changes)
-    // A journal that travels along tells what happened itself.
-    const writeEvent: CommandContext['writeEvent'] = changes.some((change) => change.store === 'journal')
-      ? () => {}
-      : (event) => context.writeEvent(event)
+    // A journal that travels along tells what happened itself, and a complete patch has all that there is to tell.
+    const isTold = complete || changes.some((change) => change.store === 'journal')
+    const writeEvent: CommandContext['writeEvent'] = isTold ? () => {} : (event) => context.writeEvent(event)
 
     const stores = new Map<PatchedList, PatchedStore>()
-    const journal = new PatchedJournal(context.before.journal)
+    const journal = new PatchedJournal(context.before.journal, complete)
     for (const change of changes) {
       if (change.store === 'journal') journal.apply(change)
       else if (change.store === 'realm') context.draft.realm = patchedRealm(context, change, writeEvent)

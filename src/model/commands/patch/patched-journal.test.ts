@@ -5,15 +5,17 @@ import { emptyFinance } from '../../records/finance/finance-state.ts'
 import type { ActivityEvent } from '../../records/journal/activity-event.ts'
 import { type Journal, readJournal } from '../../records/journal/journal.ts'
 import { diffToPatch } from '../../rules/patch/diff-to-patch.ts'
-import { campaign, dm } from '../../testing/campaign.ts'
+import { ensureCityExchanges } from '../../rules/trade/ensure-city-exchanges.ts'
+import { campaign, dm, quest } from '../../testing/campaign.ts'
 import { Chance } from '../../testing/random/chance.ts'
+import { unchecked } from '../../testing/unchecked.ts'
 
 const list = <T>(length: number, make: (index: number) => T) => Array.from({ length }, (_, index) => make(index))
 
 const event = (id: string, fields: Partial<ActivityEvent> = {}): ActivityEvent => ({
   id,
   at: 1,
-  kind: 'management',
+  kind: 'management' as const,
   summary: `Event ${id}`,
   ...fields,
 })
@@ -48,46 +50,60 @@ const years: CampaignTable = campaign({
   },
 })
 
-const sendTo = (table: CampaignTable, changes: object[]) => applyCommand(table, dm, { id: 'p', kind: 'patch', changes })
-const patchTo = (before: CampaignTable, journal: Partial<Journal>) => {
+const sendTo = (table: CampaignTable, changes: object[], complete?: true) =>
+  applyCommand(table, dm, unchecked({ id: 'p', kind: 'patch', changes, complete }))
+const patchTo = (before: CampaignTable, journal: Partial<Journal>, complete?: true) => {
   const after = { ...before, journal: readJournal({ ...before.journal, ...journal }) }
   const { changes } = diffToPatch(before, after)
-  return { changes, there: sendTo(before, changes), after }
+  return { changes, there: sendTo(before, changes, complete), after }
 }
 
-test('a long journal edited at random is the same elsewhere', () => {
-  const chance = new Chance(99)
-  let made = 0
-  const edited = <T extends { id: string }>(records: readonly T[], edit: (record: T) => T, make: (id: string) => T) => [
-    ...records.flatMap((record) => [[], [edit(record)]][chance.below(20)] ?? [record]),
-    ...list(chance.below(4), () => make(`new${(made += 1)}`)),
-  ]
-  let here = years
-  for (let round = 0; round < 40; round += 1) {
-    const { events, sessions, finance = emptyFinance(), market } = here.journal
-    const day = finance.day + chance.below(2)
-    const { there, after } = patchTo(here, {
-      events: edited(events, (record) => ({ ...record, summary: `Later ${round}` }), event),
-      sessions: edited(
-        sessions,
-        (record) => ({ ...record, endedAt: 999 }),
-        (id) => ({ id, name: id, startedAt: 5 }),
-      ),
-      finance: { ...finance, day, rules: edited(finance.rules, (rule) => ({ ...rule, copper: 6 + round }), rent) },
-      market: {
-        locations: edited(market?.locations ?? [], (place) => ({ ...place, name: `Place ${round}` }), region).filter(
-          ({ parentId }, _, places) => parentId === null || places.some(({ id }) => id === parentId),
-        ),
-        currentLocationId: null,
-      },
-    })
-    // A new city opens an exchange of its own on either side.
-    const { tradeEconomy: _, ...journal } = there.journal
-    expect(journal).toEqual(after.journal)
-    here = { ...here, journal }
-  }
-  expect(made).toBeGreaterThan(100)
-})
+test.each([true, undefined] as const)(
+  'a long journal edited at random is the same elsewhere (complete: %s)',
+  (complete) => {
+    const chance = new Chance(99)
+    let made = 0
+    const edited = <T extends { id: string }>(
+      records: readonly T[],
+      edit: (record: T) => T,
+      make: (id: string) => T,
+    ) => [
+      ...records.flatMap((record) => [[], [edit(record)]][chance.below(20)] ?? [record]),
+      ...list(chance.below(4), () => make(`new${(made += 1)}`)),
+    ]
+    let here = years
+    for (let round = 0; round < 40; round += 1) {
+      const { events, sessions, finance = emptyFinance(), market } = here.journal
+      const day = finance.day + chance.below(2)
+      const { there, after } = patchTo(
+        here,
+        {
+          events: edited(events, (record) => ({ ...record, summary: `Later ${round}` }), event),
+          sessions: edited(
+            sessions,
+            (record) => ({ ...record, endedAt: 999 }),
+            (id) => ({ id, name: id, startedAt: 5 }),
+          ),
+          finance: { ...finance, day, rules: edited(finance.rules, (rule) => ({ ...rule, copper: 6 + round }), rent) },
+          market: {
+            locations: edited(
+              market?.locations ?? [],
+              (place) => ({ ...place, name: `Place ${round}` }),
+              region,
+            ).filter(({ parentId }, _, places) => parentId === null || places.some(({ id }) => id === parentId)),
+            currentLocationId: null,
+          },
+        },
+        complete,
+      )
+      // A new city opens an exchange of its own on either side.
+      const { tradeEconomy: _, ...journal } = there.journal
+      expect(journal).toEqual(after.journal)
+      here = { ...here, journal }
+    }
+    expect(made).toBeGreaterThan(100)
+  },
+)
 
 test('a region can go with its cities, though a city without its region can’t be', () => {
   const locations = years.journal.market?.locations.filter(({ id }) => !id.startsWith('north7')) ?? []
@@ -102,6 +118,50 @@ test('ten thousand changes of one journal are one moment’s work', () => {
   const { changes, there } = patchTo(start, { events: start.journal.events.map((old) => ({ ...old, summary: 'New' })) })
   expect(changes).toHaveLength(10_000)
   expect(there.journal.events.every(({ summary }) => summary === 'New')).toBe(true)
+})
+
+describe('a change by hand', () => {
+  const start = campaign({
+    journal: {
+      events: [event('e')],
+      quests: { quests: [quest(), quest({ id: 'road', title: 'The road' })] },
+    },
+  })
+  const edited = (table: CampaignTable, journal: Partial<Journal>) => ({
+    ...table,
+    journal: readJournal({ ...table.journal, ...journal }),
+  })
+  const titled = (id: string, title: string) => {
+    const quests = start.journal.quests?.quests ?? []
+    return { quests: quests.map((one) => (one.id === id ? { ...one, title, revision: one.revision + 1 } : one)) }
+  }
+  const patch = diffToPatch(
+    start,
+    edited(start, { quests: titled('road', 'The long road'), events: [event('e'), event('f')] }),
+  )
+  const sent = (now: CampaignTable) => applyCommand(now, dm, { id: 'p', ...patch }).journal
+
+  test('leaves what others changed of the same section, and counts both', () => {
+    const now = edited(start, { quests: titled('ledger', 'Found'), events: [event('e'), event('g')] })
+    const { quests, events } = sent(now)
+    expect(quests?.quests.map(({ title, revision }) => [title, revision])).toEqual([
+      ['Found', 1],
+      ['The long road', 1],
+    ])
+    expect(events.map(({ id }) => id)).toEqual(['e', 'g', 'f'])
+  })
+
+  test('is refused where others changed the same', () =>
+    expect(() => sent(edited(start, { quests: titled('road', 'The short road') }))).toThrow(
+      'Activity changed elsewhere.',
+    ))
+
+  test('can’t touch what only reviewed commands and their rolls change', () => {
+    const economy = ensureCityExchanges(years).journal.tradeEconomy
+    const { changes } = diffToPatch(years, edited(years, { tradeEconomy: economy }))
+    expect(changes.length).toBeGreaterThan(0)
+    expect(() => sendTo(years, changes, true)).toThrow('Configure a new trade')
+  })
 })
 
 describe('a client of an earlier version', () => {

@@ -6,8 +6,9 @@ import { type Journal, readJournal } from '../../records/journal/journal.ts'
 import { applyJournalPath, changedElsewhere } from '../../rules/patch/apply-journal-path.ts'
 import type { PatchChange } from '../../rules/patch/diff-to-patch.ts'
 import { type JournalPath, parseJournalPath } from '../../rules/patch/journal-path.ts'
-import { isTakenAsSent, keepsCurrent, mergeLegacyJournal, withTimeOfDay } from './merge-legacy-journal.ts'
+import { isTakenAsSent, keepsCurrent, mergeLegacyJournal } from './merge-legacy-journal.ts'
 import { PatchedRecords } from './patched-records.ts'
+import { withChangeAt } from './with-change.ts'
 
 type Values = Pick<PatchChange, 'before' | 'after'>
 
@@ -19,19 +20,23 @@ export class PatchedJournal {
   #journal: Journal
   /** The lists that changes have looked into, by the fields that lead there. */
   readonly #lists = new Map<string, { fields: string[]; records: PatchedRecords }>()
+  readonly #isComplete: boolean
 
-  constructor(journal: Journal) {
+  constructor(journal: Journal, isComplete = false) {
     this.#journal = journal
+    this.#isComplete = isComplete
   }
 
   apply({ id, before, after }: PatchChange): void {
     const path = id === 'journal' ? [] : (parseJournalPath(id) ?? refuse('Invalid journal change.'))
     const [section] = path
+    if (this.#isComplete) must(!reviewedSections.some((name) => name === section), tradeByCommands)
     // Nothing that is sent of such a section counts, but it has to lead somewhere.
-    if (typeof section === 'string' && keepsCurrent(section, this.#journal))
+    else if (typeof section === 'string' && keepsCurrent(section, this.#journal)) {
       applyJournalPath(this.#journal, path, after)
-    else if (!this.#applyToRecord(path, { before, after }))
-      this.#journal = changed(this.current, path, { before, after })
+      return
+    }
+    if (!this.#applyToRecord(path, { before, after })) this.#journal = this.#changed(path, { before, after })
   }
 
   /** The journal as the changes left it, not read yet: halfway, a place can stand in a region that is gone. */
@@ -52,15 +57,25 @@ export class PatchedJournal {
     const fields = path.slice(0, depth).filter((name) => typeof name === 'string')
     const records = this.#recordsAt(fields)
     const known = records.get(step.id)
-    if (isTakenAsSent(fields[0])) {
-      const inside = path.slice(depth + 1)
-      records.set(step.id, replaced(known, inside, values))
-    } else {
+    const inside = path.slice(depth + 1)
+    if (this.#isKnown(fields[0])) records.set(step.id, withChangeAt(known, inside, values) ?? undefined)
+    else {
       const small = this.#journalOf(fields, known === undefined ? [] : [known])
       const [record] = listAt(merged(small, path, values), fields)
       records.set(step.id, record)
     }
     return true
+  }
+
+  #changed(path: JournalPath, values: Values): Journal {
+    const { current } = this
+    if (!this.#isKnown(path[0]) || (path.length < 2 && !this.#isComplete)) return merged(current, path, values)
+    return withChangeAt(current, path, values) as Journal
+  }
+
+  /** Whether the sender knows the whole of a section. Ended sessions never change, and a new one has to be whole. */
+  #isKnown(section: JournalPath[number] | undefined): boolean {
+    return isTakenAsSent(section) || (this.#isComplete && section !== undefined && section !== 'reports')
   }
 
   #recordsAt(fields: string[]): PatchedRecords {
@@ -80,23 +95,16 @@ export class PatchedJournal {
   }
 }
 
-function changed(current: Journal, path: JournalPath, values: Values): Journal {
-  if (path.length < 2 || !isTakenAsSent(path[0])) return merged(current, path, values)
-  const next = replaced(current, path, values) as Journal
-  return next.finance ? { ...next, finance: withTimeOfDay(next.finance, current.finance) } : next
-}
+/** Sections whose rolls and reviewed sums belong together: no hand changes them. */
+const reviewedSections = ['tradeEconomy', 'nextSeason', 'pastSeasons'] satisfies readonly (keyof Journal)[]
+
+const tradeByCommands =
+  'Configure a new trade economy with reviewed economy commands; seasonal rolls require DM authority.'
 
 function listAt(journal: Journal, fields: readonly string[]): readonly unknown[] {
   let value: unknown = journal
   for (const name of fields) value = (value as Record<string, unknown> | undefined)?.[name]
   return Array.isArray(value) ? value : refuse(changedElsewhere)
-}
-
-/** A value with a change made in it, when it is what the sender saw. */
-function replaced(known: unknown, path: JournalPath, { before, after }: Values): unknown {
-  must(path.length === 0 || known !== undefined, changedElsewhere)
-  must(sameParts(applyJournalPath(known, path, before) ?? undefined, known, isClockTime), changedElsewhere)
-  return applyJournalPath(known, path, after) ?? undefined
 }
 
 /**
@@ -105,10 +113,7 @@ function replaced(known: unknown, path: JournalPath, { before, after }: Values):
  */
 function merged(current: Journal, path: JournalPath, { before, after }: Values): Journal {
   const [sentBefore, sentAfter] = [before, after].map((value) => deepFreeze(applyJournalPath(current, path, value)))
-  must(
-    current.tradeEconomy || !readJournal(sentAfter).tradeEconomy,
-    'Configure a new trade economy with reviewed economy commands; seasonal rolls require DM authority.',
-  )
+  must(current.tradeEconomy || !readJournal(sentAfter).tradeEconomy, tradeByCommands)
   const isAsSeen = (seen: unknown) => sameParts(seen, current, isClockTime)
   must(isAsSeen(sentBefore) || isAsSeen(mergeLegacyJournal(sentBefore, current)), changedElsewhere)
   return deepFreeze(mergeLegacyJournal(sentAfter, current))

@@ -7,6 +7,8 @@ import { emptyWorld, type WorldState } from '../../records/world/world-state.ts'
 import { groupPlace } from '../../rules/party/party-groups.ts'
 import { zonesFingerprint } from '../../rules/world/place-travel.ts'
 import { campaign, dm, player, position, purse } from '../../testing/campaign.ts'
+import type { CommandInput } from '../../engine/vocabulary.ts'
+import { unchecked } from '../../testing/unchecked.ts'
 
 const coast = { id: 'coast', kind: 'region', parentId: null, name: 'Coast', description: '' } as const
 const map = { image: '/art/map.webp', locationId: null, visible: true, anchors: [], markers: [] }
@@ -37,8 +39,14 @@ function table(world: Partial<WorldState> = {}): CampaignTable {
 describe('out on a map', () => {
   const ford = { mapId: 'wood', x: 0.5, y: 0.5, environment: 'River', description: 'The ford' }
   const place = (before: CampaignTable, fields: object = {}) => {
-    const command = { kind: 'party-map-position', before: null, beforeLocationId: 'coast', position: ford, ...fields }
-    return applyCommand(before, dm, { id: 'c', ...command })
+    const command = {
+      kind: 'party-map-position' as const,
+      before: null,
+      beforeLocationId: 'coast',
+      position: ford,
+      ...fields,
+    }
+    return applyCommand(before, dm, unchecked({ id: 'c', ...command }))
   }
 
   test.each([
@@ -68,14 +76,18 @@ describe('out on a map', () => {
 describe('zones', () => {
   const zone = { id: 'z', name: 'Wilds', kind: 'wilderness', mapIds: ['wood'], settings: { travel: 'free' } } as const
   const save = (before: CampaignTable, zones: readonly object[], fields: object = {}) =>
-    applyCommand(before, dm, {
-      id: 'c',
-      kind: 'zone-save',
-      before: zonesFingerprint(before),
-      zones,
-      splitRule: null,
-      ...fields,
-    })
+    applyCommand(
+      before,
+      dm,
+      unchecked({
+        id: 'c',
+        kind: 'zone-save',
+        before: zonesFingerprint(before),
+        zones,
+        splitRule: null,
+        ...fields,
+      }),
+    )
 
   test('are replaced as a whole, and empty lists leave nothing behind', () => {
     const splitRule = { rule: 'block', majority: 'majority', minutes: 0 }
@@ -110,7 +122,13 @@ describe('zones', () => {
   })
 
   test('are the DM’s', () => {
-    const command = { id: 'c', kind: 'zone-save', before: zonesFingerprint(table()), zones: [], splitRule: null }
+    const command = {
+      id: 'c',
+      kind: 'zone-save',
+      before: zonesFingerprint(table()),
+      zones: [],
+      splitRule: null,
+    } satisfies CommandInput
     expect(() => applyCommand(table(), player('ana'), command)).toThrow('Only the DM can edit zones.')
   })
 })

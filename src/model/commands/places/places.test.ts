@@ -9,6 +9,8 @@ import { emptyMarket } from '../../records/places/market-state.ts'
 import { emptyWorld } from '../../records/world/world-state.ts'
 import { nameImportFingerprint } from '../../rules/places/name-import-fingerprint.ts'
 import { campaign, dm, player, shop } from '../../testing/campaign.ts'
+import type { CommandInput } from '../../engine/vocabulary.ts'
+import { unchecked } from '../../testing/unchecked.ts'
 
 const coast: MarketLocation = { id: 'coast', kind: 'region', parentId: null, name: 'Coast', description: '' }
 const harbour: MarketLocation = { ...coast, id: 'harbour', kind: 'city', parentId: 'coast', name: 'Harbour' }
@@ -18,8 +20,8 @@ const told = ({ journal }: CampaignTable) => journal.events.map(({ summary }) =>
 
 const save = (before: MarketLocation | null, after: MarketLocation | null, id = 'c') => ({
   id,
-  kind: 'market-location',
-  locationId: (before ?? after)?.id,
+  kind: 'market-location' as const,
+  locationId: (before ?? after)?.id ?? '',
   before,
   after,
 })
@@ -59,7 +61,7 @@ describe('a place', () => {
     const funded = applyCommand(city, dm, {
       id: 'f',
       kind: 'post',
-      purseId: exchange()?.purseId,
+      purseId: exchange()?.purseId ?? '',
       copper: 5,
       summary: 'Stock',
     })
@@ -106,7 +108,7 @@ describe('a place', () => {
 
 describe('the party', () => {
   const market = { locations: [coast, harbour], currentLocationId: null }
-  const move = { id: 'c', kind: 'party-location', before: null, locationId: 'harbour' }
+  const move = { id: 'c', kind: 'party-location', before: null, locationId: 'harbour' } satisfies CommandInput
   const journey: Journey = {
     id: 'j',
     status: 'arrived',
@@ -159,7 +161,7 @@ describe('a list of names', () => {
   const bring = (table: CampaignTable, list: object[]) => {
     const market = table.journal.market ?? emptyMarket()
     const before = nameImportFingerprint(market, table.shops)
-    return applyCommand(table, dm, { id: 'c', kind: 'market-name-import', before, rows: list })
+    return applyCommand(table, dm, unchecked({ id: 'c', kind: 'market-name-import', before, rows: list }))
   }
   const market = { locations: [coast, harbour], currentLocationId: null }
   const table = campaign({
@@ -190,8 +192,8 @@ describe('a list of names', () => {
   })
 
   test('is refused when names changed, or when two places have the same', () => {
-    const command = { id: 'c', kind: 'market-name-import', before: '{}', rows }
-    expect(() => applyCommand(table, dm, command)).toThrow('Location or shop names changed elsewhere.')
+    const command = { id: 'c', kind: 'market-name-import' as const, before: '{}', rows }
+    expect(() => applyCommand(table, dm, unchecked(command))).toThrow('Location or shop names changed elsewhere.')
     const locations = [coast, harbour, { ...harbour, id: 'h2', name: 'HARBOUR' }]
     const twins = campaign({ journal: { market: { locations, currentLocationId: null } } })
     expect(() => bring(twins, rows)).toThrow('"harbour" is ambiguous at this location.')

@@ -3,6 +3,8 @@ import { applyCommand } from '../../engine/apply-command.ts'
 import type { SettlementLimits, Settlements } from '../../records/places/settlements.ts'
 import { settlementLimits } from '../../rules/settlements/settlement-limits.ts'
 import { campaign, dm, player } from '../../testing/campaign.ts'
+import type { CommandInput } from '../../engine/vocabulary.ts'
+import { unchecked } from '../../testing/unchecked.ts'
 
 const place = { parentId: 'coast', description: '' }
 const market = {
@@ -17,22 +19,30 @@ const market = {
 const withTowns = (settlements?: Settlements) =>
   campaign({ journal: { market: { ...market, locations: [...market.locations] }, settlements } })
 const village = { tier: 'village' }
-const save = { id: 'c', kind: 'settlement-profile', locationId: 'port', before: null, profile: village }
-const ladder = (before: object, after: object) => ({
+const save = {
   id: 'c',
-  kind: 'settlement-ladder',
-  before: { ladder: 'pf1', names: {}, ...before },
-  after: { ladder: 'pf1', names: {}, ...after },
-})
+  kind: 'settlement-profile',
+  locationId: 'port',
+  before: null,
+  profile: village,
+} satisfies CommandInput
+const ladder = (before: object, after: object) =>
+  ({
+    id: 'c',
+    kind: 'settlement-ladder',
+    before: { ladder: 'pf1', names: {}, ...before },
+    after: { ladder: 'pf1', names: {}, ...after },
+  }) satisfies CommandInput
 const noLimits = settlementLimits({})
-const limit = (after: Partial<SettlementLimits>, before: Partial<SettlementLimits> = {}) => ({
-  id: 'c',
-  kind: 'settlement-limits',
-  before: { ...noLimits, ...before },
-  after: { ...noLimits, ...after },
-})
+const limit = (after: Partial<SettlementLimits>, before: Partial<SettlementLimits> = {}) =>
+  ({
+    id: 'c',
+    kind: 'settlement-limits',
+    before: { ...noLimits, ...before },
+    after: { ...noLimits, ...after },
+  }) satisfies CommandInput
 const settled = (table: ReturnType<typeof campaign>, command: object) =>
-  applyCommand(table, dm, command).journal.settlements
+  applyCommand(table, dm, unchecked(command)).journal.settlements
 
 describe('the section of settlements', () => {
   test('is there only while it tells something', () => {

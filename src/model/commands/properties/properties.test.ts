@@ -8,17 +8,19 @@ import type { Listing } from '../../records/trade/listing.ts'
 import { propertyImportFingerprint } from '../../rules/estates/property-import-fingerprint.ts'
 import { campaign, dm, holding, player } from '../../testing/campaign.ts'
 import { propertyDocument } from '../../testing/random/import-commands.ts'
+import type { CommandInput } from '../../engine/vocabulary.ts'
 
-const farm: Listing = { id: 'farm', name: 'Farm', kind: 'property', copper: 900, quantity: 1, notes: '' }
+const farm: Listing = { id: 'farm', name: 'Farm', kind: 'property' as const, copper: 900, quantity: 1, notes: '' }
 
 describe('an offer on the market', () => {
-  const edit = (before: Listing | null, after: Listing | null) => ({
-    id: 'c',
-    kind: 'listing-edit',
-    listingId: 'farm',
-    before,
-    after,
-  })
+  const edit = (before: Listing | null, after: Listing | null) =>
+    ({
+      id: 'c',
+      kind: 'listing-edit',
+      listingId: 'farm',
+      before,
+      after,
+    }) satisfies CommandInput
 
   test('is made, changed and taken back', () => {
     const made = applyCommand(campaign(), dm, edit(null, farm))
@@ -31,7 +33,7 @@ describe('an offer on the market', () => {
   test.each([
     [edit(null, farm), 'This listing changed elsewhere.'],
     [edit(farm, { ...farm, id: 'barn' }), 'Listing identity and kind cannot change.'],
-    [edit(farm, { ...farm, kind: 'item' }), 'Listing identity and kind cannot change.'],
+    [edit(farm, { ...farm, kind: 'item' as const }), 'Listing identity and kind cannot change.'],
   ])('stays as it is (%#)', (command, sentence) => {
     expect(() => applyCommand(campaign({ listings: [farm] }), dm, command)).toThrow(sentence)
   })
@@ -40,7 +42,13 @@ describe('an offer on the market', () => {
 test('an item counts as a material that the campaign knows', () => {
   const operations = { ...emptyPropertyOperations(), materials: [{ key: 'steel', name: 'Steel', unit: 'bar' }] }
   const table = campaign({ holdings: [holding()], journal: { propertyOperations: operations } })
-  const named = { id: 'c', kind: 'estate-material', holdingId: 'rope', materialKey: 'steel', weight: 2 }
+  const named = {
+    id: 'c',
+    kind: 'estate-material',
+    holdingId: 'rope',
+    materialKey: 'steel',
+    weight: 2,
+  } satisfies CommandInput
   const steel = applyCommand(table, dm, named)
   expect(steel.holdings[0]).toMatchObject({ materialKey: 'steel', weight: 2, quantity: 1 })
   const weighed = applyCommand(steel, dm, { id: 'd', kind: 'estate-material', holdingId: 'rope', weight: 3 })
@@ -51,8 +59,8 @@ test('an item counts as a material that the campaign knows', () => {
 })
 
 describe('a property', () => {
-  const mill = holding({ id: 'mill', name: 'Mill', kind: 'property' })
-  const details = { id: 'c', kind: 'property-details', holdingId: 'mill', before: { name: 'Mill', notes: '' } }
+  const mill = holding({ id: 'mill', name: 'Mill', kind: 'property' as const })
+  const details = { id: 'c', kind: 'property-details' as const, holdingId: 'mill', before: { name: 'Mill', notes: '' } }
   const profile = {
     id: 'c',
     kind: 'property-profile',
@@ -60,7 +68,7 @@ describe('a property', () => {
     before: { locationId: null, property: null },
     locationId: null,
     property: { type: 'workshop' },
-  }
+  } satisfies CommandInput
   const table = campaign({ holdings: [mill] })
 
   test('is named by its owner and described by the DM', () => {

@@ -8,6 +8,8 @@ import type { Quest, QuestObjective, QuestRenownReward } from '../../records/que
 import { emptyWorld } from '../../records/world/world-state.ts'
 import { campaign, dm, faction, player, position, purse, quest } from '../../testing/campaign.ts'
 import { playerView } from '../../view/player-view.ts'
+import type { CommandInput } from '../../engine/vocabulary.ts'
+import { unchecked } from '../../testing/unchecked.ts'
 
 const find: QuestObjective = { id: 'find', text: 'Find the clerk', state: 'open' }
 const trap: QuestObjective = { id: 'trap', text: 'Survive', state: 'open', hidden: true }
@@ -22,10 +24,14 @@ const known = (fields: Partial<Quest> = {}, journal: Partial<Journal> = {}) =>
 
 const only = ({ journal }: CampaignTable) => journal.quests?.quests[0]
 const send = (table: CampaignTable, fields: object, actor: Actor = dm) =>
-  applyCommand(table, actor, { id: 'c', questId: 'ledger', revision: only(table)?.revision ?? null, ...fields })
+  applyCommand(
+    table,
+    actor,
+    unchecked({ id: 'c', questId: 'ledger', revision: only(table)?.revision ?? null, ...fields }),
+  )
 
 const body = (fields: object = {}) => ({
-  kind: 'quest-save',
+  kind: 'quest-save' as const,
   quest: {
     title: 'The missing ledger',
     summary: '',
@@ -38,7 +44,7 @@ describe('writing a quest', () => {
   test('drafts it for the DM alone, until 300 are there', () => {
     const fresh = { ...body(), questId: null, revision: null }
     const drafted = send(campaign(), fresh)
-    expect(only(drafted)).toMatchObject({ id: 'c', status: 'active', audience: { kind: 'none' }, revision: 0 })
+    expect(only(drafted)).toMatchObject({ id: 'c', status: 'active', audience: { kind: 'none' as const }, revision: 0 })
     expect(playerView(drafted, player('ana')).journal).not.toHaveProperty('quests')
     expect(() => send(drafted, fresh)).toThrow('This quest already exists.')
     const many = Array.from({ length: 300 }, (_, index) => quest({ id: `q${index}`, archived: true }))
@@ -81,7 +87,10 @@ describe('writing a quest', () => {
 })
 
 describe('telling of a quest', () => {
-  const reveal = (...purseIds: string[]) => ({ kind: 'quest-reveal', audience: { kind: 'characters', purseIds } })
+  const reveal = (...purseIds: string[]) => ({
+    kind: 'quest-reveal' as const,
+    audience: { kind: 'characters', purseIds },
+  })
 
   test('reaches those characters alone, with a private message', () => {
     const table = send(known(), { ...reveal('ana'), text: 'New quest', message: true })
@@ -96,10 +105,10 @@ describe('telling of a quest', () => {
   })
 
   test('can be taken back, but the quest stays on record', () => {
-    const hidden = send(known(party), { kind: 'quest-reveal', audience: { kind: 'none' } })
+    const hidden = send(known(party), { kind: 'quest-reveal' as const, audience: { kind: 'none' as const } })
     expect(only(hidden)).toMatchObject({ revealedAt: 2, updatedAt: 1, log: [] })
-    expect(() => send(hidden, { kind: 'quest-delete' })).toThrow('Players have seen this quest.')
-    expect(only(send(known(), { kind: 'quest-delete' }))).toBeUndefined()
+    expect(() => send(hidden, { kind: 'quest-delete' as const })).toThrow('Players have seen this quest.')
+    expect(only(send(known(), { kind: 'quest-delete' as const }))).toBeUndefined()
   })
 })
 
@@ -108,15 +117,17 @@ describe('playing a quest', () => {
     ['the party knows', 'find', { text: 'Done: Find the clerk', shared: true }],
     ['stays hidden', 'trap', { text: 'Done: Survive', shared: false }],
   ])('an objective that %s is marked as done', (_, objectiveId, entry) => {
-    const table = send(known(party), { kind: 'quest-objective', objectiveId, action: 'done' })
+    const table = send(known(party), { kind: 'quest-objective' as const, objectiveId, action: 'done' })
     expect(only(table)?.log).toMatchObject([entry])
     expect(only(table)?.updatedAt === 1).toBe(!entry.shared)
-    expect(send(table, { kind: 'quest-objective', objectiveId, action: 'done' }).journal).toBe(table.journal)
+    expect(send(table, { kind: 'quest-objective' as const, objectiveId, action: 'done' }).journal).toBe(table.journal)
   })
 
   test('ends with a full chronicle', () => {
     const log = Array.from({ length: 500 }, (_, index) => ({ id: `${index}`, at: 1, text: 'Rain.', shared: true }))
-    expect(() => send(known({ log }), { kind: 'quest-close', status: 'failed' })).toThrow('500 chronicle entries')
+    expect(() => send(known({ log }), { kind: 'quest-close' as const, status: 'failed' })).toThrow(
+      '500 chronicle entries',
+    )
   })
 
   test('moves renown once, when it is first completed, and tells the title to nobody who doesn’t know it', () => {
@@ -127,18 +138,20 @@ describe('playing a quest', () => {
       { audience: { kind: 'characters', purseIds: ['ana'] }, renownRewards: [reward, gone, ana] },
       { factions: [faction({ standing: {} }), faction({ id: 'gone', deleted: true })] },
     )
-    const completed = send(table, { kind: 'quest-close', status: 'completed' })
+    const completed = send(table, { kind: 'quest-close' as const, status: 'completed' })
     expect(completed.journal.factions?.[0]?.standing).toMatchObject({ ana: [100, 100], ben: [50, 50] })
     expect(only(completed)?.renownSkipped).toEqual([1])
     expect(JSON.stringify(playerView(completed, player('ben')))).not.toContain('missing ledger')
-    const again = send(send(completed, { kind: 'quest-close', status: 'active' }), {
-      kind: 'quest-close',
+    const again = send(send(completed, { kind: 'quest-close' as const, status: 'active' }), {
+      kind: 'quest-close' as const,
       status: 'completed',
     })
     expect(again.journal.factions).toEqual(completed.journal.factions)
-    expect(() => send(completed, { kind: 'quest-renown', giverFactionId: null, rewards: [] })).toThrow('were applied')
+    expect(() => send(completed, { kind: 'quest-renown' as const, giverFactionId: null, rewards: [] })).toThrow(
+      'were applied',
+    )
     expect(
-      only(send(completed, { kind: 'quest-renown', giverFactionId: 'guild', rewards: [reward, gone, ana] })),
+      only(send(completed, { kind: 'quest-renown' as const, giverFactionId: 'guild', rewards: [reward, gone, ana] })),
     ).toMatchObject({ giverFactionId: 'guild' })
   })
 })
@@ -160,7 +173,7 @@ describe('a linked receipt', () => {
     line({ id: 'a1', copper: 100, ...share, split }),
     line({ id: 'a2', copper: 100, ...share, split, purseId: 'ben' }),
   ]
-  const link = (kind: string, id: string) => ({ kind: 'quest-link-reward', link: { kind, id } })
+  const link = (kind: string, id: string) => ({ kind: 'quest-link-reward' as const, link: { kind, id } })
   const labels = (table: CampaignTable) => only(table)?.rewardLinks.map(({ label }) => label)
 
   test('tells the coins that were split as well, and each player only of money that is no secret', () => {
@@ -191,7 +204,7 @@ describe('a linked receipt', () => {
 })
 
 test('a note belongs only to a quest that its writer knows', () => {
-  const note = { kind: 'journal-note', title: 'Notes', text: 'Hm.', visibility: 'player', purseId: 'ana' }
+  const note = { kind: 'journal-note' as const, title: 'Notes', text: 'Hm.', visibility: 'player', purseId: 'ana' }
   const written = send(known(party), note, player('ana'))
   expect(playerView(written, player('ana')).journal.entries).toMatchObject([{ questId: 'ledger' }])
   expect(() => send(known(), note, player('ana'))).toThrow('This quest is not in your quest log.')
@@ -203,8 +216,14 @@ test('a quest forgets the people and places that are taken away', () => {
   const places = { locationIds: ['port'], objectives: [{ ...find, locationId: 'port' }] }
   const table = known({ ...places, audience: { kind: 'characters', purseIds: ['ana', 'ben'] } }, { market })
   const change = { store: 'purses', id: 'ben', before: table.purses.find(({ id }) => id === 'ben'), after: null }
-  const alone = applyCommand(table, dm, { kind: 'patch', id: 'p', changes: [change] })
+  const alone = applyCommand(table, dm, unchecked({ kind: 'patch', id: 'p', changes: [change] }))
   expect(only(alone)?.audience).toEqual({ kind: 'characters', purseIds: ['ana'] })
-  const removal = { kind: 'market-location', id: 'm', locationId: 'port', before: port, after: null }
+  const removal = {
+    kind: 'market-location',
+    id: 'm',
+    locationId: 'port',
+    before: port,
+    after: null,
+  } satisfies CommandInput
   expect(only(applyCommand(table, dm, removal))).toMatchObject({ locationIds: [], objectives: [find] })
 })

@@ -8,6 +8,7 @@ import { dm, money, player } from '../../testing/campaign.ts'
 import { orderRequest, serviceProvider, serviceTown } from '../../testing/services.ts'
 import { CommandContext } from '../command-context.ts'
 import { chargeLessonSession } from './charge-lesson-session.ts'
+import type { CommandInput } from '../../engine/vocabulary.ts'
 
 const table = serviceTown({ providers: [serviceProvider('trainer')] })
 const request = orderRequest({ beneficiaryPurseIds: ['ben'], units: 2 })
@@ -20,7 +21,7 @@ const lessons = {
   purseId: 'ana',
   request,
   before,
-}
+} satisfies CommandInput
 const agreed = applyCommand(table, player('ana'), lessons)
 
 /** What the approval of a session does, as a part of its own command. */

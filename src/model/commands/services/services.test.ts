@@ -8,7 +8,6 @@ import type { ServiceProvider } from '../../records/places/service-provider.ts'
 import { readServices } from '../../records/places/services-state.ts'
 import { mapGridSchema } from '../../records/world/map-grid.ts'
 import { characterLocationId } from '../../rules/party/character-location.ts'
-import { wasNeverStarted } from '../../rules/places/order-status.ts'
 import { buildReviewQueue } from '../../rules/review/review-queue.ts'
 import { quoteServiceOrder } from '../../rules/services/quote-service-order.ts'
 import { quoteRumourPurchase } from '../../rules/services/rumours.ts'
@@ -16,6 +15,8 @@ import { dm, holding, money, player, position, purse } from '../../testing/campa
 import { atSea } from '../../testing/ship-at-sea.ts'
 import { playerView } from '../../view/player-view.ts'
 import { coachOffer, offersByKind, orderRequest, person, serviceProvider, serviceTown } from '../../testing/services.ts'
+import type { CommandInput } from '../../engine/vocabulary.ts'
+import { unchecked } from '../../testing/unchecked.ts'
 
 const ana = player('ana')
 const elm = person('elm', { locationId: 'mill' })
@@ -60,7 +61,15 @@ function order(table: CampaignTable, kind: Kind, { actor = ana as Actor, id = 'o
   const request = orderRequest(requests[kind])
   const offerKey = offersByKind[kind].key
   const { before } = quoteServiceOrder(table, kind, offerKey, 'ana', request)
-  const command = { kind: 'service-order', id, providerId: kind, offerKey, purseId: 'ana', request, before }
+  const command = {
+    kind: 'service-order',
+    id,
+    providerId: kind,
+    offerKey,
+    purseId: 'ana',
+    request,
+    before,
+  } satisfies CommandInput
   return applyCommand(table, actor, command)
 }
 
@@ -72,13 +81,17 @@ const thread = (table: CampaignTable, npcId: string) =>
   table.journal.world?.conversations.find(({ id }) => id === `${npcId}:ana`)?.messages.map(({ text }) => text)
 
 function act(table: CampaignTable, kind: string, fields: object = {}, actor: Actor = dm): CampaignTable {
-  return applyCommand(table, actor, {
-    kind,
-    id: `${kind}-1`,
-    orderId: first(table).id,
-    before: first(table),
-    ...fields,
-  })
+  return applyCommand(
+    table,
+    actor,
+    unchecked({
+      kind,
+      id: `${kind}-1`,
+      orderId: first(table).id,
+      before: first(table),
+      ...fields,
+    }),
+  )
 }
 const review = (table: CampaignTable, fields: object = {}) =>
   act(table, 'service-review', { decision: 'approve', reason: '', ...fields })
@@ -106,7 +119,14 @@ test('what was agreed to is ordered once, and not at another price', () => {
   expect(() => order(after, 'temple')).toThrow('This order has already been recorded.')
   const request = orderRequest(requests.temple)
   const { before } = quoteServiceOrder(table, 'temple', 'cure', 'ana', request)
-  const command = { kind: 'service-order', providerId: 'temple', offerKey: 'cure', purseId: 'ana', request, before }
+  const command = {
+    kind: 'service-order' as const,
+    providerId: 'temple',
+    offerKey: 'cure',
+    purseId: 'ana',
+    request,
+    before,
+  }
   expect(() => applyCommand(after, ana, { ...command, id: 'p' })).toThrow('The price or details changed.')
   expect(() => applyCommand(table, player('ben'), { ...command, id: 'p' })).toThrow('for your own character')
 })
@@ -151,9 +171,15 @@ describe('work', () => {
 
   test('keeps its provider and its customer', () => {
     const provider = readServices(ordered.journal.services).providers[1]
-    const remove = { kind: 'service-provider', id: 'x', providerId: 'workshop', before: provider, provider: null }
+    const remove = {
+      kind: 'service-provider' as const,
+      id: 'x',
+      providerId: 'workshop',
+      before: provider ?? null,
+      provider: null,
+    }
     expect(() => applyCommand(ordered, dm, remove)).toThrow('Resolve open orders before removing this service.')
-    const renamed = applyCommand(ordered, dm, { ...remove, provider: { ...provider, name: 'Ink & Co' } })
+    const renamed = applyCommand(ordered, dm, unchecked({ ...remove, provider: { ...provider, name: 'Ink & Co' } }))
     expect(latestEvent(renamed)).toMatchObject({ summary: 'Service updated: Ink & Co.', dmOnly: true })
     expect(() => applyCommand(renamed, dm, remove)).toThrow('This service changed. Review the current settings.')
   })
@@ -196,7 +222,6 @@ describe('the DM decides', () => {
     const history = first(asked).history.map((entry) => ({ ...entry, at: entry.at - 3000 }))
     const withdrawn = act(asked, 'service-cancel', { before: { ...first(asked), history } }, ana)
     expect(toldOf(withdrawn)).toEqual(['cancelled', 'Withdrawn. Nothing was charged.'])
-    expect(wasNeverStarted(first(withdrawn))).toBe(true)
     expect(money(withdrawn, 'ana')).toBe(10_000)
   })
 })
@@ -252,7 +277,14 @@ describe('a letter', () => {
 test('a rumour is told to whoever paid for it, and to nobody else', () => {
   const buy = (table: CampaignTable, purseId: string) => {
     const { before } = quoteRumourPurchase(table, 'inn', 'r', purseId)
-    const command = { kind: 'service-rumour', id: `${purseId}-r`, providerId: 'inn', rumourId: 'r', purseId, before }
+    const command = {
+      kind: 'service-rumour',
+      id: `${purseId}-r`,
+      providerId: 'inn',
+      rumourId: 'r',
+      purseId,
+      before,
+    } satisfies CommandInput
     return applyCommand(table, player(purseId), command)
   }
   const told = buy(town(), 'ana')
@@ -271,7 +303,6 @@ test('lessons cost nothing until they are taken, and can be ended', () => {
   expect(() => order(agreed, 'trainer', { id: 'p' })).toThrow('Ana already has lessons in Swordplay with Mira.')
   const ended = act(agreed, 'service-cancel', {}, ana)
   expect(toldOf(ended)).toEqual(['cancelled', 'Lessons ended. No new sessions; nothing more is charged.'])
-  expect(wasNeverStarted(first(ended))).toBe(false)
 })
 
 test('many days at once leave the same orders as so many single days', () => {
@@ -311,17 +342,28 @@ describe('a coach', () => {
   })
   const request = orderRequest({ routeKey: 'road' })
   const { before } = quoteServiceOrder(table, 'stable', 'coach', 'ana', request)
-  const command = { kind: 'service-order', providerId: 'stable', offerKey: 'coach', purseId: 'ana', request, before }
+  const command = {
+    kind: 'service-order' as const,
+    providerId: 'stable',
+    offerKey: 'coach',
+    purseId: 'ana',
+    request,
+    before,
+  }
   const booked = applyCommand(table, ana, { ...command, id: 'o' })
   const journey = (after: CampaignTable) => after.journal.world?.journeys?.[0]
   const decide = (fields: object) =>
-    applyCommand(booked, dm, {
-      kind: 'party-journey',
-      id: 'j',
-      journeyId: 'o-journey',
-      before: journey(booked),
-      journey: { ...journey(booked), ...fields },
-    })
+    applyCommand(
+      booked,
+      dm,
+      unchecked({
+        kind: 'party-journey',
+        id: 'j',
+        journeyId: 'o-journey',
+        before: journey(booked),
+        journey: { ...journey(booked), ...fields },
+      }),
+    )
 
   test('is a journey that the DM decides, and paid when it leaves', () => {
     // Four squares for two: a companion whom players don't know isn't counted.
@@ -335,7 +377,13 @@ describe('a coach', () => {
     ])
     expect(buildReviewQueue(booked).map(({ kind }) => kind)).toEqual(['journey'])
     expect(() => review(booked)).toThrow('A coach booking is decided as a journey')
-    const plan = { kind: 'downtime-plan', id: 'd', days: 1, name: 'On the road', journeyId: 'o-journey' }
+    const plan = {
+      kind: 'downtime-plan',
+      id: 'd',
+      days: 1,
+      name: 'On the road',
+      journeyId: 'o-journey',
+    } satisfies CommandInput
     const planned = applyCommand(booked, dm, plan)
     const left = applyCommand(planned, dm, { kind: 'downtime-apply', id: 'e', downtimeId: 'd', endSession: false })
     expect(toldOf(left)).toEqual(['completed', 'Departed. The fare was charged once when the DM approved departure.'])
@@ -352,7 +400,13 @@ describe('a coach', () => {
 
   test('keeps to the way that its fare is for', () => {
     const detour = { ...journey(booked), points: [points[0], { x: 0.95, y: 0.95 }] }
-    const change = { kind: 'party-journey', id: 'j', journeyId: 'o-journey', before: journey(booked), journey: detour }
-    expect(() => applyCommand(booked, ana, change)).toThrow('A coach keeps to its route.')
+    const change = {
+      kind: 'party-journey' as const,
+      id: 'j',
+      journeyId: 'o-journey',
+      before: journey(booked),
+      journey: detour,
+    }
+    expect(() => applyCommand(booked, ana, unchecked(change))).toThrow('A coach keeps to its route.')
   })
 })

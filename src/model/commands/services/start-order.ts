@@ -5,6 +5,7 @@ import type { ServiceOrder } from '../../records/places/service-order.ts'
 import { setOrderStatus } from '../../rules/places/order-status.ts'
 import { serviceOrderTitle } from '../../rules/services/service-order-title.ts'
 import type { CommandContext } from '../command-context.ts'
+import { consumeLot } from '../consume-lot.ts'
 import { chargeService, clockOf } from './services.ts'
 
 /** Charges an order that was agreed to, and begins it. Lessons are paid one by one. */
@@ -25,7 +26,7 @@ export function startServiceOrder(context: CommandContext, order: ServiceOrder, 
   }
   chargeService(context, payment, 'service')
   for (const { holdingId, quantity, consumed } of components)
-    if (holdingId && consumed) consume(context, holdingId, quantity)
+    if (holdingId && consumed) consumeLot(context, holdingId, quantity)
   const { day, minute } = clockOf(context)
   Object.assign(order, { paidDay: day, paidMinute: minute } satisfies Partial<ServiceOrder>)
   const paid = byDm ? 'Approved and paid.' : 'Paid.'
@@ -38,11 +39,4 @@ export function startServiceOrder(context: CommandContext, order: ServiceOrder, 
     Object.assign(order, { completedDay: day, completedMinute: minute } satisfies Partial<ServiceOrder>)
     setOrderStatus(order, 'completed', `${paid} Recorded only; the DM updates character sheets.`, now)
   }
-}
-
-function consume(context: CommandContext, holdingId: string, quantity: number): void {
-  const holding = context.find('holdings', holdingId)
-  if (!holding) return
-  holding.quantity -= quantity
-  if (holding.quantity <= 0) context.remove('holdings', holdingId)
 }

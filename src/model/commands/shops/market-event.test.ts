@@ -3,14 +3,16 @@ import { applyCommand } from '../../engine/apply-command.ts'
 import { emptyFinance } from '../../records/finance/finance-state.ts'
 import type { MarketEvent } from '../../records/trade/market-event.ts'
 import { campaign, dm, marketEvent, money, player } from '../../testing/campaign.ts'
+import type { CommandInput } from '../../engine/vocabulary.ts'
 
 const on = (day: number, ...marketEvents: MarketEvent[]) =>
   campaign({ journal: { finance: { ...emptyFinance(), day }, marketEvents } })
 const fair = marketEvent({ startDay: 3, endDay: 6 })
-const add = (after: MarketEvent) => ({ id: 'c', kind: 'market-event', eventId: after.id, before: null, after })
+const add = (after: MarketEvent) =>
+  ({ id: 'c', kind: 'market-event', eventId: after.id, before: null, after }) satisfies CommandInput
 const edit = (before: MarketEvent, fields: Partial<MarketEvent>) => ({ ...add({ ...before, ...fields }), before })
-const end = { id: 'c', kind: 'market-event-end', eventId: 'fair', before: fair }
-const buy = { id: 'b', kind: 'buy', stockId: 'lantern', purseId: 'ana', quantity: 1 }
+const end = { id: 'c', kind: 'market-event-end', eventId: 'fair', before: fair } satisfies CommandInput
+const buy = { id: 'b', kind: 'buy', stockId: 'lantern', purseId: 'ana', quantity: 1 } satisfies CommandInput
 
 test('an event moves prices from its first day to the one before its last', () => {
   const paid = [2, 3, 5, 6].map((day) => 10_000 - money(applyCommand(on(day, fair), dm, buy), 'ana'))
@@ -22,7 +24,7 @@ test('only the DM learns from the history that there is a secret one', () => {
   expect(applyCommand(on(0), dm, add(secret)).journal.events).toEqual([
     expect.objectContaining({
       id: 'c-event-0',
-      kind: 'prices',
+      kind: 'prices' as const,
       dmOnly: true,
       summary: 'Market event added: Fair, ×0.9 (−10%), days 3–6 (secret)',
     }),

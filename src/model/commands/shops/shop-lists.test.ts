@@ -14,6 +14,8 @@ import {
 } from '../../rules/market/shop-lists.ts'
 import { campaign, dm, player, purse, shop, stockLine } from '../../testing/campaign.ts'
 import { Chance } from '../../testing/random/chance.ts'
+import type { CommandInput } from '../../engine/vocabulary.ts'
+import { unchecked } from '../../testing/unchecked.ts'
 
 const { lineId: _, ...lantern } = shopListItemFromStock(stockLine())
 const furs: ShopListItem = { ...lantern, name: 'Furs', quantity: 5 }
@@ -25,23 +27,24 @@ const seen = (table: CampaignTable, listId: string) => {
 }
 const told = ({ journal }: CampaignTable) => journal.events.at(-1)
 
-const save = (table: CampaignTable, name: string, items: readonly object[], listId = 'winter') => ({
+const save = (table: CampaignTable, name: string, items: ShopListItem[], listId = 'winter') => ({
   id: `save-${name}`,
-  kind: 'shop-list-save',
+  kind: 'shop-list-save' as const,
   listId,
   before: seen(table, listId),
   list: { name, items },
 })
 
-const swap = (table: CampaignTable, listId: string, id = `to-${listId}`, shopId = 'shop') => ({
-  id,
-  kind: 'shop-list-swap',
-  shopId,
-  listId,
-  before: shopStockFingerprint(table, shopId),
-  listBefore: seen(table, listId) ?? 'none',
-  savedName: 'Old goods',
-})
+const swap = (table: CampaignTable, listId: string, id = `to-${listId}`, shopId = 'shop') =>
+  ({
+    id,
+    kind: 'shop-list-swap',
+    shopId,
+    listId,
+    before: shopStockFingerprint(table, shopId),
+    listBefore: seen(table, listId) ?? 'none',
+    savedName: 'Old goods',
+  }) satisfies CommandInput
 
 const winter = applyCommand(campaign(), dm, save(campaign(), 'Winter goods', [furs]))
 
@@ -50,15 +53,21 @@ describe('a list of goods', () => {
     expect(told(winter)).toMatchObject({ summary: 'Shop list created: Winter goods (1 items)', dmOnly: true })
     const renamed = applyCommand(winter, dm, save(winter, 'WINTER GOODS', [furs, lantern]))
     expect(told(renamed)?.summary).toBe('Shop list renamed: Winter goods → WINTER GOODS (2 items)')
-    const remove = { id: 'r', kind: 'shop-list-delete', listId: 'winter', before: seen(renamed, 'winter') }
-    const without = applyCommand(renamed, dm, remove)
+    const remove = { id: 'r', kind: 'shop-list-delete' as const, listId: 'winter', before: seen(renamed, 'winter') }
+    const without = applyCommand(renamed, dm, unchecked(remove))
     expect(without.journal.shopLists).toBeUndefined()
-    expect(applyCommand(without, dm, { ...remove, id: 's' })).toBe(without)
+    expect(applyCommand(without, dm, unchecked({ ...remove, id: 's' }))).toBe(without)
   })
 
   test('is kept from a shop, once', () => {
     const before = shopStockFingerprint(winter, 'shop')
-    const capture = { id: 'kept', kind: 'shop-list-capture', shopId: 'shop', before, name: 'Usual goods' }
+    const capture = {
+      id: 'kept',
+      kind: 'shop-list-capture',
+      shopId: 'shop',
+      before,
+      name: 'Usual goods',
+    } satisfies CommandInput
     const after = applyCommand(winter, dm, capture)
     expect(lists(after)[1]).toEqual({ id: 'kept', name: 'Usual goods', items: [{ ...lantern, lineId: 'lantern' }] })
     expect(applyCommand(after, dm, capture)).toBe(after)
@@ -175,17 +184,24 @@ test('two windows that swap, buy and take back never lift stock above its list, 
     const line = chance.pick(shown.ledger.filter(({ purchase }) => purchase).slice(-4))
     const command = [
       () => swap(shown, chance.pick(lists(shown))?.id ?? '', `s${round}`, chance.pick(shops)?.id),
-      () => ({ id: `b${round}`, kind: 'buy', stockId: chance.pick(shown.stock)?.id, purseId: 'ana', quantity: 1 }),
       () => ({
-        id: `v${round}`,
-        kind: 'ledger-void',
-        target: { kind: 'ledger', id: line?.id ?? '' },
-        before: canonicalJson(line),
-        reason: 'A slip',
+        id: `b${round}`,
+        kind: 'buy' as const,
+        stockId: chance.pick(shown.stock)?.id,
+        purseId: 'ana',
+        quantity: 1,
       }),
+      () =>
+        ({
+          id: `v${round}`,
+          kind: 'ledger-void',
+          target: { kind: 'ledger', id: line?.id ?? '' },
+          before: canonicalJson(line),
+          reason: 'A slip',
+        }) satisfies CommandInput,
     ][chance.below(3)]?.()
     try {
-      const after = applyCommand(table, dm, command)
+      const after = applyCommand(table, dm, unchecked(command))
       if (command?.kind === 'shop-list-swap') swaps += 1
       older = chance.below(3) ? older : table
       table = after

@@ -2,11 +2,13 @@ import { describe, expect, test } from 'vitest'
 import { applyCommand } from '../../engine/apply-command.ts'
 import { emptyFinance } from '../../records/finance/finance-state.ts'
 import { campaign, dm, player, shop } from '../../testing/campaign.ts'
+import type { CommandInput } from '../../engine/vocabulary.ts'
+import { unchecked } from '../../testing/unchecked.ts'
 
 const coast = { id: 'coast', kind: 'region', parentId: null, name: 'Coast', description: '' } as const
 const market = { locations: [coast], currentLocationId: null }
 const nowhere = { locationId: null, image: null }
-const place = { id: 'c', kind: 'shop-location', shopId: 'shop', before: nowhere, ...nowhere }
+const place = { id: 'c', kind: 'shop-location', shopId: 'shop', before: nowhere, ...nowhere } satisfies CommandInput
 
 test('a shop stands somewhere with a picture, until it doesn’t', () => {
   const there = { locationId: 'coast', image: '/art/inn.webp' }
@@ -24,12 +26,13 @@ test.each([
 })
 
 const week = { cycleDays: 7, restockEveryDays: 0, restockQuantity: 1, lastRestockDay: 0 }
-const schedule = (openDays: number[] | null) => ({
-  id: 'c',
-  kind: 'shop-schedule',
-  shopId: 'shop',
-  schedule: openDays && { ...week, openDays },
-})
+const schedule = (openDays: number[] | null) =>
+  ({
+    id: 'c',
+    kind: 'shop-schedule',
+    shopId: 'shop',
+    schedule: openDays && { ...week, openDays },
+  }) satisfies CommandInput
 
 test('a schedule holds from today on, and leaves the door as it is when it ends', () => {
   const table = campaign({ journal: { finance: { ...emptyFinance(), day: 13 } } })
@@ -40,10 +43,10 @@ test('a schedule holds from today on, and leaves the door as it is when it ends'
 })
 
 describe('the black market', () => {
-  const hide = { id: 'v', kind: 'shop-black-market', shopId: 'shop', before: { hidden: false, premium: 1.5 } }
+  const hide = { id: 'v', kind: 'shop-black-market' as const, shopId: 'shop', before: { hidden: false, premium: 1.5 } }
   const vendor = applyCommand(campaign(), dm, { ...hide, hidden: true, premium: 2 })
-  const show = { id: 's', kind: 'black-market', before: false, active: true }
-  const buy = { id: 'b', kind: 'buy', stockId: 'lantern', purseId: 'ana', quantity: 1 }
+  const show = { id: 's', kind: 'black-market', before: false, active: true } satisfies CommandInput
+  const buy = { id: 'b', kind: 'buy', stockId: 'lantern', purseId: 'ana', quantity: 1 } satisfies CommandInput
 
   test('trades at its own prices, and only while the DM shows it', () => {
     expect(() => applyCommand(vendor, dm, buy)).toThrow('This black-market vendor is hidden.')
@@ -59,13 +62,13 @@ describe('the black market', () => {
   test('tells players its markup as the DM likes', () => {
     const display = (before: string, after: string) => ({
       id: 'd',
-      kind: 'black-market-markup',
+      kind: 'black-market-markup' as const,
       before,
       display: after,
     })
-    const percentages = applyCommand(vendor, dm, display('descriptions', 'percentages'))
+    const percentages = applyCommand(vendor, dm, unchecked(display('descriptions', 'percentages')))
     expect(percentages.journal.blackMarketMarkup).toBe('percentages')
-    const words = applyCommand(percentages, dm, { ...display('percentages', 'descriptions'), id: 'e' })
+    const words = applyCommand(percentages, dm, unchecked({ ...display('percentages', 'descriptions'), id: 'e' }))
     expect('blackMarketMarkup' in words.journal).toBe(false)
   })
 

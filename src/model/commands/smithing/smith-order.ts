@@ -7,6 +7,7 @@ import { id } from '../../records/fields.ts'
 import { parseFinance } from '../../records/finance/finance-state.ts'
 import { smithDesignSchema, type SmithOrderTerms } from '../../records/smithing/smith-order.ts'
 import { quoteSmithCommission } from '../../rules/smithing/quote-commission.ts'
+import { consumeLot } from '../consume-lot.ts'
 import { defineCommand } from '../define-command.ts'
 import { postFinanceMovement } from '../finance/post-finance-movement.ts'
 import { assertCustomer, draftBlacksmith, playerLinkRefusal, writeSmithEvent } from './smithing.ts'
@@ -42,10 +43,12 @@ export const smithOrder = defineCommand({
 
     const forge = blacksmith.profiles.find((profile) => profile.shopId === shopId)
     for (const { materialKey, holdingId, quantity } of terms.materials) {
-      const source = holdingId
-        ? context.find('holdings', holdingId)
-        : forge?.materials.find((material) => material.materialKey === materialKey)
-      if (source && source.quantity !== null) source.quantity -= quantity
+      if (holdingId) {
+        consumeLot(context, holdingId, quantity)
+        continue
+      }
+      const stocked = forge?.materials.find((material) => material.materialKey === materialKey)
+      if (stocked && stocked.quantity !== null) stocked.quantity -= quantity
     }
     const { day, minuteOfDay = 0 } = parseFinance(context.before.journal.finance)
     blacksmith.orders.push({

@@ -10,6 +10,8 @@ import { quoteSmithCommission } from '../../rules/smithing/quote-commission.ts'
 import { dm, holding, money, player, purse, shop } from '../../testing/campaign.ts'
 import { smith, village } from '../../testing/village.ts'
 import { playerView } from '../../view/player-view.ts'
+import type { CommandInput } from '../../engine/vocabulary.ts'
+import { unchecked } from '../../testing/unchecked.ts'
 
 const steel = { name: 'Steel bars', materialKey: 'steel', unitCopper: 90, weight: 1 }
 const usual = defaultSmithProfile('shop', 'mira')
@@ -26,10 +28,10 @@ const vale = village({
 
 let count = 0
 const does = (table: CampaignTable, actor: Actor, command: object) =>
-  applyCommand(table, actor, { id: `c${(count += 1)}`, ...command })
+  applyCommand(table, actor, unchecked({ id: `c${(count += 1)}`, ...command }))
 
 const forged = (changes: Partial<SmithProfile> = {}, table = vale) =>
-  does(table, dm, { kind: 'smith-profile', shopId: 'shop', before: null, profile: { ...usual, ...changes } })
+  does(table, dm, { kind: 'smith-profile' as const, shopId: 'shop', before: null, profile: { ...usual, ...changes } })
 
 const sword = (changes: Partial<SmithDesign> = {}, optionKey = 'plain'): SmithDesign => ({
   itemKey: 'sword',
@@ -64,16 +66,21 @@ function ordered(table: CampaignTable, design = sword(), fields: object = {}) {
     design,
     before,
     ...fields,
-  })
+  } satisfies CommandInput)
 }
 
 const theOrder = ({ journal }: CampaignTable) => journal.blacksmith?.orders[0]
 
 function afterDays(table: CampaignTable, ...stretches: number[]): CampaignTable {
   return stretches.reduce((before, days) => {
-    const planned = does(before, dm, { kind: 'downtime-plan', id: `days-${(count += 1)}`, name: 'Rest', days })
+    const planned = does(before, dm, {
+      kind: 'downtime-plan',
+      id: `days-${(count += 1)}`,
+      name: 'Rest',
+      days,
+    } satisfies CommandInput)
     const downtimeId = planned.journal.finance?.downtime.at(-1)?.id
-    return does(planned, dm, { kind: 'downtime-apply', downtimeId, endSession: false })
+    return does(planned, dm, { kind: 'downtime-apply' as const, downtimeId, endSession: false })
   }, table)
 }
 
@@ -139,11 +146,11 @@ test.each<[string, CampaignTable]>([
   ["The smith's shop is closed or unavailable.", { ...vale, shops: [shop({ locationId: 'vale', closed: true })] }],
   [
     "The DM has not enabled this NPC's blacksmith services.",
-    does(vale, dm, { kind: 'npc-save', before: smith, npc: { ...smith, blacksmithServices: false } }),
+    does(vale, dm, { kind: 'npc-save' as const, before: smith, npc: { ...smith, blacksmithServices: false } }),
   ],
   [
     'The smith is not available at this forge.',
-    does(vale, dm, { kind: 'npc-save', before: smith, npc: { ...smith, locationId: 'wood' } }),
+    does(vale, dm, { kind: 'npc-save' as const, before: smith, npc: { ...smith, locationId: 'wood' } }),
   ],
 ])('a forge takes no commission: %s', (sentence, table) =>
   expect(() => quoteSmithCommission(forged({}, table), 'shop', 'ana', sword())).toThrow(sentence),
@@ -156,6 +163,8 @@ test('a sword is paid, made on approved days and fetched where it was ordered, w
     { id: 'order-payment', shopId: 'shop', summary: 'Finance: Commission Dawn from Mira' },
   ])
   expect(paid.holdings.find(({ id }) => id === 'steel')?.quantity).toBe(2)
+  const allOfIt = ordered(forged(), ownSteel('steel', 'blade', 'pommel', 'hilt'))
+  expect(allOfIt.holdings.map(({ id }) => id)).not.toContain('steel')
   expect(paid.journal.blacksmith?.profiles[0]?.materials).toMatchObject([
     { quantity: 17 },
     { quantity: 19 },
@@ -163,14 +172,14 @@ test('a sword is paid, made on approved days and fetched where it was ordered, w
   ])
 
   const claim = (table: CampaignTable) =>
-    does(table, ana, { kind: 'smith-claim', orderId: 'order', before: theOrder(playerView(table, ana)) })
+    does(table, ana, { kind: 'smith-claim' as const, orderId: 'order', before: theOrder(playerView(table, ana)) })
   expect(() => claim(paid)).toThrow('not ready for collection')
   const ready = afterDays(paid, 4)
   expect(theOrder(ready)).toMatchObject({ status: 'ready', progressDays: 3, completedDay: 3 })
   expect(ready.journal.events.map(({ summary }) => summary)).toContain(
     'Dawn: 3/3 days; ready; completed campaign day 3.',
   )
-  const away = does(ready, dm, { kind: 'party-location', before: 'vale', locationId: 'wood' })
+  const away = does(ready, dm, { kind: 'party-location' as const, before: 'vale', locationId: 'wood' })
   expect(() => claim(away)).toThrow('Visit the original forge to collect the completed item.')
 
   const fetched = claim(ready)
@@ -185,7 +194,7 @@ test('ten days at once leave the same commissions as ten single days', () => {
   const table = ['a', 'b', 'c'].reduce((before, id, place) => {
     const after = ordered(before, sword({}, place ? 'ornate' : 'plain'), { id })
     const order = after.journal.blacksmith?.orders.at(-1)
-    const control = { kind: 'smith-control', orderId: id, before: order, action: 'pause', reason: 'Ill' }
+    const control = { kind: 'smith-control' as const, orderId: id, before: order, action: 'pause', reason: 'Ill' }
     return place === 2 ? does(after, dm, control) : after
   }, forged())
   const atOnce = afterDays(table, 10)
@@ -198,10 +207,10 @@ test('ten days at once leave the same commissions as ten single days', () => {
 })
 
 test('the hours of an evening leave work at the forge alone', () => {
-  const playing = does(ordered(forged()), dm, { kind: 'session', name: 'Evening', end: false })
+  const playing = does(ordered(forged()), dm, { kind: 'session' as const, name: 'Evening', end: false })
   const before = economyFingerprint(playing)
   const time = { hours: 24, rest: 'none', purseIds: [], allowDowntime: false, note: '' }
-  const later = does(playing, dm, { kind: 'session-time', before, ...time })
+  const later = does(playing, dm, { kind: 'session-time' as const, before, ...time })
   expect(later.journal.finance?.day).toBe(1)
   expect(theOrder(later)?.progressDays).toBe(0)
 })
@@ -212,14 +221,14 @@ describe('refused', () => {
   const order = theOrder(open)
   const profile = open.journal.blacksmith?.profiles[0]
   const renamed = usual.materials.map((material) => ({ ...material, unit: 'bar' }))
-  const waiting = does(open, dm, { kind: 'downtime-plan', name: 'Rest', days: 2 })
-  const control = { kind: 'smith-control', orderId: 'order', before: order, reason: 'No coal' }
+  const waiting = does(open, dm, { kind: 'downtime-plan' as const, name: 'Rest', days: 2 })
+  const control = { kind: 'smith-control' as const, orderId: 'order', before: order, reason: 'No coal' }
   /** Only the commission still names the vale. */
   const elsewhere = [
-    { kind: 'party-location', before: 'vale', locationId: 'wood' },
-    { kind: 'npc-save', before: smith, npc: { ...smith, locationId: 'wood' } },
+    { kind: 'party-location' as const, before: 'vale', locationId: 'wood' },
+    { kind: 'npc-save' as const, before: smith, npc: { ...smith, locationId: 'wood' } },
     {
-      kind: 'shop-location',
+      kind: 'shop-location' as const,
       shopId: 'shop',
       before: { locationId: 'vale', image: null },
       locationId: 'wood',
@@ -227,8 +236,8 @@ describe('refused', () => {
     },
   ].reduce((table, command) => does(table, dm, command), open)
   const theVale = vale.journal.market?.locations[0]
-  const withoutVale = { kind: 'market-location', locationId: 'vale', before: theVale, after: null }
-  const configure = { kind: 'smith-profile', shopId: 'shop', before: profile, profile }
+  const withoutVale = { kind: 'market-location' as const, locationId: 'vale', before: theVale, after: null }
+  const configure = { kind: 'smith-profile' as const, shopId: 'shop', before: profile, profile }
 
   test.each<[string, CampaignTable, Actor, object]>([
     ['Only the DM can configure a blacksmith', open, ana, configure],
@@ -245,7 +254,7 @@ describe('refused', () => {
       'You can only commission or collect',
       open,
       player('ben'),
-      { kind: 'smith-claim', orderId: 'order', before: order },
+      { kind: 'smith-claim' as const, orderId: 'order', before: order },
     ],
   ])('%s', (sentence, table, actor, command) => expect(() => does(table, actor, command)).toThrow(sentence))
 
@@ -280,6 +289,6 @@ test('players see the forges within reach, approved enchantments and their own c
   })
   expect(seenBy('ben').blacksmith?.orders).toEqual([])
   expect(seenBy('ben').propertyOperations?.materials.map(({ key }) => key)).toEqual(['steel', 'wood', 'leather'])
-  const away = does(table, dm, { kind: 'party-location', before: 'vale', locationId: 'wood' })
+  const away = does(table, dm, { kind: 'party-location' as const, before: 'vale', locationId: 'wood' })
   expect(playerView(away, ana).journal.blacksmith).toMatchObject({ profiles: [], orders: [{ id: 'order' }] })
 })

@@ -13,6 +13,7 @@ import { fogDiff, fogHistoryBytes, isFogRevealed } from '../../rules/maps/fog.ts
 import { campaign, dm, player } from '../../testing/campaign.ts'
 import { Chance } from '../../testing/random/chance.ts'
 import { someFogShape } from '../../testing/random/fog-shapes.ts'
+import { unchecked } from '../../testing/unchecked.ts'
 
 const map = {
   id: 'm',
@@ -30,7 +31,11 @@ const caveWith = (tabletop?: object) =>
 const settingsOf = ({ journal }: CampaignTable) => mapTabletopSettings(readWorld(journal.world).maps[0] ?? {})
 
 const paint = (table: CampaignTable, action: string, fields: object = {}, actor: Actor = dm) =>
-  applyCommand(table, actor, { id: 'c', kind: 'map-fog', mapId: 'm', before: settingsOf(table).fog, action, ...fields })
+  applyCommand(
+    table,
+    actor,
+    unchecked({ id: 'c', kind: 'map-fog', mapId: 'm', before: settingsOf(table).fog, action, ...fields }),
+  )
 
 const box = (id: string, reveal: boolean, [x0, y0, x1, y1]: readonly [number, number, number, number]): FogShape => ({
   id,

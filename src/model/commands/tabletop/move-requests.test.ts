@@ -6,6 +6,7 @@ import type { CampaignTable } from '../../records/campaign-table.ts'
 import { mapRecordSchema } from '../../records/world/map-record.ts'
 import { emptyWorld, readWorld } from '../../records/world/world-state.ts'
 import { campaign, dm, player } from '../../testing/campaign.ts'
+import { unchecked } from '../../testing/unchecked.ts'
 
 const table = (movement: 'approval' | 'auto' = 'approval') =>
   campaign({
@@ -26,7 +27,7 @@ const table = (movement: 'approval' | 'auto' = 'approval') =>
               {
                 id: 'ana-token',
                 label: 'Ana',
-                kind: 'character',
+                kind: 'character' as const,
                 entityId: 'ana',
                 column: 1,
                 row: 1,
@@ -43,7 +44,7 @@ const table = (movement: 'approval' | 'auto' = 'approval') =>
 const ana = player('ana')
 let count = 0
 const act = (on: CampaignTable, actor: Actor, kind: string, fields: object) =>
-  applyCommand(on, actor, { id: `c${(count += 1)}`, kind, ...fields })
+  applyCommand(on, actor, unchecked({ id: `c${(count += 1)}`, kind, ...fields }))
 const mapOf = ({ journal }: CampaignTable) => readWorld(journal.world).maps[0]
 const ask = (on: CampaignTable, column: number, fields: object = {}) =>
   act(on, ana, 'map-move-request', {

@@ -12,13 +12,14 @@ import { type TabletopSession, tabletopSessionSchema } from '../../records/world
 import { emptyWorld, readWorld, type WorldState } from '../../records/world/world-state.ts'
 import { campaign, dm, holding, player, position, purse } from '../../testing/campaign.ts'
 import { playerView } from '../../view/player-view.ts'
+import { unchecked } from '../../testing/unchecked.ts'
 
 const grid = mapGridSchema.parse({ columns: 10, rows: 10, diagonal: 'alternating' })
 
 const character = (entityId: string, column: number, fields: object = {}) => ({
   id: `${entityId}-token`,
   label: entityId,
-  kind: 'character',
+  kind: 'character' as const,
   entityId,
   column,
   row: 0,
@@ -59,7 +60,7 @@ const tokenIn = (after: CampaignTable, id: string) => fieldIn(after).tokens?.fin
 const revision = (after: CampaignTable) => fieldIn(after).tabletop?.revision
 
 const send = (before: CampaignTable, kind: string, fields: object, actor: Actor = dm, options: object = {}) =>
-  applyCommand(before, actor, { id: 'c', kind, mapId: 'field', ...fields }, options)
+  applyCommand(before, actor, unchecked({ id: 'c', kind, mapId: 'field', ...fields }), options)
 
 interface MoveFields {
   actor?: Actor
@@ -173,7 +174,7 @@ describe('moving tokens', () => {
     const base = table({}, { tokens: [character('ana', 1), character('ben', 6), ship] })
     const sea = campaign({
       ...base,
-      holdings: [holding({ id: 'gull', kind: 'property' })],
+      holdings: [holding({ id: 'gull', kind: 'property' as const })],
       journal: {
         ...base.journal,
         fleet: {

@@ -6,6 +6,7 @@ import { readTradeEconomy } from '../../records/trade/trade-economy.ts'
 import { commodityCatalogueFingerprint, stockLinkFingerprint } from '../../rules/trade/trade-fingerprints.ts'
 import { dm, holding, money, player, purse, stockLine } from '../../testing/campaign.ts'
 import { corner, fair, wheat, wheatOffer, wheatTerms } from '../../testing/fair.ts'
+import type { CommandInput } from '../../engine/vocabulary.ts'
 
 const reason = 'Harvest'
 const start = fair({ holdings: [holding()] })
@@ -15,9 +16,10 @@ const exchangeOf = ({ journal }: CampaignTable, id = 'corner') =>
 
 describe('the DM', () => {
   const dearer = { ...corner, offers: [{ ...wheatOffer, askCopper: 35, capacity: 50 }] }
-  const saving = (exchange: object, fields: object = {}) => ({
+  type Saving = Extract<CommandInput, { kind: 'trade-exchange' }>
+  const saving = (exchange: Saving['exchange'], fields: Partial<Saving> = {}) => ({
     id: 'e',
-    kind: 'trade-exchange',
+    kind: 'trade-exchange' as const,
     before: corner,
     exchange,
     reason,
@@ -25,7 +27,13 @@ describe('the DM', () => {
   })
 
   test('saves an exchange at which somebody traded meanwhile, unless both changed the same', () => {
-    const order = { id: 'b', kind: 'trade-buy', ...wheatTerms(start), purseId: 'ana', quantity: 4 }
+    const order = {
+      id: 'b',
+      kind: 'trade-buy',
+      ...wheatTerms(start),
+      purseId: 'ana',
+      quantity: 4,
+    } satisfies CommandInput
     const traded = applyCommand(start, dm, order)
     expect(exchangeOf(applyCommand(traded, dm, saving(dearer)))?.offers).toEqual([{ ...dearer.offers[0], stock: 6 }])
     const restocked = { ...corner, offers: [{ ...wheatOffer, stock: 20 }] }
@@ -45,7 +53,14 @@ describe('the DM', () => {
       'needs its own non-party NPC treasury',
     )
 
-    const funding = { id: 'f', kind: 'trade-funding', exchangeId: 'market', beforeCopper: 70, copper: 20, reason }
+    const funding = {
+      id: 'f',
+      kind: 'trade-funding',
+      exchangeId: 'market',
+      beforeCopper: 70,
+      copper: 20,
+      reason,
+    } satisfies CommandInput
     const funded = applyCommand(opened, dm, funding)
     expect(funded.ledger.map(({ copper }) => copper)).toEqual([70, -50])
     expect(() => applyCommand(funded, dm, { ...funding, id: 'g' })).toThrow(stale)
@@ -54,7 +69,13 @@ describe('the DM', () => {
   test('adds goods without touching those that are there', () => {
     const before = commodityCatalogueFingerprint(readTradeEconomy(start.journal.tradeEconomy))
     const rye = { ...wheat, id: 'rye' }
-    const adding = { id: 'i', kind: 'trade-commodity-import', before, commodities: [rye, wheat], reason }
+    const adding = {
+      id: 'i',
+      kind: 'trade-commodity-import',
+      before,
+      commodities: [rye, wheat],
+      reason,
+    } satisfies CommandInput
     expect(applyCommand(start, dm, adding).journal.tradeEconomy?.commodities).toEqual([wheat, rye])
     expect(() => applyCommand(start, dm, { ...adding, commodities: [{ ...wheat, weight: 1 }] })).toThrow(
       'Commodity key "wheat" already has a different definition.',
@@ -62,10 +83,22 @@ describe('the DM', () => {
   })
 
   test('says what goods are, and then their unit is theirs for good', () => {
-    const binding = { id: 'l', kind: 'trade-bind', holdingId: 'rope', before: null, commodityId: 'wheat' }
+    const binding = {
+      id: 'l',
+      kind: 'trade-bind',
+      holdingId: 'rope',
+      before: null,
+      commodityId: 'wheat',
+    } satisfies CommandInput
     const bound = applyCommand(start, dm, binding)
     expect(bound.holdings[0]).toMatchObject({ commodityId: 'wheat', weight: 10 })
-    const measuring = { id: 'm', kind: 'trade-commodity', before: wheat, commodity: { ...wheat, unit: 'cart' }, reason }
+    const measuring = {
+      id: 'm',
+      kind: 'trade-commodity',
+      before: wheat,
+      commodity: { ...wheat, unit: 'cart' },
+      reason,
+    } satisfies CommandInput
     expect(applyCommand(start, dm, measuring).journal.tradeEconomy?.commodities[0]?.unit).toBe('cart')
     expect(() => applyCommand(bound, dm, measuring)).toThrow(
       "A traded commodity's unit and material identity are permanent.",
@@ -74,7 +107,12 @@ describe('the DM', () => {
 
   test('lets a shop’s trade count at an exchange, and such a purchase can be taken back', () => {
     const link = { exchangeId: 'corner', commodityId: 'wheat' }
-    const linking = { id: 'l', kind: 'trade-stock-link', stockId: 'lantern', before: stockLinkFingerprint(stockLine()) }
+    const linking = {
+      id: 'l',
+      kind: 'trade-stock-link' as const,
+      stockId: 'lantern',
+      before: stockLinkFingerprint(stockLine()),
+    }
     expect(() => applyCommand(start, dm, { ...linking, ...link, commodityId: null })).toThrow('Select both an exchange')
     const linked = applyCommand(start, dm, { ...linking, ...link })
     const bought = applyCommand(linked, dm, { id: 'b', kind: 'buy', stockId: 'lantern', purseId: 'ana', quantity: 1 })
@@ -86,7 +124,7 @@ describe('the DM', () => {
       target: { kind: 'trade', id: 'b' },
       before: canonicalJson(receipt),
       reason,
-    }
+    } satisfies CommandInput
     const undone = applyCommand(bought, dm, undoing)
     expect([undone.stock, undone.holdings, money(undone, 'ana')]).toEqual([linked.stock, linked.holdings, 1000])
     expect(undone.journal.tradeEconomy?.receipts.map(({ direction }) => direction)).toEqual(['buy', 'sell'])
@@ -101,11 +139,12 @@ describe('the DM', () => {
 })
 
 describe('a campaign', () => {
-  const patching = (id: string, before: unknown, after: unknown) => ({
-    id: 'p',
-    kind: 'patch',
-    changes: [{ store: 'purses', id, before, after }],
-  })
+  const patching = (id: string, before: unknown, after: unknown) =>
+    ({
+      id: 'p',
+      kind: 'patch',
+      changes: [{ store: 'purses', id, before, after }],
+    }) satisfies CommandInput
   const chest = start.purses.find(({ id }) => id === 'chest')
   const ana = start.purses.find(({ id }) => id === 'ana')
 

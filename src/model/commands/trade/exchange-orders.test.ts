@@ -5,31 +5,36 @@ import type { CampaignTable } from '../../records/campaign-table.ts'
 import { dm, money, player, purse } from '../../testing/campaign.ts'
 import { corner, fair, wheat, wheatOffer, wheatTerms } from '../../testing/fair.ts'
 import { playerView } from '../../view/player-view.ts'
+import type { CommandInput } from '../../engine/vocabulary.ts'
+import { unchecked } from '../../testing/unchecked.ts'
 
 const ana = player('ana')
-const buying = (table: CampaignTable, quantity = 3, fields: object = {}) => ({
-  id: 'b',
-  kind: 'trade-buy',
-  ...wheatTerms(table),
-  purseId: 'ana',
-  quantity,
-  ...fields,
-})
-const selling = (table: CampaignTable, quantity = 1, fields: object = {}) => ({
-  id: 's',
-  kind: 'trade-sell',
-  ...wheatTerms(table),
-  holdingId: 'b-goods',
-  quantity,
-  ...fields,
-})
-const undoing = ({ journal }: CampaignTable, receiptId: string, id = 'u') => ({
-  id,
-  kind: 'ledger-void',
-  target: { kind: 'trade', id: receiptId },
-  before: canonicalJson(journal.tradeEconomy?.receipts.find((receipt) => receipt.id === receiptId)),
-  reason: 'A slip',
-})
+const buying = (table: CampaignTable, quantity = 3, fields: object = {}) =>
+  ({
+    id: 'b',
+    kind: 'trade-buy',
+    ...wheatTerms(table),
+    purseId: 'ana',
+    quantity,
+    ...fields,
+  }) satisfies CommandInput
+const selling = (table: CampaignTable, quantity = 1, fields: object = {}) =>
+  ({
+    id: 's',
+    kind: 'trade-sell',
+    ...wheatTerms(table),
+    holdingId: 'b-goods',
+    quantity,
+    ...fields,
+  }) satisfies CommandInput
+const undoing = ({ journal }: CampaignTable, receiptId: string, id = 'u') =>
+  ({
+    id,
+    kind: 'ledger-void',
+    target: { kind: 'trade', id: receiptId },
+    before: canonicalJson(journal.tradeEconomy?.receipts.find((receipt) => receipt.id === receiptId)),
+    reason: 'A slip',
+  }) satisfies CommandInput
 const stockOf = ({ journal }: CampaignTable) => journal.tradeEconomy?.exchanges[0]?.offers[0]?.stock
 const balances = (table: CampaignTable) => [
   money(table, 'ana'),
@@ -62,7 +67,11 @@ test('goods, stock and money change hands together, and go back together', () =>
   // One of its lines will do as well.
   const leg = unsold.ledger.find(({ id }) => id === 'b-treasury')
   const target = { kind: 'ledger', id: 'b-treasury' }
-  const undone = applyCommand(unsold, dm, { ...undoing(unsold, 'b', 'v'), target, before: canonicalJson(leg) })
+  const undone = applyCommand(
+    unsold,
+    dm,
+    unchecked({ ...undoing(unsold, 'b', 'v'), target, before: canonicalJson(leg) }),
+  )
   expect(balances(undone)).toEqual(balances(start))
   expect(undone.journal.tradeEconomy?.receipts.map(({ direction, reversalOf }) => [direction, reversalOf])).toEqual([
     ['buy', undefined],

@@ -12,8 +12,9 @@ import type { ExchangeOrder } from '../../rules/trade/exchange-goods.ts'
 import { applyExchangeTrade } from '../../rules/trade/exchange-trade.ts'
 import { dm, holding, money, player } from '../../testing/campaign.ts'
 import { fair, wheatTerms } from '../../testing/fair.ts'
+import type { CommandInput } from '../../engine/vocabulary.ts'
 
-const barn = holding({ id: 'barn', kind: 'property', name: 'Barn', locationId: 'port' })
+const barn = holding({ id: 'barn', kind: 'property' as const, name: 'Barn', locationId: 'port' })
 const inBarn = { kind: 'property', propertyId: 'barn' } as const
 const straw = holding({ id: 'straw', weight: 0.1, quantity: 2, custody: inBarn })
 const template: PropertyTemplate = { key: 'barn', name: 'Barn', propertyType: 'other', capabilities: ['storage'] }
@@ -33,15 +34,16 @@ const farm = (holdings: Holding[] = [barn, straw], currentLocationId = 'docks') 
 const start = farm()
 const buying = (table: CampaignTable, quantity: number, fields: object = {}) => {
   const into = { purseId: 'ana', propertyId: 'barn', quantity }
-  return { id: 'b', kind: 'trade-buy', ...wheatTerms(table), ...into, ...fields }
+  return { id: 'b', kind: 'trade-buy', ...wheatTerms(table), ...into, ...fields } satisfies CommandInput
 }
-const undoing = (table: CampaignTable, id: string) => ({
-  id: 'u',
-  kind: 'ledger-void',
-  target: { kind: 'trade', id },
-  before: canonicalJson(table.journal.tradeEconomy?.receipts.find((receipt) => receipt.id === id)),
-  reason: 'A slip',
-})
+const undoing = (table: CampaignTable, id: string) =>
+  ({
+    id: 'u',
+    kind: 'ledger-void',
+    target: { kind: 'trade', id },
+    before: canonicalJson(table.journal.tradeEconomy?.receipts.find((receipt) => receipt.id === id)),
+    reason: 'A slip',
+  }) satisfies CommandInput
 const belongings = (table: CampaignTable) => [
   money(table, 'ana'),
   money(table, 'chest'),

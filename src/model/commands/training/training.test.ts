@@ -18,14 +18,16 @@ import { Chance } from '../../testing/random/chance.ts'
 import { randomTrainingCommands } from '../../testing/random/training-commands.ts'
 import { orderRequest, person, serviceProvider, serviceTown } from '../../testing/services.ts'
 import { playerView } from '../../view/player-view.ts'
+import type { CommandInput } from '../../engine/vocabulary.ts'
+import { unchecked } from '../../testing/unchecked.ts'
 
 let count = 0
 const does = (table: CampaignTable, actor: Actor, command: object) =>
-  applyCommand(table, actor, { id: `c${(count += 1)}`, ...command })
+  applyCommand(table, actor, unchecked({ id: `c${(count += 1)}`, ...command }))
 
 const restFor = (table: CampaignTable, id: string, days: number) =>
-  does(does(table, dm, { kind: 'downtime-plan', id, name: 'A rest', days }), dm, {
-    kind: 'downtime-apply',
+  does(does(table, dm, { kind: 'downtime-plan', id, name: 'A rest', days } satisfies CommandInput), dm, {
+    kind: 'downtime-apply' as const,
     downtimeId: id,
     endSession: false,
   })
@@ -45,7 +47,7 @@ const rested = restFor(town(), 'rest', 2)
 const ana = player('ana')
 const activities = ({ journal }: CampaignTable) => parseDowntimeActivities(journal.downtimeActivities)
 const training = {
-  kind: 'downtime-training',
+  kind: 'downtime-training' as const,
   windowId: 'rest',
   trainerId: 'ana',
   npcId: 'mira',
@@ -58,7 +60,7 @@ const asked = does(rested, ana, { ...training, id: 'bows' })
 const requestOf = (table: CampaignTable, id: string) => activities(table).requests.find((each) => each.id === id)
 const review = (table: CampaignTable, requestId: string, fields: object = {}) =>
   does(table, dm, {
-    kind: 'downtime-training-review',
+    kind: 'downtime-training-review' as const,
     requestId,
     before: requestOf(table, requestId),
     approve: true,
@@ -72,7 +74,7 @@ describe('a downtime gives everybody hours', () => {
     const world = { characterPositions: [away(start + 2.5 * 1440)] }
     const table = restFor(town({ world }), 'rest', 10)
     const settings = { hoursPerDay: 8, trainingHoursPerDay: 4 }
-    const later = does(table, dm, { kind: 'downtime-settings', before: activities(table).settings, settings })
+    const later = does(table, dm, { kind: 'downtime-settings' as const, before: activities(table).settings, settings })
     const [window] = activities(restFor(later, 'next', 1)).windows
     expect(window).toMatchObject({ id: 'rest', name: 'A rest', fromDay: 12, settings: { hoursPerDay: 16 } })
     expect(window?.budgets).toEqual([
@@ -86,9 +88,14 @@ describe('a downtime gives everybody hours', () => {
   })
 
   test('other settings need other days', () => {
-    const planned = does(rested, dm, { kind: 'downtime-plan', id: 'more', name: 'More', days: 1 })
+    const planned = does(rested, dm, {
+      kind: 'downtime-plan',
+      id: 'more',
+      name: 'More',
+      days: 1,
+    } satisfies CommandInput)
     const settings = { hoursPerDay: 8, trainingHoursPerDay: 4 }
-    const change = { kind: 'downtime-settings', before: activities(planned).settings, settings }
+    const change = { kind: 'downtime-settings' as const, before: activities(planned).settings, settings }
     expect(() => does(planned, dm, change)).toThrow('Approve or cancel the campaign downtime preview')
   })
 })
@@ -112,7 +119,7 @@ describe('training', () => {
     expect(seen?.npcName).toBe(unavailableNpc)
     // Until the room answers, the device shows the time of its own clock.
     const before = seen && { ...seen, at: seen.at - 3000 }
-    const cancel = { kind: 'downtime-training-cancel', requestId: 'bows', before }
+    const cancel = { kind: 'downtime-training-cancel' as const, requestId: 'bows', before }
     expect(requestOf(does(hidden, ana, cancel), 'bows')).toMatchObject({ status: 'cancelled', npcName: 'Mira' })
     expect(() => does(hidden, player('ben'), cancel)).toThrow("Use your assigned character's downtime.")
   })
@@ -128,7 +135,7 @@ describe('training', () => {
   test('keeps whoever takes part from being removed until it is decided', () => {
     const withoutAna = (table: CampaignTable) => {
       const before = table.purses.find(({ id }) => id === 'ana')
-      return does(table, dm, { kind: 'patch', changes: [{ store: 'purses', id: 'ana', before, after: null }] })
+      return does(table, dm, { kind: 'patch' as const, changes: [{ store: 'purses', id: 'ana', before, after: null }] })
     }
     expect(() => withoutAna(asked)).toThrow('Resolve pending training before removing a participant.')
     expect(withoutAna(review(asked, 'bows')).purses).toHaveLength(2)
@@ -183,9 +190,15 @@ test('a category is counted anew topic by topic, without those that were before'
   for (const [index, topic] of ['Bows', 'Riding', 'Swords'].entries())
     table = review(does(table, ana, { ...training, id: `t${index}`, topic, minutes: 60 }), `t${index}`)
   const asReset = { npcId: 'mira', category: 'martial', note: 'A feat' }
-  const one = { ...asReset, kind: 'downtime-training-reset', trainerId: 'ana', topic: ' riding ', before: ['t1'] }
+  const one = {
+    ...asReset,
+    kind: 'downtime-training-reset' as const,
+    trainerId: 'ana',
+    topic: ' riding ',
+    before: ['t1'],
+  }
   table = does(table, dm, one)
-  const all = { ...asReset, kind: 'downtime-training-reset-category', id: 'all' }
+  const all = { ...asReset, kind: 'downtime-training-reset-category' as const, id: 'all' }
   expect(() => does(table, dm, { ...all, before: ['t0', 't1', 't2'] })).toThrow('Training progress changed.')
   table = does(table, dm, { ...all, before: ['t0', 't2'] })
   expect(activities(table).resets.map(({ id }) => id)).toEqual([expect.any(String), 'all-0', 'all-2'])
@@ -201,7 +214,14 @@ test('a category is counted anew topic by topic, without those that were before'
 function agreeOnLessons(table: CampaignTable, id: string, units = 2): CampaignTable {
   const request = orderRequest({ beneficiaryPurseIds: ['ben'], units })
   const { before } = quoteServiceOrder(table, 'trainer', 'sword', 'ana', request)
-  const order = { kind: 'service-order', providerId: 'trainer', offerKey: 'sword', purseId: 'ana', request, before }
+  const order = {
+    kind: 'service-order' as const,
+    providerId: 'trainer',
+    offerKey: 'sword',
+    purseId: 'ana',
+    request,
+    before,
+  }
   return does(table, ana, { ...order, id })
 }
 
@@ -220,7 +240,7 @@ test('a paid lesson is charged once, at the price that was agreed, as long as th
   expect(money(done, 'ana')).toBe(8750)
   expect(() => review(done, 's')).toThrow('has already been decided')
   const [order] = logged.journal.services?.orders ?? []
-  const ended = does(logged, ana, { kind: 'service-cancel', orderId: 'lessons', before: order })
+  const ended = does(logged, ana, { kind: 'service-cancel' as const, orderId: 'lessons', before: order })
   expect(() => review(ended, 's')).toThrow('These lessons are closed.')
   expect(requestOf(review(ended, 's', { approve: false }), 's')?.status).toBe('denied')
 })
@@ -237,7 +257,7 @@ test.each([1, 2, 3])('nobody spends an hour twice, and no lesson is paid twice (
     const actor = chance.pick(seats) ?? dm
     const copy = actor === dm ? table : playerView(table, actor, { directory: true })
     try {
-      const command = { kind: '', ...chance.pick(randomTrainingCommands)?.(copy, chance) }
+      const command = chance.pick(randomTrainingCommands)(copy, chance)
       const after =
         round % 30 === 0
           ? restFor(table, `rest-${round}`, 1 + chance.below(3))
@@ -253,7 +273,7 @@ test.each([1, 2, 3])('nobody spends an hour twice, and no lesson is paid twice (
       )
       // What the room accepts, the player's own device has shown before.
       if (actor !== dm && command.kind && round % 30 !== 0 && round % 40 !== 1)
-        expect(() => applyCommand(copy, actor, { id: 'try', ...command }, { preview: true })).not.toThrow()
+        expect(() => applyCommand(copy, actor, unchecked({ id: 'try', ...command }), { preview: true })).not.toThrow()
       table = after
       done.add(`${actor.role} ${command.kind}`)
     } catch (error) {

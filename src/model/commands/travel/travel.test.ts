@@ -12,6 +12,8 @@ import { planDowntime } from '../../rules/finance/plan-downtime.ts'
 import { Chance } from '../../testing/random/chance.ts'
 import { campaign, dm, holding, money, player, purse, shop } from '../../testing/campaign.ts'
 import { playerView } from '../../view/player-view.ts'
+import type { CommandInput } from '../../engine/vocabulary.ts'
+import { unchecked } from '../../testing/unchecked.ts'
 
 const land: MapRecord = {
   id: 'land',
@@ -128,7 +130,7 @@ describe('a journey', () => {
 
   test('tells a payer who is short what was left after all other lines', () => {
     const rent = { id: 'r', name: 'Rent', purseId: 'fund', kind: 'expense', copper: 80, periodDays: 5, active: true }
-    const owing = applyCommand(start, dm, { id: 'r', kind: 'finance-rule', rule: rent })
+    const owing = applyCommand(start, dm, unchecked({ id: 'r', kind: 'finance-rule', rule: rent }))
     const planned = plan(save(owing, { ...ofDm, costs: rations }), 5)
     expect(() => approve(planned)).toThrow(
       "The fund can't pay 5 sp for trail rations (has 2 sp after the other downtime lines). Turn the line off",
@@ -200,7 +202,7 @@ describe('a journey', () => {
       journeyId: 'b',
       before: null,
       journey: { ...way, ...ofDm, id: 'b' },
-    }
+    } satisfies CommandInput
     expect(() => applyCommand(save(start, ofDm), dm, again)).toThrow('Another journey is already open.')
   })
 })
@@ -259,7 +261,11 @@ test('a player sees of another’s way what lies open, and nothing that was said
   // Whoever sees only a part of their own request can still take it back.
   const mine = seen(asked, 'ana')
   expect(mine).toMatchObject({ message: 'To the sea!', runs: [[], []].map(() => expect.any(Array)) })
-  const withdrawal = { id: 'w', kind: 'party-journey', journeyId: 'way', before: mine }
-  const after = applyCommand(asked, player('ana'), { ...withdrawal, journey: { ...mine, status: 'cancelled' } })
+  const withdrawal = { id: 'w', kind: 'party-journey' as const, journeyId: 'way', before: mine }
+  const after = applyCommand(
+    asked,
+    player('ana'),
+    unchecked({ ...withdrawal, journey: { ...mine, status: 'cancelled' } }),
+  )
   expect(journeyOf(after)).toMatchObject({ status: 'cancelled', points: way.points })
 })

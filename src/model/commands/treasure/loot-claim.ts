@@ -4,7 +4,7 @@ import { cutText } from '../../base/text.ts'
 import { z } from '../../base/schema.ts'
 import { id } from '../../records/fields.ts'
 import { lootChoice, readLootClaims } from '../../records/treasure/loot-claims.ts'
-import { shownHolding } from '../../rules/items/shown-holding.ts'
+import { toldHolding } from '../../rules/items/told-holding.ts'
 import { partyFunds } from '../../rules/party/party-funds.ts'
 import { claimantProblem, lootClaimLabels } from '../../rules/treasure/pool-lots.ts'
 import { defineCommand, nothingChanged } from '../define-command.ts'
@@ -47,7 +47,7 @@ export const lootClaim = defineCommand({
       ...claims.filter((claim) => !isThis(claim)),
       { holdingId, purseId, choice, at: now, by, commandId },
     ]
-    const { name } = shownHolding(holding)
+    const { name } = toldHolding(holding)
     const mark = previous
       ? `changed ${lootClaimLabels[previous]} → ${lootClaimLabels[choice]}`
       : `marked ${lootClaimLabels[choice]}`

@@ -3,7 +3,7 @@ import { must, refuse } from '../../base/refusal.ts'
 import { cutText } from '../../base/text.ts'
 import { z } from '../../base/schema.ts'
 import { id } from '../../records/fields.ts'
-import { shownHolding } from '../../rules/items/shown-holding.ts'
+import { toldHolding } from '../../rules/items/told-holding.ts'
 import { assertPoolable, dropLootClaims } from '../../rules/treasure/loot-pool.ts'
 import { defineCommand } from '../define-command.ts'
 
@@ -16,7 +16,7 @@ export const lootPoolSet = defineCommand({
     context.assertDm()
     const holding = context.find('holdings', holdingId) ?? refuse('Item no longer exists.')
     const { purseId, quantity } = holding
-    const { name } = shownHolding(holding)
+    const { name } = toldHolding(holding)
     if (pooled) {
       must(!holding.pool, 'This item is already in the treasure pool.')
       assertPoolable(context.before, holding)

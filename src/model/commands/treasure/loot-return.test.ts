@@ -11,6 +11,7 @@ import { lootReturnFingerprint, returnableItems, returnableSummary } from '../..
 import { moveReturnedCoins } from '../../rules/treasure/move-returned-coins.ts'
 import { campaign, dm, holding, money, player, position, purse } from '../../testing/campaign.ts'
 import { playerView } from '../../view/player-view.ts'
+import type { CommandInput } from '../../engine/vocabulary.ts'
 
 const uses = { current: 1, max: 3, whenEmpty: 'keep' } as const
 const potions = holding({ id: 'potion', name: 'Potion', quantity: 5, unitCopper: 50, uses })
@@ -44,16 +45,17 @@ const left = ({ placed = { inParty: false }, ana = {}, goods = [potions, ring], 
     },
   })
 
-const returning = (table: CampaignTable, fields: object = {}) => ({
-  id: 'c',
-  kind: 'loot-return',
-  purseId: 'ana',
-  to: { fundId: 'fund', pool: false },
-  items: [],
-  copper: 0,
-  expect: lootReturnFingerprint(table, 'ana', 'fund'),
-  ...fields,
-})
+const returning = (table: CampaignTable, fields: object = {}) =>
+  ({
+    id: 'c',
+    kind: 'loot-return',
+    purseId: 'ana',
+    to: { fundId: 'fund', pool: false },
+    items: [],
+    copper: 0,
+    expect: lootReturnFingerprint(table, 'ana', 'fund'),
+    ...fields,
+  }) satisfies CommandInput
 const run = (table: CampaignTable, fields: object) => applyCommand(table, dm, returning(table, fields))
 const found = ({ holdings }: CampaignTable, id: string) => holdings.find((one) => one.id === id)
 
@@ -144,9 +146,9 @@ test('only goods that are at hand can be returned, by the names that players rea
   const goods = [
     holding({ id: 'a', name: 'Torch 10' }),
     holding({ id: 'b', name: 'Zither', unidentified: { name: 'Torch 9' } }),
-    holding({ id: 'house', kind: 'property' }),
+    holding({ id: 'house', kind: 'property' as const }),
     holding({ id: 'bed', notes: 'Service' }),
-    holding({ id: 'stored', custody: { kind: 'property', propertyId: 'house' } }),
+    holding({ id: 'stored', custody: { kind: 'property' as const, propertyId: 'house' } }),
     holding({ id: 'none', quantity: 0 }),
   ]
   const table = { ...left(), holdings: goods }

@@ -10,7 +10,7 @@ import { allDistinct, copper, id, quantity } from '../../records/fields.ts'
 import { readLootClaims } from '../../records/treasure/loot-claims.ts'
 import { assertItemMovable } from '../../rules/items/item-movable.ts'
 import { usesForNewLot } from '../../rules/items/lot-uses.ts'
-import { shownHolding, shownUnitCopper } from '../../rules/items/shown-holding.ts'
+import { toldHolding, toldValue } from '../../rules/items/told-holding.ts'
 import { isCharacterVisible } from '../../rules/party/character-placement.ts'
 import { partyFunds } from '../../rules/party/party-funds.ts'
 import { dropLootClaims } from '../../rules/treasure/loot-pool.ts'
@@ -71,7 +71,7 @@ export const lootReturn = defineCommand({
     if (amount > 0) returnCoins(context, given, amount)
     for (const { holdingId, choice } of claims) {
       const lot = findById(before.holdings, holdingId)
-      const what = `${lootClaimLabels[choice]} claim on ${lot ? shownHolding(lot).name : 'an item'}`
+      const what = `${lootClaimLabels[choice]} claim on ${lot ? toldHolding(lot).name : 'an item'}`
       context.writeEvent({ purseId, summary: `Withdrawn: ${name}'s ${what} (${name} left the party).` })
     }
     dropLootClaims(draft, { purseId })
@@ -110,7 +110,7 @@ function returnItem(context: CommandContext, given: Return, { holdingId, quantit
   const blocker = itemReturnBlocker(original)
   if (blocker) refuse(blocker)
   assertItemMovable(original)
-  const { name } = shownHolding(original)
+  const { name } = toldHolding(original)
   must(original.quantity >= units, `${character.name} has only ${original.quantity} × ${name}.`)
   const lotId = derivedId(commandId, `-item-${n}`)
   must(!findById(before.holdings, lotId), 'This return was already recorded.')
@@ -134,7 +134,7 @@ function returnItem(context: CommandContext, given: Return, { holdingId, quantit
   const sent = `Returned to the party: ${what} (to ${destination(given)})`
   context.writeLedgerLine({ ...moved, purseId: character.id, summary: cutText(sent, 500) }, `-out-${n}`)
   const received = `Returned ${giver(given)}: ${what}${pool ? ' (treasure pool)' : ''}`
-  const unitCopper = shownUnitCopper(original) ?? 0
+  const unitCopper = toldValue(original) ?? 0
   const loot = { id: commandId, holdingId: lotId, role: 'added', quantity: units, unitCopper } as const
   context.writeLedgerLine(
     { ...moved, purseId: fund.id, summary: cutText(received, 500), ...(pool && { loot }) },

@@ -13,6 +13,7 @@ import { randomTreasureCommands } from '../../testing/random/treasure-commands.t
 import { encounterLootToPool } from '../../rules/treasure/encounter-pool.ts'
 import { lotClaimSummary, poolLots } from '../../rules/treasure/pool-lots.ts'
 import { type RequestedLot, resolutionExpect } from '../../rules/treasure/resolution/resolution-request.ts'
+import { unchecked } from '../../testing/unchecked.ts'
 
 const uses = { current: 3, max: 7, whenEmpty: 'keep' } as const
 const start = campaign({
@@ -25,7 +26,7 @@ const start = campaign({
   holdings: [holding({ id: 'wand', name: 'Wand', purseId: 'fund', quantity: 2, uses })],
 })
 const run = (table: CampaignTable, kind: string, fields: object, actor: typeof dm | ReturnType<typeof player> = dm) =>
-  applyCommand(table, actor, { kind, id: `c${table.journal.events.length}`, ...fields }, { source: 'local' })
+  applyCommand(table, actor, unchecked({ kind, id: `c${table.journal.events.length}`, ...fields }), { source: 'local' })
 const pooled = run(start, 'loot-pool-set', { holdingId: 'wand', pooled: true })
 const marking = (choice: string, before: string | null = null, purseId = 'ana') => ({
   holdingId: 'wand',
@@ -145,7 +146,7 @@ test.each([1, 2, 3])('whatever anybody does, only the DM empties the pool (seed 
     const actor = chance.below(3) ? dm : player('ana', 'fund')
     try {
       const command = { kind: '', ...makers[round % makers.length]?.(table, chance), id: `r${round}` }
-      const after = applyCommand(table, actor, command, options)
+      const after = applyCommand(table, actor, unchecked(command), options)
       const { kind } = command
       const left = unitsInPool(after)
       const isEmptied = Array.from(unitsInPool(table)).some(([id, units]) => (left.get(id) ?? 0) < units)
@@ -159,15 +160,15 @@ test.each([1, 2, 3])('whatever anybody does, only the DM empties the pool (seed 
         resolved += 1
         expect(unitsOf(after)).toBe(unitsOf(table))
         // Sent again, or built on what was claimed before, it moves nothing.
-        expect(() => applyCommand(after, dm, command, options)).toThrow(Refusal)
+        expect(() => applyCommand(after, dm, unchecked(command), options)).toThrow(Refusal)
         const [lot] = poolLots(table).filter(({ id }) => JSON.stringify(command).includes(`"${id}"`))
-        const mark = { id: 'late', kind: 'loot-claim', holdingId: lot?.id, purseId: 'cleo' }
+        const mark = { id: 'late', kind: 'loot-claim' as const, holdingId: lot?.id, purseId: 'cleo' }
         const before = readLootClaims(table.journal.lootClaims).claims.find(
           ({ holdingId, purseId }) => holdingId === lot?.id && purseId === 'cleo',
         )?.choice
         const choice = before === 'need' ? 'greed' : 'need'
-        const changed = applyCommand(table, dm, { ...mark, choice, before: before ?? null })
-        expect(() => applyCommand(changed, dm, command, options)).toThrow('Claims changed. Nothing moved.')
+        const changed = applyCommand(table, dm, unchecked({ ...mark, choice, before: before ?? null }))
+        expect(() => applyCommand(changed, dm, unchecked(command), options)).toThrow('Claims changed. Nothing moved.')
       }
       table = after
     } catch (error) {

@@ -1,13 +1,14 @@
 import { createDraft, finishDraft } from '../../base/draft.ts'
 import { findById } from '../../base/index-of-id.ts'
+import { listChange } from '../../base/list-change.ts'
 import { remembered } from '../../base/remembered.ts'
 import type { CommandRun } from '../../commands/command-run.ts'
 import { itemAttune } from '../../commands/items/attunement.ts'
 import { writeEvent } from '../../commands/write-event.ts'
 import type { CampaignTable, TableDraft } from '../../records/campaign-table.ts'
 import type { Holding } from '../../records/items/holding.ts'
-import { attunedCount, attunementLimitOf, attunementTextOf } from '../../rules/items/attunement.ts'
-import { shownHolding } from '../../rules/items/shown-holding.ts'
+import { attunedCount, attunementLimitOf } from '../../rules/items/attunement.ts'
+import { toldAttunement, toldHolding } from '../../rules/items/told-holding.ts'
 
 const attunedHoldings = remembered((holdings: readonly Holding[]) => holdings.filter((holding) => holding.attuned))
 
@@ -36,11 +37,13 @@ export function endLostAttunements(after: CampaignTable, run: CommandRun): Campa
   const draft = createDraft(after) as TableDraft
   for (const [place, { id }] of after.holdings.entries()) if (ended.has(id)) delete draft.holdings[place]?.attuned
   const carried = after.holdings.filter((holding) => !ended.has(holding.id))
+  const told = listChange(before.journal.events, after.journal.events).added
   for (const { was, reason } of lost) {
+    if (told.some(({ change }) => change?.entityId === was.id && change.after?.['attuned'] === false)) continue
     const purse = findById(after.purses, was.purseId)
     const count = `${attunedCount(carried, was.purseId)}/${attunementLimitOf(purse)}`
     writeEvent(draft, run, {
-      summary: `Attunement ended: ${shownHolding(was).name} (${purse?.name ?? 'Unassigned'}) ${reason}; attuned ${count}`,
+      summary: `Attunement ended: ${toldHolding(was).name} (${purse?.name ?? 'Unassigned'}) ${reason}; attuned ${count}`,
       purseId: was.purseId,
       change: { entity: 'holding', entityId: was.id, before: { attuned: true }, after: { attuned: false } },
     })
@@ -54,6 +57,6 @@ function reasonToEnd(table: CampaignTable, holding: Holding, purseBefore: string
   if (holding.custody || holding.reservedFor) return 'is no longer carried'
   const purse = findById(table.purses, holding.purseId)
   if (purse?.kind !== 'character') return 'is no longer held by a character'
-  if (holding.kind !== 'item' || !attunementTextOf(holding)) return 'no longer requires attunement'
+  if (holding.kind !== 'item' || !toldAttunement(holding)) return 'no longer requires attunement'
   return undefined
 }

@@ -8,8 +8,7 @@ import { goneFrom } from '../../base/gone-from.ts'
 
 /**
  * Whoever and whatever is gone stands on no map, moves nobody there and has no view of it. Players who sell what the DM
- * pinned in secret must not learn that by a refusal. And a room gets only a record's end from a change by hand, and
- * couldn't go on with the rest.
+ * pinned in secret must not learn that by a refusal.
  */
 export function forgetOnMaps(after: CampaignTable, { before }: CommandRun): CampaignTable {
   if (!after.journal.world?.maps.length) return after

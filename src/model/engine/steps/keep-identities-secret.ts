@@ -29,9 +29,11 @@ export function recordEndedIdentities(after: CampaignTable, { before, command, n
     for (const source of sources) merged.add(source)
   }
 
+  const told = listChange(before.journal.events, after.journal.events).added
   for (const lot of shrunk) {
     const cover = lot.unidentified
     if (!cover || merged.has(lot) || indexOfId(after.holdings, lot.id) >= 0) continue
+    if (told.some(({ identityEnded }) => identityEnded?.holdingIds.includes(lot.id))) continue
     draft.journal.events.push({
       id: derivedId(command.id, `-identity-${lot.id}`),
       at: now,

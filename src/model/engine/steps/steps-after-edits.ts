@@ -1,15 +1,29 @@
 import type { ClosingStep } from '../../commands/command-run.ts'
+import { endLostAttunements } from './end-lost-attunements.ts'
 import { followEyes } from './follow-eyes.ts'
 import { nameNpcsByTheirPurses } from './follow-purses.ts'
 import { forgetAtProperties } from './forget-at-properties.ts'
 import { forgetInQuests } from './forget-in-quests.ts'
 import { forgetOnMaps } from './forget-on-maps.ts'
+import { recordEndedIdentities, redactNewRecords } from './keep-identities-secret.ts'
+import { keepPoolSound } from './keep-pool-sound.ts'
+import { reconcileZoneRequests } from './reconcile-zone-requests.ts'
+import { takeOffInFunds } from './take-off-in-funds.ts'
 
-/** What follows from a change by hand as well as from a command. */
+/**
+ * What follows from a change by hand as well as from a command, in this order: what one writes, the next may have to
+ * cover. In a shared room it follows on the device and once more on the server, which must find it done.
+ */
 export const stepsAfterEdits: readonly ClosingStep[] = [
+  keepPoolSound,
+  takeOffInFunds,
+  endLostAttunements,
+  recordEndedIdentities,
+  redactNewRecords,
   nameNpcsByTheirPurses,
   forgetInQuests,
   forgetAtProperties,
   forgetOnMaps,
   followEyes,
+  reconcileZoneRequests,
 ]

@@ -29,7 +29,7 @@ export const skillAbilities = {
   Survival: 'wis',
 } as const satisfies Record<string, AbilityKey>
 
-export type SkillName = keyof typeof skillAbilities
+type SkillName = keyof typeof skillAbilities
 
 export const skillNames = Object.keys(skillAbilities) as SkillName[]
 

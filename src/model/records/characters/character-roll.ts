@@ -1,6 +1,6 @@
 import { z } from '../../base/schema.ts'
 
-export const rollKinds = [
+const rollKinds = [
   'ability',
   'save',
   'skill',

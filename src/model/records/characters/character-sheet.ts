@@ -123,5 +123,4 @@ export type TrainingEntry = z.infer<typeof trainingEntrySchema>
 export type SheetEquipmentLine = z.infer<typeof sheetEquipmentLineSchema>
 export type SheetAttack = z.infer<typeof sheetAttackSchema>
 export type SheetSpell = z.infer<typeof sheetSpellSchema>
-export type SpellSlotLimit = z.infer<typeof spellSlotLimitSchema>
 export type SheetResource = z.infer<typeof sheetResourceSchema>

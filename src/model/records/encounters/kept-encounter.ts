@@ -6,7 +6,7 @@ import { encounterSchema } from './encounter.ts'
 
 const text = z.string()
 
-export const encounterRollSchema = z.object({
+const encounterRollSchema = z.object({
   /** 1 for an encounter's first roll, and one more for each further one. */
   seq: z.int(),
   at: timestamp,
@@ -56,7 +56,7 @@ const encounterAwardSchema = z.object({
 export type EncounterAward = z.infer<typeof encounterAwardSchema>
 
 /** A draft is prepared, an active one played; in review its loot is decided, and an awarded one stays as it is. */
-export const encounterStatuses = ['draft', 'active', 'review', 'awarded'] as const
+const encounterStatuses = ['draft', 'active', 'review', 'awarded'] as const
 
 export type EncounterStatus = (typeof encounterStatuses)[number]
 
@@ -72,6 +72,8 @@ export const deviceEncounterSchema = z.object({
   /** Oldest first. */
   rolls: z.array(encounterRollSchema),
   award: encounterAwardSchema.nullable(),
+  /** The requests that saved it last, so that one that comes again saves nothing twice. */
+  saves: z.array(text).optional(),
 })
 
 export type DeviceEncounter = z.infer<typeof deviceEncounterSchema>

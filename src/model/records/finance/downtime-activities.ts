@@ -10,7 +10,7 @@ export const trainingCategories = ['martial', 'academic', 'profession'] as const
 const hours = between(1, 24)
 const nameThen = z.string().max(160)
 /** Hours are kept as whole minutes. */
-export const minutes = copper
+const minutes = copper
 
 /** How much of a day of downtime counts, and how much of it is a day of training. */
 export const downtimeSettingsSchema = z.object({

@@ -14,8 +14,6 @@ export const shipyardConfigSchema = z.strictObject({
   upgrades: z.boolean(),
 })
 
-export type ShipyardConfig = z.infer<typeof shipyardConfigSchema>
-
 export const shipFacilitySchema = shipyardConfigSchema.extend({
   id,
   /** Null: it belongs to nobody's property. */

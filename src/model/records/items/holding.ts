@@ -52,4 +52,3 @@ export const holdingSchema = z.object({
 
 export type Holding = z.infer<typeof holdingSchema>
 export type Custody = z.infer<typeof custodySchema>
-export type PoolMark = z.infer<typeof poolMarkSchema>

@@ -28,8 +28,6 @@ const identityEndedSchema = z.strictObject({
   value: copper.optional(),
 })
 
-export type IdentityEnded = z.infer<typeof identityEndedSchema>
-
 /** One entry of the campaign's history. */
 export const activityEventSchema = z.object({
   id,

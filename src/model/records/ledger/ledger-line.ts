@@ -5,7 +5,7 @@ import { holdingSchema } from '../items/holding.ts'
 const transactionTypes = ['transfer', 'purchase', 'sale', 'loan', 'payment', 'adjustment', 'void'] as const
 
 /** The receipt of a market trade that a line books, and whose money the line moves. */
-export const tradeLegSchema = z.strictObject({
+const tradeLegSchema = z.strictObject({
   receiptId: z.string().min(1).max(300),
   leg: z.enum(['owner', 'treasury']),
 })

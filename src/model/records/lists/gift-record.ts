@@ -3,9 +3,9 @@ import type { z } from '../../base/schema.ts'
 import { holdingSchema } from '../items/holding.ts'
 import { fieldsOf, listIn, textOf, timeOf } from './stored-list.ts'
 
-/** Goods on their way to another holder. They get their id there, and nobody is attuned to them yet. */
+/** Goods on their way to another holder. They get their id there, and nobody wears them or is attuned to them yet. */
 export const giftPortionSchema = holdingSchema
-  .omit({ id: true, purseId: true, attuned: true })
+  .omit({ id: true, purseId: true, attuned: true, equipped: true })
   .extend({ notes: holdingSchema.shape.notes.optional() })
 
 export type GiftPortion = z.infer<typeof giftPortionSchema>

@@ -19,5 +19,3 @@ export const npcConversationThreadSchema = z.strictObject({
   purseId: id,
   messages: z.array(conversationMessageSchema),
 })
-
-export type NpcConversationThread = z.infer<typeof npcConversationThreadSchema>

@@ -34,5 +34,3 @@ export const npcImportDocumentSchema = z.strictObject({
     .min(1)
     .max(100),
 })
-
-export type NpcImportDocument = z.infer<typeof npcImportDocumentSchema>

@@ -6,7 +6,7 @@ import { mapScaleSchema } from '../world/map-scale.ts'
 import { dmReasonSchema } from './dm-reason.ts'
 import { hasStrayBiome, lacksBiome, surroundingsFields } from './surroundings.ts'
 
-export const journeyStatuses = [
+const journeyStatuses = [
   'proposed',
   'planned',
   'active',

@@ -34,5 +34,3 @@ export type PartyGroup = z.infer<typeof partyGroupSchema>
 
 /** What the main group is called while the party is split. */
 export const mainGroupSchema = z.strictObject({ name: trimmed(1, 60), colour: z.enum(groupColours) })
-
-export type MainGroup = z.infer<typeof mainGroupSchema>

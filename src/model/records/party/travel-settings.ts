@@ -15,8 +15,8 @@ export const travelSettingsSchema = z.strictObject({
   mounts: dailyFoodSchema.optional(),
 })
 
-export type StoredTravelSettings = z.infer<typeof travelSettingsSchema>
-export type TravelSettings = Required<StoredTravelSettings>
+type StoredTravelSettings = z.infer<typeof travelSettingsSchema>
+type TravelSettings = Required<StoredTravelSettings>
 
 export function defaultTravelSettings(): TravelSettings {
   return {

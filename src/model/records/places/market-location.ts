@@ -14,7 +14,7 @@ export const marketLocationSchema = z.object({
 })
 
 export type MarketLocation = z.infer<typeof marketLocationSchema>
-export type MarketLocationKind = MarketLocation['kind']
+type MarketLocationKind = MarketLocation['kind']
 
 /** Whether a place may lie directly in one of another kind: null for in none, undefined where that one isn't known. */
 export function fitsInPlace(kind: MarketLocationKind, parentKind: MarketLocationKind | null | undefined): boolean {

@@ -17,7 +17,7 @@ export type ServiceProviderKind = (typeof serviceProviderKinds)[number]
 export const legacyServiceKinds: readonly ServiceProviderKind[] = ['temple', 'workshop', 'inn']
 
 /** Providers that lead to another screen (black-market sales, a loan, a hire) and take no orders. */
-export const linkProviderKinds: readonly ServiceProviderKind[] = ['fence', 'bank', 'hire']
+const linkProviderKinds: readonly ServiceProviderKind[] = ['fence', 'bank', 'hire']
 
 export function isLinkProviderKind(kind: ServiceProviderKind): boolean {
   return linkProviderKinds.includes(kind)

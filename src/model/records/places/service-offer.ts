@@ -46,8 +46,6 @@ const serviceOutputSchema = z.discriminatedUnion('kind', [
   }),
 ])
 
-export type ServiceOutput = z.infer<typeof serviceOutputSchema>
-
 /** A class of rooms. */
 const innTierSchema = z.strictObject({
   key,

@@ -3,7 +3,7 @@ import { copper, day, id, key, minuteOfDay, name, timestamp, trimmed } from '../
 import { serviceOrderRequestSchema } from './service-order-request.ts'
 import { serviceOrderTermsSchema } from './service-order-terms.ts'
 
-export const serviceOrderStatuses = [
+const serviceOrderStatuses = [
   'requested',
   'active',
   'paused',
@@ -14,7 +14,7 @@ export const serviceOrderStatuses = [
   'cancelled',
 ] as const
 
-export type ServiceOrderStatus = (typeof serviceOrderStatuses)[number]
+type ServiceOrderStatus = (typeof serviceOrderStatuses)[number]
 
 const openStatuses: readonly ServiceOrderStatus[] = ['requested', 'active', 'paused', 'ready']
 
@@ -32,8 +32,6 @@ const lessonSessionSchema = z.strictObject({
   approvedAt: timestamp,
   day,
 })
-
-export type LessonSession = z.infer<typeof lessonSessionSchema>
 
 /** What the DM's answer tells about an item. */
 export const serviceRevealSchema = z.strictObject({

@@ -4,7 +4,7 @@ import { fraction, id, key } from '../fields.ts'
 /** Tenths of a mile. */
 export const deciMiles = z.int().min(1).max(1_000_000_000)
 
-export const deliveryDays = z.int().min(1).max(3650)
+const deliveryDays = z.int().min(1).max(3650)
 
 /** Where a courier delivers to. */
 export const courierDestinationSchema = z.strictObject({ locationId: id, deciMiles, days: deliveryDays })

@@ -131,7 +131,7 @@ export type QuestLogEntry = z.infer<typeof questLogEntrySchema>
 
 export const questStatuses = ['active', 'completed', 'failed'] as const
 
-export const questSchema = z.object({
+const questSchema = z.object({
   id,
   ...bodyFields,
   status: z.enum(questStatuses),

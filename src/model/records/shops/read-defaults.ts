@@ -18,7 +18,7 @@ export function normalizeShop(shop: Shop): Shop {
   }
 }
 
-export function clampShopRate(rate: number): number {
+function clampShopRate(rate: number): number {
   return clamp(rate, 0, 5, 1)
 }
 

@@ -38,14 +38,14 @@ export const shopSchema = z.object({
 })
 
 /** How a shop's prices are set; a stored shop may lack these, and readers then give the defaults. */
-export interface ShopPricing {
+interface ShopPricing {
   wealth: ShopWealth
   category: ShopCategory
   priceScale: number
 }
 
 /** What a player's copy of a shop tells instead of a merchant purse that isn't shown. */
-export interface HiddenMerchantPurse {
+interface HiddenMerchantPurse {
   purseLimited?: true
   merchantAffords?: Record<string, 'all' | 'some' | 'none'>
 }

@@ -21,7 +21,7 @@ export const stockLineSchema = z.object({
 })
 
 /** Where the price came from; a stored line may lack these, and readers then give the defaults. */
-export interface StockPricing {
+interface StockPricing {
   baseCopper: number
   rarity: Rarity
 }

@@ -11,7 +11,7 @@ const nextSeasonSchema = z.strictObject({
   pending: seasonQuoteSchema.optional(),
 })
 
-export type NextSeason = z.infer<typeof nextSeasonSchema>
+type NextSeason = z.infer<typeof nextSeasonSchema>
 
 const readStored = sectionReader(nextSeasonSchema)
 const nothingPrepared: NextSeason = deepFreeze({ draws: [] })

@@ -15,8 +15,6 @@ export const lootClaimNoteSchema = z.strictObject({
   by: claimedBy,
 })
 
-export type LootClaimNote = z.infer<typeof lootClaimNoteSchema>
-
 /** What the event tells when an item goes into the pool or leaves it. */
 export const lootPoolNoteSchema = z.strictObject({
   holdingId: id,
@@ -27,5 +25,3 @@ export const lootPoolNoteSchema = z.strictObject({
   /** The award that brought it. */
   receiptId: id.optional(),
 })
-
-export type LootPoolNote = z.infer<typeof lootPoolNoteSchema>

@@ -43,5 +43,4 @@ export const mapRecordSchema = z.strictObject({
 })
 
 export type MapAnchor = z.infer<typeof mapAnchorSchema>
-export type MapMarker = z.infer<typeof mapMarkerSchema>
 export type MapRecord = z.infer<typeof mapRecordSchema>

@@ -4,7 +4,7 @@ import { squareIndex, squareOffset } from './square-position.ts'
 import { tokenFootprint, tokenSizeClasses } from './token-size.ts'
 
 /** How a token is drawn, what it sees and who may move it. */
-export const tokenExtensionFields = {
+const tokenExtensionFields = {
   /** Only the DM moves it. */
   locked: z.boolean().optional(),
   controllerPurseIds: z.array(id).max(100).optional(),

@@ -20,7 +20,7 @@ export const mapWallSchema = z.strictObject({
 
 export type MapWall = z.infer<typeof mapWallSchema>
 
-export const mapLightSchema = z.strictObject({
+const mapLightSchema = z.strictObject({
   id,
   at: mapPointSchema,
   radiusFeet: feet,
@@ -57,8 +57,6 @@ export const playerViewFrameSchema = z.strictObject({
   revision: z.int().min(0),
   media: mapMediaRefSchema,
 })
-
-export type PlayerViewFrame = z.infer<typeof playerViewFrameSchema>
 
 export const maxPlayerViews = 201
 export const maxTemplates = 200

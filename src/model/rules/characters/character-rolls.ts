@@ -9,7 +9,7 @@ import type { Random32 } from '../dice/roll-die.ts'
 import { parseDiceFormula, rollFormula } from '../dice/roll-formula.ts'
 import { sheetRollFormula } from '../dice/sheet-roll-formula.ts'
 
-export interface Roller {
+interface Roller {
   purse: Pick<Purse, 'id' | 'sheetRevision'>
   /** The sheet as screens show it. */
   sheet: CharacterSheet

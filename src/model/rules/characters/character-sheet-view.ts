@@ -9,11 +9,11 @@ import {
 import type { ImportedSheet } from '../../records/characters/imported-sheet.ts'
 import type { Purse } from '../../records/characters/purse.ts'
 import type { Holding } from '../../records/items/holding.ts'
-import { shownHolding } from '../items/shown-holding.ts'
+import { toldHolding } from '../items/told-holding.ts'
 import { sheetFromLegacy } from '../sheet-import/sheet-from-legacy.ts'
 
 /** Whether goods are with their holder, rather than in a store, on their way or promised to some work. */
-export function isCarried(holding: Pick<Holding, 'custody' | 'reservedFor'>): boolean {
+function isCarried(holding: Pick<Holding, 'custody' | 'reservedFor'>): boolean {
   return !holding.custody && !holding.reservedFor
 }
 
@@ -37,7 +37,7 @@ export function characterSheetView(
 }
 
 function equipmentLine(holding: Holding): SheetEquipmentLine {
-  const { id, name, kind, unitCopper, quantity, weight = 0, equipped = false, notes } = shownHolding(holding)
+  const { id, name, kind, unitCopper, quantity, weight = 0, equipped = false, notes } = toldHolding(holding)
   return { id, name, kind, unitCopper, quantity, weight, equipped, notes }
 }
 

@@ -7,7 +7,7 @@ import { isNpcCharacter } from '../party/character-placement.ts'
 import { importedSheetOf } from './character-sheet-view.ts'
 
 /** The experience with which each level begins, from level 1 on. */
-export const xpThresholds = [
+const xpThresholds = [
   0, 300, 900, 2700, 6500, 14_000, 23_000, 34_000, 48_000, 64_000, 85_000, 100_000, 120_000, 140_000, 165_000, 195_000,
   225_000, 265_000, 305_000, 355_000,
 ] as const
@@ -15,12 +15,12 @@ export const xpThresholds = [
 export const highestLevel = xpThresholds.length
 export const maxLegacyExperience = 100_000_000
 
-export function levelForXp(xp: number): number {
+function levelForXp(xp: number): number {
   return Math.max(1, xpThresholds.findLastIndex((threshold) => threshold <= xp) + 1)
 }
 
 /** The experience with which the next level begins; null when there is none. */
-export function nextLevelXp(level: number): number | null {
+function nextLevelXp(level: number): number | null {
   return xpThresholds[Math.max(1, Math.floor(level))] ?? null
 }
 

@@ -1,6 +1,6 @@
 import type { CharacterSheet } from '../../records/characters/character-sheet.ts'
 
-export type HitPoints = Pick<CharacterSheet, 'hp' | 'tempHp' | 'maxHp'>
+type HitPoints = Pick<CharacterSheet, 'hp' | 'tempHp' | 'maxHp'>
 
 /** One hit point less or more, as it is counted at the table: temporary ones go first, and nobody rises above the maximum. */
 export function withHitPoint<S extends HitPoints>(sheet: S, by: 1 | -1): S {

@@ -1,4 +1,5 @@
 import { derivedId } from '../../base/derived-id.ts'
+import { coinNames, type Coins, sameCoins } from '../../base/money/coins.ts'
 import { must } from '../../base/refusal.ts'
 import { sameParts } from '../../base/same-parts.ts'
 import type { CharacterSheet, SheetEquipmentLine } from '../../records/characters/character-sheet.ts'
@@ -12,30 +13,51 @@ interface SentSheet {
   changeId: string
 }
 
+/** What is used up and regained: the same number twice is two changes, such as two hits, and not one. */
+const counted = new Set<keyof CharacterSheet>(['hp', 'tempHp', 'xp', 'hitDice', 'slots', 'resources'])
+
 /**
  * What a client changed, on top of the sheet as it is now: fields, and goods line by line. Only where both changed the
- * same is it refused. Whatever the client left alone comes from `current`, as the very same object, so that a made-up
- * baseline brings nothing in.
+ * same is it refused; coins and quantities add up. Whatever the client left alone comes from `current`, as the very same
+ * object, so that a made-up baseline brings nothing in.
  */
 export function mergeSheet(current: CharacterSheet, sent: SentSheet): CharacterSheet {
   const { before, sheet } = sent
   const merged = { ...current }
   const take = <Field extends keyof CharacterSheet>(field: Field) => {
     const value = sheet[field]
-    if (isLeftAlone(before[field], value, current[field])) return
+    if (isLeftAlone(before[field], value, current[field], counted.has(field))) return
     if (value === undefined) delete merged[field]
     else merged[field] = value
   }
   for (const field of Object.keys({ ...before, ...sheet }) as (keyof CharacterSheet)[])
-    if (field !== 'equipment') take(field)
-  return { ...merged, equipment: mergeEquipment(current.equipment, sent) }
+    if (field !== 'equipment' && field !== 'coins') take(field)
+  return {
+    ...merged,
+    coins: mergeCoins(before.coins, sheet.coins, current.coins),
+    equipment: mergeEquipment(current.equipment, sent),
+  }
 }
 
-/** Refuses what was changed here and elsewhere, unless both made the same of it. */
-function isLeftAlone(before: unknown, sent: unknown, current: unknown): boolean {
-  if (sameParts(before, sent) || sameParts(sent, current)) return true
+/** Refuses what was changed here and elsewhere, unless both made the same of it and it isn't counted. */
+function isLeftAlone(before: unknown, sent: unknown, current: unknown, isCounted = false): boolean {
+  if (sameParts(before, sent) || (!isCounted && sameParts(sent, current))) return true
   must(sameParts(before, current), changedElsewhere)
   return false
+}
+
+/** What came and went here and elsewhere, taken together. */
+function addUp(before: number, sent: number, current: number): number {
+  const sum = current + sent - before
+  must(sum >= 0, changedElsewhere)
+  return sum
+}
+
+function mergeCoins(before: Coins, sent: Coins, current: Coins): Coins {
+  if (sameCoins(before, sent)) return current
+  const merged = { ...current }
+  for (const coin of coinNames) merged[coin] = addUp(before[coin], sent[coin], current[coin])
+  return merged
 }
 
 function mergeEquipment(
@@ -49,12 +71,22 @@ function mergeEquipment(
     'Unknown inventory item. Reload the sheet.',
   )
   const held = byId(current)
-  for (const [id, line] of known)
-    if (!isLeftAlone(line, sent.get(id), held.get(id))) setOrDelete(held, id, sent.get(id))
+  for (const [id, line] of known) {
+    const [next, now] = [sent.get(id), held.get(id)]
+    if (next && now) held.set(id, mergeLine(line, next, now))
+    else if (!isLeftAlone(line, next, now)) held.delete(id)
+  }
   const added = sheet.equipment.flatMap((line, index) =>
     line.id === undefined ? [{ ...line, id: newItemId(changeId, index) }] : [],
   )
   return [...held.values(), ...added]
+}
+
+function mergeLine(before: SheetEquipmentLine, sent: SheetEquipmentLine, current: SheetEquipmentLine) {
+  if (sameParts(before, sent)) return current
+  const quantity = addUp(before.quantity, sent.quantity, current.quantity)
+  const [was, next, now] = [before, sent, current].map((line) => ({ ...line, quantity }))
+  return isLeftAlone(was, next, now) ? { ...current, quantity } : { ...sent, quantity }
 }
 
 /** The id of an item that a change adds: the one at this place of the sheet. */
@@ -64,9 +96,4 @@ export function newItemId(changeId: string, index: number): string {
 
 function byId(lines: readonly SheetEquipmentLine[]): Map<string, SheetEquipmentLine> {
   return new Map(lines.flatMap((line) => (line.id === undefined ? [] : [[line.id, line]])))
-}
-
-function setOrDelete<Value>(map: Map<string, Value>, key: string, value: Value | undefined): void {
-  if (value === undefined) map.delete(key)
-  else map.set(key, value)
 }

@@ -8,7 +8,7 @@ import { splitRecipientProblem } from '../splits/plan-coin-split.ts'
 import { awardSheet } from './character-sheet-view.ts'
 import { characterXp, highestLevel, maxLegacyExperience, readyLevel } from './experience.ts'
 
-export interface XpAwardInput {
+interface XpAwardInput {
   unit: 'xp' | 'milestone'
   /** Everyone gets the amount, or it is shared. */
   rule: 'each' | 'split'

@@ -20,7 +20,7 @@ import { mayEditSheetField } from './may-edit-sheet-field.ts'
 import { mergeSheet } from './merge-sheet.ts'
 import { checkPlayerSheetLocks, isOnlyUsed } from './sheet-locks.ts'
 
-export interface CharacterSave {
+interface CharacterSave {
   purseId: string
   /** The sheet as the client loaded it. */
   before: CharacterSheet
@@ -48,7 +48,9 @@ export function applyCharacterCommand(
 ): void {
   const purse = controlledCharacter(table, actor, save.purseId)
   const before = characterSheetView(purse, table.holdings, importedSheetOf(table, purse.id))
-  const sheet = mergeSheet(before, save)
+  const merged = mergeSheet(before, save)
+  // With the last of an item, the item is gone.
+  const sheet = { ...merged, equipment: merged.equipment.filter(({ quantity }) => quantity > 0) }
   checkPlayerSheetLocks(purse, actor, before, sheet)
 
   const sheetChanged = !sameParts(sheetWithoutPossessions(before), sheetWithoutPossessions(sheet))
@@ -172,7 +174,7 @@ function dropProperties(
   before: readonly SheetEquipmentLine[],
   after: readonly SheetEquipmentLine[],
 ): void {
-  const isOwned = ({ kind, quantity }: SheetEquipmentLine) => kind === 'property' && quantity > 0
+  const isOwned = ({ kind }: SheetEquipmentLine) => kind === 'property'
   const kept = new Set(after.filter(isOwned).map((line) => line.id))
   for (const { id } of before.filter(isOwned)) {
     if (id === undefined || kept.has(id)) continue

@@ -2,7 +2,7 @@ import { must, refuse } from '../../base/refusal.ts'
 import { type Random32, rollDie } from './roll-die.ts'
 
 /** Dice of one size and a number to add; a flat number has no dice. */
-export interface RollFormulaParts {
+interface RollFormulaParts {
   count: number
   sides: number
   modifier: number
@@ -10,7 +10,7 @@ export interface RollFormulaParts {
 
 export type RollMode = 'normal' | 'advantage' | 'disadvantage'
 
-export interface DiceRoll extends RollFormulaParts {
+interface DiceRoll extends RollFormulaParts {
   dice: number[]
   mode: RollMode
   total: number

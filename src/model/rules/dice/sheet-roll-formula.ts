@@ -10,7 +10,7 @@ import {
 import type { CharacterSheet } from '../../records/characters/character-sheet.ts'
 import { trainedBonus } from '../characters/trained-bonus.ts'
 
-export interface SheetRoll {
+interface SheetRoll {
   label: string
   formula: string
 }

@@ -68,7 +68,7 @@ export function concludeEncounter(kept: Kept, revision: number, newId: () => str
   return { body: parseOrRefuse(encounterSchema, { ...body, loot: [...body.loot, ...found] }), status: 'review' }
 }
 
-export interface EncounterRollInput {
+interface EncounterRollInput {
   revision: number
   requestKey: string
   tableId?: string | undefined

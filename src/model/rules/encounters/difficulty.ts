@@ -2,7 +2,7 @@ import { clamp } from '../../base/clamp.ts'
 import { type Encounter, encounterDifficulties, type EncounterDifficulty } from '../../records/encounters/encounter.ts'
 
 /** The experience that makes an encounter easy, medium, hard or deadly for one character, from level 1 on. */
-export const xpThresholdsByLevel = [
+const xpThresholdsByLevel = [
   [25, 50, 75, 100],
   [50, 100, 150, 200],
   [75, 150, 225, 400],

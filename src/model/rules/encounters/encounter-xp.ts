@@ -24,7 +24,7 @@ const xpBySmallRating = new Map([
   [0.5, 100],
 ])
 
-export function xpForChallengeRating(rating: number): number | null {
+function xpForChallengeRating(rating: number): number | null {
   return xpBySmallRating.get(rating) ?? xpByRating[rating - 1] ?? null
 }
 

@@ -96,12 +96,17 @@ test.each<[string, (was: Encounter) => Encounter, (was: Encounter) => Encounter,
   ['coins of two kinds', withCoins({ cp: 5 }), withCoins({ gp: 1 }), { coins: { cp: 5, sp: 0, ep: 0, gp: 1, pp: 0 } }],
   ['coins of one kind', withCoins({ cp: 5 }), withCoins({ cp: 6 }), undefined],
   ['the same change', withCoins({ cp: 5 }), withCoins({ cp: 5 }), { coins: { cp: 5, sp: 0, ep: 0, gp: 0, pp: 0 } }],
+  ['two hits on one creature', wounded, wounded, undefined],
 ])('%s come together, or are refused', (_, mine, theirs, merged) => {
   const was = fight({ combatants: three, activeId: 'a' })
   const merge = () => mergeEncounter(was, mine(was), theirs(was))
   if (merged) expect(merge()).toMatchObject(merged)
   else expect(merge).toThrow('Encounter changed in another tab.')
 })
+
+function wounded(was: Encounter): Encounter {
+  return { ...was, combatants: was.combatants.map((one) => (one.id === 'a' ? { ...one, hp: one.hp - 7 } : one)) }
+}
 
 function removing(id: string) {
   return (was: Encounter): Encounter => ({

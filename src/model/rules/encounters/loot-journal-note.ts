@@ -1,7 +1,7 @@
 import { coinsToCopper } from '../../base/money/coins.ts'
 import type { DeviceEncounter } from '../../records/encounters/kept-encounter.ts'
 
-export interface LootJournalNote {
+interface LootJournalNote {
   title: string
   text: string
   encounterId: string

@@ -18,7 +18,7 @@ export function mergeEncounter(
   // Each kind of coin is a field of its own. Nobody's turn is what a removal leaves: no turn that passed clashes with it.
   const { coins, activeId } = before
   const compared = (encounter: Encounter) => ({ ...encounter, coins, activeId: encounter.activeId || activeId })
-  const merged = mergeChanges(before, compared(mine), compared(theirs), decide)
+  const merged = mergeChanges(before, compared(mine), compared(theirs), decide, ['hp'])
   const isThere = indexOfId(merged.combatants, merged.activeId) >= 0
   return {
     ...merged,

@@ -4,7 +4,7 @@ import { parseForFigures } from '../journal/parse-for-figures.ts'
 import { type PropertyRecord, propertyRecords } from './property-records.ts'
 
 /** What an ended session tells of properties; a text where it can't: it is kept online, or doesn't read. */
-export type ArchivedPropertyRecords = readonly PropertyRecord[] | 'online' | 'unreadable'
+type ArchivedPropertyRecords = readonly PropertyRecord[] | 'online' | 'unreadable'
 
 /** Of the whole campaign that a session left behind, only these lines stay in memory. */
 const known = new WeakMap<CampaignReport, ArchivedPropertyRecords>()

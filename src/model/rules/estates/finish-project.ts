@@ -14,7 +14,7 @@ interface Finished {
 }
 
 /** Refuses to finish a project whose goods would find no room; what it uses up makes some. */
-export function assertRoomForOutput({ operations, goods }: EstateWork, { id, propertyId, recipe }: PropertyJob): void {
+function assertRoomForOutput({ operations, goods }: EstateWork, { id, propertyId, recipe }: PropertyJob): void {
   if (!recipe.output) return
   const site = operations.sites.find((candidate) => candidate.propertyId === propertyId)
   const others = goods.at(propertyId).filter(({ reservedFor }) => reservedFor !== id)

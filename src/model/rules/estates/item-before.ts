@@ -3,7 +3,7 @@ import { canonicalJson } from '../../base/canonical-json.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Holding } from '../../records/items/holding.ts'
 import { redactForTable } from '../items/redact-unidentified.ts'
-import { shownHoldingJson } from '../items/shown-holding.ts'
+import { toldHoldingJson } from '../items/told-holding.ts'
 
 /** Requests stay for years: an item's picture isn't kept with each. */
 const longest = 2000
@@ -16,5 +16,5 @@ export function itemBefore(table: CampaignTable, holding: Holding): string {
 
 /** Whether an item is what somebody asked for. Older requests could tell it as the DM sees it. */
 export function sameItemBefore(table: CampaignTable, holding: Holding, before: string): boolean {
-  return [itemBefore(table, holding), shownHoldingJson(holding), canonicalJson(holding)].includes(before)
+  return [itemBefore(table, holding), toldHoldingJson(holding), canonicalJson(holding)].includes(before)
 }

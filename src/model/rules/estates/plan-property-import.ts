@@ -15,7 +15,7 @@ import { readMarket } from '../../records/places/market-state.ts'
 import type { Listing } from '../../records/trade/listing.ts'
 
 /** What the DM chose for a document's keys. */
-export interface PropertyImportChoices {
+interface PropertyImportChoices {
   /** The purse of each owner. */
   owners: Readonly<Record<string, string>>
   /** The location that a place already is; without one, the place is created. */
@@ -23,7 +23,7 @@ export interface PropertyImportChoices {
 }
 
 /** What an import adds to the campaign; it changes nothing that is there. */
-export interface PropertyImportPlan {
+interface PropertyImportPlan {
   holdings: Holding[]
   sites: PropertySite[]
   listings: Listing[]

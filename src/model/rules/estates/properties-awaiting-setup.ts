@@ -16,12 +16,7 @@ export interface PropertyAwaitingSetup {
 
 type Table = Pick<CampaignTable, 'holdings' | 'listings' | 'journal'>
 
-/** Properties that were bought before their listing had a template, or while it was gone. */
-export function propertiesAwaitingSetup(table: Table): PropertyAwaitingSetup[] {
-  return table.holdings.flatMap((holding) => setupAwaitedBy(table, holding) ?? [])
-}
-
-/** The same for one property; nothing where none is awaited. */
+/** Tells of a property that was bought before its listing had a template, or while it was gone; nothing of others. */
 export function setupAwaitedBy({ listings, journal }: Table, holding: Holding): PropertyAwaitingSetup | undefined {
   const { kind, quantity, deed, property } = holding
   if (kind !== 'property' || quantity < 1 || !deed?.listingId) return undefined

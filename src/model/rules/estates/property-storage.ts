@@ -6,6 +6,7 @@ import type { PropertySite } from '../../records/estates/property-site.ts'
 import type { PropertyCapability, PropertyTemplate } from '../../records/estates/property-template.ts'
 import type { Holding } from '../../records/items/holding.ts'
 import { isAtPlaceOf, isAtShip } from '../fleet/ship-presence.ts'
+import { toldWeight } from '../items/told-holding.ts'
 
 /** Whether a purse, or without one the party, is at a property: where it stands, or aboard. */
 export function isAtProperty(
@@ -43,7 +44,7 @@ export function isStoredAt({ custody }: Pick<Holding, 'custody'>, propertyId: st
   return custody?.kind === 'property' && custody.propertyId === propertyId
 }
 
-export interface StorageLoad {
+interface StorageLoad {
   weight: number
   /** Something there has no weight yet. */
   unknown: boolean
@@ -56,15 +57,12 @@ export function storageLoad({ holdings }: Pick<CampaignTable, 'holdings'>, prope
 
 function loadOf(stored: readonly Weighed[]): StorageLoad {
   return {
-    weight: toThousandth(stored.reduce((sum, goods) => sum + (unitWeight(goods) ?? 0) * goods.quantity, 0)),
-    unknown: stored.some((goods) => unitWeight(goods) === undefined),
+    weight: toThousandth(stored.reduce((sum, goods) => sum + (toldWeight(goods) ?? 0) * goods.quantity, 0)),
+    unknown: stored.some((goods) => toldWeight(goods) === undefined),
   }
 }
 
 type Weighed = Pick<Holding, 'weight' | 'quantity' | 'unidentified'>
-
-/** What one piece weighs for everybody: a store that is full all of a sudden would tell what an item truly is. */
-const unitWeight = ({ weight, unidentified }: Weighed) => unidentified?.weight ?? weight
 
 /** Refuses goods that a property with these stored ones has no room for. */
 export function assertStorageCapacity(
@@ -74,7 +72,7 @@ export function assertStorageCapacity(
 ): void {
   if (capacityWeight === null) return
   const load = loadOf(stored)
-  const weight = unitWeight(goods)
+  const weight = toldWeight(goods)
   if (weight === undefined || load.unknown)
     refuse('The DM must set the missing item weights before using weight-limited storage.')
   must(

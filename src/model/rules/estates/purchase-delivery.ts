@@ -29,7 +29,7 @@ export interface DeliveryOrder extends Pick<
 }
 
 /** The commodity as which delivered goods count, if they are one; a supplier whose links contradict each other is refused. */
-export function supplierCommodity(
+function supplierCommodity(
   { draft, operations }: Pick<EstateWork, 'draft' | 'operations'>,
   line: Pick<StockLine, 'commodityId' | 'tradeExchangeId'>,
   materialKey: string,

@@ -46,7 +46,7 @@ export function setupPurchasedProperty(
 }
 
 /** A property may be a ship, a shipyard or both. */
-export function createFleetRecords(draft: TableDraft, holding: Holding, { ship, shipyard }: PropertyTemplate): void {
+function createFleetRecords(draft: TableDraft, holding: Holding, { ship, shipyard }: PropertyTemplate): void {
   if (!ship && !shipyard) return
   draft.journal.fleet ??= emptyFleet()
   const { vessels, facilities } = draft.journal.fleet

@@ -3,6 +3,7 @@ import { findById } from '../../base/index-of-id.ts'
 import type { PropertyJob } from '../../records/estates/property-job.ts'
 import type { Holding } from '../../records/items/holding.ts'
 import { usesForNewLot } from '../items/lot-uses.ts'
+import { toldHolding } from '../items/told-holding.ts'
 import type { EstateWork, PropertyGoods } from './estate-work.ts'
 import { jobStages } from './job-stages.ts'
 
@@ -27,19 +28,15 @@ export function reserveStageMaterials(
   idPrefix: string,
 ): boolean {
   const needed = jobStages(job)[job.stage]?.materials ?? []
-  // What nobody has identified is nothing to build with: taking it would tell what it is made of.
-  const mayTake = ({ kind, purseId, reservedFor, unidentified }: Holding) =>
-    kind === 'item' &&
-    !reservedFor &&
-    !unidentified &&
-    (purseId === job.purseId || findById(table.purses, purseId)?.kind === 'party')
+  const mayTake = ({ kind, purseId, reservedFor }: Holding) =>
+    kind === 'item' && !reservedFor && (purseId === job.purseId || findById(table.purses, purseId)?.kind === 'party')
   for (const { materialKey, quantity } of needed) {
     // A copy: what is split off a lot joins them meanwhile.
     const lots = [...goods.ofMaterial(job.propertyId, materialKey)]
     let missing = lots.reduce((left, lot) => (lot.reservedFor === job.id ? left - lot.quantity : left), quantity)
     for (const lot of lots) {
       if (missing <= 0) break
-      if (!mayTake(lot)) continue
+      if (!mayTake(lot) || toldHolding(lot).materialKey !== materialKey) continue
       const taken = takeFromLot(goods, lot, missing, derivedId(idPrefix, `-reserve-${goods.count()}`))
       taken.reservedFor = job.id
       missing -= taken.quantity

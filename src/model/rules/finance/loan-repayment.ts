@@ -3,7 +3,7 @@ import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { FinanceLoan } from '../../records/finance/finance-loan.ts'
 import type { LedgerLine } from '../../records/ledger/ledger-line.ts'
 
-export interface LoanRepayment {
+interface LoanRepayment {
   towardInterest: number
   towardPrincipal: number
   remainingDebt: number

@@ -17,7 +17,7 @@ export interface FleetWork {
   readonly goods: Pick<EstateWork['goods'], 'find'>
 }
 
-export interface Port {
+interface Port {
   locationId: string
   /** The berth; none where the ship lies at anchor. */
   facilityId: string | null

@@ -7,6 +7,7 @@ import { dm } from '../../testing/campaign.ts'
 import { Chance } from '../../testing/random/chance.ts'
 import { randomFleet } from '../../testing/random/random-fleet.ts'
 import { economyFingerprint } from '../finance/economy-fingerprint.ts'
+import type { CommandInput } from '../../engine/vocabulary.ts'
 
 const minutesOfDay = 1440
 
@@ -21,7 +22,16 @@ function passHours(table: CampaignTable, hours: number): CampaignTable {
   const evening = { ...table, journal: { ...table.journal, sessions } }
   const before = economyFingerprint(evening)
   const id = `hours-${table.journal.world?.timeHistory.length}`
-  const command = { id, kind: 'session-time', before, hours, rest: 'none', purseIds: [], allowDowntime: true, note: '' }
+  const command = {
+    id,
+    kind: 'session-time',
+    before,
+    hours,
+    rest: 'none',
+    purseIds: [],
+    allowDowntime: true,
+    note: '',
+  } satisfies CommandInput
   return applyCommand(evening, dm, command)
 }
 

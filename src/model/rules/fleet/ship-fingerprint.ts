@@ -2,8 +2,8 @@ import { sameHashAsSeen, seenHash } from '../../base/as-seen.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { readPropertyOperations } from '../../records/estates/property-operations.ts'
 import { readFleet } from '../../records/fleet/fleet-state.ts'
-import type { Holding } from '../../records/items/holding.ts'
 import { redactForTable } from '../items/redact-unidentified.ts'
+import { withoutAttunement } from '../items/told-holding.ts'
 import { shipHolding } from './ship-records.ts'
 
 /**
@@ -27,9 +27,4 @@ function shipState(table: CampaignTable, propertyId: string): object {
     cargo: table.holdings.filter(({ custody }) => custody?.propertyId === propertyId).map(withoutAttunement),
     jobs: readPropertyOperations(table.journal.propertyOperations).jobs.filter(isHere),
   })
-}
-
-/** Players don't see what others are attuned to. */
-function withoutAttunement({ attuned: _, ...holding }: Holding): Omit<Holding, 'attuned'> {
-  return holding
 }

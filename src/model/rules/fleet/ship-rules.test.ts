@@ -15,6 +15,8 @@ import { assertBerthAvailable } from './assert-berth-available.ts'
 import { boardCharacter, boardGroup } from './board-ship.ts'
 import { type FleetWork, moveShip } from './move-ship.ts'
 import { shipFingerprint } from './ship-fingerprint.ts'
+import type { CommandInput } from '../../engine/vocabulary.ts'
+import { unchecked } from '../../testing/unchecked.ts'
 
 type Action = (work: FleetWork & { draft: TableDraft }, vessel: Vessel) => unknown
 
@@ -89,17 +91,26 @@ test('whoever comes back while their group is aboard joins the others', () => {
   const landed = after(harbour(), board('ben'), scoutsDo('board'), land('ben'))
   expect(placeOf(landed, 'ben')).toEqual(['docks', true, undefined, undefined])
 
-  const away = { kind: 'character-downtime-start', name: 'Rest', days: 1, locationId: 'port', purseId: 'ben' }
+  const away = { kind: 'character-downtime-start' as const, name: 'Rest', days: 1, locationId: 'port', purseId: 'ben' }
   const resting = applyCommand(harbour(), dm, { ...away, id: 'd', before: placementOf(harbour(), 'ben') })
   const sailing = after(resting, scoutsDo('board'), sail)
-  const back = { id: 'b', kind: 'character-downtime-cancel', purseId: 'ben', before: placementOf(sailing, 'ben') }
+  const back = {
+    id: 'b',
+    kind: 'character-downtime-cancel',
+    purseId: 'ben',
+    before: placementOf(sailing, 'ben'),
+  } satisfies CommandInput
   expect(placeOf(applyCommand(sailing, dm, back), 'ben')).toEqual(['docks', true, undefined, undefined])
 })
 
 test('whom the DM puts somewhere else is aboard no longer', () => {
   const table = after(harbour(), board('mira'), sail)
   const [npc] = table.journal.world?.npcs ?? []
-  const moved = applyCommand(table, dm, { id: 'm', kind: 'npc-save', before: npc, npc: { ...npc, locationId: 'mill' } })
+  const moved = applyCommand(
+    table,
+    dm,
+    unchecked({ id: 'm', kind: 'npc-save', before: npc, npc: { ...npc, locationId: 'mill' } }),
+  )
   expect(placeOf(moved, 'mira')).toEqual(['mill', false, undefined, undefined])
 })
 
@@ -158,10 +169,10 @@ test('a berth has to be open, near, long enough and free', () => {
 })
 
 test.each([
-  ['ends with its sale', { kind: 'sell', holdingId: 'gull', shopId: 'shop', quantity: 1 }, ['gull', 'denied']],
+  ['ends with its sale', { kind: 'sell' as const, holdingId: 'gull', shopId: 'shop', quantity: 1 }, ['gull', 'denied']],
   [
     'follows it to a new owner',
-    { kind: 'give', fromId: 'fund', toId: 'ana', holdingId: 'gull', quantity: 1, copper: 0 },
+    { kind: 'give' as const, fromId: 'fund', toId: 'ana', holdingId: 'gull', quantity: 1, copper: 0 },
     ['handed-item', 'pending'],
   ],
 ])('a request to board a ship %s', (_, command, answer) => {

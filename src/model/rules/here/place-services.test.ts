@@ -20,6 +20,8 @@ import { groupPlace } from '../party/party-groups.ts'
 import { isPresentAt } from '../services/presence.ts'
 import { hireUnavailableReason, serviceUnavailableReason } from '../services/unavailable.ts'
 import { placeServices } from './place-services.ts'
+import type { CommandInput } from '../../engine/vocabulary.ts'
+import { unchecked } from '../../testing/unchecked.ts'
 
 const ana = player('ana')
 
@@ -38,12 +40,21 @@ function randomPlaces(chance: Chance): CampaignTable {
     holdings: [
       ...town.holdings,
       ...['ana', 'ben', 'fund'].map((purseId) =>
-        holding({ id: `${purseId}-house`, purseId, kind: 'property', locationId: somewhere() }),
+        holding({ id: `${purseId}-house`, purseId, kind: 'property' as const, locationId: somewhere() }),
       ),
     ],
     listings: ['farm', 'inn'].map((id) => {
       const status = chance.pick(['available', 'withdrawn'] as const)
-      return { id, name: id, kind: 'property', copper: 9, quantity: 1, notes: '', locationId: somewhere(), status }
+      return {
+        id,
+        name: id,
+        kind: 'property' as const,
+        copper: 9,
+        quantity: 1,
+        notes: '',
+        locationId: somewhere(),
+        status,
+      }
     }),
     journal: {
       ...town.journal,
@@ -68,17 +79,22 @@ const chest = purse({ id: 'chest', name: 'Chest', control: 'npc', nonParty: true
 /** What Ana can do where she is, tried out one by one. */
 function allowedTo(table: CampaignTable, view: CampaignTable): string[] {
   const may = (fields: object) =>
-    typeof attempt(() => applyCommand(table, ana, { id: 'try', purseId: 'ana', quantity: 1, ...fields })) !== 'string'
+    typeof attempt(() => applyCommand(table, ana, unchecked({ id: 'try', purseId: 'ana', quantity: 1, ...fields }))) !==
+    'string'
   const open = readServices(view.journal.services).providers.filter((provider) => {
     const reason = serviceUnavailableReason(view, provider, 'ana')
     return !reason || reason === hireUnavailableReason(view, provider, 'ana')
   })
   return [
-    ...table.shops.filter(({ id }) => may({ kind: 'buy', stockId: `${id}-stock` })).map(({ id }) => `shop:${id}`),
-    ...table.listings.filter(({ id }) => may({ kind: 'listing', listingId: id })).map(({ id }) => `listing:${id}`),
-    ...(may({ kind: 'trade-buy', ...wheatTerms(table) }) ? ['exchange:corner'] : []),
+    ...table.shops
+      .filter(({ id }) => may({ kind: 'buy' as const, stockId: `${id}-stock` }))
+      .map(({ id }) => `shop:${id}`),
+    ...table.listings
+      .filter(({ id }) => may({ kind: 'listing' as const, listingId: id }))
+      .map(({ id }) => `listing:${id}`),
+    ...(may({ kind: 'trade-buy' as const, ...wheatTerms(table) }) ? ['exchange:corner'] : []),
     ...readWorld(table.journal.world)
-      .npcs.filter(({ id: npcId }) => may({ kind: 'npc-message', npcId, text: 'Hello', asNpc: false }))
+      .npcs.filter(({ id: npcId }) => may({ kind: 'npc-message' as const, npcId, text: 'Hello', asNpc: false }))
       .map(({ id }) => `npc:${id}`),
     ...open.map(({ id }) => `service:${id}`),
   ].toSorted()
@@ -120,7 +136,7 @@ test('a player is shown exactly what the commands then allow', () => {
 test('whoever sails alone finds nothing of what the party has ashore', () => {
   const sea = atSea()
   const table = deepFreeze({ ...sea, shops: [shop({ locationId: 'docks' })], stock: [stockLine()] })
-  const buying = { id: 'try', kind: 'buy', stockId: 'lantern', purseId: 'ana', quantity: 1 }
+  const buying = { id: 'try', kind: 'buy', stockId: 'lantern', purseId: 'ana', quantity: 1 } satisfies CommandInput
   expect(attempt(() => applyCommand(table, ana, buying))).toContain('aboard a ship away from the party')
   expect(placeServices(playerView(table, ana), ana)).toEqual({ mode: 'nowhere' })
   expect(placeServices(table, dm)).toMatchObject({ mode: 'here' })
@@ -186,7 +202,7 @@ test('hidden people, the DM’s pins and others’ property never leave for a pl
   const table = serviceTown({
     providers: [],
     people: [hidden],
-    holdings: [holding({ purseId: 'ben', name: 'House of Ben', kind: 'property', locationId: 'docks' })],
+    holdings: [holding({ purseId: 'ben', name: 'House of Ben', kind: 'property' as const, locationId: 'docks' })],
     world: { maps: [city] },
   })
   const told = JSON.stringify(playerView(table, ana))

@@ -2,6 +2,7 @@ import { cutText } from '../../base/text.ts'
 import type { Purse } from '../../records/characters/purse.ts'
 import type { Holding } from '../../records/items/holding.ts'
 import { attunementText } from '../../records/items/unidentified-cover.ts'
+import { toldAttunement } from './told-holding.ts'
 
 /** How many items a character attunes to unless the DM says otherwise. It is never stored. */
 export const defaultAttunementLimit = 3
@@ -13,11 +14,6 @@ export function attunementLimitOf(purse: Pick<Purse, 'attunementLimit'> | undefi
 
 export function attunedCount(holdings: readonly Pick<Holding, 'purseId' | 'attuned'>[], purseId: string): number {
   return holdings.reduce((count, holding) => count + (holding.attuned && holding.purseId === purseId ? 1 : 0), 0)
-}
-
-/** What an item asks of whoever attunes to it, as the players are told. */
-export function attunementTextOf(holding: Pick<Holding, 'unidentified' | 'requiresAttunement'>): string | undefined {
-  return holding.unidentified ? holding.unidentified.requiresAttunement : holding.requiresAttunement
 }
 
 /** The attunement that an item's notes ask for: their first line that begins "Requires attunement". */
@@ -35,7 +31,7 @@ export function attunementError(
     if (holding.kind !== 'item') return 'Only items can require attunement.'
     if (!attunementText.safeParse(requiresAttunement).success) return 'Attunement text must be 1 to 200 characters.'
   }
-  if (attuned !== undefined && (attuned !== true || !attunementTextOf(holding)))
+  if (attuned !== undefined && (attuned !== true || !toldAttunement(holding)))
     return 'Only an item that requires attunement can be attuned.'
   return undefined
 }

@@ -3,7 +3,7 @@ import { must, refuse } from '../../base/refusal.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Holding } from '../../records/items/holding.ts'
 import { assertItemMovable } from './item-movable.ts'
-import { shownHolding, shownUnitCopper } from './shown-holding.ts'
+import { toldHolding, toldValue } from './told-holding.ts'
 
 interface Needed {
   materialKey?: string
@@ -20,8 +20,8 @@ export function contributedLot(table: CampaignTable, holdingId: string, payerId:
   const { materialKey, minCopper = 0, mismatch, equipped } = needed
   const holding = findById(table.holdings, holdingId) ?? refuse(mismatch)
   const isOwn = holding.kind === 'item' && !holding.service && holding.purseId === payerId
-  const isOfMaterial = materialKey === undefined || shownHolding(holding).materialKey === materialKey
-  must(isOwn && isOfMaterial && (shownUnitCopper(holding) ?? 0) >= minCopper, mismatch)
+  const isOfMaterial = materialKey === undefined || toldHolding(holding).materialKey === materialKey
+  must(isOwn && isOfMaterial && (toldValue(holding) ?? 0) >= minCopper, mismatch)
   assertItemMovable(holding)
   must(!holding.equipped, equipped)
   return holding

@@ -1,7 +1,7 @@
 import { must } from '../../base/refusal.ts'
 import type { SheetEquipmentLine } from '../../records/characters/character-sheet.ts'
 import type { Holding } from '../../records/items/holding.ts'
-import { shownHolding } from './shown-holding.ts'
+import { toldHolding } from './told-holding.ts'
 
 /** The only change that a sheet makes to an unidentified item: how many there are, and whether it is worn. */
 export function applyCoverEdit(
@@ -9,7 +9,7 @@ export function applyCoverEdit(
   edit: Partial<SheetEquipmentLine> & Pick<SheetEquipmentLine, 'name' | 'quantity'>,
 ): Holding {
   must(holding.unidentified, 'Not an unidentified item.')
-  const shown = shownHolding(holding)
+  const shown = toldHolding(holding)
   const { name, notes = '', unitCopper = 0, kind = 'item', weight = shown.weight ?? 0, quantity, equipped } = edit
   must(
     name === shown.name &&

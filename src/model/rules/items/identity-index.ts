@@ -3,7 +3,7 @@ import { remembered } from '../../base/remembered.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Holding } from '../../records/items/holding.ts'
 import type { ActivityEvent } from '../../records/journal/activity-event.ts'
-import { isUnidentified, shownHolding } from './shown-holding.ts'
+import { isUnidentified, toldHolding } from './told-holding.ts'
 
 /** The truth about an item that players may not read, and what they read instead. */
 export interface IdentityIndexEntry {
@@ -27,7 +27,7 @@ export function identityIndex(holdings: readonly Holding[]): IdentityIndex {
       trueName: holding.name,
       trueNotes: holding.notes,
       trueCopper: holding.unitCopper,
-      shown: shownHolding(holding),
+      shown: toldHolding(holding),
     }
     for (const id of [holding.id, ...(holding.unidentified?.ids ?? [])]) if (!index.has(id)) index.set(id, entry)
   }

@@ -28,7 +28,7 @@ export function itemDetails({
   }
 }
 
-export function hasItemDetails(value: object): boolean {
+function hasItemDetails(value: object): boolean {
   const details: ItemDetails = value
   return details.uses !== undefined || details.requiresAttunement !== undefined || details.unidentified !== undefined
 }

@@ -1,7 +1,7 @@
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Holding } from '../../records/items/holding.ts'
 import { type IdentityIndex, type IdentityIndexEntry, unidentifiedIndex } from './identity-index.ts'
-import { isUnidentified, shownHolding } from './shown-holding.ts'
+import { isUnidentified, toldHolding } from './told-holding.ts'
 
 type Fields = Record<string, unknown>
 
@@ -27,7 +27,7 @@ export function redactUnidentified<T>(value: T, index: IdentityIndex): T {
 }
 
 function coveredFields(value: Fields, index: IdentityIndex): Fields {
-  if ('unitCopper' in value && 'name' in value && isUnidentified(value)) return shownHolding(value as Holding)
+  if ('unitCopper' in value && 'name' in value && isUnidentified(value)) return toldHolding(value as Holding)
   const { holdingId, id } = value
   const entry =
     (typeof holdingId === 'string' ? index.get(holdingId) : undefined) ??

@@ -2,7 +2,7 @@ import { parseFinance } from '../../records/finance/finance-state.ts'
 import type { Journal } from '../../records/journal/journal.ts'
 
 /** When a new record was made, in the terms of the campaign. What isn't known is left out. */
-export interface SessionStamp {
+interface SessionStamp {
   sessionId?: string
   day?: number
 }

@@ -1,6 +1,6 @@
 const targets = ['shopId', 'locationId', 'listingId', 'npcId'] as const
 
-export type EventTargets = { [K in (typeof targets)[number]]?: string }
+type EventTargets = { [K in (typeof targets)[number]]?: string }
 
 /** The records that something names, for an event about it to name them too. */
 export function eventTargets(record: object): EventTargets {

@@ -1,5 +1,5 @@
 import type { CampaignTable } from '../../records/campaign-table.ts'
-import { isUnidentified } from '../items/shown-holding.ts'
+import { isUnidentified } from '../items/told-holding.ts'
 import { awardReceiptId, type ReceiptLink } from '../quests/quest-receipt.ts'
 import { noExtract, type SessionExtract } from './deferred-report.ts'
 

@@ -19,7 +19,7 @@ export const mustReverse: (condition: unknown, reason: string) => asserts condit
 }
 
 /** What a purchase brought and where it came from, as long as both still are as the purchase left them. */
-export interface RecordedPurchase {
+interface RecordedPurchase {
   quantity: number
   stock: StockLine
   /** None for a service. */

@@ -14,7 +14,7 @@ export function voidedLineId(line: ToldLine): string | undefined {
   return /^.*\(void:(.+)\)$/s.exec(line.summary ?? '')?.[1]
 }
 
-export function lineAlreadyVoided(lines: readonly LedgerLine[], id: string): boolean {
+function lineAlreadyVoided(lines: readonly LedgerLine[], id: string): boolean {
   return lines.some((line) => voidedLineId(line) === id)
 }
 

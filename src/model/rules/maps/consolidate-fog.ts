@@ -170,7 +170,7 @@ function freeId(id: string, taken: ReadonlySet<string>): string {
 }
 
 /** 64 bits from two multiplying hashes, for ids that every device has to come to alike. */
-export function twoLaneHash(text: string): string {
+function twoLaneHash(text: string): string {
   let [a, b] = [2_166_136_261, 16_777_619]
   for (let index = 0; index < text.length; index += 1) {
     const unit = text.charCodeAt(index)

@@ -8,7 +8,7 @@ import { millionths, tokenBox } from './tokens.ts'
 // Clients of earlier versions hold maps without some of today's fields. What they saw is compared with these forms.
 
 /** A token where sizes aren't known: a wide one takes one square, and its middle stays where it was. */
-export function legacyTokenPosition(token: MapToken): MapToken {
+function legacyTokenPosition(token: MapToken): MapToken {
   const { sizeClass, footprint, anchor, ...rest } = token
   if (sizeClass === undefined && footprint === undefined && anchor === undefined) return token
   const size = tokenFootprint(token)
@@ -26,11 +26,11 @@ export function tokenWithoutTabletopFields(token: MapToken): MapToken {
   return rest
 }
 
-export function mapWithExpandedFog(map: MapRecord): MapRecord {
+function mapWithExpandedFog(map: MapRecord): MapRecord {
   return map.tabletop ? { ...map, tabletop: expandedFogHistories(map.tabletop) } : map
 }
 
-export function mapWithoutPlacementStyles(map: MapRecord): MapRecord {
+function mapWithoutPlacementStyles(map: MapRecord): MapRecord {
   const { connected } = map
   if (!connected) return map
   return { ...map, connected: { ...connected, placements: connected.placements.map(({ style, ...pin }) => pin) } }
@@ -40,7 +40,7 @@ export function mapWithoutScale({ scale, ...map }: MapRecord): MapRecord {
   return map
 }
 
-export function mapWithoutConnected({ connected, ...map }: MapRecord): MapRecord {
+function mapWithoutConnected({ connected, ...map }: MapRecord): MapRecord {
   return map
 }
 

@@ -13,10 +13,6 @@ export function fogShapeBox(shape: FogShape): Box {
   return boxAround(shape.kind === 'polygon' ? shape.points : [shape.a, shape.b])
 }
 
-export function fogShapeContains(point: MapPoint, shape: FogShape): boolean {
-  return isInBox(point, fogShapeBox(shape)) && isInShape(point, shape)
-}
-
 function isInBox({ x, y }: MapPoint, { x0, y0, x1, y1 }: Box): boolean {
   return x >= x0 - slack && x <= x1 + slack && y >= y0 - slack && y <= y1 + slack
 }

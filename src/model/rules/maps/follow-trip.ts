@@ -122,7 +122,7 @@ function entrySquare(table: CampaignTable, follower: Follower, token: MapToken):
 }
 
 /** Where somebody comes in: at the entrance from the other map, else at the party, else where the map opens. */
-export function followEntryPoint(table: CampaignTable, { purse, from, to }: Follower): MapPoint {
+function followEntryPoint(table: CampaignTable, { purse, from, to }: Follower): MapPoint {
   const entrance = to.connected?.links.find(({ targetMapId }) => targetMapId === from.id)
   if (entrance) return entrance
   const { position } = groupPlace(table, activeGroupId(table, purseGroupId(table, purse.id)))

@@ -32,7 +32,7 @@ export interface PlacementPlan {
 const widestCircle = 20
 
 /** Where everybody stands in a shape, in places as wide as the largest of them. */
-export function formationOffsets(shape: Formation['shape'], count: number): GridPoint[] {
+function formationOffsets(shape: Formation['shape'], count: number): GridPoint[] {
   const places = Array.from({ length: count }, (_, index) => index)
   if (shape === 'line') return places.map((x) => ({ x, y: 0 }))
   if (shape === 'circle' && count > 1)
@@ -53,7 +53,7 @@ function onCircle(radius: number, turn: number): GridPoint {
   return { x: nearest(radius * Math.cos(angle)), y: nearest(radius * Math.sin(angle)) }
 }
 
-export function rotateFormationOffset({ x, y }: GridPoint, rotation: Formation['rotation']): GridPoint {
+function rotateFormationOffset({ x, y }: GridPoint, rotation: Formation['rotation']): GridPoint {
   if (rotation === 90) return { x: 0 - y, y: x }
   if (rotation === 180) return { x: 0 - x, y: 0 - y }
   return rotation === 270 ? { x: y, y: 0 - x } : { x, y }

@@ -15,7 +15,7 @@ export interface GridPoint {
 /** How far two points may lie apart and still be one, as a share of the image. */
 export const slack = 1e-9
 
-export type Diagonal = MapGrid['diagonal']
+type Diagonal = MapGrid['diagonal']
 
 type GridFrame = Pick<MapGrid, 'columns' | 'rows' | 'x' | 'y' | 'width' | 'height'>
 type MeasuredGrid = GridFrame & Pick<MapGrid, 'feetPerTile'> & { diagonal?: Diagonal | undefined }
@@ -111,7 +111,7 @@ export function sideOf(a: MapPoint, b: MapPoint, c: MapPoint): number {
   return (b.x - a.x) * (c.y - a.y) - (b.y - a.y) * (c.x - a.x)
 }
 
-export function pointOnSegment(p: MapPoint, a: MapPoint, b: MapPoint): boolean {
+function pointOnSegment(p: MapPoint, a: MapPoint, b: MapPoint): boolean {
   return (
     Math.abs(sideOf(p, a, b)) <= slack &&
     p.x >= Math.min(a.x, b.x) - slack &&

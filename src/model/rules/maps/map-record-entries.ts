@@ -182,7 +182,7 @@ function voyagesOn(table: CampaignTable, map: MapRecord): MapPlaceRecord[] {
   )
 }
 
-export interface VoyageOnMap extends Pick<Voyage, 'id' | 'status'> {
+interface VoyageOnMap extends Pick<Voyage, 'id' | 'status'> {
   label: string
   route: NonNullable<Voyage['mapRoute']>
   /** How much of the way lies behind the ship. */

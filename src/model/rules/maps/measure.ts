@@ -67,7 +67,7 @@ export function gridRoutePoint(
 }
 
 /** Lengths on a picture count in its heights, so that wide and tall ones measure alike. */
-export function scaleBarLength({ a, b, aspect }: MapScale): number {
+function scaleBarLength({ a, b, aspect }: MapScale): number {
   return distance((b.x - a.x) * aspect, b.y - a.y)
 }
 
@@ -84,7 +84,7 @@ export function toMiles(length: number, unit: MapScale['unit']): number {
   return length * milesPerUnit[unit]
 }
 
-export function toDeciMiles(miles: number): number {
+function toDeciMiles(miles: number): number {
   return Math.max(0, Math.round(miles * 10 + slack))
 }
 

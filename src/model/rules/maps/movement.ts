@@ -50,7 +50,7 @@ export function legacyMovementOff({ tabletop }: Pick<MapRecord, 'tabletop'>): bo
 }
 
 /** The characters of a player that the DM hasn't locked on a map. */
-export function unlockedPurseIds(map: MapRecord, { purseIds }: Pick<Actor, 'purseIds'>): string[] {
+function unlockedPurseIds(map: MapRecord, { purseIds }: Pick<Actor, 'purseIds'>): string[] {
   const locked = map.tabletop?.lockedPurseIds ?? []
   return purseIds.filter((id) => !locked.includes(id))
 }
@@ -60,7 +60,7 @@ export function canPlayerMoveToken(table: CampaignTable, map: MapRecord, token: 
 }
 
 /** Whether a token would be a player's to move, if the map's mode let players move at all. */
-export function isPlayersToMove(table: CampaignTable, map: MapRecord, token: MapToken, actor: Mover): boolean {
+function isPlayersToMove(table: CampaignTable, map: MapRecord, token: MapToken, actor: Mover): boolean {
   if (!mapOpenToActor(table, map, actor) || token.locked || token.visibility !== 'party') return false
   const free = unlockedPurseIds(map, actor)
   const isVisible = (purseId: string | undefined) => {

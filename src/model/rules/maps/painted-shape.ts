@@ -148,7 +148,7 @@ function linesOf(shape: FogShape): Line[] {
   })
 }
 
-export function grown({ x0, y0, x1, y1 }: Box, margin: number): Box {
+function grown({ x0, y0, x1, y1 }: Box, margin: number): Box {
   return { x0: x0 - margin, y0: y0 - margin, x1: x1 + margin, y1: y1 + margin }
 }
 

@@ -12,6 +12,7 @@ import { groupPlace } from '../party/party-groups.ts'
 import { Chance } from '../../testing/random/chance.ts'
 import { partyMoveBack, partyMoveCommands, partyMoveDestinations, sendTokensCommands } from './party-move.ts'
 import { takeBackTokens } from './token-placements.ts'
+import { unchecked } from '../../testing/unchecked.ts'
 
 const heroes = ['ana', 'ben', 'cleo', 'dov', 'eda']
 const grid = (size: number) => mapGridSchema.parse({ columns: size, rows: size, diagonal: 'alternating' })
@@ -75,7 +76,7 @@ test('whoever goes from map to map is neither lost nor doubled, and comes back e
   let [sent, moved] = [0, 0]
   const run = (command: object) => {
     ids += 1
-    now = applyCommand(now, dm, { id: `c${ids}`, ...command })
+    now = applyCommand(now, dm, unchecked({ id: `c${ids}`, ...command }))
   }
   for (let step = 0; step < 300; step += 1) {
     const maps = mapsOf(now)
@@ -128,7 +129,10 @@ test('a crowd goes to another map and back', () => {
   const [field, den] = maps as [MapRecord, MapRecord]
   const start = { ...before, journal: { ...journal, world: { ...readWorld(journal.world), maps } } }
   const run = (now: CampaignTable, commands: readonly object[]) =>
-    commands.reduce<CampaignTable>((last, command, at) => applyCommand(last, dm, { id: `c${at}`, ...command }), now)
+    commands.reduce<CampaignTable>(
+      (last, command, at) => applyCommand(last, dm, unchecked({ id: `c${at}`, ...command })),
+      now,
+    )
   const commands = sendTokensCommands(start, field, den, crowd)
   const after = run(start, commands)
   expect(mapsOf(after).map(({ tokens = [] }) => tokens.length)).toEqual([0, 120])

@@ -2,7 +2,6 @@ import { expect, test } from 'vitest'
 import { type MapRecord, mapRecordSchema } from '../../records/world/map-record.ts'
 import { parseRecordReference } from '../../records/world/record-reference.ts'
 import { campaign, holding, purse } from '../../testing/campaign.ts'
-import { mapAreaRatio, mapDistance } from './map-distance.ts'
 import { connectedScenes, defaultMapForPlace, mapAncestry, mapsForLocation, parentMapOf } from './place-maps.ts'
 import { mapRecordName } from './placed-records.ts'
 
@@ -96,15 +95,4 @@ test('a pinned record goes by its name or title, if it is there', () => {
     return reference && mapRecordName(table, reference)
   })
   expect(names).toEqual(['Ana', undefined, 'Farm', undefined, 'A storm', 'Journal entry', undefined])
-})
-
-test('lengths are measured by the grid, else by the scale', () => {
-  const gridded = map('a', { grid: { columns: 20, rows: 10, width: 0.5 } })
-  const scale = { a: { x: 0, y: 0 }, b: { x: 0.25, y: 0 }, distance: 10, unit: 'mi', aspect: 2 }
-  expect([gridded, map('b', { scale }), map('c')].map((each) => mapDistance(each, 0.5))).toEqual([
-    { value: 100, unit: 'ft' },
-    { value: 20, unit: 'mi' },
-    undefined,
-  ])
-  expect([50, 1000, 0].map((distance) => mapAreaRatio(gridded, distance))).toEqual([0.25, 2, undefined])
 })

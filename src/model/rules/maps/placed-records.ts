@@ -9,7 +9,7 @@ import { readWorld } from '../../records/world/world-state.ts'
 type PinKind = RecordReference['kind']
 
 /** What the records that can be pinned to a map have in common. */
-export interface PlacedRecord {
+interface PlacedRecord {
   readonly id: string
   readonly kind?: string
   readonly name?: string

@@ -3,7 +3,7 @@ import { mapRecordSchema } from '../../records/world/map-record.ts'
 import { mapTokenSchema } from '../../records/world/map-token.ts'
 import { emptyWorld } from '../../records/world/world-state.ts'
 import { campaign, player } from '../../testing/campaign.ts'
-import { moveTokenTo, sameSquare, tokenActingPurse, tokenAtFingerprint } from './token-squares.ts'
+import { moveTokenTo, tokenActingPurse, tokenAtFingerprint } from './token-squares.ts'
 
 const token = (fields: object) =>
   mapTokenSchema.parse({ id: 't', label: 'T', kind: 'other', column: 2, row: 3, visibility: 'party', ...fields })
@@ -12,10 +12,6 @@ const hero = token({ kind: 'character', entityId: 'ana', offsetX: 0.2, controlle
 test('a token that is moved leaves its old offsets behind', () => {
   const moved = moveTokenTo(hero, { column: 4, row: 5, offsetY: 0 })
   expect(moved).toEqual({ ...hero, column: 4, row: 5, offsetX: undefined, offsetY: 0 })
-  expect([sameSquare(moved, { column: 4, row: 5, offsetY: 0 }), sameSquare(moved, { column: 4, row: 5 })]).toEqual([
-    true,
-    false,
-  ])
 })
 
 test.each([

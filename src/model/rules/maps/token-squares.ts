@@ -1,4 +1,4 @@
-import { canonicalJson, sameCanonical } from '../../base/canonical-json.ts'
+import { canonicalJson } from '../../base/canonical-json.ts'
 import { findById } from '../../base/index-of-id.ts'
 import type { Actor } from '../../records/actor.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
@@ -11,11 +11,6 @@ import { readWorld } from '../../records/world/world-state.ts'
 
 export function squarePosition({ column, row, offsetX, offsetY }: SquarePosition): SquarePosition {
   return { column, row, ...(offsetX !== undefined && { offsetX }), ...(offsetY !== undefined && { offsetY }) }
-}
-
-/** Whether two tokens stand on the same square, and as far beside its middle. */
-export function sameSquare(a: SquarePosition, b: SquarePosition): boolean {
-  return sameCanonical(squarePosition(a), squarePosition(b))
 }
 
 export function moveTokenTo({ offsetX: _, offsetY: _y, ...token }: MapToken, position: SquarePosition): MapToken {

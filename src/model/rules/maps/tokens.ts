@@ -11,7 +11,7 @@ import { tokenFootprint, type TokenSizeClass } from '../../records/world/token-s
 import { type GridPoint, gridToImage, imageToGrid } from './geometry.ts'
 
 /** What says where a token stands and how much room it takes. */
-export type PlacedToken = Pick<MapToken, 'column' | 'row'> &
+type PlacedToken = Pick<MapToken, 'column' | 'row'> &
   Partial<Pick<MapToken, 'offsetX' | 'offsetY' | 'anchor' | 'footprint' | 'sizeClass'>>
 
 /** The square that a token covers, in grid coordinates. */
@@ -64,7 +64,7 @@ export function tokenOffsetsCanonical(token: PlacedToken): boolean {
 }
 
 /** Where a token has to stand for its box to begin there. */
-export function positionFromBox(token: PlacedToken, left: number, top: number): Required<SquarePosition> {
+function positionFromBox(token: PlacedToken, left: number, top: number): Required<SquarePosition> {
   if (isByCorner(token)) {
     const [column, row] = [Math.round(left), Math.round(top)]
     return { column, row, offsetX: millionths(left - column), offsetY: millionths(top - row) }

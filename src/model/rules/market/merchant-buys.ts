@@ -1,7 +1,7 @@
 import type { Holding } from '../../records/items/holding.ts'
 import type { Shop } from '../../records/shops/shop.ts'
 import type { StockLine } from '../../records/shops/stock-line.ts'
-import { shownCategory } from '../items/shown-holding.ts'
+import { toldCategory, toldValue } from '../items/told-holding.ts'
 
 /** A service is done, not owned: it makes no holding and can't be sold again. */
 export function isServiceHolding(goods: Pick<Holding, 'service' | 'notes'>): boolean {
@@ -18,7 +18,7 @@ type BuyList = Pick<Shop, 'acceptAnyCategory' | 'acceptedCategories'> & { catego
 
 export function merchantBuysCategory(holding: Pick<Holding, 'category' | 'unidentified'>, shop: BuyList): boolean {
   if (shop.acceptAnyCategory || shop.category === 'mixed') return true
-  const category = shownCategory(holding)
+  const category = toldCategory(holding)
   if (!category) return false
   return shop.acceptedCategories ? shop.acceptedCategories.includes(category) : category === shop.category
 }
@@ -26,7 +26,7 @@ export function merchantBuysCategory(holding: Pick<Holding, 'category' | 'uniden
 /** Why a merchant doesn't buy such goods at all, if so. */
 export function merchantBuysFault(holding: Holding, shop: Shop): string | undefined {
   if (isServiceHolding(holding)) return 'Services cannot be resold.'
-  if (holding.unidentified && holding.unidentified.value === undefined)
+  if (toldValue(holding) === undefined)
     return 'This item is unidentified and its value is unknown. The DM can set a value for it or identify it first.'
   if (!merchantBuysCategory(holding, shop) && offListPercent(shop) === 0)
     return 'This merchant does not buy that item category. Ask the DM to configure an exception.'

@@ -3,13 +3,13 @@ import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Purse } from '../../records/characters/purse.ts'
 import type { RemainderRule } from '../../records/journal/coin-split.ts'
 import type { Shop } from '../../records/shops/shop.ts'
-import { shownHolding } from '../items/shown-holding.ts'
+import { toldHolding } from '../items/told-holding.ts'
 import { partyFunds } from '../party/party-funds.ts'
 import { planCoinSplit, type SplitOptions, type SplitPlan } from '../splits/plan-coin-split.ts'
 import { merchantShortfall, showsMerchantPurse } from './merchant-purse.ts'
 import { quoteSaleToShop, shopSaleRefusal } from './quote-sale.ts'
 
-export interface SellAndSplitRequest {
+interface SellAndSplitRequest {
   fundId: string
   shopId: string
   lots: readonly { holdingId: string; quantity: number }[]
@@ -18,7 +18,7 @@ export interface SellAndSplitRequest {
   purseId?: string
 }
 
-export interface SellAndSplitOptions extends SplitOptions {
+interface SellAndSplitOptions extends SplitOptions {
   /** The caller charges the merchant itself. */
   skipPurse?: boolean
 }
@@ -83,7 +83,7 @@ function planLot(
 ): SaleLot {
   const holding = table.holdings.find(({ id, purseId }) => id === holdingId && purseId === fund.id)
   if (!holding) refuse(`An item is no longer in ${fund.name}. Review the sale again.`)
-  const { name, unitCopper } = shownHolding(holding)
+  const { name, unitCopper } = toldHolding(holding)
   must(Number.isInteger(quantity) && quantity >= 1, 'Sell a whole number of each item.')
   must(
     quantity <= holding.quantity,

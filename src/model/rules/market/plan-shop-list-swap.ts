@@ -42,7 +42,7 @@ export function swapSavedName(shopName: string, listName: string, date: string):
 }
 
 /** The name itself while it is free, else the first of "… (2)", "… (3)" that is. */
-export function uniqueShopListName(lists: readonly Pick<ShopList, 'name'>[], name: string): string {
+function uniqueShopListName(lists: readonly Pick<ShopList, 'name'>[], name: string): string {
   let free = name
   for (let count = 2; isListNameTaken(lists, free); count += 1) {
     const suffix = ` (${count})`

@@ -5,7 +5,7 @@ import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Holding } from '../../records/items/holding.ts'
 import type { Shop } from '../../records/shops/shop.ts'
 import { assertItemMovable } from '../items/item-movable.ts'
-import { shownCategory } from '../items/shown-holding.ts'
+import { toldCategory } from '../items/told-holding.ts'
 import { charismaScore } from '../prices/negotiator.ts'
 import type { PriceBreakdown } from '../prices/price-breakdown.ts'
 import { sellPayoutBreakdown } from '../prices/sell-payout-breakdown.ts'
@@ -37,7 +37,7 @@ function payout(
   { eventsFor, factions, saleLimit }: ShopRules,
 ): PriceBreakdown {
   return sellPayoutBreakdown(shop, holding.unitCopper, quantity, holding, {
-    events: eventsFor(shownCategory(holding)),
+    events: eventsFor(toldCategory(holding)),
     factions,
     settlementLimit: saleLimit,
     settlementExempt: role === 'dm',

@@ -39,6 +39,6 @@ export function uniqueItemName(
   return `${draw()} of ${pickRandom(familyNames, random)}`
 }
 
-export function titleCase(text: string): string {
+function titleCase(text: string): string {
   return text.replace(/\b[a-z]/g, (letter) => letter.toUpperCase())
 }

@@ -35,7 +35,7 @@ export function groupBadge(table: CampaignTable, groupId: string | undefined): G
 }
 
 /** The letter of a group that nobody gave one: the free ones go round in order. */
-export function automaticGroupLetter(table: CampaignTable, groupId: string): string {
+function automaticGroupLetter(table: CampaignTable, groupId: string): string {
   const groups = activeGroups(table)
   const taken = new Set<string>([mainGroupLetter, ...groups.flatMap((group) => group.letter ?? [])])
   const free = groupLetters.filter((letter) => !taken.has(letter))

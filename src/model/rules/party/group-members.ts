@@ -11,7 +11,7 @@ import { characterPlacement, storedPlacement } from './character-placement.ts'
 import { activeGroupId, activeGroups, groupPlace, partyGroupIds, partyGroups, purseGroupId } from './party-groups.ts'
 
 /** The groups that these purses travel with, in the party's order; the main group when none does. */
-export function groupsOfPurses(table: CampaignTable, purseIds: readonly string[]): string[] {
+function groupsOfPurses(table: CampaignTable, purseIds: readonly string[]): string[] {
   const groups = new Set(
     purseIds.flatMap((purseId) => {
       const groupId = purseGroupId(table, purseId)

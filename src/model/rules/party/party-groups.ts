@@ -53,7 +53,7 @@ export function purseGroupId(table: CampaignTable, purseId: string): GroupId {
   return purse?.kind === 'character' && !purse.nonParty ? mainGroupId : undefined
 }
 
-export interface GroupPlace {
+interface GroupPlace {
   locationId: string | null
   position?: PartyPosition
 }

@@ -29,12 +29,18 @@ export interface PatchChange {
 
 type PatchedTable = Pick<CampaignTable, PatchedList> & Partial<Pick<CampaignTable, 'realm' | 'journal'>>
 
-/** The difference between two versions of a campaign, as one command without an id. */
-export function diffToPatch(before: PatchedTable, after: PatchedTable): { kind: 'patch'; changes: PatchChange[] } {
+/**
+ * The difference between two versions of a campaign, as one command without an id. `complete` says that this version
+ * of the application wrote it, which knows the whole journal; patches of earlier ones lack it.
+ */
+export function diffToPatch(
+  before: PatchedTable,
+  after: PatchedTable,
+): { kind: 'patch'; complete: true; changes: PatchChange[] } {
   const changes = patchedLists.flatMap((store) => listChanges(store, before[store], after[store]))
   if (!sameCanonical(before.realm ?? null, after.realm ?? null))
     changes.push({ store: 'realm', id: 'realm', before: before.realm ?? null, after: after.realm ?? null })
-  return { kind: 'patch', changes: [...changes, ...journalChanges(before.journal, after.journal)] }
+  return { kind: 'patch', complete: true, changes: [...changes, ...journalChanges(before.journal, after.journal)] }
 }
 
 type PatchedRecord = FrozenLists[PatchedList][number]

@@ -3,7 +3,7 @@ import { isRecord } from '../../base/is-record.ts'
 import { sameParts } from '../../base/same-parts.ts'
 import type { JournalPath, JournalStep } from './journal-path.ts'
 
-export interface JournalPathChange {
+interface JournalPathChange {
   path: JournalPath
   /** Null where there was, or is to be, nothing. */
   before: unknown
@@ -33,7 +33,7 @@ function compare(before: unknown, after: unknown, path: JournalPath, changes: Jo
   if (isLong(before) || isLong(after)) {
     if (isRecord(before) && isRecord(after)) return compareFields(before, after, path, changes)
     const [recordsBefore, recordsAfter] = [recordsById(before), recordsById(after)]
-    if (recordsBefore && recordsAfter && keepsOrder([...recordsBefore.keys()], [...recordsAfter.keys()]))
+    if (recordsBefore && recordsAfter && keepsOrder(recordsBefore.keys(), recordsAfter.keys()))
       return compareRecords(recordsBefore, recordsAfter, path, changes)
   }
   changes.push({ path, before: before ?? null, after: after ?? null })
@@ -55,7 +55,7 @@ function compareRecords(
 }
 
 /** A list whose entries are all records with an id of their own, by that id. */
-function recordsById(list: unknown): Map<string, Fields> | undefined {
+export function recordsById(list: unknown): Map<string, Fields> | undefined {
   if (!Array.isArray(list)) return undefined
   const records = new Map<string, Fields>()
   for (const record of list as unknown[]) {
@@ -66,11 +66,12 @@ function recordsById(list: unknown): Map<string, Fields> | undefined {
 }
 
 /** Records can be removed anywhere and added at the end; any other order travels as the whole list. */
-function keepsOrder(before: readonly string[], after: readonly string[]): boolean {
+export function keepsOrder(before: Iterable<string>, after: Iterable<string>): boolean {
   const [old, current] = [new Set(before), new Set(after)]
-  const firstNew = after.findIndex((id) => !old.has(id))
-  const kept = firstNew < 0 ? after : after.slice(0, firstNew)
-  const surviving = before.filter((id) => current.has(id))
+  const ids = [...current]
+  const firstNew = ids.findIndex((id) => !old.has(id))
+  const kept = firstNew < 0 ? ids : ids.slice(0, firstNew)
+  const surviving = [...old].filter((id) => current.has(id))
   return surviving.length === kept.length && surviving.every((id, index) => id === kept[index])
 }
 

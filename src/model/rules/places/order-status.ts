@@ -8,8 +8,3 @@ export function setOrderStatus(order: ServiceOrder, status: ServiceOrder['status
   order.message = note
   if (order.history.length < longestHistory) order.history.push({ at, status, note })
 }
-
-/** A request that nothing came of: nobody paid, and no work or lessons began. */
-export function wasNeverStarted({ paidDay, history }: Pick<ServiceOrder, 'paidDay' | 'history'>): boolean {
-  return paidDay === undefined && history.every(({ status }) => status !== 'active')
-}

@@ -9,7 +9,7 @@ function owedFor(given: number, acceptPercent: number): number {
   return Math.ceil((given * acceptPercent) / 100)
 }
 
-export interface BarterDetail {
+interface BarterDetail {
   npcName: string
   /** The NPC's own figures; only the DM's device has them. */
   given?: number

@@ -21,7 +21,7 @@ export const markupLabels: readonly (readonly [atMost: number, label: string])[]
 ]
 
 /** Percent over the ordinary price. */
-export const markupPercent = factorPercent
+const markupPercent = factorPercent
 
 export function markupLabel(premium: number): string {
   const percent = markupPercent(premium)

@@ -5,7 +5,7 @@ import { categoryPressures, rarityAdders, wealthFactors } from './price-tables.t
 import { isMarketCategory, type MarketCategory } from '../../records/trade/market-category.ts'
 import { normalizeRealm, seasonName } from './realm-conditions.ts'
 
-export interface ListPriceInput {
+interface ListPriceInput {
   wealth: ShopWealth
   rarity: Rarity
   priceScale: number
@@ -15,7 +15,7 @@ export interface ListPriceInput {
 }
 
 /** Everything that makes a list price, in the order in which it applies. */
-export interface ListPriceFactors {
+interface ListPriceFactors {
   wealth: number
   rarity: number
   priceScale: number

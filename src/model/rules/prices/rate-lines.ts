@@ -12,7 +12,7 @@ import {
 } from './price-rates.ts'
 
 /** A price on its way through the rules: as it is, and as the lines so far have shown it in whole copper. */
-export interface RunningAmount {
+interface RunningAmount {
   exact: number
   shown: number
 }

@@ -3,7 +3,7 @@ import { listPrice } from './list-price.ts'
 import { rarityAdders } from './price-tables.ts'
 import { normalizeRealm, seasonName } from './realm-conditions.ts'
 
-export interface RealmTextOptions {
+interface RealmTextOptions {
   /** False leaves the modern dollars out. */
   dollars?: boolean
 }

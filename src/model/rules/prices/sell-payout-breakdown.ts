@@ -2,7 +2,7 @@ import { charismaPrice } from '../../base/money/charisma-price.ts'
 import { formatCopper } from '../../base/money/money-text.ts'
 import type { Holding } from '../../records/items/holding.ts'
 import type { Shop } from '../../records/shops/shop.ts'
-import { coverPricing } from '../items/shown-holding.ts'
+import { toldValue } from '../items/told-holding.ts'
 import { merchantBuysCategory, offListPercent } from '../market/merchant-buys.ts'
 import type { SaleLimit } from '../settlements/settlement-limits.ts'
 import { copperText, factorPercent, type PriceBreakdown, type PriceFactor, rateText } from './price-breakdown.ts'
@@ -16,7 +16,7 @@ import {
 import { factionLines, marketEventLines } from './rate-lines.ts'
 import { shopAskingPrice } from './shop-price-breakdown.ts'
 
-export interface SellPayoutOptions {
+interface SellPayoutOptions {
   events?: readonly PriceEvent[]
   factions?: readonly FactionPriceEntry[]
   seller?: { cha: number | null }
@@ -35,8 +35,7 @@ export function sellPayoutBreakdown(
   holding?: Holding,
   { events = [], factions = [], seller, settlementLimit, settlementExempt }: SellPayoutOptions = {},
 ): PriceBreakdown {
-  const lot = holding?.unidentified ? coverPricing(holding) : holding
-  const lotValue = holding?.unidentified ? (holding.unidentified.value ?? 0) : value
+  const lotValue = holding?.unidentified ? (toldValue(holding) ?? 0) : value
   const factors: PriceFactor[] = []
   const running = factionLines(factors, marketEventLines(factors, lotValue, events), factions, 'sell')
 
@@ -60,7 +59,7 @@ export function sellPayoutBreakdown(
   }
 
   const offList = offListPercent(shop)
-  if (lot && shop.category && offList > 0 && !merchantBuysCategory(lot, shop))
+  if (holding && shop.category && offList > 0 && !merchantBuysCategory(holding, shop))
     limitTo(Math.floor((unit * offList) / 100), {
       key: 'off-list',
       label: `Not on its buy list: ${offList}% of its rate (rounded down)`,

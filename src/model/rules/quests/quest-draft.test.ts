@@ -8,6 +8,8 @@ import { campaign, dm, quest } from '../../testing/campaign.ts'
 import { Chance } from '../../testing/random/chance.ts'
 import { campaignQuests } from './quest-lists.ts'
 import { questDraftFromQuest } from './quest-draft.ts'
+import type { CommandInput } from '../../engine/vocabulary.ts'
+import { unchecked } from '../../testing/unchecked.ts'
 
 const objective = (id: string, text = id) => ({ id, text, state: 'open' as const })
 
@@ -20,7 +22,13 @@ test('what is gone from the campaign doesn’t keep a quest from being saved', (
   const left = { markers: [{ mapId: 'm', markerId: 'x' }], areas: [{ id: 'a', mapId: 'm', x: 0, y: 0, r: 1 }] }
   const old = quest({ ...left, giverNpcId: 'x', locationIds: ['x'] })
   const table = campaign({ journal: { quests: { quests: [old] }, world: emptyWorld() } })
-  const command = { kind: 'quest-save', id: 'c', questId: old.id, revision: 0, quest: stored(table) }
+  const command = {
+    kind: 'quest-save',
+    id: 'c',
+    questId: old.id,
+    revision: 0,
+    quest: stored(table),
+  } satisfies CommandInput
   expect(stored(applyCommand(table, dm, command))).toMatchObject({ locationIds: [], markers: [], areas: [] })
 })
 
@@ -68,8 +76,8 @@ test.each([1, 2, 3])('of two windows that edit one quest, neither loses the othe
       continue
     }
     const revision = campaignQuests(table)[0]?.revision
-    const save = { kind: 'quest-save', id: `s${round}`, questId: 'ledger', revision, quest: window.draft }
-    table = applyCommand(table, dm, save)
+    const save = { kind: 'quest-save' as const, id: `s${round}`, questId: 'ledger', revision, quest: window.draft }
+    table = applyCommand(table, dm, unchecked(save))
     saves += 1
     // Whatever the other one saved is still there, unless this window had shown it before it was written over.
     const kept = new Set(textsOf(stored(table)))

@@ -5,7 +5,7 @@ import type { Quest } from '../../records/quests/quest.ts'
 import { isCharacterVisible, isInParty, isPlayerCharacter } from '../party/character-placement.ts'
 
 /** Whoever learns what the party learns. Those who are away still belong to it, unless the DM took them out. */
-export function isPartyQuestMember(table: CampaignTable, purse: Purse): boolean {
+function isPartyQuestMember(table: CampaignTable, purse: Purse): boolean {
   return (
     isPlayerCharacter(table, purse) && isCharacterVisible(table, purse) && (isInParty(table, purse) || !purse.nonParty)
   )

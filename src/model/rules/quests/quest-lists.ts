@@ -22,7 +22,7 @@ export function compareQuests(a: Quest, b: Quest): number {
   )
 }
 
-export const questBuckets = ['play', 'drafts', 'done', 'failed', 'archived'] as const
+const questBuckets = ['play', 'drafts', 'done', 'failed', 'archived'] as const
 
 export type QuestBucket = (typeof questBuckets)[number]
 
@@ -89,7 +89,7 @@ export function questFollowCharacter(
   return told ?? characters[0]
 }
 
-export interface QuestUpdate {
+interface QuestUpdate {
   quest: Quest
   isNew: boolean
 }

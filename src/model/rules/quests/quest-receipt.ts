@@ -12,7 +12,7 @@ import { extractOf } from '../journal/deferred-report.ts'
 export type ReceiptLink = Pick<QuestRewardLink, 'kind' | 'id'>
 
 /** The lines that each linked receipt stands for, by its key. */
-export type QuestReceipts = ReadonlyMap<string, readonly LedgerLine[]>
+type QuestReceipts = ReadonlyMap<string, readonly LedgerLine[]>
 
 export function receiptKey({ kind, id }: ReceiptLink): string {
   return `${kind}:${id}`

@@ -1,5 +1,5 @@
 /** One order or commission that days of downtime moved on, as its payer reads it. */
-export interface DowntimeWorkNotice {
+interface DowntimeWorkNotice {
   orderId: string
   purseId: string
   summary: string

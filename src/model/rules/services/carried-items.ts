@@ -5,7 +5,7 @@ import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Holding } from '../../records/items/holding.ts'
 import type { ServiceComponent } from '../../records/places/service-offer.ts'
 import { assertItemMovable } from '../items/item-movable.ts'
-import { shownHolding } from '../items/shown-holding.ts'
+import { toldHolding } from '../items/told-holding.ts'
 import { isServiceHolding } from '../market/merchant-buys.ts'
 import { partyFunds } from '../party/party-funds.ts'
 import { isMountAnimal } from '../travel/quote-journey.ts'
@@ -55,7 +55,7 @@ export function identifyItemReason(table: CampaignTable, payerId: string | undef
 export function stableAnimals(table: CampaignTable, payerId: string): CarriedItem[] {
   const funds = new Set(partyFunds(table).map(({ id }) => id))
   return table.holdings
-    .filter((holding) => isItem(holding) && isMountAnimal(shownHolding(holding)))
+    .filter((holding) => isItem(holding) && isMountAnimal(toldHolding(holding)))
     .flatMap((holding): CarriedItem | [] => {
       const owner = findById(table.purses, holding.purseId)
       if (!owner || (!funds.has(owner.id) && !isPartyMember(owner))) return []
@@ -63,7 +63,7 @@ export function stableAnimals(table: CampaignTable, payerId: string): CarriedIte
       const blocked = isAnothers
         ? `${owner.name}'s own. ${owner.name} books for it.`
         : whereabouts(holding) && 'Not here with the party.'
-      return { holding: shownHolding(holding), blocked }
+      return { holding: toldHolding(holding), blocked }
     })
 }
 
@@ -75,7 +75,7 @@ export function componentCandidates(
 ): CarriedItem[] {
   return table.holdings
     .filter((holding) => holding.purseId === payerId && isItem(holding))
-    .map(shownHolding)
+    .map(toldHolding)
     .filter((holding) => matchesMaterial(holding, materialKey))
     .map((holding) => {
       const worthless = holding.unitCopper < minCopper && `Worth less than ${formatCopper(minCopper)}.`

@@ -8,7 +8,7 @@ import type { ServiceComponent } from '../../records/places/service-offer.ts'
 import type { ComponentContribution } from '../../records/places/service-order-request.ts'
 import type { ServiceOrderTerms } from '../../records/places/service-order-terms.ts'
 import { contributedLot } from '../items/contributed-lot.ts'
-import { shownHolding } from '../items/shown-holding.ts'
+import { toldHolding } from '../items/told-holding.ts'
 import type { OrderSubject } from './order-subject.ts'
 import { matchesMaterial, servicePriceCopper } from './service-offers.ts'
 
@@ -79,12 +79,12 @@ function contributedHolding(
   holdingId: string,
 ): Holding {
   const stored = findById(table.holdings, holdingId)
-  must(matchesMaterial(stored && shownHolding(stored), materialKey), `Offer a ${label}, not another item.`)
+  must(matchesMaterial(stored && toldHolding(stored), materialKey), `Offer a ${label}, not another item.`)
   const worth = minCopper > 0 ? `, worth at least ${formatCopper(minCopper)}` : ''
   const lot = contributedLot(table, holdingId, payer.id, {
     minCopper,
     mismatch: `Offer a ${label} owned by the paying character${worth}.`,
     equipped: `Unequip the ${label} before handing it over.`,
   })
-  return shownHolding(lot)
+  return toldHolding(lot)
 }

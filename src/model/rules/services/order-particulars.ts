@@ -3,7 +3,7 @@ import { must, refuse } from '../../base/refusal.ts'
 import { allDistinct } from '../../records/fields.ts'
 import type { Holding } from '../../records/items/holding.ts'
 import type { CoachRoute, CoachTrip, CourierRecipient } from '../../records/places/service-routes.ts'
-import { shownHolding } from '../items/shown-holding.ts'
+import { toldHolding } from '../items/told-holding.ts'
 import { partyFunds } from '../party/party-funds.ts'
 import { isMountAnimal } from '../travel/quote-journey.ts'
 import { checkCarriedItem } from './carried-items.ts'
@@ -70,7 +70,7 @@ function itemToIdentify({ table, offer, payer, request }: OrderSubject): Holding
   if (!itemHoldingId) return refuse('Carry the item you want identified.')
   const item = checkCarriedItem(table, itemHoldingId, payer.id, `Choose an item ${payer.name} owns and carries.`)
   must(units === 1, 'Ask about one item at a time.')
-  return shownHolding(item)
+  return toldHolding(item)
 }
 
 function letterToSend({ table, provider, payer, request }: OrderSubject): OrderParticulars['letter'] {
@@ -99,7 +99,7 @@ function animalsToStable({ table, provider, offer, payer, request }: OrderSubjec
   const owners = new Set([payer.id, ...partyFunds(table).map(({ id }) => id)])
   const animals = stabling.animalHoldingIds.map((holdingId) => {
     const holding = findById(table.holdings, holdingId)
-    const animal = holding && shownHolding(holding)
+    const animal = holding && toldHolding(holding)
     if (animal?.kind !== 'item' || animal.quantity < 1 || !isMountAnimal(animal))
       return refuse('Choose animals: horses, ponies, mules and the like.')
     must(owners.has(animal.purseId), `${animal.name} isn't ${payer.name}'s. Its owner books for it.`)

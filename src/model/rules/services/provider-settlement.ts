@@ -6,7 +6,7 @@ import { settlementSizes } from '../../records/places/service-kinds.ts'
 import type { ServiceOffer } from '../../records/places/service-offer.ts'
 import type { ServiceProvider } from '../../records/places/service-provider.ts'
 
-export type SettlementSize = (typeof settlementSizes)[number]
+type SettlementSize = (typeof settlementSizes)[number]
 
 type Provider = Pick<ServiceProvider, 'shopId' | 'settlement' | 'name'>
 

@@ -4,6 +4,7 @@ import { must, parseOrRefuse, refuse } from '../../base/refusal.ts'
 import { byId, cutText } from '../../base/text.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Holding } from '../../records/items/holding.ts'
+import { withoutAttunement } from '../items/told-holding.ts'
 import { isLinkProviderKind } from '../../records/places/service-kinds.ts'
 import type { ServiceOffer } from '../../records/places/service-offer.ts'
 import type { ServiceOrderRequest } from '../../records/places/service-order-request.ts'
@@ -22,7 +23,7 @@ import { serviceProviderLabel } from './service-labels.ts'
 import { approvedOffers, maxServiceUnits } from './service-offers.ts'
 import { noLongerOffered, serviceUnavailableReason } from './unavailable.ts'
 
-export interface ServiceQuote {
+interface ServiceQuote {
   terms: ServiceOrderTerms
   /** All that the order is based on: while it stays the same, so do the price and the details. */
   before: string
@@ -201,7 +202,8 @@ function assertNotTaught(
   must(!isTaught, `${pupilName} already has lessons in ${offer.name} with ${npc.name}.`)
 }
 
-/** Its picture is no part of a deal and may be large; who has attuned it isn't always told to its owner. */
-function asCarried({ image: _i, attuned: _a, ...holding }: Holding) {
-  return holding
+/** Its picture is no part of a deal and may be large. */
+function asCarried(holding: Holding): Holding {
+  const { image: _, ...carried } = withoutAttunement(holding)
+  return carried
 }

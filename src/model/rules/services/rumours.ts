@@ -10,7 +10,7 @@ import { orderBasis } from './order-basis.ts'
 import { rumourAsOffered } from './service-offers.ts'
 import { noLongerOffered, serviceUnavailableReason } from './unavailable.ts'
 
-export interface RumourQuote {
+interface RumourQuote {
   provider: ServiceProvider
   rumour: ServiceRumour
   /** All that the purchase is based on. */

@@ -10,7 +10,7 @@ import { isPresentAt, npcPresentAt } from './presence.ts'
 import { quoteServiceOrder } from './quote-service-order.ts'
 import { approvedOffers } from './service-offers.ts'
 
-export interface ServiceOrderCheck {
+interface ServiceOrderCheck {
   ok: boolean
   text: string
 }

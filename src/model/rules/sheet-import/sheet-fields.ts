@@ -4,7 +4,7 @@ import { abilityKeys, type AbilityKey, byAbility, skillAbilities } from '../../r
 import { readCoinCounts, type SheetReading } from '../../records/characters/imported-sheet.ts'
 
 /** What was found on a sheet, by normalised keys: every kind of file is first brought into this form. */
-export type SheetFields = ReadonlyMap<string, string>
+type SheetFields = ReadonlyMap<string, string>
 
 export const sheetAbilities: Readonly<Record<AbilityKey, string>> = {
   str: 'Strength',

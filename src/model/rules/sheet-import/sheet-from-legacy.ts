@@ -81,7 +81,7 @@ function withinBonus(bonus: number): number {
   return clamp(bonus, -100, 100)
 }
 
-export function describe({ alignment, experience, traits, ideals, bonds, flaws }: SheetReading): string {
+function describe({ alignment, experience, traits, ideals, bonds, flaws }: SheetReading): string {
   const parts = [
     alignment && `Alignment: ${alignment}`,
     experience && `Experience: ${experience}`,

@@ -10,7 +10,7 @@ import {
 import type { SheetReading } from '../../records/characters/imported-sheet.ts'
 
 /** What an imported sheet's texts list, one thing after another, as far as a sheet can hold it. */
-export interface SheetLists {
+interface SheetLists {
   attacks: SheetAttack[]
   equipment: SheetEquipmentLine[]
   spells: SheetSpell[]

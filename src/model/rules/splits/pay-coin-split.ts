@@ -9,7 +9,7 @@ import type { LedgerLine } from '../../records/ledger/ledger-line.ts'
 import { type SplitPlan, unbalanced } from './plan-coin-split.ts'
 import { leftoverRuleLabel, leftoverStayedText, splitLeftoverText } from './split-text.ts'
 
-export interface SplitPayment {
+interface SplitPayment {
   commandId: string
   at: number
   /** The draft is a player's copy, which may lack whoever gets the leftover. */

@@ -8,19 +8,19 @@ import { planCoinSplit, type SplitPlan, unbalanced } from './plan-coin-split.ts'
 import { leftoverRuleLabel } from './split-text.ts'
 
 /** How an encounter's coins are shared. They come from no purse, so nothing can stay in one. */
-export interface EncounterCoinSplit {
+interface EncounterCoinSplit {
   purseIds: readonly string[]
   remainderRule: Exclude<RemainderRule, 'source'>
   remainderPurseId?: string
 }
 
-export interface EncounterAward {
+interface EncounterAward {
   receiptId: string
   at: number
   encounterName: string
 }
 
-export interface EncounterSplitResult {
+interface EncounterSplitResult {
   plan: SplitPlan
   ledger: LedgerLine[]
   /** What the award's receipt keeps of the split. */

@@ -5,6 +5,7 @@ import type { Actor } from '../../records/actor.ts'
 import type { CampaignTable, TableDraft } from '../../records/campaign-table.ts'
 import type { Purse } from '../../records/characters/purse.ts'
 import type { Holding } from '../../records/items/holding.ts'
+import { toldHolding } from '../items/told-holding.ts'
 import type { Commodity } from '../../records/trade/commodity.ts'
 import type { ExchangeOffer, TradeExchange } from '../../records/trade/trade-exchange.ts'
 import type { TradeReceipt } from '../../records/trade/trade-receipt.ts'
@@ -99,8 +100,7 @@ export function sellGoods(deal: Deal, holdingId: string): Holding {
     'This item is in the treasure pool. The DM resolves it from Review Inbox, or takes it out of the pool first.',
   )
   const isForSale = holding?.purseId === purseId && holding.quantity >= quantity && isTradeGoods(holding)
-  // What an item that nobody identified really is would show in its price.
-  if (!isForSale || holding.commodityId !== commodity.id || holding.unidentified)
+  if (!isForSale || toldHolding(holding).commodityId !== commodity.id)
     refuse('Sell an owned, unreserved lot explicitly linked to this commodity.')
   if (holding.custody) {
     const { site } = tradeStorageSite(table, trader.actor, holding.custody.propertyId, trader.manager)

@@ -48,7 +48,7 @@ function withoutExchange(table: CampaignTable, id: string, purseId: string): Cam
 }
 
 /** Whether any text in a value, however deep, is one of these ids. */
-export function referencesAnyId(value: unknown, ids: ReadonlySet<string>): boolean {
+function referencesAnyId(value: unknown, ids: ReadonlySet<string>): boolean {
   if (typeof value === 'string') return ids.has(value)
   if (typeof value !== 'object' || value === null) return false
   return Object.values(value).some((part) => referencesAnyId(part, ids))

@@ -3,10 +3,7 @@ import type { TableDraft } from '../../records/campaign-table.ts'
 import type { StockLine } from '../../records/shops/stock-line.ts'
 import type { TradeReceipt } from '../../records/trade/trade-receipt.ts'
 
-export interface ShopActivity extends Pick<
-  TradeReceipt,
-  'id' | 'at' | 'purseId' | 'direction' | 'quantity' | 'copper'
-> {
+interface ShopActivity extends Pick<TradeReceipt, 'id' | 'at' | 'purseId' | 'direction' | 'quantity' | 'copper'> {
   line: Pick<StockLine, 'commodityId' | 'tradeExchangeId'>
   propertyId?: string
   operationId?: string

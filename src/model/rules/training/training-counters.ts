@@ -23,7 +23,7 @@ export function trainingDays({
   return minutes / (trainingHoursPerDay * 60)
 }
 
-export interface LessonProgress {
+interface LessonProgress {
   /** Days of training, with fractions. */
   approved: number
   pending: number

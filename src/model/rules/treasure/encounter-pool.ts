@@ -7,7 +7,7 @@ import type { ActivityEvent } from '../../records/journal/activity-event.ts'
 import type { LedgerLine } from '../../records/ledger/ledger-line.ts'
 import type { ChatNote } from '../../records/notes/chat-note.ts'
 import { itemDetails } from '../items/item-details.ts'
-import { shownHolding } from '../items/shown-holding.ts'
+import { toldHolding } from '../items/told-holding.ts'
 import { partyFunds } from '../party/party-funds.ts'
 import { poolFundFor } from './pool-lots.ts'
 
@@ -57,7 +57,7 @@ export function encounterLootToPool(
     const id = derivedId(receiptId, `-pool-${index}`)
     return { id, purseId: fundId, name, kind: 'item', quantity, unitCopper, notes, pool, ...itemDetails(line) }
   })
-  const shown = holdings.map((holding) => shownHolding(holding))
+  const shown = holdings.map((holding) => toldHolding(holding))
   return {
     fundId,
     holdings,

@@ -7,7 +7,7 @@ import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Purse } from '../../records/characters/purse.ts'
 import type { Holding } from '../../records/items/holding.ts'
 import { readLootClaims } from '../../records/treasure/loot-claims.ts'
-import { shownHolding } from '../items/shown-holding.ts'
+import { toldHolding } from '../items/told-holding.ts'
 import { isServiceHolding } from '../market/merchant-buys.ts'
 import { characterPlacement } from '../party/character-placement.ts'
 import { isExchangeTreasury } from '../party/party-funds.ts'
@@ -32,7 +32,7 @@ export function canReturnToParty(table: CampaignTable, purse: Purse | undefined)
 
 /** Why a holding stays with its character, or null. */
 export function itemReturnBlocker(holding: Holding): string | null {
-  const { name } = shownHolding(holding)
+  const { name } = toldHolding(holding)
   if (holding.kind !== 'item' || holding.deed || holding.property || isServiceHolding(holding))
     return `${name} is not a physical item. Properties stay with the character; transfer them with Give.`
   if (holding.custody || holding.reservedFor)
@@ -44,7 +44,7 @@ export function itemReturnBlocker(holding: Holding): string | null {
 export function returnableItems(table: CampaignTable, purseId: string): Holding[] {
   return table.holdings
     .filter((holding) => holding.purseId === purseId && holding.quantity > 0 && itemReturnBlocker(holding) === null)
-    .toSorted((a, b) => byName.compare(shownHolding(a).name, shownHolding(b).name) || byId(a, b))
+    .toSorted((a, b) => byName.compare(toldHolding(a).name, toldHolding(b).name) || byId(a, b))
 }
 
 /** Why each of the other things stays with the character. */

@@ -40,7 +40,7 @@ function isOnTheRoad(table: CampaignTable, { mapId = '' }: PartyPosition): boole
 }
 
 /** The first group that stands at a place. One that nobody gave a place yet is where its tokens are. */
-export function groupAtPlace(table: CampaignTable, key: string, exceptGroupId?: string): string | undefined {
+function groupAtPlace(table: CampaignTable, key: string, exceptGroupId?: string): string | undefined {
   return partyGroupIds(table).find((groupId) => {
     if (groupId === exceptGroupId) return false
     const { locationId, position } = groupPlace(table, groupId)

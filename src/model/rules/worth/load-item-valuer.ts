@@ -18,7 +18,7 @@ async function readSrdIndex(): Promise<SrdItemIndex> {
   return buildSrdIndex(srdItems)
 }
 
-export type ItemValuer = (lines: readonly SheetEquipmentLine[], edition: CharacterSheet['edition']) => ValuedEquipment
+type ItemValuer = (lines: readonly SheetEquipmentLine[], edition: CharacterSheet['edition']) => ValuedEquipment
 
 /** Brings `valueEquipment` with its prices, which no screen needs to be drawn. */
 export async function loadItemValuer(): Promise<ItemValuer> {

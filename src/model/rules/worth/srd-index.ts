@@ -139,7 +139,7 @@ function isContained({ name }: SrdItem, written: string): boolean {
 const ammunition =
   /^(?:arrow|bolt|crossbow bolt|bullet|sling bullet|needle|blowgun needle|firearm bullet|bullets, sling|bullets, firearm)s?\s*\((\d+)\)$/i
 
-export function srdRowMatch({ name, edition, copper, weightLb, kind }: SrdItem): SrdItemMatch {
+function srdRowMatch({ name, edition, copper, weightLb, kind }: SrdItem): SrdItemMatch {
   const count = Number(ammunition.exec(name)?.[1] ?? 1)
   const rarity = kind.startsWith('m:') ? kind.slice(2) : undefined
   return {

@@ -3,7 +3,7 @@ import { containerOf } from './item-name.ts'
 import type { SrdEdition } from './srd-items.ts'
 import { findSrdItem, type SrdItemIndex, type SrdItemMatch } from './srd-index.ts'
 
-export interface SrdValuation {
+interface SrdValuation {
   /** As the line had it. */
   item: string
   srd: string

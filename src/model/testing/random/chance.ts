@@ -13,6 +13,8 @@ export class Chance {
     return Math.floor((this.state / 2_147_483_647) * below)
   }
 
+  pick<const List extends readonly [unknown, ...unknown[]]>(list: List): List[number]
+  pick<const T>(list: readonly T[]): T | undefined
   pick<T>(list: readonly T[]): T | undefined {
     return list[this.below(Math.max(1, list.length))]
   }

@@ -6,7 +6,7 @@ import type { CommandMaker } from './command-maker.ts'
 import { someCharacters } from './some-characters.ts'
 
 /** Sheets, awards, messages and entries as people write them. */
-export const randomCharacterCommands: readonly CommandMaker[] = [
+export const randomCharacterCommands = [
   (table, chance) => {
     const purse = chance.pick(table.purses.filter(({ kind }) => kind === 'character'))
     const now = purse
@@ -75,4 +75,4 @@ export const randomCharacterCommands: readonly CommandMaker[] = [
     const kind = away ? 'character-downtime-cancel' : 'character-downtime-start'
     return { kind, purseId: purse?.id, before, name: 'Study', days: 1 + chance.below(9), locationId: null }
   },
-]
+] as const satisfies readonly CommandMaker[]

@@ -9,7 +9,7 @@ import { isAtProperty, isStoredAt } from '../../rules/estates/property-storage.t
 import { groupPlace } from '../../rules/party/party-groups.ts'
 import { barnJob, millTemplate } from '../estate.ts'
 import type { Chance } from './chance.ts'
-import { type CommandMaker, forPlayers } from './command-maker.ts'
+import { type Attempt, type CommandMaker, forPlayers } from './command-maker.ts'
 
 /** What stands and goes on at the party's mill: other properties may be secret. */
 const atMill = ({ journal }: CampaignTable) => {
@@ -25,8 +25,8 @@ const atMill = ({ journal }: CampaignTable) => {
 
 /** The mill comes to the party: it would hardly ever get there. */
 const besideParty =
-  (maker: CommandMaker): CommandMaker =>
-  (table, chance) => {
+  <Made>(maker: (table: CampaignTable, chance: Chance) => Made) =>
+  (table: CampaignTable, chance: Chance): Made | Attempt<'property-profile'> => {
     const mill = table.holdings.find(({ id }) => id === 'mill')
     const { locationId } = groupPlace(table, mainGroupId)
     if (!mill || !locationId || isAtProperty(table, mill)) return maker(table, chance)
@@ -34,7 +34,7 @@ const besideParty =
     return { kind: 'property-profile', holdingId: 'mill', before, locationId, property: before.property }
   }
 
-const moveGoods: CommandMaker = (table, chance) => {
+const moveGoods: CommandMaker<'estate-storage'> = (table, chance) => {
   const purseId = chance.pick(table.purses)?.id
   const isDeposit = chance.below(3) === 0 || !table.holdings.some((holding) => isStoredAt(holding, 'mill'))
   const lot = chance.pick(
@@ -56,7 +56,7 @@ const moveGoods: CommandMaker = (table, chance) => {
 }
 
 const decide =
-  (...decisions: ('approved' | 'denied' | 'cancelled')[]): CommandMaker =>
+  (...decisions: ('approved' | 'denied' | 'cancelled')[]): CommandMaker<'estate-withdrawal-review'> =>
   (table, chance) => {
     const wish = chance.pick(atMill(table).wishes)
     const status = chance.pick(decisions)
@@ -80,7 +80,7 @@ const someProject = (table: CampaignTable, chance: Chance) => {
 }
 
 /** How properties are set up, and what is stored and built there. */
-export const randomEstateCommands: readonly CommandMaker[] = [
+export const randomEstateCommands = [
   ({ journal }, chance) => {
     const { templates } = readPropertyOperations(journal.propertyOperations)
     const ship = { ...millTemplate, key: 'mill-ship', recipes: [], ship: defaultShipConfig() }
@@ -91,7 +91,11 @@ export const randomEstateCommands: readonly CommandMaker[] = [
   (table, chance) => {
     const before = atMill(table).site
     const capacityWeight = chance.below(3) ? null : chance.below(900)
-    const rules = { access: 'selected', accessPurseIds: ['ana', 'ben'], withdrawalApproval: chance.below(3) > 0 }
+    const rules = {
+      access: 'selected' as const,
+      accessPurseIds: ['ana', 'ben'],
+      withdrawalApproval: chance.below(3) > 0,
+    }
     return { kind: 'estate-site', before, site: { ...before, capacityWeight, ...rules } }
   },
   (table, chance) => {
@@ -121,4 +125,4 @@ export const randomEstateCommands: readonly CommandMaker[] = [
       ...fix,
     }
   },
-]
+] as const satisfies readonly CommandMaker[]

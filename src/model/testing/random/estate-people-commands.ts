@@ -4,8 +4,8 @@ import { readPropertyOperations } from '../../records/estates/property-operation
 import { parseFinance } from '../../records/finance/finance-state.ts'
 import { greta } from '../staffed-mill.ts'
 import type { Chance } from './chance.ts'
-import { type CommandMaker, forPlayers } from './command-maker.ts'
-import { openForBusiness } from './open-for-business.ts'
+import { type Attempt, type CommandMaker, forPlayers } from './command-maker.ts'
+import { type OpeningKind, openForBusiness } from './open-for-business.ts'
 
 /** What goes on at the party's mill: others may be secret. */
 const atMill = ({ journal }: CampaignTable) => {
@@ -30,8 +30,8 @@ const atMill = ({ journal }: CampaignTable) => {
 
 /** The mill stands beside an open shop, and the party is there. */
 const besideShop =
-  (maker: CommandMaker): CommandMaker =>
-  (table, chance) => {
+  <Made>(maker: (table: CampaignTable, chance: Chance) => Made) =>
+  (table: CampaignTable, chance: Chance): Made | Attempt<OpeningKind | 'property-profile'> => {
     const step = openForBusiness(table, chance)
     if (step.kind !== 'npc-save') return step
     const locationId = table.shops.find(({ id }) => id === 'shop')?.locationId ?? null
@@ -51,7 +51,7 @@ const someOrder = (chance: Chance): ManagerOrder =>
     { kind: 'supply', quantity: 2, ...terms },
   ]) ?? { kind: 'report' }
 
-const someLetter: CommandMaker = ({ purses }, chance) => ({
+const someLetter: CommandMaker<'estate-letter'> = ({ purses }, chance) => ({
   kind: 'estate-letter',
   propertyId: 'mill',
   senderId: chance.pick(purses)?.id,
@@ -61,7 +61,7 @@ const someLetter: CommandMaker = ({ purses }, chance) => ({
 })
 
 /** Who works at a mill, who lives there, what it gets sent, and how its owner is heard from afar. */
-export const randomEstatePeopleCommands: readonly CommandMaker[] = [
+export const randomEstatePeopleCommands = [
   (table, chance) => {
     const { day, hands } = atMill(table)
     const before = chance.below(2) ? (chance.pick(hands) ?? null) : null
@@ -92,7 +92,7 @@ export const randomEstatePeopleCommands: readonly CommandMaker[] = [
     return { kind: 'estate-supplier', before, supplier }
   },
   besideShop(({ purses }, chance) => ({
-    kind: 'estate-delivery',
+    kind: 'estate-delivery' as const,
     ...terms,
     propertyId: 'mill',
     purseId: chance.pick(purses)?.id,
@@ -132,4 +132,4 @@ export const randomEstatePeopleCommands: readonly CommandMaker[] = [
     const toId = isPartys ? chance.pick(purses)?.id : 'fund'
     return { kind: 'estate-handover', propertyId: 'mill', toId, reason: 'A wager' }
   },
-]
+] as const satisfies readonly CommandMaker[]

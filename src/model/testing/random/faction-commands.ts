@@ -19,7 +19,7 @@ const someWish = (table: CampaignTable, chance: Chance) => {
 }
 
 /** Factions come and go, think better or worse of the party, and do it favors. */
-export const randomFactionCommands: readonly CommandMaker[] = [
+export const randomFactionCommands = [
   (table, chance) => {
     const known = chance.below(3) ? someFaction(table, chance) : undefined
     const faction = { ...blankFaction(), name: `League ${chance.below(9)}` }
@@ -63,11 +63,11 @@ export const randomFactionCommands: readonly CommandMaker[] = [
   },
   (table, chance) => ({ kind: 'favor-request', ...someWish(table, chance), note: 'Please' }),
   (table, chance) => ({ kind: 'favor-purchase', ...someWish(table, chance) }),
-  ...(['favor-withdraw', 'favor-decision'] as const).map((kind): CommandMaker => ({ journal }, chance) => {
+  ...(['favor-withdraw', 'favor-decision'] as const).map((kind): CommandMaker<typeof kind> => ({ journal }, chance) => {
     const waiting = (journal.factions ?? []).flatMap(({ id: factionId, favorRequests = [] }) =>
       favorRequests.flatMap(({ id, status }) => (status === 'pending' ? { factionId, requestId: id } : [])),
     )
     const decision = kind === 'favor-decision' ? { approve: chance.below(3) > 0 } : {}
     return { kind, ...(chance.below(2) && chance.pick(waiting)), ...decision }
   }),
-]
+] as const satisfies readonly CommandMaker[]

@@ -2,7 +2,7 @@ import { economyFingerprint } from '../../rules/finance/economy-fingerprint.ts'
 import type { CommandMaker } from './command-maker.ts'
 
 /** What happens between the evenings, and the evenings themselves. */
-export const randomFinanceCommands: readonly CommandMaker[] = [
+export const randomFinanceCommands = [
   ({ purses }, chance) => {
     const terms = {
       name: 'A debt',
@@ -78,4 +78,4 @@ export const randomFinanceCommands: readonly CommandMaker[] = [
     allowDowntime: true,
     note: '',
   }),
-]
+] as const satisfies readonly CommandMaker[]

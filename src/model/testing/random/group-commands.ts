@@ -54,14 +54,14 @@ const someVote = forPlayers((table, chance) => ({
   vote: chance.below(3) ? 'yes' : 'no',
 }))
 
-const someAnswer: CommandMaker = (table, chance) => ({
+const someAnswer: CommandMaker<'zone-request-resolve'> = (table, chance) => ({
   kind: 'zone-request-resolve',
   requestId: openZoneRequest(table),
   action: chance.pick(['approve', 'reject', 'decline', 'settle']),
 })
 
 /** The party splits, changes its groups and meets again. */
-export const randomGroupCommands: readonly CommandMaker[] = [
+export const randomGroupCommands = [
   (table, chance) => ({
     kind: 'party-split',
     before: partyLayoutFingerprint(table),
@@ -128,4 +128,4 @@ export const randomGroupCommands: readonly CommandMaker[] = [
   forPlayers((table) => ({ kind: 'zone-request-withdraw', requestId: openZoneRequest(table) })),
   someLeave,
   someAnswer,
-]
+] as const satisfies readonly CommandMaker[]

@@ -1,3 +1,4 @@
+import type { CommandInput } from '../../engine/vocabulary.ts'
 import { readMarket } from '../../records/places/market-state.ts'
 import { readTradeEconomy } from '../../records/trade/trade-economy.ts'
 import { tradeModes } from '../../records/trade/trade-economy-settings.ts'
@@ -7,14 +8,16 @@ import { nameImportFingerprint } from '../../rules/places/name-import-fingerprin
 import { commodityCatalogueFingerprint } from '../../rules/trade/trade-fingerprints.ts'
 import type { CommandMaker } from './command-maker.ts'
 
+type PropertyDocument = Extract<CommandInput, { kind: 'estate-import' }>['document']
+
 /** Imports are planned against the whole campaign, secrets included: they fit only the campaign they were made in. */
-export const randomImports: readonly CommandMaker[] = [
+export const randomImports = [
   ({ journal, shops }, chance) => {
-    const path = [{ kind: 'region', name: `Region ${chance.below(3)}` }]
-    const city = [...path, { kind: 'city', name: `City ${chance.below(3)}` }]
+    const path = [{ kind: 'region' as const, name: `Region ${chance.below(3)}` }]
+    const city = [...path, { kind: 'city' as const, name: `City ${chance.below(3)}` }]
     const rows = [
-      { kind: 'town', name: `Town ${chance.below(5)}`, parentId: null, path },
-      { kind: 'shop', name: `Shop ${chance.below(9)}`, parentId: null, path: city },
+      { kind: 'town' as const, name: `Town ${chance.below(5)}`, parentId: null, path },
+      { kind: 'shop' as const, name: `Shop ${chance.below(9)}`, parentId: null, path: city },
     ]
     return { kind: 'market-name-import', before: nameImportFingerprint(readMarket(journal.market), shops), rows }
   },
@@ -29,7 +32,7 @@ export const randomImports: readonly CommandMaker[] = [
     const locationId = chance.pick(readMarket(table.journal.market).locations)?.id
     const goods = { name: 'Map', quantity: 2, unitCopper: 30, notes: '' }
     const npcs = [{ name: `Stranger ${chance.below(99)}`, description: '', locationId, copper: 0, inventory: [goods] }]
-    const document = { format: 'coinreckon.npcs', schemaVersion: 1, npcs }
+    const document = { format: 'coinreckon.npcs' as const, schemaVersion: 1 as const, npcs }
     return { kind: 'npc-import', before: npcImportFingerprint(table), document }
   },
   ({ journal }, chance) => {
@@ -40,16 +43,24 @@ export const randomImports: readonly CommandMaker[] = [
   },
   ({ journal }, chance) => {
     const id = `import-${chance.below(9)}`
-    const goods = { id, name: id, unit: 'sack', category: 'provisions', baseCopper: 20, weight: 10, active: true }
+    const goods = {
+      id,
+      name: id,
+      unit: 'sack',
+      category: 'provisions' as const,
+      baseCopper: 20,
+      weight: 10,
+      active: true,
+    }
     const before = commodityCatalogueFingerprint(readTradeEconomy(journal.tradeEconomy))
     return { kind: 'trade-commodity-import', before, commodities: [goods], reason: 'Harvest' }
   },
-]
+] as const satisfies readonly CommandMaker[]
 
 /** A mill with a barn that somebody owns, and one for sale. */
-export function propertyDocument() {
-  const shared = { templateKey: 'mill', locationKey: 'coast', condition: 'ready', notes: '' }
-  const owned = { ...shared, recordKind: 'holding', ownerKey: 'owner' }
+export function propertyDocument(): PropertyDocument {
+  const shared = { templateKey: 'mill', locationKey: 'coast', condition: 'ready', notes: '' } as const
+  const owned = { ...shared, recordKind: 'holding', ownerKey: 'owner' } as const
   return {
     format: 'coinreckon.property-operations',
     schemaVersion: 1,

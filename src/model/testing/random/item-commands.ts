@@ -1,7 +1,7 @@
 import type { CommandMaker } from './command-maker.ts'
 
 /** What people do with magic items. Only the charm is ever identified: the truth of others is a test's own business. */
-export const randomItemCommands: readonly CommandMaker[] = [
+export const randomItemCommands = [
   ({ holdings }, chance) => {
     const item = chance.pick(holdings.filter(({ requiresAttunement }) => requiresAttunement))
     const attuned = item?.attuned === true
@@ -26,4 +26,4 @@ export const randomItemCommands: readonly CommandMaker[] = [
       ? { kind: 'item-identify', holdingId: charm?.id, before }
       : { kind: 'item-unidentify', holdingId: charm?.id, before, unidentified: { name: `Pebble ${chance.below(3)}` } }
   },
-]
+] as const satisfies readonly CommandMaker[]

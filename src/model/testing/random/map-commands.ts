@@ -22,22 +22,22 @@ const somePoint = (chance: Chance) => ({ x: chance.below(10) / 10, y: chance.bel
 const someConnections = (table: CampaignTable, mapId: string, chance: Chance) => {
   const others = openMaps(table).filter(({ id }) => id !== mapId)
   const [parent, target] = [chance.pick(others), chance.pick(others)]
-  const records = [{ kind: 'shop', id: 'smith' }, { kind: 'character', id: 'ana' }, ...ownPins(table)]
-  const visibility = chance.below(3) ? 'party' : 'dm'
+  const records = [{ kind: 'shop' as const, id: 'smith' }, { kind: 'character' as const, id: 'ana' }, ...ownPins(table)]
+  const visibility = chance.below(3) ? ('party' as const) : ('dm' as const)
   return {
     ...(parent && chance.below(3) === 0 && { parentMapId: parent.id }),
-    ...(chance.below(4) === 0 && { defaultForLocation: 'local' }),
+    ...(chance.below(4) === 0 && { defaultForLocation: 'local' as const }),
     links: target ? [{ ...somePoint(chance), id: 'door', targetMapId: target.id, label: 'Door', visibility }] : [],
     placements: chance.some(records, 2).map((record, index) => ({
       ...somePoint(chance),
       id: `pin-${index}`,
       record,
-      visibility: index ? 'party' : visibility,
+      visibility: index ? ('party' as const) : visibility,
     })),
   }
 }
 
-const ownPins = (table: CampaignTable) => ownPlaces(table).map(({ id }) => ({ kind: 'location', id }))
+const ownPins = (table: CampaignTable) => ownPlaces(table).map(({ id }) => ({ kind: 'location' as const, id }))
 
 const someToken = (id: string, chance: Chance): MapToken => {
   const square = { column: chance.below(12), row: chance.below(12) }
@@ -51,7 +51,7 @@ const someGuards = (table: CampaignTable, chance: Chance) => {
 }
 
 /** The DM makes maps, and says what belongs together. */
-export const randomMapCommands: readonly CommandMaker[] = [
+export const randomMapCommands = [
   (table, chance) => {
     const known = chance.pick(openMaps(table))
     if (known && chance.below(2)) {
@@ -74,7 +74,7 @@ export const randomMapCommands: readonly CommandMaker[] = [
     const map = chance.pick(openMaps(table))
     const known = chance.pick(map?.markers ?? [])
     const markerId = known?.id ?? `mark-${chance.below(1_000_000)}`
-    const marker = { ...somePoint(chance), id: markerId, label: 'Camp', description: '', visibility: 'party' }
+    const marker = { ...somePoint(chance), id: markerId, label: 'Camp', description: '', visibility: 'party' as const }
     return {
       kind: 'map-marker',
       mapId: map?.id,
@@ -143,7 +143,7 @@ export const randomMapCommands: readonly CommandMaker[] = [
     const groupId = chance.pick(partyGroupIds(table))
     const { position: before = null, locationId: beforeLocationId } = groupPlace(table, groupId)
     const mapId = chance.pick(openMaps(table))?.id
-    const position = { ...somePoint(chance), mapId, environment: 'Roads', description: 'At the ford' }
+    const position = { ...somePoint(chance), mapId, environment: 'Roads' as const, description: 'At the ford' }
     return { kind: 'party-map-position', groupId, before, beforeLocationId, position: before ? null : position }
   },
   (table, chance) => {
@@ -154,8 +154,12 @@ export const randomMapCommands: readonly CommandMaker[] = [
       name: `Zone ${chance.below(9)}`,
       kind: chance.pick(zoneKinds),
       mapIds: [id],
-      settings: { travel: 'free', adjacent: chance.some(keys, 2), splitRule: chance.pick(['block', 'allow', 'vote']) },
+      settings: {
+        travel: 'free' as const,
+        adjacent: chance.some(keys, 2),
+        splitRule: chance.pick(['block', 'allow', 'vote']),
+      },
     }))
     return { kind: 'zone-save', before: zonesFingerprint(table), zones: chance.below(4) ? zones : [], splitRule: null }
   },
-]
+] as const satisfies readonly CommandMaker[]

@@ -18,7 +18,7 @@ const ownLists = ({ journal }: CampaignTable) =>
   readShopLists(journal.shopLists).lists.filter(({ id }) => id.startsWith('list-'))
 
 /** What the DM does to prices everywhere, by events and the sizes of towns, and to what shops have. */
-export const randomMarketCommands: readonly CommandMaker[] = [
+export const randomMarketCommands = [
   (table, chance) => {
     const { journal, shops } = table
     const before = chance.below(2) ? chance.pick(ownEvents(table)) : undefined
@@ -33,7 +33,7 @@ export const randomMarketCommands: readonly CommandMaker[] = [
       startDay,
       endDay: startDay + 1 + chance.below(5),
       ...(chance.below(2) && { category }),
-      ...(chance.below(2) && { secret: true }),
+      ...(chance.below(2) && { secret: true as const }),
     }
     return { kind: 'market-event', eventId: after.id, before: before ?? null, after }
   },
@@ -72,7 +72,14 @@ export const randomMarketCommands: readonly CommandMaker[] = [
   }),
   (table, chance) => {
     const list = chance.below(2) ? chance.pick(ownLists(table)) : undefined
-    const item = { name: 'Furs', copper: 1 + chance.below(90), baseCopper: 5, quantity: 3, notes: '', rarity: 'common' }
+    const item = {
+      name: 'Furs',
+      copper: 1 + chance.below(90),
+      baseCopper: 5,
+      quantity: 3,
+      notes: '',
+      rarity: 'common' as const,
+    }
     return {
       kind: 'shop-list-save',
       listId: list?.id ?? `list-${chance.below(1_000_000)}`,
@@ -106,4 +113,4 @@ export const randomMarketCommands: readonly CommandMaker[] = [
       savedName: 'Old goods',
     }
   },
-]
+] as const satisfies readonly CommandMaker[]

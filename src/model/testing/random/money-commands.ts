@@ -8,11 +8,11 @@ import type { CommandMaker } from './command-maker.ts'
 import { someCharacters } from './some-characters.ts'
 
 /** Money commands as people press them: mostly sound, now and then out of reach. */
-export const randomMoneyCommands: readonly CommandMaker[] = [
+export const randomMoneyCommands = [
   ({ ledger }, chance) => {
     const slips = ledger.filter(({ summary }) => summary === 'Somebody paid' || summary.startsWith('Bought'))
     const line = chance.pick((chance.below(2) ? slips : ledger).slice(-8))
-    const target = { kind: 'ledger', id: line?.id ?? '' }
+    const target = { kind: 'ledger' as const, id: line?.id ?? '' }
     return { kind: 'ledger-void', target, before: canonicalJson(line), reason: 'A slip' }
   },
   ({ stock, purses }, chance) => ({
@@ -125,4 +125,4 @@ export const randomMoneyCommands: readonly CommandMaker[] = [
     purseId: chance.pick(purses)?.id,
     quantity: 1,
   }),
-]
+] as const satisfies readonly CommandMaker[]

@@ -5,7 +5,7 @@ import type { TradeSide } from '../../records/npcs/barter-trade.ts'
 import { serviceProviderKinds } from '../../records/places/service-kinds.ts'
 import { readMarket } from '../../records/places/market-state.ts'
 import { readWorld } from '../../records/world/world-state.ts'
-import { shownHoldingJson } from '../../rules/items/shown-holding.ts'
+import { toldHoldingJson } from '../../rules/items/told-holding.ts'
 import { barterReply, quoteNpcBarter, readNpcBarter } from '../../rules/npcs/barter/quote-npc-barter.ts'
 import { dm } from '../campaign.ts'
 import type { Chance } from './chance.ts'
@@ -18,7 +18,7 @@ function someGoods({ holdings, purses }: CampaignTable, purseId: string, chance:
   const items = chance.some(own, 2).map((holding) => ({
     holdingId: holding.id,
     quantity: 1 + chance.below(Math.min(3, holding.quantity + 1)),
-    before: shownHoldingJson(holding),
+    before: toldHoldingJson(holding),
   }))
   const purse = purses.find(({ id }) => id === purseId)
   const most = purse ? Math.ceil(coinsToCopper(purse.coins) / 3) : 0
@@ -27,7 +27,7 @@ function someGoods({ holdings, purses }: CampaignTable, purseId: string, chance:
 
 const worldOf = ({ journal }: CampaignTable) => readWorld(journal.world)
 
-const someBarter: CommandMaker = (table, chance) => {
+const someBarter: CommandMaker<'npc-barter-offer'> = (table, chance) => {
   const npcId = chance.below(3) ? someBusiness(table).npcId : (chance.pick(worldOf(table).npcs)?.id ?? '')
   const offer = { npcId, purseId: 'ana', give: someGoods(table, 'ana', chance), ask: someGoods(table, npcId, chance) }
   const reply = chance.below(5) ? barterReply(quoteNpcBarter(table, dm, offer)) : 'dm'
@@ -35,7 +35,7 @@ const someBarter: CommandMaker = (table, chance) => {
 }
 
 /** People of the world, and trade with them and with each other. */
-export const randomNpcCommands: readonly CommandMaker[] = [
+export const randomNpcCommands = [
   (table, chance) => {
     const npcId = `npc-${chance.below(3)}`
     const [place] = readMarket(table.journal.market).locations
@@ -71,7 +71,7 @@ export const randomNpcCommands: readonly CommandMaker[] = [
       { kind: 'npc-item', npcId: npc?.id, item: { name: 'Salt', quantity: 4, unitCopper: 5, notes: '' } },
       { kind: 'npc-remove-item', npcId: npc?.id, holdingId: holding?.id, before: canonicalJson(holding ?? null) },
       { kind: 'npc-message', npcId: npc?.id, purseId: 'ana', asNpc: chance.below(2) === 1, text: 'Good day.' },
-    ] as const) as ReturnType<CommandMaker>
+    ])
   },
   (table, chance) => {
     const { npcs, companionFundsVisible = false } = worldOf(table)
@@ -82,7 +82,7 @@ export const randomNpcCommands: readonly CommandMaker[] = [
       { kind: 'companion-funds-visibility', before: companionFundsVisible, visible: !companionFundsVisible },
       { kind: 'npc-barter-npc', npcId: npc?.id, before: npc?.barter ?? null, config: { stance: 'shrewd' } },
       { kind: 'npc-barter-clear-wait', attemptId: attempt?.id, revision: attempt?.revision },
-    ] as const) as ReturnType<CommandMaker>
+    ])
   },
   (table, chance) => {
     const trade = chance.pick(worldOf(table).trades.filter(({ status }) => status === 'pending'))
@@ -147,4 +147,4 @@ export const randomNpcCommands: readonly CommandMaker[] = [
       reason: 'Fair is fair.',
     }
   },
-]
+] as const satisfies readonly CommandMaker[]

@@ -15,8 +15,17 @@ export function someBusiness(table: CampaignTable): { shopId: string; npcId: str
   return { shopId: 'shop', npcId: npc?.id ?? 'nobody' }
 }
 
+export type OpeningKind =
+  | 'downtime-cancel'
+  | 'downtime-apply'
+  | 'party-journey'
+  | 'party-location'
+  | 'shop-schedule'
+  | 'shop-location'
+  | 'npc-save'
+
 /** What the DM does next so that the party finds somebody at work there; nothing in particular once it is so. */
-export const openForBusiness: CommandMaker = (table, chance) => {
+export const openForBusiness: CommandMaker<OpeningKind> = (table, chance) => {
   const { shopId, npcId } = someBusiness(table)
   const pending = pendingDowntime(table)
   if (pending)

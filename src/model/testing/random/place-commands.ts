@@ -14,7 +14,7 @@ export const ownPlaces = ({ journal }: CampaignTable) =>
 export const openShops = ['shop', 'smith'] as const
 
 /** What the DM edits in the world: places, shops, properties and books. */
-export const randomPlaceCommands: readonly CommandMaker[] = [
+export const randomPlaceCommands = [
   (table, chance) => {
     const known = chance.pick(ownPlaces(table))
     if (known && chance.below(2)) {
@@ -101,12 +101,12 @@ export const randomPlaceCommands: readonly CommandMaker[] = [
     before: resourceLibraryFingerprint(journal.resourceLibrary),
     pack: resourcePack({ revision: String(chance.below(9)) }),
   }),
-]
+] as const satisfies readonly CommandMaker[]
 
 /** A book with one entry. */
 export function resourcePack(fields: object = {}) {
   const sources = [{ book: 'Bestiary', pdfPage: 7, printedPage: null }]
-  const entry = { id: 'orc', name: 'Orc', text: 'Green.', kind: 'reference', sources, warnings: [], tags: [] }
+  const entry = { id: 'orc', name: 'Orc', text: 'Green.', kind: 'reference' as const, sources, warnings: [], tags: [] }
   const about = { id: 'book', revision: '1', title: 'Bestiary', description: '', attribution: '' }
-  return { format: 'coinreckon.resource-pack', version: 1, ...about, entries: [entry], ...fields }
+  return { format: 'coinreckon.resource-pack' as const, version: 1 as const, ...about, entries: [entry], ...fields }
 }

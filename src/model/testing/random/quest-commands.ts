@@ -41,7 +41,7 @@ const someBody = (table: CampaignTable, known: QuestBody['objectives'], chance: 
 }
 
 /** The DM writes quests, tells of them, and marks what comes of them. */
-export const randomQuestCommands: readonly CommandMaker[] = [
+export const randomQuestCommands = [
   (table, chance) => {
     const { quest, key } = someQuest(table, chance)
     const target = quest && chance.below(3) ? key : { questId: null, revision: null }
@@ -73,7 +73,7 @@ export const randomQuestCommands: readonly CommandMaker[] = [
     // Whoever knows the quest reads what its receipts are about: others' may be secret.
     const known = chance.below(3) ? undefined : chance.pick(quest?.rewardLinks ?? [])
     const link = {
-      kind: 'ledger',
+      kind: 'ledger' as const,
       id: known?.id ?? chance.pick(table.ledger.filter(({ purseId }) => purseId === 'ana'))?.id,
     }
     return { kind: 'quest-link-reward', ...key, link, remove: known !== undefined }
@@ -81,7 +81,9 @@ export const randomQuestCommands: readonly CommandMaker[] = [
   (table, chance) => {
     const { key } = someQuest(table, chance)
     const factionId = chance.pick(table.journal.factions ?? [])?.id ?? null
-    const target = chance.below(2) ? { kind: 'party' } : { kind: 'characters', purseIds: someTold(table, chance) }
+    const target = chance.below(2)
+      ? { kind: 'party' as const }
+      : { kind: 'characters' as const, purseIds: someTold(table, chance) }
     const rewards = factionId && chance.below(4) ? [{ factionId, delta: 10 + chance.below(90), target }] : []
     return { kind: 'quest-renown', ...key, giverFactionId: factionId, rewards }
   },
@@ -90,4 +92,4 @@ export const randomQuestCommands: readonly CommandMaker[] = [
     return { kind: 'quest-archive', ...key, archived: chance.below(3) === 0 }
   },
   (table, chance) => ({ kind: 'quest-delete', ...someQuest(table, chance).key }),
-]
+] as const satisfies readonly CommandMaker[]

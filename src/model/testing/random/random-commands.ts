@@ -1,10 +1,11 @@
 import { randomCharacterCommands } from './character-commands.ts'
-import type { CommandMaker } from './command-maker.ts'
+import type { CommandKind, CommandMaker, MadeBy } from './command-maker.ts'
 import { randomEstateCommands } from './estate-commands.ts'
 import { randomEstatePeopleCommands } from './estate-people-commands.ts'
 import { randomFactionCommands } from './faction-commands.ts'
 import { randomFinanceCommands } from './finance-commands.ts'
 import { randomGroupCommands } from './group-commands.ts'
+import type { randomImports } from './import-commands.ts'
 import { randomItemCommands } from './item-commands.ts'
 import { randomMapCommands } from './map-commands.ts'
 import { randomMarketCommands } from './market-commands.ts'
@@ -22,8 +23,8 @@ import { randomTravelCommands } from './travel-commands.ts'
 import { randomTreasureCommands } from './treasure-commands.ts'
 import { randomQuestCommands } from './quest-commands.ts'
 
-/** Whatever people do in a campaign. A feature adds its makers here. */
-export const randomCommands: readonly CommandMaker[] = [
+/** A feature adds its makers here. */
+const makers = [
   ...randomMoneyCommands,
   ...randomCharacterCommands,
   ...randomItemCommands,
@@ -47,4 +48,10 @@ export const randomCommands: readonly CommandMaker[] = [
   ...randomEstatePeopleCommands,
   ...randomEstateCommands,
   ...randomShipCommands,
-]
+] as const satisfies readonly CommandMaker[]
+
+/** Kinds that no maker makes: the runs would prove nothing about them. */
+type Lacking = Exclude<CommandKind, MadeBy<(typeof makers | typeof randomImports)[number]>>
+
+/** Whatever people do in a campaign. The type check names here each kind of command that has no maker yet. */
+export const randomCommands: readonly CommandMaker[] = makers satisfies Record<Lacking, CommandMaker>

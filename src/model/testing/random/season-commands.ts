@@ -2,7 +2,7 @@ import { tradeEconomyFingerprint } from '../../rules/trade/trade-fingerprints.ts
 import type { CommandMaker } from './command-maker.ts'
 
 /** Prices turn with the seasons, as they were proposed or as the DM wants them. */
-export const randomSeasonCommands: readonly CommandMaker[] = [
+export const randomSeasonCommands = [
   (table, chance) => ({
     kind: 'trade-season-plan',
     before: tradeEconomyFingerprint(table),
@@ -16,4 +16,4 @@ export const randomSeasonCommands: readonly CommandMaker[] = [
     const override = chance.below(2) ? { exchanges, realm: pending?.realm } : {}
     return { kind: 'trade-season-approve', previewId, reason: 'The leaves fall', ...override }
   },
-]
+] as const satisfies readonly CommandMaker[]

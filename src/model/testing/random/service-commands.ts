@@ -69,7 +69,7 @@ const orderOf = (table: CampaignTable, chance: Chance, ...statuses: string[]) =>
 }
 
 /** What the world's people do for money, and what comes of it. */
-export const randomServiceCommands: readonly CommandMaker[] = [
+export const randomServiceCommands = [
   ...Array.from({ length: 4 }, () => openForBusiness),
   (table, chance) => {
     const kind = chance.pick(['temple', 'workshop', 'inn', 'trainer', 'stable', 'courier', 'sage'] as const) ?? 'inn'
@@ -144,4 +144,4 @@ export const randomServiceCommands: readonly CommandMaker[] = [
     const order = orderOf(table, chance, 'ready')
     return { kind: 'service-claim', orderId: order?.id, before: order }
   },
-]
+] as const satisfies readonly CommandMaker[]

@@ -8,8 +8,9 @@ import { shipFingerprint } from '../../rules/fleet/ship-fingerprint.ts'
 import { characterPlacement } from '../../rules/party/character-placement.ts'
 import { activeGroups, groupPlace } from '../../rules/party/party-groups.ts'
 import { voyage as crossing, yard } from '../ship.ts'
-import { type CommandMaker, forPlayers } from './command-maker.ts'
-import { openForBusiness } from './open-for-business.ts'
+import type { Chance } from './chance.ts'
+import { type Attempt, type CommandMaker, forPlayers } from './command-maker.ts'
+import { type OpeningKind, openForBusiness } from './open-for-business.ts'
 import { ownPlaces } from './place-commands.ts'
 
 /** The party's ship, and what goes on aboard: others may be secret. */
@@ -32,16 +33,22 @@ const asSeen = (table: CampaignTable) => ({ propertyId: 'gull', before: shipFing
 
 /** The party is in some place, and the ship comes to it: they would hardly ever meet. */
 const besideParty =
-  (maker: CommandMaker): CommandMaker =>
-  (table, chance) => {
+  <Made>(maker: (table: CampaignTable, chance: Chance) => Made) =>
+  (table: CampaignTable, chance: Chance): Made | Attempt<OpeningKind | 'ship-teleport'> => {
     const step = openForBusiness(table, chance)
     if (step.kind !== 'npc-save') return step
     const { locationId: destinationId } = groupPlace(table, mainGroupId)
     if (onGull(table).ship?.locationId === destinationId) return maker(table, chance)
-    return { kind: 'ship-teleport', ...asSeen(table), destinationId, facilityId: null, reason: 'The tide' }
+    return {
+      kind: 'ship-teleport',
+      ...asSeen(table),
+      destinationId: destinationId ?? undefined,
+      facilityId: null,
+      reason: 'The tide',
+    }
   }
 
-const moveSomebody: CommandMaker = (table, chance) => {
+const moveSomebody: CommandMaker<'ship-board'> = (table, chance) => {
   const purseId = chance.pick(table.purses.filter(({ kind }) => kind === 'character'))?.id ?? ''
   const action = onGull(table).aboard.includes(purseId) ? 'disembark' : 'board'
   return { kind: 'ship-board', ...asSeen(table), purseId, action }
@@ -51,11 +58,11 @@ const moveSomebody: CommandMaker = (table, chance) => {
 const comeAshore = besideParty((table, chance) => {
   const purseId = chance.pick(onGull(table).aboard) ?? 'nobody'
   const { inParty, groupId } = characterPlacement(table, { id: purseId })
-  const who = inParty ? { kind: 'ship-board-group', groupId } : { kind: 'ship-board', purseId }
-  return { ...who, ...asSeen(table), action: 'disembark' }
+  const who = inParty ? { kind: 'ship-board-group' as const, groupId } : { kind: 'ship-board' as const, purseId }
+  return { ...who, ...asSeen(table), action: 'disembark' as const }
 })
 
-const proposeVoyage: CommandMaker = (table, chance) => {
+const proposeVoyage: CommandMaker<'ship-voyage'> = (table, chance) => {
   const { ship, aboard } = onGull(table)
   const voyage = {
     ...crossing,
@@ -70,7 +77,7 @@ const proposeVoyage: CommandMaker = (table, chance) => {
   return { kind: 'ship-voyage', before: null, voyage }
 }
 
-const orderWork: CommandMaker = (table, chance) => {
+const orderWork: CommandMaker<'ship-work'> = (table, chance) => {
   const { vessel } = onGull(table)
   const part = chance.pick(vessel?.stats.components.filter(({ hp, maxHp }) => hp < maxHp) ?? [])
   const work =
@@ -82,16 +89,16 @@ const orderWork: CommandMaker = (table, chance) => {
 }
 
 /** Work in the yard is a project like any other; here, it is mostly done at once. */
-const seeToWork: CommandMaker = (table, chance) => {
+const seeToWork: CommandMaker<'estate-job' | 'estate-job-resolution'> = (table, chance) => {
   const before = chance.pick(onGull(table).jobs)
   const status = chance.pick(['active', 'paused', 'cancelled'] as const)
   if (chance.below(3) === 0) return { kind: 'estate-job', before, job: { ...before, status } }
-  const done = { action: 'complete', stage: 0, progress: 0, reason: 'Good hands' }
+  const done = { action: 'complete' as const, stage: 0, progress: 0, reason: 'Good hands' }
   return { kind: 'estate-job-resolution', jobId: before?.id, before, ...done }
 }
 
 /** What happens with a ship: who is aboard, where it lies and sails, and what breaks and is mended. */
-export const randomShipCommands: readonly CommandMaker[] = [
+export const randomShipCommands = [
   // What the Gull owes is mostly paid by the days that pass.
   ({ purses }, chance) => ({
     kind: 'ship-arrears',
@@ -103,7 +110,8 @@ export const randomShipCommands: readonly CommandMaker[] = [
   besideParty((table, chance) => {
     const groupId = chance.pick(activeGroups(table))?.id
     const isAboard = onGull(table).aboard.length > 0 && chance.below(2) === 0
-    return { kind: 'ship-board-group', ...asSeen(table), groupId, action: isAboard ? 'disembark' : 'board' }
+    const action = isAboard ? ('disembark' as const) : ('board' as const)
+    return { kind: 'ship-board-group' as const, ...asSeen(table), groupId, action }
   }),
   forPlayers(moveSomebody),
   (table, chance) => {
@@ -155,4 +163,4 @@ export const randomShipCommands: readonly CommandMaker[] = [
   comeAshore,
   comeAshore,
   comeAshore,
-]
+] as const satisfies readonly CommandMaker[]

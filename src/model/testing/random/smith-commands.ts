@@ -35,7 +35,7 @@ function someDesign({ holdings }: CampaignTable, { items, materials }: SmithProf
 }
 
 /** Forges, and what people have made there. */
-export const randomSmithCommands: readonly CommandMaker[] = [
+export const randomSmithCommands = [
   openForBusiness,
   openForBusiness,
   (table, chance) => {
@@ -67,4 +67,4 @@ export const randomSmithCommands: readonly CommandMaker[] = [
     const holdingId = chance.pick(table.holdings)?.id
     return { kind: 'estate-material', holdingId, materialKey: material?.key, weight: chance.below(9) }
   },
-]
+] as const satisfies readonly CommandMaker[]

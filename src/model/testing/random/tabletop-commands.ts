@@ -75,7 +75,7 @@ const someStep = forPlayers((table, chance) => {
 })
 
 /** The group plays on its maps. */
-export const randomTabletopCommands: readonly CommandMaker[] = [
+export const randomTabletopCommands = [
   (table, chance) => {
     const { mapId, map, grid } = someMap(table, chance, [...playedMaps, 'm1', 'm3'])
     return { kind: 'map-token-move', mapId, grid, moves: someMoves(map, 2, chance), ignoreWalls: chance.below(9) === 0 }
@@ -104,7 +104,7 @@ export const randomTabletopCommands: readonly CommandMaker[] = [
     const known = chance.pick(settings.templates.filter(({ id }) => id.startsWith('burst')))
     const templateId = known?.id ?? `burst-${chance.below(1_000_000)}`
     const origin = { x: chance.below(12) / 12, y: chance.below(12) / 12 }
-    const template = { id: templateId, kind: 'cone', origin, distanceFeet: 15, controllerPurseId: 'ana' }
+    const template = { id: templateId, kind: 'cone' as const, origin, distanceFeet: 15, controllerPurseId: 'ana' }
     return {
       kind: 'map-template',
       mapId,
@@ -122,7 +122,7 @@ export const randomTabletopCommands: readonly CommandMaker[] = [
     const { mapId, settings } = someMap(table, chance)
     const { revision, frames } = settings
     const audience = chance.pick(['party', 'purse:ana', 'purse:ben'])
-    const media = { id: 'p', sha256: 'a'.repeat(64), mime: 'image/webp', width: 9, height: 9 }
+    const media = { id: 'p', sha256: 'a'.repeat(64), mime: 'image/webp' as const, width: 9, height: 9 }
     const id = `00000000-0000-4000-8000-${String(chance.below(1e9)).padStart(12, '0')}`
     const beforeFrameId = frames.find((frame) => frame.audience === audience)?.id ?? null
     return { kind: 'map-render', mapId, revision, beforeFrameId, frame: { id, audience, revision, media } }
@@ -165,4 +165,4 @@ export const randomTabletopCommands: readonly CommandMaker[] = [
     requestId: pendingStep(journal),
     approve: chance.below(3) > 0,
   }),
-]
+] as const satisfies readonly CommandMaker[]

@@ -33,7 +33,7 @@ function someOffer({ journal }: CampaignTable, chance: Chance) {
   return { exchangeId: exchange?.id, commodityId: commodity?.id, before }
 }
 
-const somePurchase: CommandMaker = (table, chance) => ({
+const somePurchase: CommandMaker<'trade-buy'> = (table, chance) => ({
   kind: 'trade-buy',
   ...someOffer(table, chance),
   purseId: chance.pick(table.purses.filter(({ nonParty }) => !nonParty))?.id,
@@ -41,7 +41,7 @@ const somePurchase: CommandMaker = (table, chance) => ({
   ...(chance.below(3) && { overrideLocation: true }),
 })
 
-const someSale: CommandMaker = (table, chance) => {
+const someSale: CommandMaker<'trade-sell'> = (table, chance) => {
   const offer = someOffer(table, chance)
   const lot = chance.pick(table.holdings.filter(({ commodityId }) => commodityId === offer.commodityId))
   const quantity = 1 + chance.below(lot?.quantity ?? 1)
@@ -55,14 +55,11 @@ const someSale: CommandMaker = (table, chance) => {
 }
 
 /** Players go to the exchange themselves. */
-const inPerson = (maker: CommandMaker) =>
-  forPlayers((table, chance) => {
-    const { overrideLocation: _, ...order } = maker(table, chance)
-    return order
-  })
+const inPerson = (maker: CommandMaker<'trade-buy' | 'trade-sell'>) =>
+  forPlayers((table, chance) => ({ ...maker(table, chance), overrideLocation: undefined }))
 
 /** Goods are defined, exchanges opened, and people trade there. */
-export const randomTradeCommands: readonly CommandMaker[] = [
+export const randomTradeCommands = [
   (table, chance) => {
     const known = chance.below(3) ? chance.pick(ownTrade(table).goods) : undefined
     const commodity = {
@@ -129,7 +126,7 @@ export const randomTradeCommands: readonly CommandMaker[] = [
   inPerson(someSale),
   ({ journal }, chance) => {
     const receipt = chance.pick(readTradeEconomy(journal.tradeEconomy).receipts.slice(-4))
-    const target = { kind: 'trade', id: receipt?.id ?? 'none' }
+    const target = { kind: 'trade' as const, id: receipt?.id ?? 'none' }
     return { kind: 'ledger-void', target, before: canonicalJson(receipt), reason: 'A slip' }
   },
-]
+] as const satisfies readonly CommandMaker[]

@@ -13,7 +13,7 @@ const pendingRequest = (table: CampaignTable, chance: Chance) =>
   chance.pick(activities(table).requests.filter(({ status }) => status === 'pending'))
 
 /** What characters do with their hours between the evenings. */
-export const randomTrainingCommands: readonly CommandMaker[] = [
+export const randomTrainingCommands = [
   (table, chance) => ({
     kind: 'downtime-settings',
     before: activities(table).settings,
@@ -79,4 +79,4 @@ export const randomTrainingCommands: readonly CommandMaker[] = [
     const { npcId, category } = { ...counter?.record }
     return { kind: 'downtime-training-reset-category', npcId, category, before: counter?.requestIds, note: 'A level' }
   },
-]
+] as const satisfies readonly CommandMaker[]

@@ -34,7 +34,7 @@ const someJourney = (table: CampaignTable, chance: Chance): Journey => {
 }
 
 /** The party plans its ways and arrives; the days that take it there are among the finances. */
-export const randomTravelCommands: readonly CommandMaker[] = [
+export const randomTravelCommands = [
   (table, chance) => {
     const journey = someJourney(table, chance)
     return { kind: 'party-journey', journeyId: journey.id, before: null, journey }
@@ -42,7 +42,13 @@ export const randomTravelCommands: readonly CommandMaker[] = [
   (table, chance) => {
     const before = chance.pick(journeysOf(table).filter(({ status }) => status === 'proposed' || chance.below(4) === 0))
     const { frozen: _, decidedAt: _at, ...plan } = { ...before }
-    const proposed = { ...plan, status: 'proposed', elapsedMinutes: 0, downtimeIds: [], message: 'Along the river' }
+    const proposed = {
+      ...plan,
+      status: 'proposed' as const,
+      elapsedMinutes: 0,
+      downtimeIds: [],
+      message: 'Along the river',
+    }
     const decided = { ...before, status: chance.pick(['denied', 'cancelled', 'stopped']) }
     const journey = chance.below(2) ? proposed : decided
     return { kind: 'party-journey', journeyId: before?.id, before, journey }
@@ -60,4 +66,4 @@ export const randomTravelCommands: readonly CommandMaker[] = [
     const after = chance.below(3) ? { ...defaultTravelSettings(), forcedMarch } : null
     return { kind: 'travel-settings', before: readWorld(journal.world).travel ?? null, after }
   },
-]
+] as const satisfies readonly CommandMaker[]

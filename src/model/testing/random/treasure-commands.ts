@@ -10,7 +10,7 @@ import type { CommandMaker } from './command-maker.ts'
 /** The truth of an unidentified item is a test's own business, and what was previewed tells it. */
 const isOpen = ({ unidentified }: { unidentified?: unknown }) => unidentified === undefined
 
-const claim: CommandMaker = (table, chance) => {
+const claim: CommandMaker<'loot-claim'> = (table, chance) => {
   const lot = chance.pick(poolLots(table))
   const purseId = chance.pick(table.purses)?.id
   const { claims } = readLootClaims(table.journal.lootClaims)
@@ -19,7 +19,7 @@ const claim: CommandMaker = (table, chance) => {
 }
 
 /** What becomes of what the party found together. */
-export const randomTreasureCommands: readonly CommandMaker[] = [
+export const randomTreasureCommands = [
   ({ holdings }, chance) => {
     const holding = chance.pick(holdings.filter((one) => one.purseId === 'fund'))
     // More goes in than is taken out, or there would be nothing to divide.
@@ -59,4 +59,4 @@ export const randomTreasureCommands: readonly CommandMaker[] = [
     const expect = lootReturnFingerprint(table, purseId, fundId)
     return { kind: 'loot-return', purseId, to: { fundId, pool: chance.below(2) === 0 }, items, copper, expect }
   },
-]
+] as const satisfies readonly CommandMaker[]

@@ -1,4 +1,5 @@
 import { partyFunds } from '../../rules/party/party-funds.ts'
+import { toldHolding, withoutAttunement } from '../../rules/items/told-holding.ts'
 import { controlsPartyCharacter } from '../../rules/party/companion-funds.ts'
 import { openProperties } from '../estates/open-properties.ts'
 import { ownPurses, seat, setting } from '../setting.ts'
@@ -36,21 +37,17 @@ export const shownHoldings = viewPart(
           open.has(id) ||
           (custody && open.has(custody.propertyId)),
       )
-      .map((holding) => {
-        if (!holding.attuned || sheets.has(holding.purseId)) return holding
-        const { attuned: _, ...rest } = holding
-        return rest
-      }),
+      .map((holding) => (sheets.has(holding.purseId) ? holding : withoutAttunement(holding))),
 )
 
-/** What the shown goods are made of and traded as. An unidentified item's material would give it away. */
+/** What the shown goods are made of and traded as, as far as players are told. */
 export const shownGoodsKeys = viewPart(
   (viewing) => [shownHoldings(viewing)],
   (holdings) => {
-    const identified = holdings.filter((holding) => !holding.unidentified)
+    const told = holdings.map(toldHolding)
     return {
-      materials: new Set(identified.flatMap(({ materialKey }) => materialKey ?? [])),
-      commodities: new Set(identified.flatMap(({ commodityId }) => commodityId ?? [])),
+      materials: new Set(told.flatMap(({ materialKey }) => materialKey ?? [])),
+      commodities: new Set(told.flatMap(({ commodityId }) => commodityId ?? [])),
     }
   },
 )

@@ -22,7 +22,7 @@ export const shownShopIds = viewPart(
 )
 
 /** A shop without its money, and what moves its prices today. */
-export interface TradeTerms {
+interface TradeTerms {
   shop: Shop
   rates: ShopRates
 }

@@ -10,10 +10,7 @@ import { shownPurseIds } from './purses.ts'
  * How coins are usually split, as far as a player's preview needs it. Whose turn it is for the leftover is told by the
  * nearest purse before it that the player knows, from which the same one follows.
  */
-export function playerCoinSplitDefaults(
-  table: CampaignTable,
-  shownIds: ReadonlySet<string>,
-): CoinSplitSettings | undefined {
+function playerCoinSplitDefaults(table: CampaignTable, shownIds: ReadonlySet<string>): CoinSplitSettings | undefined {
   const { remainderRule, rotation } = table.journal.coinSplit ?? {}
   const partyFundId = defaultPartyFundId(table)
   const last = table.purses.findIndex((purse) => purse.id === rotation?.lastPurseId)

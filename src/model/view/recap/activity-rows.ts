@@ -5,7 +5,7 @@ import { type SplitGroup, splitGroups, type SplitViewer } from './split-groups.t
 import { type TreasurePoolRow, treasurePoolRows } from './treasure-pool-rows.ts'
 
 /** A ledger line, or an event that stands for itself. */
-export interface PlainRow {
+interface PlainRow {
   id: string
   at: number
   kind: 'transaction' | ActivityEvent['kind']

@@ -9,6 +9,7 @@ import type { RecapViewer } from './recap-source.ts'
 import { recapText } from './recap-text.ts'
 import { buildRecapSafely, buildSessionRecap } from './session-recap.ts'
 import { splitGroups } from './split-groups.ts'
+import { unchecked } from '../../testing/unchecked.ts'
 
 const session = { id: 'evening', name: 'The harbour', startedAt: 100 }
 
@@ -28,7 +29,10 @@ const before = campaign({
 })
 
 const play = (table: CampaignTable, ...commands: object[]) =>
-  commands.reduce<CampaignTable>((now, command, index) => applyCommand(now, dm, { id: `c${index}`, ...command }), table)
+  commands.reduce<CampaignTable>(
+    (now, command, index) => applyCommand(now, dm, unchecked({ id: `c${index}`, ...command })),
+    table,
+  )
 
 const tellEvent = (...summaries: string[]) => ({
   ...before,
@@ -42,15 +46,15 @@ const linesFor = (table: CampaignTable, viewer: RecapViewer) =>
   buildSessionRecap(table, session, viewer).sections.flatMap(({ lines }) => lines)
 
 const split = {
-  kind: 'coin-split',
+  kind: 'coin-split' as const,
   sourceId: 'fund',
   copper: 1001,
   recipientIds: ['ana', 'ben'],
   remainder: { rule: 'party-fund' },
   expect: { share: 500, remainderTo: 'fund' },
 }
-const buys = { kind: 'buy', purseId: 'ana', stockId: 'lantern', quantity: 1 }
-const sells = { kind: 'sell', holdingId: 'rope', shopId: 'shop', quantity: 1 }
+const buys = { kind: 'buy' as const, purseId: 'ana', stockId: 'lantern', quantity: 1 }
+const sells = { kind: 'sell' as const, holdingId: 'rope', shopId: 'shop', quantity: 1 }
 
 test('each reader learns of a split what is theirs to know', () => {
   const table = play(before, split)
@@ -72,7 +76,7 @@ test('whose coins an NPC shared out, only those know who got some', () => {
 
 test('what was sold to be shared is one entry, and no sale besides', () => {
   const table = play(before, {
-    kind: 'sale-split',
+    kind: 'sale-split' as const,
     fundId: 'fund',
     shopId: 'shop',
     lots: [{ holdingId: 'crate', quantity: 2 }],
@@ -121,7 +125,7 @@ test('what was undone wasn’t bought', () => {
   const bought = play(before, { ...buys, id: 'slip' }, buys)
   const slip = bought.ledger.find(({ id }) => id === 'slip')
   const undo = {
-    kind: 'ledger-void',
+    kind: 'ledger-void' as const,
     target: { kind: 'ledger', id: 'slip' },
     before: canonicalJson(slip),
     reason: 'A slip',

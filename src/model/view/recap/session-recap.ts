@@ -6,7 +6,7 @@ import { type RecapSource, recapSource, type RecapViewer } from './recap-source.
 import { recapTradeLines } from './trade-lines.ts'
 import { recapTravelLines } from './travel-lines.ts'
 
-export const recapSectionTitles = {
+const recapSectionTitles = {
   loot: 'Loot and coin awarded',
   claims: 'Claims resolved',
   trade: 'Purchases and sales',
@@ -16,7 +16,7 @@ export const recapSectionTitles = {
 
 type SectionKey = keyof typeof recapSectionTitles
 
-export interface RecapSection {
+interface RecapSection {
   key: SectionKey
   title: string
   lines: string[]

@@ -61,7 +61,7 @@ function gather(lines: readonly LedgerLine[], events: readonly ActivityEvent[]):
 }
 
 /** The split that a sale belongs to, when its coins were shared at once. */
-export function saleSplitId({ id, transactionType, split }: LedgerLine): string | undefined {
+function saleSplitId({ id, transactionType, split }: LedgerLine): string | undefined {
   return transactionType === 'sale' && !split ? /^(.+)-sale-\d+$/.exec(id)?.[1] : undefined
 }
 

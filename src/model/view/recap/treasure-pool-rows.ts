@@ -6,7 +6,7 @@ import type { LootFavour } from '../../records/treasure/loot-favour.ts'
 import type { LootResolution } from '../../records/treasure/loot-resolution.ts'
 import { lootClaimLabels, lootMethodLabels, rollerNames } from '../../rules/treasure/pool-lots.ts'
 
-export interface TreasurePoolLine {
+interface TreasurePoolLine {
   id: string
   who: string
   item: string

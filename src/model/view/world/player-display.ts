@@ -9,6 +9,7 @@ import { readWorld } from '../../records/world/world-state.ts'
 import { encounterLootJournalNote } from '../../rules/encounters/loot-journal-note.ts'
 import { tokenImagePoint } from '../../rules/maps/tokens.ts'
 import { characterPlacement, isCharacterVisible, isNpcCharacter } from '../../rules/party/character-placement.ts'
+import { toldName } from '../../rules/items/told-holding.ts'
 import { playerMapView } from './player-map-view.ts'
 
 /** An encounter as the DM's device has it, wherever it is kept. */
@@ -104,10 +105,7 @@ function shownEncounter({ body, status }: ShownEncounter, settings: PlayerDispla
 function shownLoot(encounter: ShownEncounter) {
   const note = encounterLootJournalNote(encounter)
   if (!note) return null
-  const items = encounter.body.loot.map(({ name, unidentified, quantity }) => ({
-    name: cutText(unidentified?.name ?? name, 120),
-    quantity,
-  }))
+  const items = encounter.body.loot.map((line) => ({ name: cutText(toldName(line), 120), quantity: line.quantity }))
   return { receiptId: note.receiptId, text: note.text, items }
 }
 

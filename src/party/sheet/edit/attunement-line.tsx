@@ -4,7 +4,7 @@ import { useLedgerActions, useSeat } from '#ledger/use-ledger.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { attunementLimitOf, defaultAttunementLimit, maxAttunementLimit } from '#model/rules/items/attunement.ts'
-import { shownHolding } from '#model/rules/items/shown-holding.ts'
+import { toldHolding } from '#model/rules/items/told-holding.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
@@ -20,7 +20,7 @@ interface AttunementLineProps {
 export function AttunementLine({ purse, holdings, hasLimitForm }: AttunementLineProps) {
   const { role } = useSeat()
   const limit = attunementLimitOf(purse)
-  const attuned = holdings.filter((holding) => holding.attuned).map((holding) => shownHolding(holding).name)
+  const attuned = holdings.filter((holding) => holding.attuned).map((holding) => toldHolding(holding).name)
   return (
     <>
       <p>

@@ -3,7 +3,7 @@ import type { OpenSheet } from '#ledger/sheets/sheet-requests.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import type { SheetEquipmentLine } from '#model/records/characters/character-sheet.ts'
 import type { Holding } from '#model/records/items/holding.ts'
-import { shownHolding } from '#model/rules/items/shown-holding.ts'
+import { toldHolding } from '#model/rules/items/told-holding.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
@@ -83,7 +83,7 @@ const EquipmentRow = memo(function EquipmentRow(props: EquipmentRowProps) {
   const most = mayEdit ? Infinity : (holding?.quantity ?? quantity)
   return (
     <div className="edit-entry edit-item">
-      {holding ? <LedgerArt holding={shownHolding(holding)} size={36} /> : <FantasyIcon entry={{ name }} size={36} />}
+      {holding ? <LedgerArt holding={toldHolding(holding)} size={36} /> : <FantasyIcon entry={{ name }} size={36} />}
       <TextField
         label={`Item ${index + 1} name`}
         value={name}

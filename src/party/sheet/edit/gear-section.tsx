@@ -5,7 +5,7 @@ import { coinNames } from '#model/base/money/coins.ts'
 import { formatCount } from '#model/base/money/money-text.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import type { Holding } from '#model/records/items/holding.ts'
-import { shownHolding } from '#model/rules/items/shown-holding.ts'
+import { toldHolding } from '#model/rules/items/told-holding.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { LongList } from '#ui/lists/long-list.tsx'
 import { CoinDisc } from '#ui/money/coin-disc.tsx'
@@ -84,7 +84,7 @@ function CampaignPurse({ purse, held, isOpen }: CampaignPurseProps) {
       </div>
       <LongList items={held} keyOf={(holding) => holding.id} rowHeight={40} label="Campaign items">
         {(holding) => {
-          const shown = shownHolding(holding)
+          const shown = toldHolding(holding)
           return (
             <span className="edit-held">
               <LedgerArt holding={shown} size={28} /> {shown.name} × {shown.quantity}

@@ -11,7 +11,6 @@ import type { ImportedSheet } from '#model/records/characters/imported-sheet.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import { characterSheetView, importedSheetOf } from '#model/rules/characters/character-sheet-view.ts'
 import { type BlankSheetField, blankSheetFields } from '#model/rules/sheet-import/blank-sheet-fields.ts'
-import { useShellSlots } from '#shell/frame/shell-slots.ts'
 import { characterSheetHref } from '#shell/links/anchors.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { buttonClass } from '#ui/controls/button.tsx'
@@ -32,7 +31,6 @@ export function CharacterSheetSummary({ purseId, face = true }: CharacterSheetSu
   const table = useLedgerValue((campaign) => campaign)
   const seat = useSeat()
   const { joined } = useRoomLink()
-  const { hasScreen } = useShellSlots()
   const purse = table?.purses.find(({ id }) => id === purseId)
   if (!table || !purse) return null
   const isDm = seat.role === 'dm'
@@ -43,11 +41,9 @@ export function CharacterSheetSummary({ purseId, face = true }: CharacterSheetSu
   const href = characterSheetHref(purseId)
   return (
     <section className="import-brief" aria-label="Character sheet">
-      {hasScreen(href) && (
-        <AppLink href={href} className="link">
-          Open character sheet
-        </AppLink>
-      )}
+      <AppLink href={href} className="link">
+        Open character sheet
+      </AppLink>
       {mayImport && <ImportFile purse={purse} />}
       {face && shown && (
         <FoldSection

@@ -7,7 +7,7 @@ import { accountRecoveryPrefix } from './recovery-copies.ts'
 import { readRoomSeatOf, type RoomSeat, roomSeatKey } from './room-seat.ts'
 
 /** What an account's DM did, and what lies on this device alone. */
-export interface DeviceCopy {
+interface DeviceCopy {
   code: string
   seatId: string
   batchId: string

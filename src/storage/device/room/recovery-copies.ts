@@ -22,7 +22,7 @@ export interface RecoveryCopy {
   revoked: true
 }
 
-export interface RecoveryEntry {
+interface RecoveryEntry {
   /** Where the browser keeps it; a copy without one ends with the window. */
   key?: string
   /** The copy from before accounts that this one was made from. */
@@ -32,7 +32,7 @@ export interface RecoveryEntry {
   value: RecoveryCopy
 }
 
-export interface RecoveryState {
+interface RecoveryState {
   readonly recoveries: readonly { id: string; code: string; pending: number }[]
   readonly unverifiedRecoveries: number
   readonly legacyRecoveryChecked: boolean
@@ -45,10 +45,6 @@ const legacyCheckKey = 'coinreckon.legacy-recovery-check.v1'
 let entries: readonly RecoveryEntry[] = []
 let summary: { basis: string; state: RecoveryState } | undefined
 
-export function recoveryRegistry(): readonly RecoveryEntry[] {
-  return entries
-}
-
 /** Adds a copy, in the place of the one that was made from the same older copy. */
 export function registerRecovery(entry: RecoveryEntry): void {
   const standsForSame = (other: RecoveryEntry) => other.legacyKey === entry.legacyKey && isOwnRecovery(other)
@@ -58,7 +54,7 @@ export function registerRecovery(entry: RecoveryEntry): void {
 }
 
 /** Takes up the copies that the browser keeps for the signed-in account. */
-export function loadRecoveryCopies(): void {
+function loadRecoveryCopies(): void {
   const account = verifiedAccountId()
   if (!account) return
   const known = new Set(entries.map(({ key }) => key))
@@ -96,7 +92,7 @@ function readStoredEntry(key: string, account: string): RecoveryEntry | undefine
   }
 }
 
-export function isOwnRecovery({ guest, value }: RecoveryEntry): boolean {
+function isOwnRecovery({ guest, value }: RecoveryEntry): boolean {
   return guest || (value.userId !== undefined && value.userId === verifiedAccountId())
 }
 
@@ -120,7 +116,7 @@ export function removeRecoveryCopy(id: string): void {
   refreshRecoveryState()
 }
 
-export function listRecoveries(): RecoveryState['recoveries'] {
+function listRecoveries(): RecoveryState['recoveries'] {
   loadRecoveryCopies()
   return entries
     .filter(isOwnRecovery)
@@ -133,7 +129,7 @@ export function hasUnstoredRecoveries(): boolean {
 }
 
 /** Whether the browser still keeps under that key what the entry holds. */
-export function matchesStoredRecovery({ value }: RecoveryEntry, key: string): boolean {
+function matchesStoredRecovery({ value }: RecoveryEntry, key: string): boolean {
   const stored = parseValue(readValue(key)) as StoredCopy | null | undefined
   if (!stored) return false
   const { userId = value.userId, code, seatId = '', batchId = '', commands } = stored
@@ -166,7 +162,7 @@ export function markLegacyRecoveryChecked(owner: string): void {
   refreshRecoveryState()
 }
 
-export function isLegacyRecoveryChecked(): boolean {
+function isLegacyRecoveryChecked(): boolean {
   const owner = verifiedAccountId()
   const checked = readValue(legacyCheckKey, 'sessionStorage')
   return owner !== null && checked === JSON.stringify({ owner, keys: legacyRecoveryKeys() })

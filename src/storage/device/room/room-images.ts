@@ -15,7 +15,7 @@ export interface RoomImageOwner {
 }
 
 /** The pictures that this device keeps, or null: without a database each window fetches its own. */
-export function openRoomImageDb(): Promise<IDBDatabase | null> {
+function openRoomImageDb(): Promise<IDBDatabase | null> {
   return new Promise((done) => {
     try {
       const request = indexedDB.open('coinreckon.room-images.v1', 1)
@@ -33,7 +33,7 @@ export function openRoomImageDb(): Promise<IDBDatabase | null> {
   })
 }
 
-export function roomImageCacheKey({ campaignKey, code }: RoomImageOwner, ref: string): string {
+function roomImageCacheKey({ campaignKey, code }: RoomImageOwner, ref: string): string {
   return [campaignKey, code, ref].join('\0')
 }
 

@@ -52,7 +52,7 @@ export function extractBookNames(articles: readonly ReadArticle[]): NameCandidat
 
 const stopNames = /^(?:the|chapter|part|section|introduction|contents|index|appendix)$/i
 
-export function addNameCandidate(found: Map<string, NameCandidate>, kind: NameKind, raw: string, notes: string): void {
+function addNameCandidate(found: Map<string, NameCandidate>, kind: NameKind, raw: string, notes: string): void {
   const given = collapseSpaces(raw)
   const name = kind === 'shop' ? given : given.replace(/^(?:the|an?) /i, '')
   const key = `${kind}|${name.toLowerCase()}`

@@ -14,7 +14,7 @@ import { orderedName } from './order-lines.ts'
 import { providerTalk, serviceEntrySummary, serviceOpeningLine } from './provider-talk.ts'
 
 /** One of the things that an NPC does for money, as the conversation offers it. */
-export interface ServiceEntry {
+interface ServiceEntry {
   key: string
   label: string
   tag: string

@@ -29,7 +29,6 @@ const customer = (table = town()) => ({
   provider: agent,
   npc: 'Mira',
   payerId: 'ana',
-  hasScreen: () => true,
 })
 const seat = { ...defaultSeat, role: 'player' as const, purseIds: ['ana'] }
 

@@ -3,7 +3,7 @@ import { findById } from '#model/base/index-of-id.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { cutText } from '#model/base/text.ts'
 import type { Holding } from '#model/records/items/holding.ts'
-import { shownHolding } from '#model/rules/items/shown-holding.ts'
+import { toldHolding } from '#model/rules/items/told-holding.ts'
 import { identifiableItems, stableAnimals } from '#model/rules/services/carried-items.ts'
 import { partyMembersAtShop } from '#model/rules/services/presence.ts'
 import { providerSettlement } from '#model/rules/services/provider-settlement.ts'
@@ -131,7 +131,7 @@ export function HeldItem({ order, table, payer }: OrderFormProps) {
     <fieldset>
       <legend className="caps">Which item</legend>
       {identifiableItems(table, payer.id).map(({ holding, blocked }) => {
-        const item = shownHolding(holding)
+        const item = toldHolding(holding)
         return (
           <RadioRow
             key={item.id}

@@ -29,12 +29,11 @@ export interface Customer {
   npc: string
   /** The speaking character, who pays. */
   payerId: string | undefined
-  hasScreen: (href: string) => boolean
 }
 
 /** All that can be asked of a provider, after what waits there for the character. */
 export function providerReplies(customer: Customer): Reply[] {
-  const { table, provider, payerId, hasScreen } = customer
+  const { table, provider, payerId } = customer
   const orders = payerId ? ordersAt(table, provider.id, payerId) : []
   const reason = serviceUnavailableReason(table, provider, payerId)
   return [
@@ -47,7 +46,7 @@ export function providerReplies(customer: Customer): Reply[] {
         : offerReply(customer, offer, reason),
     ),
     ...rumoursReply(customer),
-    ...(provider.kind === 'courier' ? otherPost.filter(({ href }) => !href || hasScreen(href)) : []),
+    ...(provider.kind === 'courier' ? otherPost : []),
     { text: 'Never mind.', note: 'Back to the conversation.', act: { do: 'leave-services' } },
   ]
 }

@@ -13,6 +13,7 @@ import { npcServiceEntries, servicesReply } from './entries.ts'
 import { newOrderDraft, type OrderDraft, orderRequest } from './order-draft.ts'
 import { serviceOrderLines } from './order-lines.ts'
 import { providerReplies, rumourReplies } from './provider-replies.ts'
+import { unchecked } from '#model/testing/unchecked.ts'
 
 const pearl = { key: 'pearl', label: 'Pearl', minCopper: 500, quantity: 3, perUnit: false, consumed: true }
 const spell = { ...offersByKind.temple, components: [{ ...pearl, supply: 'either' as const, supplyCopper: 700 }] }
@@ -82,7 +83,7 @@ test.each<[Kind, Partial<OrderDraft>, reply: string, told: string[]]>([
 
 describe('the DM decides', () => {
   const act = (table: CampaignTable, kind: string, fields: object = {}) =>
-    applyCommand(table, dm, { kind, id: kind, orderId: 'o', before: ordered(table), ...fields })
+    applyCommand(table, dm, unchecked({ kind, id: kind, orderId: 'o', before: ordered(table), ...fields }))
   const reviewed = (kind: Kind, changes?: Partial<OrderDraft>) =>
     order(town({ [kind]: { reviewAboveCopper: 0, offers: [{ ...offersByKind[kind], review: 'dm' }] } }), kind, changes)
   const approve = { decision: 'approve', reason: 'Well, well.' }
@@ -152,7 +153,7 @@ describe('what Mira offers', () => {
     const [entry] = entries(ready)
     expect(entry).toMatchObject({ locked: '', sub: 'Your Spell scroll is ready to collect.' })
     const provider = readServices(ready.journal.services).providers[0] as ServiceProvider
-    const customer = { table: ready, provider, npc: 'Mira', payerId: 'ana', hasScreen: () => true }
+    const customer = { table: ready, provider, npc: 'Mira', payerId: 'ana' }
     expect(providerReplies(customer).map(toldReply)).toEqual([
       "[Collect · Spell scroll] I've come for my order.",
       `LOCKED ${locked}`,
@@ -163,7 +164,7 @@ describe('what Mira offers', () => {
   test('is a rumour for whoever pays', () => {
     const table = only('inn', { rumours })
     const provider = readServices(table.journal.services).providers[0] as ServiceProvider
-    const customer = { table, provider, npc: 'Mira', payerId: 'ana', hasScreen: () => true }
+    const customer = { table, provider, npc: 'Mira', payerId: 'ana' }
     expect(rumourReplies(customer).map(toldReply)).toEqual(['[Rumour · 5 cp] Psst.', '[] Never mind.'])
   })
 })

@@ -12,7 +12,7 @@ interface ShareRumourButtonProps {
 
 const longestMessage = 500
 
-export function rumourShareText(npcName: string, text: string): string {
+function rumourShareText(npcName: string, text: string): string {
   const whole = `Rumour from ${npcName}: ${text}`
   return whole.length > longestMessage ? `${cutText(whole, longestMessage - 1)}…` : whole
 }

@@ -13,7 +13,6 @@ import { readServices } from '#model/records/places/services-state.ts'
 import { quoteServiceOrder } from '#model/rules/services/quote-service-order.ts'
 import { quoteRumourPurchase } from '#model/rules/services/rumours.ts'
 import { approvedOffers } from '#model/rules/services/service-offers.ts'
-import { useShellSlots } from '#shell/frame/shell-slots.ts'
 import type { CommandForm } from '#shell/use-command-form.ts'
 import type { Reply } from '../replies.ts'
 import { confirmReply, type OrderQuote } from './confirm-reply.ts'
@@ -53,7 +52,6 @@ export interface OpenOrder {
 
 /** What an NPC does for money: how it is asked for, ordered and told. */
 export function useServices({ table, npc, character, form, report }: ServicesProps) {
-  const { hasScreen } = useShellSlots()
   const [standing, stand] = useState<Standing>()
   /** What was ordered, fetched or heard here stays in the conversation. */
   const [mine, setMine] = useState<readonly string[]>([])
@@ -183,7 +181,7 @@ export function useServices({ table, npc, character, form, report }: ServicesPro
         },
       ]
     }
-    const customer = { table, provider, npc: npc.name, payerId, hasScreen }
+    const customer = { table, provider, npc: npc.name, payerId }
     if (standing?.hearsRumours) return rumourReplies(customer)
     if (provider.kind === 'hire') return hiring.open ? hireReplies(hiring.open) : roleReplies(customer)
     if (!order) return providerReplies(customer)

@@ -2,7 +2,7 @@ import type { ConversationLine } from '../lines.ts'
 import type { Reply } from '../replies.ts'
 import type { Words } from '../words.tsx'
 
-export function plainWords(words: Words = ''): string {
+function plainWords(words: Words = ''): string {
   return [words]
     .flat()
     .map((part) => (typeof part === 'string' ? part : part.strong))

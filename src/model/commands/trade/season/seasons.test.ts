@@ -10,6 +10,7 @@ import type { TradeReceipt } from '../../../records/trade/trade-receipt.ts'
 import { readPastSeason } from '../../../rules/trade/season/read-past-season.ts'
 import { tradeEconomyFingerprint } from '../../../rules/trade/trade-fingerprints.ts'
 import { campaign, dm, player, purse } from '../../../testing/campaign.ts'
+import type { CommandInput } from '../../../engine/vocabulary.ts'
 
 const wheat: Commodity = {
   id: 'wheat',
@@ -91,7 +92,12 @@ const rolling = (rolls: Record<string, number> = {}) => ({
 })
 
 function plan(table: CampaignTable, rolls?: Record<string, number>, fields: object = {}): CampaignTable {
-  const command = { id: 'plan', kind: 'trade-season-plan', before: tradeEconomyFingerprint(table), ...fields }
+  const command = {
+    id: 'plan',
+    kind: 'trade-season-plan',
+    before: tradeEconomyFingerprint(table),
+    ...fields,
+  } satisfies CommandInput
   return applyCommand(table, dm, command, rolling(rolls))
 }
 
@@ -200,7 +206,7 @@ test('an approved season is applied, and kept whole with its rolls', () => {
 
 test('an evening’s archive holds no seasons', () => {
   const planned = plan(approve(plan(market())))
-  const evening = { id: 'evening', kind: 'session', name: 'An evening' }
+  const evening = { id: 'evening', kind: 'session' as const, name: 'An evening' }
   const playing = applyCommand(planned, dm, { ...evening, end: false })
   const { journal } = applyCommand(playing, dm, { ...evening, id: 'end', end: true })
   expect(journal.reports?.[0]?.snapshot).toContain('"tradeEconomy"')
@@ -209,7 +215,13 @@ test('an evening’s archive holds no seasons', () => {
 })
 
 test('prepared days bring the season that was reviewed', () => {
-  const days = { id: 'days', kind: 'downtime-plan', name: 'A long rain', days: 9, advanceSeason: true }
+  const days = {
+    id: 'days',
+    kind: 'downtime-plan',
+    name: 'A long rain',
+    days: 9,
+    advanceSeason: true,
+  } satisfies CommandInput
   const planned = applyCommand(market(), dm, days, rolling({ 'port:wheat:demand': 100 }))
   expect(() => plan(planned)).toThrow('Cancel pending downtime before preparing a separate manual season.')
   const quote = planned.journal.finance?.downtime[0]?.quote.tradeSeason

@@ -4,6 +4,7 @@ import { must, refuse } from '../../../base/refusal.ts'
 import type { EstateStaff } from '../../../records/estates/estate-staff.ts'
 import type { ManagerOrder } from '../../../records/estates/manager-order.ts'
 import type { Holding } from '../../../records/items/holding.ts'
+import { toldHolding } from '../../items/told-holding.ts'
 import { offerOf, unitsText } from '../../trade/exchange-offer.ts'
 import { applyExchangeTrade } from '../../trade/exchange-trade.ts'
 import { tradeQuoteFingerprint } from '../../trade/trade-fingerprints.ts'
@@ -64,8 +65,8 @@ export function tradeStoredGoods(mandate: Mandate, order: Extract<ManagerOrder, 
 function lotsToSell({ today: { goods }, property }: Mandate, commodityId: string, quantity: number) {
   let missing = quantity
   const lots = goods.at(property.id).flatMap((lot) => {
-    const isOffered = lot.purseId === property.purseId && lot.commodityId === commodityId && isTradeGoods(lot)
-    const sold = isOffered && !lot.unidentified ? Math.min(lot.quantity, missing) : 0
+    const isOffered = lot.purseId === property.purseId && isTradeGoods(lot)
+    const sold = isOffered && toldHolding(lot).commodityId === commodityId ? Math.min(lot.quantity, missing) : 0
     missing -= sold
     return sold > 0 ? { holdingId: lot.id, quantity: sold } : []
   })

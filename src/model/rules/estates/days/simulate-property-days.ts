@@ -17,7 +17,7 @@ import { receiveShipment } from './receive-shipment.ts'
 import { StoredGoods } from './stored-goods.ts'
 import { workOnProject } from './work-on-project.ts'
 
-export interface PropertyDays {
+interface PropertyDays {
   table: CampaignTable
   /** As the agreements of these days leave them. */
   finance: FinanceState

@@ -2,7 +2,7 @@ import { sameParts } from '../../../base/same-parts.ts'
 import type { TableDraft } from '../../../records/campaign-table.ts'
 import { draftGoods, type EstateWork } from '../estate-work.ts'
 
-export interface Trial extends EstateWork {
+interface Trial extends EstateWork {
   readonly draft: TableDraft
 }
 

@@ -4,7 +4,7 @@ import { parseForFigures } from '../../journal/parse-for-figures.ts'
 import { type MoneyBooks, moneyBooks } from './money-books.ts'
 
 /** What an ended session left for the figures; a text where nothing can be told of it. */
-export type ArchivedBooks = MoneyBooks | 'not-loaded' | 'unreadable'
+type ArchivedBooks = MoneyBooks | 'not-loaded' | 'unreadable'
 
 /** Of the whole campaign that a session left behind, only this stays in memory. */
 const known = new WeakMap<CampaignReport, ArchivedBooks>()

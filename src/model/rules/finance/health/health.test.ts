@@ -17,6 +17,7 @@ import type { Bucket } from './buckets.ts'
 import { type EconomyView, economyView } from './economy-view.ts'
 import type { FlowSummary } from './flow-summary.ts'
 import { wealthComparison } from './wealth-by-level.ts'
+import { unchecked } from '../../../testing/unchecked.ts'
 
 const line = (fields: Partial<LedgerLine>): LedgerLine => ({
   id: 'line',
@@ -143,7 +144,7 @@ test('the party owns what its players know of, and houses are told apart', () =>
     holding({ quantity: 2 }),
     holding({ id: 'orb', quantity: 3, unitCopper: 9000, unidentified: { name: 'Orb' } }),
     holding({ id: 'ring', unitCopper: 9000, unidentified: { name: 'Ring', value: 50 } }),
-    holding({ id: 'mill', kind: 'property', unitCopper: 70_000 }),
+    holding({ id: 'mill', kind: 'property' as const, unitCopper: 70_000 }),
     holding({ id: 'hers', purseId: 'mira' }),
   ]
   expect(economyView(campaign({ purses, holdings: items })).now).toEqual({
@@ -199,7 +200,7 @@ const balanceOf = ({ net, unclassified }: FlowSummary) => net + unclassified.net
 
 test.each([1, 2, 3, 4])('over many evenings, every copper of the party is counted once (seed %i)', (seed) => {
   const chance = new Chance(seed * 7451)
-  const evening: CommandMaker = () => ({ kind: 'session', name: 'An evening', end: chance.below(3) === 0 })
+  const evening: CommandMaker = () => ({ kind: 'session' as const, name: 'An evening', end: chance.below(3) === 0 })
   const makers = [...randomMoneyCommands, ...randomTreasureCommands, ...randomFinanceCommands]
   let table: CampaignTable = randomCampaign()
   const party = new Set(['fund', 'ana', 'ben', 'cleo'])
@@ -213,7 +214,7 @@ test.each([1, 2, 3, 4])('over many evenings, every copper of the party is counte
     const running = table.journal.sessions.find(({ endedAt }) => endedAt === undefined)?.id ?? 'between'
     try {
       const command = { ...maker?.(table, chance), id: `r${round}` }
-      table = applyCommand(table, dm, command, { source: 'local', random: () => 1 + chance.below(100) })
+      table = applyCommand(table, dm, unchecked(command), { source: 'local', random: () => 1 + chance.below(100) })
     } catch (error) {
       if (!(error instanceof Refusal)) throw error
     }

@@ -25,7 +25,7 @@ export interface Transfer {
   isRepayment: boolean
 }
 
-export interface Reversal extends MoneyLine {
+interface Reversal extends MoneyLine {
   reversalOf: string
 }
 

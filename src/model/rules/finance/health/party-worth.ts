@@ -1,7 +1,7 @@
 import { coinsToCopper } from '../../../base/money/coins.ts'
 import { remembered } from '../../../base/remembered.ts'
 import type { CampaignTable } from '../../../records/campaign-table.ts'
-import { shownUnitCopper } from '../../items/shown-holding.ts'
+import { toldValue } from '../../items/told-holding.ts'
 import { isNpcCharacter } from '../../party/character-placement.ts'
 import { isExchangeTreasury } from '../../party/party-funds.ts'
 
@@ -32,7 +32,7 @@ export const partyNetWorth = remembered((table: CampaignTable): NetWorth => {
   for (const holding of table.holdings) {
     const { purseId, kind, quantity, unitCopper } = holding
     if (!scope.has(purseId)) continue
-    const shown = shownUnitCopper(holding)
+    const shown = toldValue(holding)
     if (kind === 'property') worth.property += quantity * unitCopper
     else if (shown === undefined) worth.unvalued += quantity
     else worth.items += quantity * shown

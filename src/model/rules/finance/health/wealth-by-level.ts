@@ -2,7 +2,7 @@ import type { CampaignTable } from '../../../records/campaign-table.ts'
 import { characterSheetView, importedSheetOf } from '../../characters/character-sheet-view.ts'
 import { partyNetWorth, partyScope } from './party-worth.ts'
 
-export interface WealthComparison {
+interface WealthComparison {
   characters: { purseId: string; name: string; level: number; guideCopper: number }[]
   guideCopper: number
   worthCopper: number

@@ -14,7 +14,7 @@ import type { Npc } from '../../../records/npcs/npc.ts'
 import { readWorld, type WorldState } from '../../../records/world/world-state.ts'
 import { campaignMinute, minutesOfDay } from '../../finance/campaign-minute.ts'
 import { assertItemMovable } from '../../items/item-movable.ts'
-import { shownHolding, shownUnitCopper } from '../../items/shown-holding.ts'
+import { toldHolding, toldValue } from '../../items/told-holding.ts'
 import { groupIdsForPurse } from '../../party/group-members.ts'
 import { barterCoinsToAdd } from '../../prices/barter-valuation.ts'
 import { npcPresentForGroups } from '../npc-presence.ts'
@@ -85,7 +85,7 @@ export function barterAccountKey(actor: Actor, purseId: string): string {
 }
 
 /** Goods of one kind share the NPC's appetite of the day. */
-export function barterItemKey({ commodityId, name }: Pick<Holding, 'commodityId' | 'name'>): string {
+function barterItemKey({ commodityId, name }: Pick<Holding, 'commodityId' | 'name'>): string {
   return commodityId ? `c:${commodityId}` : `n:${name.trim().toLowerCase()}`
 }
 
@@ -218,8 +218,8 @@ function valueAsked({ holdings }: CampaignTable, { npcId, ask }: BarterOffer) {
   for (const { holdingId, quantity } of ask.items) {
     const holding = findById(holdings, holdingId)
     if (holding?.purseId !== npcId) refuse('An item you asked for is no longer available. Review the offer.')
-    const unit = shownUnitCopper(holding)
-    if (unit === undefined) unreferenced.push(shownHolding(holding).name)
+    const unit = toldValue(holding)
+    if (unit === undefined) unreferenced.push(toldHolding(holding).name)
     copper += (unit ?? 0) * quantity
   }
   return { copper, unreferenced }
@@ -250,13 +250,13 @@ function valueOffered({ holdings }: CampaignTable, { offer, npc, rules, traded, 
     if (holding?.purseId !== offer.purseId)
       refuse('An item you offered is no longer in your inventory. Review the offer.')
     assertItemMovable(holding)
-    const { name, category = '', ...shown } = shownHolding(holding)
+    const { name, category = '', ...shown } = toldHolding(holding)
     if (wants && !wants.includes(category)) {
       unwanted.push(name)
       continue
     }
     const said = values.find((value) => value.holdingId === holdingId)?.copper
-    const unit = said ?? (holding.valueSource === 'player' ? undefined : shownUnitCopper(holding))
+    const unit = said ?? (holding.valueSource === 'player' ? undefined : toldValue(holding))
     if (unit === undefined) {
       unreferenced.push(name)
       continue

@@ -12,7 +12,7 @@ const hirelings: readonly HireRole[] = [
 ]
 
 /** What a price list gives a provider that leads to another screen; nothing for one with offers. */
-export function presetLinkTerms(kind: ServiceProviderKind, preset: ServicePreset): ServiceLink | undefined {
+function presetLinkTerms(kind: ServiceProviderKind, preset: ServicePreset): ServiceLink | undefined {
   const isBlank = preset === 'blank'
   if (kind === 'bank') {
     const terms = isBlank ? { rateBps: 0, maxCopper: 0 } : { rateBps: 500, maxCopper: 50_000 }

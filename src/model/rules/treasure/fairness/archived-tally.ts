@@ -5,7 +5,7 @@ import { parseForFigures } from '../../journal/parse-for-figures.ts'
 import { type LootTally, tallyLoot } from './loot-tally.ts'
 
 /** What an ended session came to; a text where it can't be told: it is kept online, or doesn't read. */
-export type ArchivedTally = LootTally | 'online' | 'unreadable'
+type ArchivedTally = LootTally | 'online' | 'unreadable'
 
 /** An archived session never changes: a corrected one is another record, whatever its text looks like. */
 const tallies = new WeakMap<CampaignReport, ArchivedTally>()

@@ -8,12 +8,13 @@ import type { CommandMaker } from '../../../testing/random/command-maker.ts'
 import { randomCampaign } from '../../../testing/random/random-campaign.ts'
 import { randomMoneyCommands } from '../../../testing/random/money-commands.ts'
 import { randomTreasureCommands } from '../../../testing/random/treasure-commands.ts'
+import { awardLoot } from '../../../testing/award-loot.ts'
 import { playerView } from '../../../view/player-view.ts'
 import { deferredReportMark } from '../../journal/deferred-report.ts'
 import { favourTotals } from '../favour-totals.ts'
-import { encounterItemLine } from '../encounter-award-lines.ts'
 import { lootPeriodIndex } from './loot-periods.ts'
 import { characterLootReceipts, computeFairnessStanding, roundFraction } from './standing.ts'
+import { unchecked } from '../../../testing/unchecked.ts'
 
 const asDm = { dm: true, purseIds: [] }
 const fund = purse({ id: 'fund', name: 'Hoard', kind: 'party' })
@@ -61,9 +62,9 @@ describe('a line counts', () => {
     const ledger = [
       line({ at: 1, loot: given, summary: 'Treasure pool: Potion (red) × 3 (Greed)' }),
       line({ at: 2, split, copper: 5, summary: 'Split leftover from Hoard (rotate rule)' }),
-      encounterItemLine('r', 0, 3, 'ana', { name: 'Gem', quantity: 1, unitCopper: 1 }, 'Goblins'),
     ]
-    expect(lootPeriodIndex(campaign({ purses: [fund, purse()], ledger })).receipts.map(({ label }) => label)).toEqual([
+    const table = awardLoot(campaign({ purses: [fund, purse()], ledger }), { name: 'Gem', unitCopper: 1 })
+    expect(lootPeriodIndex(table).receipts.map(({ label }) => label)).toEqual([
       'Treasure pool · Potion (red) × 3',
       'Coin split from Hoard',
       'Encounter award · 1 × Gem (Goblins)',
@@ -175,7 +176,7 @@ beforeEach(() => {
 
 test.each([1, 2, 3])('over many evenings, no line counts twice and none is forgotten (seed %i)', (seed) => {
   const chance = new Chance(seed * 6007)
-  const evening: CommandMaker = () => ({ kind: 'session', name: 'An evening', end: chance.below(3) === 0 })
+  const evening: CommandMaker = () => ({ kind: 'session' as const, name: 'An evening', end: chance.below(3) === 0 })
   const makers = [...randomMoneyCommands, ...randomTreasureCommands, ...randomTreasureCommands]
   let table = randomCampaign()
   const lines = new Map<string, LedgerLine>()
@@ -184,7 +185,7 @@ test.each([1, 2, 3])('over many evenings, no line counts twice and none is forgo
     const maker = round % 60 === 59 ? evening : makers[round % makers.length]
     try {
       const command = { ...maker?.(table, chance), id: `r${round}` }
-      table = applyCommand(table, dm, command, { source: 'local', random: () => 1 + chance.below(100) })
+      table = applyCommand(table, dm, unchecked(command), { source: 'local', random: () => 1 + chance.below(100) })
     } catch (error) {
       if (!(error instanceof Refusal)) throw error
     }

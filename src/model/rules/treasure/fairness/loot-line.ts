@@ -2,7 +2,7 @@ import type { LedgerLine } from '../../../records/ledger/ledger-line.ts'
 import type { SplitSource } from '../../../records/treasure/fairness-extension.ts'
 import { lootClaimLabels } from '../pool-lots.ts'
 
-export type LootReceiptKind = 'encounter-coins' | 'encounter-item' | 'pool' | 'encounter-split' | 'fund-split'
+type LootReceiptKind = 'encounter-coins' | 'encounter-item' | 'pool' | 'encounter-split' | 'fund-split'
 
 /** One line of the ledger that counts as loot. A reversal counts negative. */
 export interface LootReceipt {

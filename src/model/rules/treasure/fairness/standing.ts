@@ -76,7 +76,7 @@ export function averageOf({ sum, n }: Pick<FairnessStanding, 'sum' | 'n'>): numb
 const nothing: LootSum = { coins: 0, items: 0, total: 0, unvalued: 0 }
 
 /** What receipts come to, by purse. */
-export function sumLootReceipts(receipts: readonly LootReceipt[]): Map<string, LootSum> {
+function sumLootReceipts(receipts: readonly LootReceipt[]): Map<string, LootSum> {
   const sums = new Map<string, LootSum>()
   for (const { purseId, coins, items, unvalued } of receipts) {
     const sum = sums.get(purseId) ?? { ...nothing }

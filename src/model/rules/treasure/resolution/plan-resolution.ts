@@ -6,7 +6,7 @@ import type { Purse } from '../../../records/characters/purse.ts'
 import type { Holding } from '../../../records/items/holding.ts'
 import { type PoolClaim, readLootClaims } from '../../../records/treasure/loot-claims.ts'
 import type { LootResolution } from '../../../records/treasure/loot-resolution.ts'
-import { shownHolding } from '../../items/shown-holding.ts'
+import { toldHolding } from '../../items/told-holding.ts'
 import { isNpcCharacter } from '../../party/character-placement.ts'
 import { partyFunds } from '../../party/party-funds.ts'
 import { splitRecipientProblem } from '../../splits/plan-coin-split.ts'
@@ -116,7 +116,7 @@ export function planLootResolution(
 
 function lotInPool(table: CampaignTable, { holdingId, quantity }: RequestedLot): { holding: Holding; shown: Holding } {
   const holding = findById(table.holdings, holdingId)
-  const shown = holding && shownHolding(holding)
+  const shown = holding && toldHolding(holding)
   if (!holding?.pool || !shown || !partyFunds(table).some(({ id }) => id === holding.purseId))
     refuse(
       `${shown?.name ?? 'An item'} is no longer in the treasure pool. Claims changed. Nothing moved; review again.`,

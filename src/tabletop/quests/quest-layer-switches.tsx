@@ -2,7 +2,7 @@ import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import type { QuestsOnMap } from './use-quests-on-map.ts'
 
 /** What of the quests is drawn on the map. */
-export function QuestLayers({ quests: { view, change } }: { quests: QuestsOnMap }) {
+export function QuestLayerSwitches({ quests: { view, change } }: { quests: QuestsOnMap }) {
   return (
     <fieldset className="map-kinds">
       <legend className="caps hint">Quests</legend>

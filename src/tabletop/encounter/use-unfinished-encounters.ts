@@ -6,7 +6,7 @@ import { useRoomLink } from '#ledger/use-ledger.ts'
 import { assertSeatContext, captureSeatContext } from '#storage/device/room/seat-context.ts'
 
 /** The encounters of the open campaign that aren't over yet; read again whenever `since` is another one. */
-export function useOpenEncounters(since?: string) {
+export function useUnfinishedEncounters(since?: string) {
   const { code = 'device' } = useRoomLink()
   const [encounters, setEncounters] = useState<readonly EncounterSummary[]>()
   const [fault, setFault] = useState('')

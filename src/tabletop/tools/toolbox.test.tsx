@@ -57,21 +57,21 @@ test.each([
   expect(await drag('ana', way)).toBe(true)
   await waitFor(async () => expect(await places()).toEqual(after))
   await waitFor(() => expect(tools().busy).toBe(false))
-  expect(tools().moves.read()).toEqual([])
+  expect(tools().moving.moves.read()).toEqual([])
 })
 
 test('a selection moves together, by pointer and by keyboard, and a refused move stays in sight', async () => {
   const tokens = [hero('ana', 1, 1), token('wolf', 2, 1), token('bat', 8, 8)]
   const { drag, press, places, tools, view, count } = await openTools({ tokens })
   expect(await drag(undefined, [square(0, 0), square(3, 2)], true)).toBe(true)
-  expect(tools().selected).toEqual(['ana', 'wolf'])
+  expect(tools().selection.ids).toEqual(['ana', 'wolf'])
 
-  act(() => void tools().pointerDown(square(1, 1), 'ana'))
-  act(() => void tools().pointerMove(square(2, 2)))
+  act(() => void tools().press.down(square(1, 1), 'ana'))
+  act(() => void tools().press.move(square(2, 2)))
   const before = count()
-  for (let step = 0; step < 20; step += 1) act(() => void tools().pointerMove({ x: 0.25 + step / 100, y: 0.45 }))
+  for (let step = 0; step < 20; step += 1) act(() => void tools().press.move({ x: 0.25 + step / 100, y: 0.45 }))
   expect(count()).toBe(before)
-  await act(async () => void tools().pointerUp(square(2, 4)))
+  await act(async () => void tools().press.up(square(2, 4)))
   await waitFor(async () => expect(await places()).toEqual({ ana: [4, 4], wolf: [5, 4], bat: [8, 8] }))
 
   await waitFor(() => expect(tools().busy).toBe(false))
@@ -91,9 +91,9 @@ test('a selection moves together, by pointer and by keyboard, and a refused move
   expect(await places()).toEqual({ ana: [4, 4], wolf: [5, 4], bat: [8, 9] })
   // Shift takes one out again, and a press on another token begins anew.
   await drag('wolf', [square(5, 4)], true)
-  expect(tools().selected).toEqual(['ana', 'bat'])
+  expect(tools().selection.ids).toEqual(['ana', 'bat'])
   await drag('wolf', [square(5, 4)])
-  expect(tools().selected).toEqual(['wolf'])
+  expect(tools().selection.ids).toEqual(['wolf'])
 })
 
 test.each<[string, Scene, string, object]>([
@@ -114,8 +114,8 @@ test.each<[string, Scene, string, object]>([
   })
   await drag(id, [id === 'ana' ? square(1, 1) : square(2, 1), square(4, 4)])
   await waitFor(async () => expect(await places()).toMatchObject(after))
-  expect(tools().selected).toEqual([id])
-  expect(tools().notTurn).toBe(scene.turn ? 'ana' : '')
+  expect(tools().selection.ids).toEqual([id])
+  expect(tools().moving.notTurn).toBe(scene.turn ? 'ana' : '')
   // Players draw no box: the press moves the map.
   expect(await drag(undefined, [square(0, 0), square(9, 9)], true)).toBe(false)
 })

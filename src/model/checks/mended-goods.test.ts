@@ -1,0 +1,12 @@
+import { expect, test } from 'vitest'
+import { campaign, holding, purse } from '../testing/campaign.ts'
+import { mendedGoods } from './mended-goods.ts'
+
+test('what was used up is gone, what a fund wears is taken off, and all else stays as it is', () => {
+  const [worn, rope] = [holding({ id: 'worn', equipped: true }), holding()]
+  const purses = [purse(), purse({ id: 'fund', kind: 'party' })]
+  const stuck = [holding({ id: 'shield', purseId: 'fund', equipped: true }), holding({ id: 'potion', quantity: 0 })]
+  const mended = mendedGoods(campaign({ purses, holdings: [rope, worn, ...stuck] }))
+  expect(mended.holdings).toEqual([rope, worn, holding({ id: 'shield', purseId: 'fund' })])
+  expect(mendedGoods(mended).holdings).toBe(mended.holdings)
+})

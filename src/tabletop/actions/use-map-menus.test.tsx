@@ -1,0 +1,56 @@
+import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
+import { act, render, screen, waitFor } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
+import { expect, test } from 'vitest'
+import { mapRecordSchema } from '#model/records/world/map-record.ts'
+import { campaign, purse } from '#model/testing/campaign.ts'
+import { characterSheetHref } from '#shell/links/anchors.ts'
+import { defaultSeat } from '#storage/device/seat.ts'
+import { createMapCamera } from '../camera/map-camera.ts'
+import { useMapMenus } from './use-map-menus.tsx'
+
+const token = { id: 'token', label: 'Ana', kind: 'character', entityId: 'ana', column: 1, row: 1, visibility: 'party' }
+const map = mapRecordSchema.parse({
+  id: 'bridge',
+  name: 'Bridge',
+  image: '/art/map.webp',
+  locationId: null,
+  visible: true,
+  anchors: [],
+  markers: [],
+  grid: { columns: 9, rows: 9 },
+  tokens: [token],
+})
+
+test.each([
+  ['the DM', 'Open sheet', defaultSeat],
+  ['a player', 'Open my sheet', { ...defaultSeat, role: 'player', purseIds: ['ana'] }],
+] as const)('%s opens the sheet of the character whose token it is', async (_, name, seat) => {
+  const camera = createMapCamera()
+  const table = campaign({ purses: [purse({ id: 'ben' }), purse({ id: 'ana' })] })
+  let openMenu: ReturnType<typeof useMapMenus>['openMenu'] | undefined
+  function Menus() {
+    const menus = useMapMenus({
+      props: { map, maps: [map], table },
+      seat,
+      camera,
+      tools: { selection: { ids: [], select() {} }, group: {}, menu: {} },
+      actions: {},
+      partyPlacement: {},
+      tokenActions: {},
+      isBusy: false,
+      isFree: true,
+    } as unknown as Parameters<typeof useMapMenus>[0])
+    openMenu = menus.openMenu
+    return menus.element
+  }
+  const router = createRouter({
+    routeTree: createRootRoute({ component: Menus, notFoundComponent: () => null }),
+    history: createMemoryHistory(),
+  })
+  render(<RouterProvider router={router as never} />)
+  await waitFor(() => expect(openMenu).toBeDefined())
+  act(() => openMenu?.({ x: 0, y: 0 }, 'token'))
+  await userEvent.click(await screen.findByRole('menuitem', { name }))
+  await waitFor(() => expect(router.state.location.href).toBe(characterSheetHref('ana')))
+})

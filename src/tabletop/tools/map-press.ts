@@ -1,0 +1,72 @@
+import type { MapPoint } from '#model/records/world/map-point.ts'
+import { distance } from '#model/rules/maps/geometry.ts'
+import type { Store } from '#platform/store.ts'
+import { noDraft } from './pointed-tools.ts'
+import type { Press, SceneTool, ToolDesk, ToolDraft } from './scene-tool.ts'
+
+/** What the pointer does on the map, for the tool in hand. Each says whether the tool has the press. */
+export interface MapPress {
+  /** What the tool leaves alone moves the map. */
+  down: (point: MapPoint, tokenId?: string, additive?: boolean) => boolean
+  /** Pressed or not. */
+  move: (point: MapPoint) => boolean
+  up: (point: MapPoint) => boolean
+  /** Forgets the press that goes on: a second finger came, or the system took the pointer. */
+  drop: () => void
+}
+
+/** A press that goes on. */
+export interface BegunPress {
+  readonly press: Press
+  readonly start: MapPoint
+  readonly isMoved: boolean
+  /** What was drawn by earlier presses. */
+  readonly drawn: ToolDraft
+}
+
+interface MapPressInput {
+  desk: ToolDesk
+  tool: SceneTool
+  isUsable: boolean
+  begun: Store<BegunPress | undefined>
+  dropDrafts: () => void
+}
+
+/** How far a press may stray and still be a click, as a share of the picture at 100 %. */
+const stillness = 0.004
+
+export function mapPress({ desk, tool, isUsable, begun, dropDrafts }: MapPressInput): MapPress {
+  const { draft, camera, selection } = desk
+  return {
+    down(start, tokenId, additive = false) {
+      const drawn = draft.read()
+      const on = { tokenId, additive: additive || (selection.isAdding && tokenId !== undefined) }
+      const press = isUsable ? tool.press?.(desk, start, on) : undefined
+      begun.write(press && { press, start, isMoved: false, drawn })
+      return press !== undefined
+    },
+    move(point) {
+      if (tool.hovers) draft.write({ ...draft.read(), hover: point })
+      tool.hover?.(desk, point)
+      const now = begun.read()
+      if (!now) return false
+      const { start, press } = now
+      const way = distance(point.x - start.x, point.y - start.y) * Math.max(1, camera.read().camera.scale)
+      if (!now.isMoved && way < stillness) return true
+      if (!now.isMoved) begun.write({ ...now, isMoved: true })
+      press.drag?.(desk, point)
+      return true
+    },
+    up(point) {
+      const now = begun.read()
+      begun.write(undefined)
+      now?.press.release(desk, point, now.isMoved)
+      return now !== undefined
+    },
+    drop() {
+      const { drawn = noDraft } = begun.read() ?? {}
+      dropDrafts()
+      draft.write(drawn)
+    },
+  }
+}
