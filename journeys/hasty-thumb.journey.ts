@@ -29,7 +29,7 @@ const town = fair({
   holdings: [
     ...ships.holdings,
     holding({ category: 'general', quantity: 9 }),
-    holding({ id: 'lamp', name: 'Lamp', category: 'general', purseId: 'fund' }),
+    holding({ id: 'lamp', name: 'Lamp', category: 'general', purseId: 'fund', quantity: 9 }),
     holding({ id: 'gem', name: 'Gem', purseId: 'fund', pool: { at: 1, source: 'add-loot' } }),
   ],
   shops: [shop({ locationId: 'docks' })],

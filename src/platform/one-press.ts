@@ -20,11 +20,11 @@ let isKeyHeld = false
 function isAgain(first: Press, { control, event }: Omit<Press, 'doneAt'>): boolean {
   const { doneAt } = first
   if (control === first.control) return doneAt === undefined || event.timeStamp < doneAt + hastyPause
-  // What has moved up under the finger isn't what it meant. A key presses a button without a place.
-  const { clientX: x, clientY: y } = event
+  // What has moved up under the finger isn't what it meant, unless somebody scrolled. A key presses without a place.
+  const { pageX: x, pageY: y } = event
   const hasPlace = event.detail > 0 && (x !== 0 || y !== 0)
   const isSoon = event.timeStamp < (doneAt ?? first.event.timeStamp) + hastyPause
-  return hasPlace && isSoon && Math.hypot(x - first.event.clientX, y - first.event.clientY) < reach
+  return hasPlace && isSoon && Math.hypot(x - first.event.pageX, y - first.event.pageY) < reach
 }
 
 function forgetDone(): void {
