@@ -1,6 +1,7 @@
 import react from '@vitejs/plugin-react'
 import icons from 'unplugin-icons/vite'
 import { defineConfig } from 'vitest/config'
+import { LongestFirst } from './tools/longest-first.ts'
 import { siteSettings } from './tools/site-settings.ts'
 
 const plugins = () => [react(), icons({ compiler: 'jsx', jsx: 'react' })]
@@ -21,6 +22,7 @@ export default defineConfig({
     isolate: false,
     unstubGlobals: true,
     pool: 'threads',
+    sequence: { sequencer: LongestFirst },
     // Only what hangs fails for its time: a busy machine is no fault.
     testTimeout: 120_000,
     hookTimeout: 120_000,

@@ -1,7 +1,8 @@
-import { expect, inject, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { createDmAccount, skipOpening } from './dm-account.ts'
 import { findBarriers } from './find-barriers.ts'
 import { hostCampaign, readLink } from './host-campaign.ts'
+import { stage } from './stage.ts'
 import { phone, travel } from './travel.ts'
 
 /** What happened elsewhere shows within seconds, on a busy machine too. */
@@ -13,7 +14,7 @@ function signIn(token: string) {
 }
 
 test('a player brings a character of the own account into the campaign, with the DM’s consent', async () => {
-  const site = inject('site')
+  const site = stage().site
   const dm = await hostCampaign(site, 'host-of-characters@example.org')
   const { token } = await createDmAccount(site, 'kim-with-a-character@example.org')
   const { page: kim } = await travel('/help', { viewport: phone, hasTouch: true, isMobile: true })

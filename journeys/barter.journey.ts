@@ -1,11 +1,12 @@
 import type { Page } from 'playwright-core'
-import { expect, inject, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { emptyWorld } from '#model/records/world/world-state.ts'
 import { campaign, holding, purse } from '#model/testing/campaign.ts'
 import { createDmAccount } from './dm-account.ts'
 import { findBarriers } from './find-barriers.ts'
 import { joinRoom, readLink, startRoom } from './host-campaign.ts'
 import { openCampaign } from './open-campaign.ts'
+import { stage } from './stage.ts'
 import { phone, travel, wide } from './travel.ts'
 
 const onPhone = { viewport: phone, hasTouch: true, isMobile: true }
@@ -29,7 +30,7 @@ const table = campaign({
 })
 
 async function host(email: string): Promise<{ dm: Page; link: string }> {
-  const account = await createDmAccount(inject('site'), email)
+  const account = await createDmAccount(stage().site, email)
   const { page: dm } = await travel('/settings', { asDm: true, account })
   await openCampaign(dm, table)
   await dm.goto('/share')

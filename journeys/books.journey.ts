@@ -1,9 +1,10 @@
 import { PDFDocument, StandardFonts } from 'pdf-lib'
 import type { Page } from 'playwright-core'
-import { expect, inject, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { expectUsable } from './expect-usable.ts'
 import { hostCampaign, joinRoom, readLink } from './host-campaign.ts'
 import { photographed } from './photographed.ts'
+import { stage } from './stage.ts'
 import { phone, wide } from './travel.ts'
 
 /** A rulebook of two columns, whose last page is only a picture. */
@@ -51,7 +52,7 @@ test.each([
 ])(
   '%s, the DM reads a book of their own without a connection, sells from it and shares a page',
   async (_, viewport) => {
-    const dm = await hostCampaign(inject('site'), `reader-${viewport.width}@example.test`, {
+    const dm = await hostCampaign(stage().site, `reader-${viewport.width}@example.test`, {
       viewport,
       serviceWorkers: 'allow',
       expectedFault: /ERR_INTERNET_DISCONNECTED|ERR_FAILED/,

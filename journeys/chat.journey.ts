@@ -1,9 +1,10 @@
 import type { Page, Route } from 'playwright-core'
-import { expect, inject, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { serverFunctionPath } from '#contract/call-server.ts'
 import { createDmAccount, type DmAccount, skipOpening } from './dm-account.ts'
 import { findBarriers } from './find-barriers.ts'
 import { hostCampaign, readLink } from './host-campaign.ts'
+import { stage } from './stage.ts'
 import { byKeyboard, phone, tabTo, travel } from './travel.ts'
 
 /** What others write shows within seconds, on a busy machine too. */
@@ -44,7 +45,7 @@ function listenIn(page: Page): () => Promise<string> {
 }
 
 test('the party talks: to all, to one alone, and over a line that breaks', async () => {
-  const site = inject('site')
+  const site = stage().site
   const dm = await hostCampaign(site, `talker-${Date.now()}@example.org`)
   const link = await readLink(dm)
   const jo = await sitDown(link, 'Kaito')

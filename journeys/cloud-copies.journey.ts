@@ -1,8 +1,9 @@
 import { text } from 'node:stream/consumers'
 import type { Locator, Page } from 'playwright-core'
-import { expect, inject, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { createDmAccount, skipOpening } from './dm-account.ts'
 import { startRoom } from './host-campaign.ts'
+import { stage } from './stage.ts'
 import { goToShop, ropeIn, travel } from './travel.ts'
 
 async function downloaded(page: Page, button: Locator): Promise<string> {
@@ -21,7 +22,7 @@ async function recordsOf(page: Page): Promise<object> {
 }
 
 test('a campaign that the account keeps goes on with another browser, and as a file', async () => {
-  const account = await createDmAccount(inject('site'), 'keeper@example.org')
+  const account = await createDmAccount(stage().site, 'keeper@example.org')
   const { page } = await travel('/maps', { account, before: skipOpening })
   await page.getByRole('button', { name: 'Open map library' }).click()
   await page.getByRole('button', { name: 'Import map' }).click()
@@ -71,7 +72,7 @@ test('a campaign that the account keeps goes on with another browser, and as a f
 })
 
 test('an online campaign is deleted for everyone, and comes back as a room with the DM alone', async () => {
-  const account = await createDmAccount(inject('site'), 'closer@example.org')
+  const account = await createDmAccount(stage().site, 'closer@example.org')
   const { page } = await travel('/share', { account, before: skipOpening })
   await startRoom(page)
   await page.goto('/account')

@@ -1,12 +1,13 @@
-import { expect, inject, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { createDmAccount } from './dm-account.ts'
 import { expectUsable } from './expect-usable.ts'
+import { stage } from './stage.ts'
 import { phone, travel } from './travel.ts'
 
 const face = 'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mP8z8BQDwAEhQGAhKmMIQAAAABJRU5ErkJggg=='
 
 test('a player lists a profile, and a DM finds it by game and time zone', async () => {
-  const account = await createDmAccount(inject('site'), 'noor@example.org')
+  const account = await createDmAccount(stage().site, 'noor@example.org')
   const { page: player } = await travel('/account#account-community', { account, viewport: phone, hasTouch: true })
   await player.getByLabel('Display name').fill('Noor')
   await player

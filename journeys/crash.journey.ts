@@ -2,7 +2,7 @@ import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { chromium, type Page } from 'playwright-core'
-import { expect, inject, onTestFinished, test } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 import { coinsToCopper } from '#model/base/money/coins.ts'
 import { parseCoinText } from '#model/base/money/money-text.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
@@ -12,6 +12,7 @@ import type { LedgerLine } from '#model/records/ledger/ledger-line.ts'
 import type { StockLine } from '#model/records/shops/stock-line.ts'
 import { browserOptions } from './browser-options.ts'
 import { moveIn, skipOpening } from './dm-account.ts'
+import { stage } from './stage.ts'
 import { goToShop } from './travel.ts'
 
 const crashes = 3
@@ -39,11 +40,11 @@ interface Opened {
 async function openAndRead(profile: string): Promise<Opened> {
   const context = await chromium.launchPersistentContext(profile, {
     ...browserOptions,
-    baseURL: inject('site'),
+    baseURL: stage().site,
     serviceWorkers: 'block',
   })
   onTestFinished(() => context.close())
-  await context.addInitScript(moveIn, inject('dm'))
+  await context.addInitScript(moveIn, stage().dm)
   await context.addInitScript(skipOpening)
   const [page = await context.newPage()] = context.pages()
   await page.goto('/?view=home')

@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core'
-import { expect, inject, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { blankCharacterSheet } from '#model/records/characters/blank-sheet.ts'
 import { newCustomEnemy } from '#model/records/encounters/combatant.ts'
 import { newEncounter } from '#model/records/encounters/encounter.ts'
@@ -8,6 +8,7 @@ import { createDmAccount } from './dm-account.ts'
 import { findBarriers } from './find-barriers.ts'
 import { joinRoom, readLink, startRoom } from './host-campaign.ts'
 import { openCampaign } from './open-campaign.ts'
+import { stage } from './stage.ts'
 import { phone, travel } from './travel.ts'
 
 const desk = (page: Page) => page.getByRole('link', { name: 'Desk' }).first().click()
@@ -50,7 +51,7 @@ test('the Desk leads through a new campaign, and ticks each step on return', asy
 })
 
 test('ten quick blows from the Desk take ten hit points, and nothing moves there while players buy', async () => {
-  const account = await createDmAccount(inject('site'), 'blows@example.org')
+  const account = await createDmAccount(stage().site, 'blows@example.org')
   const { page: dm, openWindow } = await travel('/settings', { asDm: true, account })
   const sheet = { ...blankCharacterSheet(), hp: 30, maxHp: 30, tempHp: 2 }
   const names = ['Cleo', 'Ben', 'Dara']

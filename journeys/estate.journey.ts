@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core'
-import { inject, test } from 'vitest'
+import { test } from 'vitest'
 import { emptyPropertyOperations } from '#model/records/estates/property-operations.ts'
 import { holding, purse, shop } from '#model/testing/campaign.ts'
 import { fair } from '#model/testing/fair.ts'
@@ -7,6 +7,7 @@ import { createDmAccount } from './dm-account.ts'
 import { expectUsable } from './expect-usable.ts'
 import { joinRoom, readLink, startRoom } from './host-campaign.ts'
 import { openCampaign } from './open-campaign.ts'
+import { stage } from './stage.ts'
 import { phone, travel, wide } from './travel.ts'
 
 const mill = holding({ id: 'mill', name: 'Marl Mill', kind: 'property', unitCopper: 50_000, locationId: 'port' })
@@ -86,7 +87,7 @@ test.each([
   ['at a desk', { viewport: wide }],
   ['on a phone', { viewport: phone, hasTouch: true, isMobile: true }],
 ])('timber is stored at a mill, and a barn stands a month later, %s', async (_, device) => {
-  const account = await createDmAccount(inject('site'), `estate-${Date.now()}-${Math.random()}@example.org`)
+  const account = await createDmAccount(stage().site, `estate-${Date.now()}-${Math.random()}@example.org`)
   const { page: dm } = await travel('/settings', { asDm: true, account, ...device })
   await openCampaign(dm, table)
   await dm.goto('/features/properties')

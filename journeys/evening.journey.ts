@@ -1,8 +1,9 @@
 import type { Page } from 'playwright-core'
-import { describe, expect, inject, test } from 'vitest'
+import { describe, expect, test } from 'vitest'
 import { skipOpening } from './dm-account.ts'
 import { findBarriers } from './find-barriers.ts'
 import { hostCampaign, readLink } from './host-campaign.ts'
+import { stage } from './stage.ts'
 import { goToShop, phone, pressHastily, ropeIn, travel, wide } from './travel.ts'
 
 const atDesk = { viewport: wide }
@@ -17,7 +18,7 @@ describe.each([
   ['a DM with a phone and a player at a desk', onPhone, atDesk],
 ])('%s', (_, dmDevice, playerDevice) => {
   test('play an evening, from the days before it to its recap', async () => {
-    const dm = await hostCampaign(inject('site'), `evening-${Date.now()}-${Math.random()}@example.org`, dmDevice)
+    const dm = await hostCampaign(stage().site, `evening-${Date.now()}-${Math.random()}@example.org`, dmDevice)
     const { page: player } = await travel(await readLink(dm), { before: skipOpening, ...playerDevice })
     await player.getByRole('radio', { name: 'Hemi' }).check()
     await player.getByLabel('Your name').fill('Mara')

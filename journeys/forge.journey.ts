@@ -1,10 +1,11 @@
-import { expect, inject, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { holding } from '#model/testing/campaign.ts'
 import { smith, village } from '#model/testing/village.ts'
 import { createDmAccount } from './dm-account.ts'
 import { findBarriers } from './find-barriers.ts'
 import { joinRoom, readLink, startRoom } from './host-campaign.ts'
 import { openCampaign } from './open-campaign.ts'
+import { stage } from './stage.ts'
 import { phone, pressHastily, travel, wide } from './travel.ts'
 
 const { blacksmithServices: _, ...npc } = smith
@@ -14,7 +15,7 @@ test.each([
   ['at a desk', { viewport: wide }],
   ['on a phone', { viewport: phone, hasTouch: true, isMobile: true }],
 ])('a sword is designed, paid, made and fetched %s', async (_, device) => {
-  const account = await createDmAccount(inject('site'), `forge-${Date.now()}-${Math.random()}@example.org`)
+  const account = await createDmAccount(stage().site, `forge-${Date.now()}-${Math.random()}@example.org`)
   const { page: dm } = await travel('/settings', { asDm: true, account, ...device })
   await openCampaign(dm, table)
   await dm.goto('/features/npcs')

@@ -1,17 +1,18 @@
 import type { Page } from 'playwright-core'
-import { expect, inject, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { isPublicPage, pageHeadAt } from '#contract/page-heads.ts'
 import { pageTitle } from '#shell/links/page-title.ts'
 import { type GuideKey, helpGuides } from '#site/help/help-guides.ts'
 import { createDmAccount } from './dm-account.ts'
 import { hostCampaign, joinRoom, readLink } from './host-campaign.ts'
+import { stage } from './stage.ts'
 
 const targetsOf = (guide: GuideKey) =>
   helpGuides[guide].flatMap(({ topics }) => topics.flatMap(({ links }) => links.map(([, href]) => href)))
 
 test('every link of the guides opens its screen, at the very place that it names', async () => {
-  const dm = await hostCampaign(inject('site'), 'host-of-help@example.org')
-  const account = await createDmAccount(inject('site'), 'reader-of-help@example.org')
+  const dm = await hostCampaign(stage().site, 'host-of-help@example.org')
+  const account = await createDmAccount(stage().site, 'reader-of-help@example.org')
   const player = await joinRoom(await readLink(dm), 'Kaito', { account })
   const faults = await Promise.all([faultsOf(dm, 'dm', ['player', 'dm']), faultsOf(player, 'player', ['player'])])
   expect(faults.flat()).toEqual([])

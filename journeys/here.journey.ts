@@ -1,4 +1,4 @@
-import { expect, inject, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { mapRecordSchema } from '#model/records/world/map-record.ts'
 import { holding, purse, quest, shop, stockLine } from '#model/testing/campaign.ts'
 import { person, serviceTown } from '#model/testing/services.ts'
@@ -6,6 +6,7 @@ import { createDmAccount } from './dm-account.ts'
 import { findBarriers } from './find-barriers.ts'
 import { joinRoom, readLink, startRoom } from './host-campaign.ts'
 import { openCampaign } from './open-campaign.ts'
+import { stage } from './stage.ts'
 import { phone, ropeIn, travel } from './travel.ts'
 
 const town = mapRecordSchema.parse({
@@ -55,7 +56,7 @@ const found = serviceTown({
 })
 
 test('a player walks from Here into a shop, buys, talks to somebody and finds a lost horse, on the map', async () => {
-  const account = await createDmAccount(inject('site'), 'here@example.org')
+  const account = await createDmAccount(stage().site, 'here@example.org')
   const { page: dm } = await travel('/settings', { asDm: true, account })
   await openCampaign(dm, found)
   await dm.goto('/share')

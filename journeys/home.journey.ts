@@ -1,8 +1,9 @@
-import { expect, inject, test } from 'vitest'
+import { expect, test } from 'vitest'
 import type { Page } from 'playwright-core'
 import { createDmAccount, skipOpening } from './dm-account.ts'
 import { findBarriers } from './find-barriers.ts'
 import { hostCampaign, readLink } from './host-campaign.ts'
+import { stage } from './stage.ts'
 import { phone, travel } from './travel.ts'
 
 /** Runs in every page before the application: somebody signs in on an empty device. */
@@ -19,7 +20,7 @@ async function joinAsKaito(page: Page, link: string) {
 }
 
 test('what the DM decided while a player was away is told at Home, once', async () => {
-  const site = inject('site')
+  const site = stage().site
   const dm = await hostCampaign(site, 'host-of-home@example.org')
   const link = await readLink(dm)
   const { token } = await createDmAccount(site, 'kim-at-home@example.org')

@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core'
-import { describe, expect, inject, test } from 'vitest'
+import { describe, expect, test } from 'vitest'
 import { coinsToCopper, emptyCoins } from '#model/base/money/coins.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import { newCustomEnemy } from '#model/records/encounters/combatant.ts'
@@ -10,6 +10,7 @@ import type { Holding } from '#model/records/items/holding.ts'
 import type { LedgerLine } from '#model/records/ledger/ledger-line.ts'
 import { findBarriers } from './find-barriers.ts'
 import { hostCampaign } from './host-campaign.ts'
+import { stage } from './stage.ts'
 import { phone, travel, wide } from './travel.ts'
 
 const spoils: Encounter = {
@@ -127,7 +128,7 @@ describe.each([
 })
 
 test('in a shared campaign, two windows hand the loot out at the same moment, and the party gets it once', async () => {
-  const dm = await hostCampaign(inject('site'), 'loot@example.org')
+  const dm = await hostCampaign(stage().site, 'loot@example.org')
   await dm.goto('/encounters')
   await dm.getByText('Saved to this multiplayer DM campaign.').waitFor()
   const file = { name: 'toll.json', mimeType: 'application/json', buffer: Buffer.from(JSON.stringify(spoils)) }

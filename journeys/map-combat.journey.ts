@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core'
-import { expect, inject, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { mapRecordSchema } from '#model/records/world/map-record.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
 import { campaign, purse } from '#model/testing/campaign.ts'
@@ -7,6 +7,7 @@ import { createDmAccount } from './dm-account.ts'
 import { findBarriers } from './find-barriers.ts'
 import { joinRoom, readLink, startRoom } from './host-campaign.ts'
 import { openCampaign } from './open-campaign.ts'
+import { stage } from './stage.ts'
 import { phone, pressHastily, travel } from './travel.ts'
 
 /** The creature index, as far as this fight needs it. */
@@ -92,7 +93,7 @@ async function drag(page: Page, name: string) {
 }
 
 test('an encounter comes onto a map before everybody, is fought in turns there, and the table goes back', async () => {
-  const account = await createDmAccount(inject('site'), 'ford@example.org')
+  const account = await createDmAccount(stage().site, 'ford@example.org')
   const { page: dm } = await travel('/settings', { asDm: true, account })
   await dm.route('https://api.open5e.com/**', (route) =>
     route.fulfill({ json: { next: null, results: [goblin] }, headers: { 'access-control-allow-origin': '*' } }),

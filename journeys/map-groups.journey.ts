@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core'
-import { expect, inject, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { type MapToken, mapTokenSchema } from '#model/records/world/map-token.ts'
 import { type MapRecord, mapRecordSchema } from '#model/records/world/map-record.ts'
 import { tabletopSettingsSchema } from '#model/records/world/tabletop-settings.ts'
@@ -9,6 +9,7 @@ import { createDmAccount } from './dm-account.ts'
 import { findBarriers } from './find-barriers.ts'
 import { readLink } from './host-campaign.ts'
 import { openCampaign } from './open-campaign.ts'
+import { stage } from './stage.ts'
 import { phone, travel } from './travel.ts'
 
 /** A picture of a single pixel. */
@@ -151,7 +152,7 @@ test('a crowd goes in one batch, but more than a hundred are no step for one com
 })
 
 test('a player asks for a move by phone, and the DM who moved the token meanwhile keeps it there', async () => {
-  const site = inject('site')
+  const site = stage().site
   const account = await createDmAccount(site, 'moves@example.org')
   const { page: dm } = await travel('/settings', { asDm: true, baseURL: site, account })
   const tabletop = tabletopSettingsSchema.parse({ movement: 'approval' })

@@ -1,4 +1,4 @@
-import { expect, inject, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { mapRecordSchema } from '#model/records/world/map-record.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
 import { campaign, purse, quest } from '#model/testing/campaign.ts'
@@ -6,6 +6,7 @@ import { createDmAccount } from './dm-account.ts'
 import { findBarriers } from './find-barriers.ts'
 import { joinRoom, readLink, startRoom } from './host-campaign.ts'
 import { openCampaign } from './open-campaign.ts'
+import { stage } from './stage.ts'
 import { phone, travel } from './travel.ts'
 
 const vale = mapRecordSchema.parse({
@@ -32,7 +33,7 @@ const found = campaign({
 const soon = { timeout: 15_000 }
 
 test('the DM moves a quest’s area with a finger and with a held key, and players see where it is', async () => {
-  const site = inject('site')
+  const site = stage().site
   const account = await createDmAccount(site, 'map-quests@example.org')
   const touching = { viewport: phone, hasTouch: true, isMobile: true }
   const { page: dm } = await travel('/settings', { asDm: true, baseURL: site, account, ...touching })

@@ -1,12 +1,13 @@
 import { createHash } from 'node:crypto'
 import type { Page } from 'playwright-core'
-import { expect, inject, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { mapRecordSchema } from '#model/records/world/map-record.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
 import { campaign, purse } from '#model/testing/campaign.ts'
 import { createDmAccount, skipOpening } from './dm-account.ts'
 import { readLink, sitDown, startRoom } from './host-campaign.ts'
 import { openCampaign } from './open-campaign.ts'
+import { stage } from './stage.ts'
 import { travel } from './travel.ts'
 
 const wall = (id: string, from: number, to: number, kind = 'wall') => ({
@@ -101,7 +102,7 @@ const seenPlaces = (page: Page) =>
   })
 
 test('a door opens, and each player sees of the room behind it what their character sees', async () => {
-  const site = inject('site')
+  const site = stage().site
   const account = await createDmAccount(site, 'door@example.org')
   const { page: dm } = await travel('/settings', { asDm: true, account })
   await openCampaign(dm, found)

@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core'
-import { expect, inject, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { mapRecordSchema } from '#model/records/world/map-record.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
 import { campaign, purse } from '#model/testing/campaign.ts'
@@ -7,6 +7,7 @@ import { createDmAccount } from './dm-account.ts'
 import { findBarriers } from './find-barriers.ts'
 import { readLink, startRoom } from './host-campaign.ts'
 import { openCampaign } from './open-campaign.ts'
+import { stage } from './stage.ts'
 import { phone, travel } from './travel.ts'
 
 const hero = (id: string, label: string, row: number) => ({
@@ -82,7 +83,7 @@ async function join(link: string, character: string, device: object = {}): Promi
 }
 
 test('a token goes where its player looks, and the party votes on whether it may leave', async () => {
-  const account = await createDmAccount(inject('site'), 'together@example.org')
+  const account = await createDmAccount(stage().site, 'together@example.org')
   const { page: dm } = await travel('/settings', { asDm: true, account })
   await openCampaign(dm, found)
   await dm.goto('/maps?map=inn')

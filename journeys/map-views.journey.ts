@@ -1,5 +1,5 @@
 import type { BrowserContext, Page } from 'playwright-core'
-import { expect, inject, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { callServer } from '#contract/call-server.ts'
 import { randomId } from '#contract/cryptography.ts'
 import { createMapAssetBundle, mapMediaRef } from '#contract/maps/map-asset.ts'
@@ -11,6 +11,7 @@ import { campaign, purse } from '#model/testing/campaign.ts'
 import { createDmAccount, skipOpening } from './dm-account.ts'
 import { readLink } from './host-campaign.ts'
 import { openCampaign } from './open-campaign.ts'
+import { stage } from './stage.ts'
 import { travel } from './travel.ts'
 
 const soon = { timeout: 60_000, interval: 300 }
@@ -81,7 +82,7 @@ function roomsSeen(page: Page): Promise<string> {
 }
 
 test('a door opens, and who stands before it sees the room behind', async () => {
-  const site = inject('site')
+  const site = stage().site
   const account = await createDmAccount(site, 'lamplighter@example.org')
   const { page: dm } = await travel('/settings', { asDm: true, account })
   const original = await drawHall(dm)

@@ -1,10 +1,11 @@
 import { createHash, randomBytes } from 'node:crypto'
 import { crc32, deflateSync } from 'node:zlib'
 import type { Page } from 'playwright-core'
-import { expect, inject, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { seatKey } from '#storage/device/seat.ts'
 import { findBarriers } from './find-barriers.ts'
 import { hostCampaign, readLink } from './host-campaign.ts'
+import { stage } from './stage.ts'
 import { phone, tabTo, travel, wide } from './travel.ts'
 
 /** A picture of noise, which no packing makes smaller. */
@@ -221,7 +222,7 @@ test('a picture, a film and a Universal VTT file become maps that lead to each o
 })
 
 test('players in a room see the map that the DM shares, down to its last detail', async () => {
-  const site = inject('site')
+  const site = stage().site
   const dm = await hostCampaign(site, 'maps@example.org')
   const link = await readLink(dm)
   await dm.getByRole('link', { name: 'Maps' }).click()

@@ -2,10 +2,11 @@ import { mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { chromium, type Page } from 'playwright-core'
-import { expect, inject, onTestFinished, test } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 import { browserOptions } from './browser-options.ts'
 import { moveIn, skipOpening } from './dm-account.ts'
 import { expectUsable } from './expect-usable.ts'
+import { stage } from './stage.ts'
 import { phone, travel } from './travel.ts'
 
 interface Heard {
@@ -253,11 +254,11 @@ test('whenever the browser dies amid changes, every track has its file and every
   const open = async () => {
     const context = await chromium.launchPersistentContext(join(folder, 'profile'), {
       ...browserOptions,
-      baseURL: inject('site'),
+      baseURL: stage().site,
       serviceWorkers: 'block',
     })
     onTestFinished(() => context.close())
-    await context.addInitScript(moveIn, inject('dm'))
+    await context.addInitScript(moveIn, stage().dm)
     await context.addInitScript(skipOpening)
     const [page = await context.newPage()] = context.pages()
     await page.goto('/features/music')

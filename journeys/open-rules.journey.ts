@@ -1,9 +1,10 @@
-import { expect, inject, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { campaign, purse } from '#model/testing/campaign.ts'
 import { createDmAccount } from './dm-account.ts'
 import { expectUsable } from './expect-usable.ts'
 import { joinRoom, readLink, startRoom } from './host-campaign.ts'
 import { openCampaign } from './open-campaign.ts'
+import { stage } from './stage.ts'
 import { phone, travel, wide } from './travel.ts'
 
 const found = campaign({
@@ -14,7 +15,7 @@ test.each([
   ['At a desk', wide],
   ['On a phone', phone],
 ])('%s, a player looks up a spell and the DM an item, until the DM closes the spells', async (where, viewport) => {
-  const site = inject('site')
+  const site = stage().site
   const account = await createDmAccount(site, `rules-${where.length}@example.org`)
   const { page: dm } = await travel('/settings', { asDm: true, account, viewport })
   await openCampaign(dm, found)

@@ -1,4 +1,5 @@
-import { expect, inject, test } from 'vitest'
+import { expect, test } from 'vitest'
+import { stage } from './stage.ts'
 import { travel } from './travel.ts'
 
 test('the plain address shows a first visitor the website; the application behind it asks for one tap, and only one', async () => {
@@ -30,7 +31,7 @@ test('“Open the app” in a new tab opens the application', async () => {
 })
 
 test('a visit that begins at the account has passed the opening', async () => {
-  const { page } = await travel('/account', { account: inject('dm') })
+  const { page } = await travel('/account', { account: stage().dm })
   await page.getByRole('link', { name: 'Continue on this device' }).click()
   await page.getByRole('heading', { name: 'Desk' }).waitFor()
   expect(await page.evaluate(() => sessionStorage.getItem('velto.dawn.v1'))).toBe('1')

@@ -1,5 +1,6 @@
-import { expect, inject, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { createDmAccount } from './dm-account.ts'
+import { stage } from './stage.ts'
 import { phone, travel } from './travel.ts'
 
 test('the DM goes everywhere by keyboard alone', async () => {
@@ -50,7 +51,7 @@ test('the DM goes everywhere by keyboard alone', async () => {
 
 test('the pins that the DM chooses on a phone stand on every device', async () => {
   // Pins show wherever the account is signed in, so they need one that no other journey uses.
-  const account = await createDmAccount(inject('site'), 'pins@example.org')
+  const account = await createDmAccount(stage().site, 'pins@example.org')
   const { page, openWindow } = await travel('/', { asDm: true, account, viewport: phone, hasTouch: true })
   await page.getByRole('button', { name: 'Search (Ctrl+K)' }).tap()
   await page.getByRole('option', { name: /^Customize shortcuts/ }).tap()

@@ -1,5 +1,5 @@
 import type { Locator, Page } from 'playwright-core'
-import { expect, inject, test } from 'vitest'
+import { expect, test } from 'vitest'
 import type { Listing } from '#model/records/trade/listing.ts'
 import { campaign, purse } from '#model/testing/campaign.ts'
 import { hastyPause } from '#platform/one-press.ts'
@@ -8,6 +8,7 @@ import { findBarriers } from './find-barriers.ts'
 import { joinRoom, readLink, startRoom } from './host-campaign.ts'
 import { openCampaign } from './open-campaign.ts'
 import { photographed } from './photographed.ts'
+import { stage } from './stage.ts'
 import { phone, pressHastily, travel, wide } from './travel.ts'
 
 const farm = { kind: 'property', copper: 42_000, quantity: 1, notes: '', property: { type: 'homestead' } } as const
@@ -50,7 +51,7 @@ test.each([
 ])(
   'an inn is posted, compared, bought once at the price that was reviewed, and brings its rent, %s',
   async (_, device) => {
-    const account = await createDmAccount(inject('site'), `deeds-${Date.now()}-${Math.random()}@example.org`)
+    const account = await createDmAccount(stage().site, `deeds-${Date.now()}-${Math.random()}@example.org`)
     const { page: dm } = await travel('/settings', { asDm: true, account, ...device })
     await openCampaign(dm, table)
     await dm.goto('/share')

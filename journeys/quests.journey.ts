@@ -1,6 +1,7 @@
-import { describe, expect, inject, test } from 'vitest'
+import { describe, expect, test } from 'vitest'
 import { findBarriers } from './find-barriers.ts'
 import { hostCampaign, joinRoom, readLink } from './host-campaign.ts'
+import { stage } from './stage.ts'
 import { goToShop, phone, ropeIn, wide } from './travel.ts'
 
 /** What happened elsewhere shows within seconds, on a busy machine too. */
@@ -11,7 +12,7 @@ describe.each([
   ['on a phone', { viewport: phone, hasTouch: true, isMobile: true }],
 ])('a quest %s', (where, device) => {
   test('is drafted, told to two characters, played, rewarded and completed', async () => {
-    const dm = await hostCampaign(inject('site'), `quests-${where.replaceAll(' ', '-')}@example.org`, device)
+    const dm = await hostCampaign(stage().site, `quests-${where.replaceAll(' ', '-')}@example.org`, device)
     const link = await readLink(dm)
     const [kaito, other] = [await joinRoom(link, 'Kaito', device), await joinRoom(link, 'Hrogvir', device)]
     const dialog = dm.getByRole('dialog')

@@ -1,8 +1,9 @@
 import type { Page } from 'playwright-core'
-import { expect, inject, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { skipOpening } from './dm-account.ts'
 import { findBarriers } from './find-barriers.ts'
 import { hostCampaign } from './host-campaign.ts'
+import { stage } from './stage.ts'
 import { goToShop, phone, ropeIn, travel } from './travel.ts'
 
 /** What happened elsewhere shows within seconds, on a busy machine too. */
@@ -21,7 +22,7 @@ async function arrive(): Promise<Page> {
 }
 
 test('a DM begins a turn at the table, ends it on the sofa, and both screens roll the dice', async () => {
-  const laptop = await hostCampaign(inject('site'), email)
+  const laptop = await hostCampaign(stage().site, email)
   await laptop.getByRole('button', { name: 'Turn-based' }).click()
   await laptop.getByRole('alertdialog').getByRole('button', { name: 'Change mode' }).click()
   await laptop.getByText('Your turn.', { exact: true }).waitFor()

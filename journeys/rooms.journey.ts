@@ -2,11 +2,12 @@ import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
-import { expect, inject, onTestFinished, test } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 import { createPostgres } from '../server/testing/create-postgres.ts'
 import { skipOpening } from './dm-account.ts'
 import { findBarriers } from './find-barriers.ts'
 import { hostCampaign, readLink } from './host-campaign.ts'
+import { stage } from './stage.ts'
 import { isInNetwork, startServer } from './start-server.ts'
 import { goToShop, phone, ropeIn, travel } from './travel.ts'
 
@@ -34,7 +35,7 @@ async function answer(page: Page, question: string, yes: string) {
 }
 
 test.each([
-  ['one server', async () => [inject('site'), inject('site')]],
+  ['one server', async () => [stage().site, stage().site]],
   ['two servers with one database', () => startServers('127.0.0.1', '127.0.0.1')],
 ])('through %s, a campaign is played on several devices, at once and in turns', async (which, sites) => {
   const [home = '', away = ''] = await sites()

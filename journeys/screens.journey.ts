@@ -1,10 +1,11 @@
 import type { Page } from 'playwright-core'
-import { expect, inject, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { pageHeadAt, pageHeads } from '#contract/page-heads.ts'
 import { featureRegistry } from '#shell/links/feature-registry.ts'
 import { pageTitle } from '#shell/links/page-title.ts'
 import { expectUsable } from './expect-usable.ts'
 import { findBarriers } from './find-barriers.ts'
+import { stage } from './stage.ts'
 import { byKeyboard, phone, travel, wide } from './travel.ts'
 
 const sizes = [wide, phone, { width: phone.height, height: phone.width }]
@@ -44,8 +45,8 @@ test('every address has its own page, under its title, and everybody can use its
 
 /** The directory needs somebody whose page can be opened. */
 async function listProfile() {
-  const address = `${inject('site')}/api/account/community`
-  const headers = { authorization: `Bearer ${inject('dm').token}`, 'content-type': 'application/json' }
+  const address = `${stage().site}/api/account/community`
+  const headers = { authorization: `Bearer ${stage().dm.token}`, 'content-type': 'application/json' }
   const own = (await (await fetch(address, { headers })).json()) as object
   const body = JSON.stringify({ ...own, handle: 'dana', visibility: 'public' })
   expect(await fetch(address, { method: 'POST', headers, body })).toMatchObject({ status: 200 })

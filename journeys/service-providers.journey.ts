@@ -1,12 +1,13 @@
-import { expect, inject, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { createDmAccount } from './dm-account.ts'
 import { findBarriers } from './find-barriers.ts'
 import { openCampaign } from './open-campaign.ts'
 import { harbour, setUpServices } from './service-town.ts'
+import { stage } from './stage.ts'
 import { phone, travel } from './travel.ts'
 
 test('with a thumb, the DM sets up an inn, a sage and a scribe, and answers what is asked there', async () => {
-  const account = await createDmAccount(inject('site'), 'providers@example.org')
+  const account = await createDmAccount(stage().site, 'providers@example.org')
   const { page: dm } = await travel('/settings', {
     asDm: true,
     account,

@@ -1,16 +1,17 @@
-import { expect, inject, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { createDmAccount } from './dm-account.ts'
 import { findBarriers } from './find-barriers.ts'
 import { joinRoom, readLink, startRoom } from './host-campaign.ts'
 import { openCampaign } from './open-campaign.ts'
 import { harbour, setUpServices } from './service-town.ts'
+import { stage } from './stage.ts'
 import { phone, travel } from './travel.ts'
 
 /** What happened elsewhere shows within seconds, on a busy machine too. */
 const soon = { timeout: 60_000 }
 
 test('four travellers sleep at an inn, hear a rumour, learn what a ring is and fetch a scroll after five days', async () => {
-  const account = await createDmAccount(inject('site'), 'services@example.org')
+  const account = await createDmAccount(stage().site, 'services@example.org')
   const { page: dm } = await travel('/settings', { asDm: true, account, hasTouch: true })
   await openCampaign(dm, harbour)
   await dm.goto('/shop/shop#services')

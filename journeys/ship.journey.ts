@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core'
-import { inject, test } from 'vitest'
+import { test } from 'vitest'
 import { readFleet } from '#model/records/fleet/fleet-state.ts'
 import { emptyWorld } from '#model/records/world/world-state.ts'
 import { mapGridSchema } from '#model/records/world/map-grid.ts'
@@ -10,6 +10,7 @@ import { createDmAccount } from './dm-account.ts'
 import { expectUsable } from './expect-usable.ts'
 import { joinRoom, readLink, startRoom } from './host-campaign.ts'
 import { openCampaign } from './open-campaign.ts'
+import { stage } from './stage.ts'
 import { phone, travel, wide } from './travel.ts'
 
 const yard = {
@@ -116,7 +117,7 @@ test.each([
   ['at a desk', { viewport: wide }],
   ['on a phone', { viewport: phone, hasTouch: true, isMobile: true }],
 ])('a ship is bought, loaded and sailed to another port, mended there and taken home, %s', async (_, device) => {
-  const account = await createDmAccount(inject('site'), `ship-${Date.now()}-${Math.random()}@example.org`)
+  const account = await createDmAccount(stage().site, `ship-${Date.now()}-${Math.random()}@example.org`)
   const { page: dm } = await travel('/settings', { asDm: true, account, ...device })
   await openCampaign(dm, table)
   await dm.goto('/features/properties')

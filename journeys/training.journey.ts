@@ -1,4 +1,4 @@
-import { expect, inject, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { applyCommand } from '#model/engine/apply-command.ts'
 import { quoteServiceOrder } from '#model/rules/services/quote-service-order.ts'
 import { dm as theDm, purse } from '#model/testing/campaign.ts'
@@ -7,6 +7,7 @@ import { createDmAccount } from './dm-account.ts'
 import { findBarriers } from './find-barriers.ts'
 import { joinRoom, readLink, startRoom } from './host-campaign.ts'
 import { openCampaign } from './open-campaign.ts'
+import { stage } from './stage.ts'
 import { phone, pressHastily, travel } from './travel.ts'
 import type { CommandInput } from '#model/engine/vocabulary.ts'
 
@@ -24,7 +25,7 @@ function restedTown() {
 }
 
 test('a lesson is logged on a phone, and charged once when the DM approves it', async () => {
-  const account = await createDmAccount(inject('site'), 'training@example.org')
+  const account = await createDmAccount(stage().site, 'training@example.org')
   const { page: dm } = await travel('/settings', { asDm: true, account })
   await openCampaign(dm, restedTown())
   await dm.goto('/share')

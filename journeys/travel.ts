@@ -6,10 +6,11 @@ import {
   type Locator,
   type Page,
 } from 'playwright-core'
-import { expect, inject, onTestFinished } from 'vitest'
+import { expect, onTestFinished } from 'vitest'
 import { seatKey } from '#storage/device/seat.ts'
 import { releaseIdentityPath } from '../server/pages.ts'
 import { type DmAccount, moveIn, skipOpening } from './dm-account.ts'
+import { stage } from './stage.ts'
 
 /** Widths that every screen is used at. */
 export const wide = { width: 1440, height: 900 }
@@ -43,14 +44,14 @@ export async function travel(
   path = '/',
   {
     asDm = false,
-    account = asDm ? inject('dm') : undefined,
+    account = asDm ? stage().dm : undefined,
     expectedFault,
     before,
-    baseURL = inject('site'),
+    baseURL = stage().site,
     ...options
   }: TravelOptions = {},
 ): Promise<Traveller> {
-  browser ??= chromium.connect(inject('browser'))
+  browser ??= chromium.connect(stage().browser)
   const context = await (
     await browser
   ).newContext({

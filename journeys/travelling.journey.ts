@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core'
-import { expect, inject, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { mapGridSchema } from '#model/records/world/map-grid.ts'
 import { mapRecordSchema } from '#model/records/world/map-record.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
@@ -8,6 +8,7 @@ import { createDmAccount } from './dm-account.ts'
 import { findBarriers } from './find-barriers.ts'
 import { readLink } from './host-campaign.ts'
 import { openCampaign } from './open-campaign.ts'
+import { stage } from './stage.ts'
 import { phone, pressHastily, travel } from './travel.ts'
 
 /** What happened elsewhere shows within seconds, on a busy machine too. */
@@ -75,7 +76,7 @@ function booksOf(page: Page) {
 }
 
 test('a player draws a way on a phone, and the DM takes the party along it, day by day', async () => {
-  const account = await createDmAccount(inject('site'), 'road@example.org')
+  const account = await createDmAccount(stage().site, 'road@example.org')
   const { page: dm } = await travel('/settings', { asDm: true, account })
   await openCampaign(dm, found)
   await dm.goto('/share')

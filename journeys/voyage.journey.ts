@@ -1,13 +1,14 @@
-import { expect, inject, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { coast } from '#model/testing/sea-chart.ts'
 import { createDmAccount } from './dm-account.ts'
 import { expectUsable } from './expect-usable.ts'
 import { joinRoom, readLink, startRoom } from './host-campaign.ts'
 import { openCampaign } from './open-campaign.ts'
+import { stage } from './stage.ts'
 import { phone, travel, wide } from './travel.ts'
 
 test('a player draws a ship’s way on a phone, the DM lets it depart, and it comes to port', async () => {
-  const account = await createDmAccount(inject('site'), `voyage-${Date.now()}@example.org`)
+  const account = await createDmAccount(stage().site, `voyage-${Date.now()}@example.org`)
   const { page: dm } = await travel('/settings', { asDm: true, account, viewport: wide })
   await openCampaign(dm, coast())
   await dm.goto('/share')

@@ -14,11 +14,12 @@ await script(async () => {
   const benches = readdirSync(resolve(project, 'bench')).filter(
     (name) => name.endsWith('.bench.ts') && name.includes(wanted),
   )
+  const chromium = await findChromium()
   let worst = 0
   // One after another, each alone in its process: they would slow each other down.
   for (const name of benches.toSorted()) {
     console.log(`\n${name.replace('.bench.ts', '')}`)
-    const { code } = await run(projectNode(), [`bench/${name}`], { env: { CHROMIUM: findChromium() } })
+    const { code } = await run(projectNode(), [`bench/${name}`], { env: { CHROMIUM: chromium } })
     worst = Math.max(worst, code)
   }
   return worst

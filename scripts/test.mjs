@@ -9,12 +9,14 @@ import { run, runStep } from './lib/run.mjs'
 import { Fault, script } from './lib/script.mjs'
 
 const totals = { passed: 0, failed: 0 }
+const faults = []
 
-async function runTests(projects, { env = {}, workers = [] } = {}) {
+async function runTests(what, projects, { env = {}, workers = [] } = {}) {
+  console.log(`${what} begin.`)
   const folder = mkdtempSync(join(tmpdir(), 'coinreckoner-test-'))
   const report = join(folder, 'report.json')
   const choice = projects.flatMap((name) => ['--project', name])
-  const reporters = ['--reporter=dot', '--reporter=json', `--outputFile.json=${report}`]
+  const reporters = ['--reporter=./tools/progress-reporter.ts', '--reporter=json', `--outputFile.json=${report}`]
   const { code } = await run(
     projectNode(),
     ['node_modules/vitest/vitest.mjs', 'run', ...choice, ...workers, ...reporters],
@@ -28,27 +30,32 @@ async function runTests(projects, { env = {}, workers = [] } = {}) {
 }
 
 /** Every step runs, whatever the others found: one run tells all that is wrong. */
-const steps = [
-  () => runStep('The check of types, lint and format', process.execPath, ['scripts/check.mjs']),
-  () => runTests(['unit', 'screens']),
-  async () => {
-    await buildWhatIsStale()
-    // Journeys wait more than they compute: for another device to ask, for a message to leave.
-    const workers = [`--maxWorkers=${2 * availableParallelism()}`]
-    await runTests(['journeys'], { env: { CHROMIUM: findChromium() }, workers })
-  },
-]
+async function attempt(step) {
+  try {
+    return await step()
+  } catch (error) {
+    if (!(error instanceof Fault)) throw error
+    faults.push(error.message)
+  }
+}
+
+async function prepareJourneys() {
+  const [chromium] = await Promise.all([findChromium(), buildWhatIsStale()])
+  console.log('The application is built.')
+  return chromium
+}
 
 await script(async () => {
   await installWhatIsMissing()
-  const faults = []
-  for (const step of steps) {
-    try {
-      await step()
-    } catch (error) {
-      if (!(error instanceof Fault)) throw error
-      faults.push(error.message)
-    }
+  const [chromium] = await Promise.all([
+    attempt(prepareJourneys),
+    attempt(() => runStep('The check of types, lint and format', process.execPath, ['scripts/check.mjs'])),
+    runTests('The tests of rules, server and screens', ['unit', 'screens']),
+  ])
+  if (chromium) {
+    // Journeys wait more than they compute: for another device to ask, for a message to leave.
+    const workers = [`--maxWorkers=${2 * availableParallelism()}`]
+    await runTests('The journeys in a browser', ['journeys'], { env: { CHROMIUM: chromium }, workers })
   }
   console.log(['', ...faults, `${totals.passed} passed, ${totals.failed} failed`].join('\n'))
   return faults.length + totals.failed > 0 ? 1 : 0

@@ -6,6 +6,7 @@ import { etag } from 'hono/etag'
 import { secureHeaders } from 'hono/secure-headers'
 import { createOpen5eReader } from '#contract/open-rules/open5e.ts'
 import { serverFunctions } from '#contract/server-functions.ts'
+import { refuse } from '#model/base/refusal.ts'
 import { deleteUnfinishedCopy } from './accounts/copies/kept-copies.ts'
 import { startAccounts } from './accounts/start-accounts.ts'
 import { startCleaning } from './cleaning.ts'
@@ -103,6 +104,8 @@ export async function startApp(settings: Settings, website = unbuiltWebsite): Pr
   app.use('/api/*', fromOtherOrigins)
   app.use('/_serverFn/*', fromOtherOrigins)
   app.use(releaseIdentityPath, fromOtherOrigins)
+  // PostgreSQL knows every character but this one, and would fail over it. What is posted loses it on the way in.
+  app.use('/api/*', ({ req }, next) => (req.url.includes('%00') ? refuse('This address is unreadable.') : next()))
   app.use('/_serverFn/*', compress())
   app.use('/api/account/owner/monitor/*', compress())
   const admit = admitRequests(readAccount, settings)

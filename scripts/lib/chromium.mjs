@@ -1,6 +1,6 @@
-import { spawnSync } from 'node:child_process'
 import { existsSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
+import { run } from './run.mjs'
 import { Fault } from './script.mjs'
 
 const names = ['chromium', 'chromium-browser', 'google-chrome-stable', 'google-chrome', 'chrome']
@@ -11,19 +11,16 @@ function onPath() {
 }
 
 /** The browser that the journeys run in: named by the setting CHROMIUM, found on PATH, or installed where we may. */
-export function findChromium() {
+export async function findChromium() {
   const named = process.env.CHROMIUM
   if (named && !existsSync(named)) throw new Fault(`The setting CHROMIUM names ${named}, which doesn't exist.`)
   const found = named || onPath()
   if (found) return found
   if (process.getuid?.() === 0 && existsSync('/usr/bin/apt-get')) {
     console.log('Installing Chromium for the journeys.')
-    const options = {
-      stdio: ['ignore', 'ignore', 'inherit'],
-      env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
-    }
-    spawnSync('apt-get', ['update', '-qq'], options)
-    spawnSync('apt-get', ['install', '-y', '-qq', '--no-install-recommends', 'chromium'], options)
+    const options = { output: 'ignore', env: { DEBIAN_FRONTEND: 'noninteractive' } }
+    await run('apt-get', ['update', '-qq'], options)
+    await run('apt-get', ['install', '-y', '-qq', '--no-install-recommends', 'chromium'], options)
     const installed = onPath()
     if (installed) return installed
   }

@@ -61,13 +61,24 @@ describe.each(testDatabases)('the library of an account on %s', (kind) => {
     const dm = await host(server, randomCampaign(), { token: ann, turns: true })
     const player = await join(server, dm, 'ana', {}, ben)
     await send(server, dm, [], { endTurn: true })
-    await send(server, player, [{ kind: 'message', to: 'party', purseId: 'ana', text: 'Farewell' }], { stage: true })
+    const say = (id: string) => ({ id, kind: 'message', to: 'party', purseId: 'ana', text: 'Farewell' })
+    await send(server, player, [say('a'), say('b')], { stage: true })
     await server.call('skipCloudTurn', dm)
     const read = (token: string) => server.ask('recovery-records', { token, body: { code: dm.code } })
-    expect((await read(ben)).answer).toMatchObject({ code: dm.code, records: [{ seatId: player.seatId }] })
-    expect(await read(ann)).toMatchObject({
-      status: 400,
-      answer: { error: 'There are no recovery records for this campaign.' },
+    const none = { status: 400, answer: { error: 'There are no recovery records for this campaign.' } }
+    const { seatId } = player
+    expect((await read(ben)).answer).toMatchObject({
+      code: dm.code,
+      records: [{ seatId, commands: [say('a'), say('b')] }],
     })
+    expect(await read(ann)).toMatchObject(none)
+
+    // The device still has them, and sends them later: what is done needn't be settled with the DM any more.
+    await send(server, player, [say('a')])
+    expect((await read(ben)).answer.records).toMatchObject([{ commands: [say('b')] }])
+    expect(await membersOf(ben)).toMatchObject([{ has_recovery: true }])
+    await send(server, player, [say('b')])
+    expect(await read(ben)).toMatchObject(none)
+    expect(await membersOf(ben)).toMatchObject([{ has_recovery: false }])
   })
 })

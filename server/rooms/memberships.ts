@@ -2,6 +2,7 @@ import type { Kysely } from 'kysely'
 import type { HostingCount, LibraryMember } from '#contract/accounts/account-operations.ts'
 import { must } from '#model/base/refusal.ts'
 import type { Schema } from '../database/schema.ts'
+import { findUnsentTurns, type UnsentTurn } from './unsent-turns.ts'
 
 export const hostedCampaigns = 2
 
@@ -98,25 +99,14 @@ export async function removeMembership(db: Kysely<Schema>, { userId, code }: Mem
   must(numDeletedRows === 1n, gone)
 }
 
-interface UnsentTurn {
-  seatId: string
-  takenAt: number
-  commands: unknown
-}
-
 /** What was taken off an account's own seats in a room, never what others did there. */
-export async function readUnsentTurns(db: Kysely<Schema>, { userId, code }: MembershipKey): Promise<UnsentTurn[]> {
-  const turns = await db
-    .selectFrom('unsentTurn')
-    .innerJoin('seat', 'seat.id', 'unsentTurn.seatId')
-    .select(['unsentTurn.seatId', 'unsentTurn.takenAt', 'unsentTurn.commands'])
-    .where('seat.userId', '=', userId)
-    .where('seat.code', '=', code)
-    .orderBy('unsentTurn.takenAt')
-    .orderBy('unsentTurn.id')
-    .execute()
+export async function readUnsentTurns(
+  db: Kysely<Schema>,
+  { userId, code }: MembershipKey,
+): Promise<Omit<UnsentTurn, 'code'>[]> {
+  const turns = await findUnsentTurns(db, { 'seat.userId': userId, 'seat.code': code })
   must(turns.length > 0, 'There are no recovery records for this campaign.')
-  return turns.map((turn) => ({ ...turn, commands: JSON.parse(turn.commands) }))
+  return turns.map(({ seatId, takenAt, commands }) => ({ seatId, takenAt, commands }))
 }
 
 /** The rooms of an account's library, those used last first. */
@@ -136,12 +126,7 @@ export async function readMembers(db: Kysely<Schema>, userId: string): Promise<L
     .where('membership.userId', '=', userId)
     .orderBy('membership.updatedAt', 'desc')
     .execute()
-  const unsent = await db
-    .selectFrom('unsentTurn')
-    .innerJoin('seat', 'seat.id', 'unsentTurn.seatId')
-    .select('seat.code')
-    .where('seat.userId', '=', userId)
-    .execute()
+  const unsent = await findUnsentTurns(db, { 'seat.userId': userId })
   const withUnsent = new Set(unsent.map(({ code }) => code))
   return members.map((member) => ({
     code: member.code,

@@ -5,6 +5,7 @@ import type { roomInputs } from '#contract/rooms/room-inputs.ts'
 import { hashText } from '#model/base/canonical-hash.ts'
 import { deepFreeze } from '#model/base/frozen.ts'
 import { findById } from '#model/base/index-of-id.ts'
+import { must } from '#model/base/refusal.ts'
 import type { z } from '#model/base/schema.ts'
 import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
 import type { Schema } from '../database/schema.ts'
@@ -75,6 +76,10 @@ export async function readSession(
   db: Kysely<Schema>,
   { room, seat, report }: { room: StoredRoom; seat: Seat; report: CampaignReport },
 ): Promise<CampaignReport> {
+  must(
+    !report.awaited,
+    'This session is still on its way to the room. It is sent while the campaign is open on the device that put it online.',
+  )
   const snapshot = await readSnapshot(db, room.code, report)
   return { ...archiveReader(room, seat)(deepFreeze({ ...report, snapshot })) }
 }

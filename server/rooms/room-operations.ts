@@ -20,6 +20,7 @@ import { answerMapSignals } from './map-signals.ts'
 import { quoteOffer } from './quote-offer.ts'
 import { readHistory } from './read-history.ts'
 import { pollRoom, readRoom, readRoomSections, withPictures } from './read-room.ts'
+import { giveUpSessions, receiveSession } from './receive-session.ts'
 import { readNewRolls } from './roll-log.ts'
 import type { RoomService } from './room-service.ts'
 import { submitBatch } from './submit-batch.ts'
@@ -61,6 +62,8 @@ export function roomOperations(
     pollCloudRoom: (input) => pollRoom(service, input),
     readCloudRoomSections: (input) => readRoomSections(service, input),
     readCloudRoomHistory: (input) => readHistory(service, input),
+    sendCloudSession: (input) => receiveSession(service, input),
+    giveUpCloudSessions: (input) => giveUpSessions(service, input),
     submitCloudBatch: (input) => submitBatch(service, input),
     setCloudRoomMode: (input) => setRoomMode(service, input),
     renameCloudRoom: (input) => renameRoom(service, input),

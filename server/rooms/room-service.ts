@@ -2,7 +2,6 @@ import type { Kysely } from 'kysely'
 import type { Schema } from '../database/schema.ts'
 import type { KeyedHash } from '../keyed-hash.ts'
 import { RequestMeter } from '../request-meter.ts'
-import { RecentPings } from './recent-pings.ts'
 import { OpenRooms } from './store/open-rooms.ts'
 
 /** Several devices may share a seat, and each asks more often after a pause. */
@@ -17,7 +16,6 @@ export interface RoomService {
   seatMeter: RequestMeter
   /** By seat, the newest roll that it may see, for as many rolls and for the revision that this holds. */
   newestRolls: Map<string, { count: number; revision: number; seq: number }>
-  pings: RecentPings
 }
 
 export function startRooms(db: Kysely<Schema>, hash: KeyedHash): RoomService {
@@ -27,6 +25,5 @@ export function startRooms(db: Kysely<Schema>, hash: KeyedHash): RoomService {
     rooms: new OpenRooms(db),
     seatMeter: new RequestMeter(mostASecond),
     newestRolls: new Map(),
-    pings: new RecentPings(),
   }
 }

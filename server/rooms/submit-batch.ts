@@ -1,10 +1,10 @@
 import { type RoomResponse, viewOnlyText } from '#contract/rooms/room-answers.ts'
 import type { roomInputs } from '#contract/rooms/room-inputs.ts'
-import { must } from '#model/base/refusal.ts'
+import { must, Refusal } from '#model/base/refusal.ts'
 import type { z } from '#model/base/schema.ts'
 import type { ApplyOptions } from '#model/commands/apply-options.ts'
 import { commandDefinition } from '#model/engine/vocabulary.ts'
-import { refuseBusy } from '../http-refusal.ts'
+import { HttpRefusal, refuseBusy } from '../http-refusal.ts'
 import { admitSeat, seatIn } from './admit-seat.ts'
 import { applyForSeat } from './apply-for-seat.ts'
 import { newArchives } from './archives.ts'
@@ -30,8 +30,13 @@ const mostStaged = 500
 type Batch = z.output<typeof roomInputs.submit>
 
 export async function submitBatch(service: RoomService, input: Batch): Promise<RoomResponse> {
-  const { room, seat, done } = await applyBatch(service, input)
+  const { room, seat, done } = await applyBatch(service, input).catch(refuseForGood)
   return roomAnswer(service, room, seat, input, done)
+}
+
+/** A device takes back what was refused for its own sake, and keeps what only came at the wrong moment. */
+function refuseForGood(error: unknown): never {
+  throw error instanceof Refusal && !(error instanceof HttpRefusal) ? new HttpRefusal(409, error.message) : error
 }
 
 /** Does what a seat asks for, all of it or nothing, and once: what was done before is answered as done. */
@@ -56,7 +61,7 @@ export async function applyBatch(
     if (await isRepeatedBatch(transaction, seat, batch)) return before
     const open = await notYetDone(transaction, seat, commands)
     if (open.length === 0 && !input.endTurn) return before
-    must(!before.viewOnly || seat.role === 'dm', viewOnlyText)
+    if (before.viewOnly && seat.role !== 'dm') throw new HttpRefusal(403, viewOnlyText)
     assertTurn(before, seat, open, input.endTurn)
     const room = await withoutUnknown(transaction, withSessions(before, sessions), seat)
     const turnState = await readTurnState(transaction, room)
@@ -69,7 +74,7 @@ export async function applyBatch(
     const playedSince = newArchives(room.table, table).length > 0 ? 0 : 1
     await writeReceipts(transaction, before, seat, batch, open)
     const after = withoutCommands({ ...room, table, playedSince }, seat, commands)
-    return input.endTurn && !room.live ? passTurn(after) : after
+    return input.endTurn && !room.live ? passTurn(transaction, after) : after
   })
   return { room, seat: seatIn(room, caller), done: done.map(({ id }) => id) }
 }

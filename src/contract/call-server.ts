@@ -9,7 +9,14 @@ export function serverFunctionPath(name: string): string {
 }
 
 /** The server's own no, in words for the user: what was asked has changed nothing there. */
-export class ServerRefusal extends Refusal {}
+export class ServerRefusal extends Refusal {
+  readonly status: number
+
+  constructor(sentence: string, status: number) {
+    super(sentence)
+    this.status = status
+  }
+}
 
 type Read = {
   [Name in keyof ServerFunctions]: ServerFunctions[Name] extends { method: 'GET' } ? Name : never
@@ -41,5 +48,5 @@ async function answerOf(response: Response) {
   if (response.ok) return answer
   const message: unknown = answer?.message
   const sentence = typeof message === 'string' ? message : 'The server could not do this.'
-  throw response.status < 500 ? new ServerRefusal(sentence) : new Error(sentence)
+  throw response.status < 500 ? new ServerRefusal(sentence, response.status) : new Error(sentence)
 }

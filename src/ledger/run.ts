@@ -54,7 +54,7 @@ export async function sendCommand(command: DeviceCommand): Promise<CommandOutcom
   const { ringsCoins } = commandDefinition(command) ?? {}
   const isHeard = typeof ringsCoins === 'function' ? ringsCoins(command) : ringsCoins
   if (status === 'committed' && isHeard) void playSound('coins')
-  return { status }
+  return outcome ?? committed
 }
 
 const committed: CommandOutcome = { status: 'committed' }

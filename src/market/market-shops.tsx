@@ -1,6 +1,7 @@
 import { useCallback, useMemo, useState } from 'react'
 import { useSeatGroups } from '#ledger/use-seat-groups.ts'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { type ToldOutcome, useOutcomeText } from '#ledger/use-outcome-text.ts'
 import { useLedger } from '#ledger/whole-ledger.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
@@ -44,7 +45,8 @@ export function MarketShops() {
     [found, table, isDm, groupIds],
   )
   const [restocking, setRestocking] = useState<string>()
-  const [restocked, setRestocked] = useState<{ shopId: string; notice: string }>()
+  const [restocked, setRestocked] = useState<{ shopId: string; told: ToldOutcome }>()
+  const restockText = useOutcomeText(restocked?.told)
   const beginRestock = useCallback((shopId: string) => {
     setRestocked(undefined)
     setRestocking(shopId)
@@ -96,7 +98,7 @@ export function MarketShops() {
               {...row}
               isDm={isDm}
               markupMode={markupMode}
-              notice={restocked?.shopId === row.shop.id ? restocked.notice : undefined}
+              notice={restocked?.shopId === row.shop.id ? restockText : undefined}
               onRestock={beginRestock}
             />
           )
@@ -106,9 +108,9 @@ export function MarketShops() {
         <RestockDialog
           shopId={restocking}
           onClose={() => setRestocking(undefined)}
-          onDone={(notice) => {
+          onDone={(told) => {
             setRestocking(undefined)
-            setRestocked({ shopId: restocking, notice })
+            setRestocked({ shopId: restocking, told })
           }}
         />
       )}

@@ -1,6 +1,7 @@
 import { type ReactNode, useState } from 'react'
 import { useCommandId } from '#ledger/use-command-id.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
+import type { ToldOutcome } from '#ledger/use-outcome-text.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import type { Shop } from '#model/records/shops/shop.ts'
@@ -24,7 +25,7 @@ const usualAmount = '5'
 interface RestockDialogProps {
   shopId: string
   onClose: () => void
-  onDone: (notice: string) => void
+  onDone: (told: ToldOutcome) => void
 }
 
 /** Adds to everything that can run out in a shop. */
@@ -55,7 +56,11 @@ export function RestockDialog({ shopId, onClose, onDone }: RestockDialogProps) {
         className="grid gap-3"
         onSubmit={(event) => {
           event.preventDefault()
-          if (shop && isAmount) void send(() => ({ id: commandId, kind: 'restock', shopId, quantity }), onDone)
+          if (shop && isAmount)
+            void send(
+              () => ({ id: commandId, kind: 'restock', shopId, quantity }),
+              (_, told) => onDone(told),
+            )
         }}
       >
         <p className="small hint">

@@ -5,6 +5,7 @@ import { Participants } from './participants.tsx'
 import { useRoomActions } from './room-action.tsx'
 import { RoomCard } from './room-card.tsx'
 import { RoomSettings } from './room-settings.tsx'
+import { SessionsOnTheirWay } from './sessions-on-their-way.tsx'
 import { TurnControls } from './turn-controls.tsx'
 
 /** The room that this device sits in: who is there, whose move it is, and what the DM can do about it. */
@@ -15,6 +16,7 @@ export function JoinedRoom() {
     <>
       {isHost && <RoomCard />}
       <div className="hub-main">
+        {isHost && <SessionsOnTheirWay />}
         {/* Until the room has answered, nobody knows whose turn it is. */}
         {lastSync > 0 && (
           <>

@@ -1,5 +1,6 @@
 import { useRef, useState } from 'react'
 import { failureText, runCommands } from '#ledger/run.ts'
+import { type ToldOutcome, useOutcomeText } from '#ledger/use-outcome-text.ts'
 import { type CommandOutcome, outcomeMessage } from '#rooms/command-outcome.ts'
 import type { DeviceCommand } from '#storage/ops/run-command.ts'
 import { useKeptFocus } from '#ui/use-kept-focus.ts'
@@ -23,20 +24,25 @@ export interface CommandForm {
    */
   send: (
     build: () => Sent | Promise<Sent>,
-    onDone?: (notice: string, outcome: CommandOutcome) => void,
+    onDone?: (notice: string, told: ToldOutcome) => void,
     doneText?: string,
   ) => Promise<boolean>
   /** The same for what takes more than one command. */
   run: (
     action: () => Promise<CommandOutcome>,
-    onDone?: (notice: string, outcome: CommandOutcome) => void,
+    onDone?: (notice: string, told: ToldOutcome) => void,
     doneText?: string,
   ) => Promise<boolean>
   /** What was refused is being mended: the refusal goes. */
   hush: () => void
 }
 
-const silence = { error: '', notice: '' }
+interface Messages {
+  error: string
+  told?: ToldOutcome
+}
+
+const silence: Messages = { error: '' }
 
 /** A form that sends one command at a time, and tells in place how it went. */
 export function useCommandForm({ done, failed }: CommandFormTexts): CommandForm {
@@ -44,6 +50,7 @@ export function useCommandForm({ done, failed }: CommandFormTexts): CommandForm 
   const running = useRef(false)
   const [isBusy, setBusy] = useState(false)
   const [messages, setMessages] = useState(silence)
+  const notice = useOutcomeText(messages.told)
   const keepFocus = useKeptFocus(isBusy)
 
   const run: CommandForm['run'] = async (action, onDone, doneText = done) => {
@@ -54,9 +61,9 @@ export function useCommandForm({ done, failed }: CommandFormTexts): CommandForm 
     setMessages(silence)
     try {
       const outcome = await action()
-      const notice = outcomeMessage(outcome, doneText)
-      setMessages({ error: '', notice })
-      onDone?.(notice, outcome)
+      const told = { ...outcome, text: doneText }
+      setMessages({ error: '', told })
+      onDone?.(outcomeMessage(outcome, doneText), told)
       return true
     } catch (error) {
       setMessages((last) => ({ ...last, error: failureText(error, failed) }))
@@ -68,7 +75,8 @@ export function useCommandForm({ done, failed }: CommandFormTexts): CommandForm 
   }
   return {
     isBusy,
-    ...messages,
+    error: messages.error,
+    notice,
     run,
     hush: () => setMessages((last) => (last.error ? silence : last)),
     send: (build, ...rest) => run(async () => runCommands([await build()].flat()), ...rest),

@@ -2,10 +2,10 @@ import { type SubmitEvent, useState } from 'react'
 import { failureText } from '#ledger/run.ts'
 import { useFinanceReadiness } from '#ledger/use-finance-readiness.ts'
 import { useLedgerActions, useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { type ToldOutcome, useOutcomeText } from '#ledger/use-outcome-text.ts'
 import { formatCopper, parseCoinText } from '#model/base/money/money-text.ts'
 import type { ServiceProvider } from '#model/records/places/service-provider.ts'
 import { bankerNameOf, loanRequestNote } from '#model/rules/services/bank-loans.ts'
-import { outcomeMessage } from '#rooms/command-outcome.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
 import { FinanceReadinessNotice } from '#shell/finance-readiness-notice.tsx'
 import { Button } from '#ui/controls/button.tsx'
@@ -82,7 +82,8 @@ function LoanRequestForm({ purses, opening }: LoanRequestFormProps) {
   const [reason, setReason] = useState(opening)
   const [isBusy, setBusy] = useState(false)
   const [fault, setFault] = useState('')
-  const [done, setDone] = useState('')
+  const [told, setTold] = useState<ToldOutcome>()
+  const done = useOutcomeText(told)
   useDraftGuard(amount !== '' || reason !== opening, 'loan request')
   const purse = purses.find(({ id }) => id === chosen) ?? purses[0]
 
@@ -90,7 +91,7 @@ function LoanRequestForm({ purses, opening }: LoanRequestFormProps) {
     event.preventDefault()
     if (isBusy || locked) return
     setFault('')
-    setDone('')
+    setTold(undefined)
     const copper = parseCoinText(amount)
     if (!purse || !copper || !reason.trim()) {
       setFault('Enter a positive coin amount and explain what the loan is for. Your draft is retained.')
@@ -99,7 +100,7 @@ function LoanRequestForm({ purses, opening }: LoanRequestFormProps) {
     setBusy(true)
     try {
       const outcome = await askLoan(purse.id, copper, reason.trim())
-      setDone(outcomeMessage(outcome, 'Loan request recorded; funds wait for DM approval.'))
+      setTold({ ...outcome, text: 'Loan request recorded; funds wait for DM approval.' })
       setAmount('')
       setReason('')
     } catch (error) {

@@ -9,6 +9,7 @@ import { draftOf } from '../../rooms/drafts.ts'
 import type { Seat } from '../../rooms/room.ts'
 import { readRoll } from '../../rooms/roll-log.ts'
 import type { StoredRoom } from '../../rooms/store/stored-room.ts'
+import { findUnsentTurns } from '../../rooms/unsent-turns.ts'
 
 type KeptEncounter = Pick<Selectable<Schema['encounter']>, 'id' | 'revision' | 'status' | 'updatedAt' | 'name'> & {
   award: unknown
@@ -47,12 +48,7 @@ export async function readRecovery(
     .where('characterImport.code', '=', code)
     .orderBy('characterImport.createdAt')
     .execute()
-  const unsent = await db
-    .selectFrom('unsentTurn')
-    .select(['takenAt', 'commands'])
-    .where('seatId', '=', seat.id)
-    .orderBy('takenAt')
-    .execute()
+  const unsent = await findUnsentTurns(db, { 'seat.id': seat.id })
   const draft = draftOf(room, seat)
   return {
     campaignName,
@@ -68,7 +64,7 @@ export async function readRecovery(
       profileId === undefined ? [] : { purseId: id, name, profileId },
     ),
     staged: [
-      ...unsent.map(({ takenAt, commands }) => ({ takenAt, commands: JSON.parse(commands) as unknown[] })),
+      ...unsent.map(({ takenAt, commands }) => ({ takenAt, commands })),
       ...(draft.length > 0 ? [{ takenAt: Date.now(), commands: draft }] : []),
     ],
   }

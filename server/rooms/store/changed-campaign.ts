@@ -37,13 +37,16 @@ export function changedCampaign(before: StoredCampaign | undefined, table: Campa
           if (!before?.texts.has(hash)) newTexts.set(hash, text)
         })
 
+  let bytes = before?.bytes ?? 0
   let growth = 0
   const rows = changesBetween(before?.stores ?? emptyStores, stores).flatMap(({ store, id, was, is }) => {
     const [old, body] = [bodyOf(was), bodyOf(is)]
-    growth += Buffer.byteLength(body) - Buffer.byteLength(old)
+    const change = Buffer.byteLength(body) - Buffer.byteLength(old)
+    bytes += change
+    // Sessions that are still on their way must reach a campaign that is full by now.
+    if (store !== 'journal.reports.') growth += change
     return body === old ? [] : { store, id, body }
   })
-  const bytes = (before?.bytes ?? 0) + growth
   must(
     bytes <= mostCampaignBytes || growth <= 0,
     'A shared campaign has room for 4 MB besides pictures and archived sessions. Remove something first; nothing was changed.',

@@ -108,6 +108,16 @@ export async function saveImages(
   }
 }
 
+/** Stores the pictures that only an ended session has. */
+export async function saveArchivedImages(db: Kysely<Schema>, code: string, images: RoomImages): Promise<void> {
+  for (const [fingerprint, text] of images) {
+    const insert = db.insertInto('roomImage').values({ code, fingerprint, text, goneSince: Date.now(), archived: 1 })
+    await insert
+      .onConflict((conflict) => conflict.columns(['code', 'fingerprint']).doUpdateSet({ archived: 1 }))
+      .execute()
+  }
+}
+
 /** A device may still fetch what an earlier answer named. */
 const fetchTime = 10 * 60_000
 

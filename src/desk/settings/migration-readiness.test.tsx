@@ -44,6 +44,8 @@ test('whoever goes over to another address hears what other campaigns haven’t 
     'The unlisted one: open this campaign to check its pending work',
     'A campaign of another account: 1 pending change',
   ])
+  // They are read from the device, and come last.
+  await screen.findByText(/^0 private library documents on this device/)
   // Nobody promises anything for addresses that there never were.
   expect(screen.queryByText(/at least 12 months/)).toBeNull()
 

@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react'
+import type { ToldOutcome } from '#ledger/use-outcome-text.ts'
 import type { Listing } from '#model/records/trade/listing.ts'
 import { askConfirm } from '#platform/dialogs.ts'
 import { ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
@@ -31,7 +32,7 @@ interface ListingEditorDialogProps {
   /** None for a new one. */
   listing: Listing | undefined
   onClose: () => void
-  onSaved: (message: string) => void
+  onSaved: (told: ToldOutcome) => void
 }
 
 /** The DM's form for a listing, which isn't closed over what was typed there. */

@@ -14,7 +14,7 @@ import { ListingEditor } from './listing-editor.tsx'
 beforeEach(emptyDevice)
 
 const user = userEvent.setup()
-const onSaved = vi.fn<(message: string) => void>()
+const onSaved = vi.fn<() => void>()
 
 const Page = () => (
   <>

@@ -2,6 +2,7 @@ import { lazy, Suspense, useEffect, useRef, useState } from 'react'
 import { randomId } from '#contract/cryptography.ts'
 import { useFinanceReadiness } from '#ledger/use-finance-readiness.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { type ToldOutcome, useOutcomeText } from '#ledger/use-outcome-text.ts'
 import { sameParts } from '#model/base/same-parts.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
@@ -33,7 +34,7 @@ interface ListingEditorProps {
   /** None for a new one. */
   listing: Listing | undefined
   /** Told what to say of it, once it is saved or removed. */
-  onSaved: (message: string) => void
+  onSaved: (told: ToldOutcome) => void
   onState: (state: ListingEditorState) => void
 }
 
@@ -52,7 +53,8 @@ export function ListingEditor({ listing, onSaved, onState }: ListingEditorProps)
   /** The preset of which a template is being made. */
   const [preset, setPreset] = useState('')
   const [isTemplateBusy, setTemplateBusy] = useState(false)
-  const [templateNotice, setTemplateNotice] = useState('')
+  const [template, setTemplate] = useState<ToldOutcome>()
+  const templateNotice = useOutcomeText(template)
   const form = useRef<HTMLFormElement>(null)
   /** How far the dialog was scrolled when its form gave way to the template. */
   const leftAt = useRef<number>(undefined)
@@ -77,7 +79,10 @@ export function ListingEditor({ listing, onSaved, onState }: ListingEditorProps)
   }
   const canSave = !busy && !locked && !isStale
   const save = () =>
-    send(() => ({ kind: 'listing-edit', listingId: id, before, after: listingOf(draft, id, before) }), onSaved)
+    send(
+      () => ({ kind: 'listing-edit', listingId: id, before, after: listingOf(draft, id, before) }),
+      (_, told) => onSaved(told),
+    )
   const remove = async () => {
     const isSure = await askConfirm({
       title: `Remove ${before?.name} from the property register?`,
@@ -88,7 +93,7 @@ export function ListingEditor({ listing, onSaved, onState }: ListingEditorProps)
     if (!isSure) return
     await send(
       () => ({ kind: 'listing-edit', listingId: id, before, after: null }),
-      onSaved,
+      (_, told) => onSaved(told),
       'Property listing removed. Owned deeds and receipts are retained.',
     )
   }
@@ -106,7 +111,7 @@ export function ListingEditor({ listing, onSaved, onState }: ListingEditorProps)
 
   const makeTemplate = (from: string) => {
     leftAt.current = form.current?.closest('.modal-body')?.scrollTop ?? 0
-    setTemplateNotice('')
+    setTemplate(undefined)
     setPreset(from)
   }
   /** After a template was made, the form is again as it was left. */
@@ -128,7 +133,7 @@ export function ListingEditor({ listing, onSaved, onState }: ListingEditorProps)
             setTemplateBusy(false)
             if (!saved) return
             change({ estateTemplateKey: saved.key })
-            setTemplateNotice(saved.notice)
+            setTemplate(saved.told)
           }}
         />
       </Suspense>
@@ -197,7 +202,7 @@ export function ListingEditor({ listing, onSaved, onState }: ListingEditorProps)
           ref={comeBack}
           templateKey={draft.estateTemplateKey}
           onChange={(estateTemplateKey) => {
-            setTemplateNotice('')
+            setTemplate(undefined)
             change({ estateTemplateKey })
           }}
           onPreset={makeTemplate}

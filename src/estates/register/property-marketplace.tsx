@@ -1,6 +1,7 @@
 import { MapPin } from 'lucide-react'
 import { type ReactNode, useCallback, useMemo, useState } from 'react'
 import { useLedgerState, useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { type ToldOutcome, useOutcomeText } from '#ledger/use-outcome-text.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { locationPathLabel } from '#model/records/places/location-chain.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
@@ -34,7 +35,8 @@ export function PropertyMarketplace() {
   /** The listing as it was when it was opened: it may be gone by now. */
   const [viewed, setViewed] = useState<Listing>()
   const [edited, setEdited] = useState<Listing | 'new'>()
-  const [saved, setSaved] = useState('')
+  const [told, setTold] = useState<ToldOutcome>()
+  const saved = useOutcomeText(told)
   const buyer = findById(purses, chosenBuyer) ?? purses[0]
 
   const found = useMemo(
@@ -52,7 +54,7 @@ export function PropertyMarketplace() {
     [visible],
   )
   const edit = useCallback((listing: Listing) => {
-    setSaved('')
+    setTold(undefined)
     setEdited(listing)
   }, [])
   const clear = () => setFilters(startingFilters(isDm))
@@ -65,7 +67,7 @@ export function PropertyMarketplace() {
         place={market.currentLocationId ? locationPathLabel(market, market.currentLocationId) : 'Across the campaign'}
         isDm={isDm}
         onNew={() => {
-          setSaved('')
+          setTold(undefined)
           setEdited('new')
         }}
       />
@@ -131,8 +133,8 @@ export function PropertyMarketplace() {
         <ListingEditorDialog
           listing={edited === 'new' ? undefined : edited}
           onClose={() => setEdited(undefined)}
-          onSaved={(message) => {
-            setSaved(message)
+          onSaved={(change) => {
+            setTold(change)
             setEdited(undefined)
           }}
         />

@@ -1,9 +1,9 @@
 import { useState } from 'react'
 import { useFinanceReadiness } from '#ledger/use-finance-readiness.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
+import type { ToldOutcome } from '#ledger/use-outcome-text.ts'
 import { readPropertyOperations } from '#model/records/estates/property-operations.ts'
 import { askConfirm } from '#platform/dialogs.ts'
-import { outcomeMessage } from '#rooms/command-outcome.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { PropertyTemplateEditor } from '../workshop/property-template-editor.tsx'
 
@@ -11,7 +11,7 @@ interface TemplateReviewProps {
   preset: string
   onBusy: (isBusy: boolean) => void
   /** With the template's key once it is saved, and what to say of it. */
-  onLeave: (saved?: { key: string; notice: string }) => void
+  onLeave: (saved?: { key: string; told: ToldOutcome }) => void
 }
 
 /** A template is made for a listing, whose own form waits meanwhile. */
@@ -58,7 +58,7 @@ export function TemplateReview({ preset, onBusy, onLeave }: TemplateReviewProps)
           onRecorded={({ key, name }, outcome) =>
             onLeave({
               key,
-              notice: outcomeMessage(outcome, `${name} template saved. Review and save the property listing next.`),
+              told: { ...outcome, text: `${name} template saved. Review and save the property listing next.` },
             })
           }
         />

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { type ToldOutcome, useOutcomeText } from '#ledger/use-outcome-text.ts'
 import { readPropertyOperations } from '#model/records/estates/property-operations.ts'
-import { outcomeMessage } from '#rooms/command-outcome.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { PropertyImport } from '../import/property-import.tsx'
 import { PostalRulesForm } from '../letters/postal-rules-form.tsx'
@@ -16,7 +16,8 @@ export function WorkshopTools() {
   /** The editor begins anew with other templates, but not while somebody writes in it. */
   const [begun, setBegun] = useState({ keys, initialKey: '' })
   if (!isBusy && begun.keys !== keys) setBegun({ keys, initialKey: '' })
-  const [saved, setSaved] = useState<{ key: string; name: string; notice: string; within: string }>()
+  const [saved, setSaved] = useState<{ key: string; name: string; told: ToldOutcome; within: string }>()
+  const notice = useOutcomeText(saved?.told)
   if (!state) return null
   return (
     <>
@@ -30,7 +31,7 @@ export function WorkshopTools() {
       {saved && saved.within !== begun.keys && begun.initialKey === '' && (
         <div className="work-wide banner">
           <p role="status" tabIndex={-1} ref={focusOn}>
-            {saved.notice}
+            {notice}
           </p>
           <Button variant="secondary" onClick={() => setBegun({ keys, initialKey: saved.key })}>
             Add work to {saved.name}
@@ -43,7 +44,7 @@ export function WorkshopTools() {
         initialKey={begun.initialKey}
         onState={({ dirty, busy }) => setBusy(dirty || busy)}
         onRecorded={({ key, name }, outcome) =>
-          setSaved({ key, name, notice: outcomeMessage(outcome, `“${name}” saved.`), within: begun.keys })
+          setSaved({ key, name, told: { ...outcome, text: `“${name}” saved.` }, within: begun.keys })
         }
       />
       <div className="work-wide workshop-folds">

@@ -2,8 +2,7 @@ import { toast } from 'sonner'
 import { must } from '#model/base/refusal.ts'
 import type { Listing } from '#model/records/trade/listing.ts'
 import { undoablePurchase } from '#model/rules/ledger/voided-line.ts'
-import { type CommandOutcome, outcomeMessage } from '#rooms/command-outcome.ts'
-import { hasPendingCommands } from '#rooms/room-state-store.ts'
+import { type CommandOutcome, editOutcome, outcomeMessage } from '#rooms/command-outcome.ts'
 import { getSeat } from '#storage/device/seat.ts'
 import { roomLink } from '#storage/state/room-link.ts'
 import { loadEngine } from '../engine.ts'
@@ -58,7 +57,7 @@ export const tradingActions = {
     listing: Pick<Listing, 'name' | 'kind' | 'copper' | 'quantity' | 'notes'>,
   ): Promise<CommandOutcome> => {
     await runEdit(({ postListing }) => postListing(listing))
-    return { status: hasPendingCommands() ? 'pending' : 'committed' }
+    return editOutcome()
   },
 
   removeListing: (listingId: string): Promise<boolean> =>

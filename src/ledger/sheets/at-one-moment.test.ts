@@ -56,12 +56,10 @@ async function playAna(window: TestWindow, chance: Chance) {
       const { status } = await window.run(({ queueRoomCommand }) => queueRoomCommand(command))
       window.line = 'up'
       if (status === 'pending')
-        await window.run(({ submitPending, discardPendingOnServer }) =>
-          submitPending().catch(async (error: unknown) => {
-            await discardPendingOnServer()
-            throw error
-          }),
-        )
+        await window.run(async ({ submitPending }) => {
+          const [refused] = await submitPending()
+          if (refused) throw refused.reason
+        })
     } finally {
       window.line = 'up'
       await read()
@@ -150,7 +148,10 @@ async function openTable(): Promise<TestWindow[]> {
   await tablet.run(({ resumeRoomOnLoad }) => resumeRoomOnLoad())
   const player = await openWindow(server.app)
   await player.run(({ joinRoom }) => joinRoom(`${code}.${inviteSession}`, { purseId: 'ana', name: 'Kim' }))
-  return [dm, tablet, player]
+  const windows = [dm, tablet, player]
+  // Polls would send what waits before the test hears what becomes of it.
+  for (const window of windows) window.run(({ stopRoomPolling }) => stopRoomPolling())
+  return windows
 }
 
 test.each([1, 2])('what three people do to one character at once all counts (seed %i)', async (seed) => {

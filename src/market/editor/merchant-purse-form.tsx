@@ -1,12 +1,14 @@
 import { useState } from 'react'
-import { failureText, savedText } from '#ledger/run.ts'
+import { failureText } from '#ledger/run.ts'
 import { useFormDraft } from '#ledger/use-form-draft.ts'
 import { useLedgerActions } from '#ledger/use-ledger.ts'
+import { type ToldOutcome, useOutcomeText } from '#ledger/use-outcome-text.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { must, refuse } from '#model/base/refusal.ts'
 import { wholeNumberIn } from '#model/base/text.ts'
 import type { Shop } from '#model/records/shops/shop.ts'
 import { hasMerchantPurse, merchantWealthPresets } from '#model/rules/market/merchant-purse.ts'
+import { editOutcome } from '#rooms/command-outcome.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
 import { FormMessages } from '#shell/form-messages.tsx'
 import { Button } from '#ui/controls/button.tsx'
@@ -63,17 +65,18 @@ export function MerchantPurseForm({ shop, draft }: MerchantPurseFormProps) {
   const { updateShop } = useLedgerActions()
   const { purse, refill, limit, offList, isDirty } = draft
   const isLimited = hasMerchantPurse(shop)
-  const [messages, setMessages] = useState({ error: '', notice: '' })
+  const [messages, setMessages] = useState<{ error: string; told?: ToldOutcome }>({ error: '' })
+  const doneText = useOutcomeText(messages.told)
   /** What went with the limit when it was turned off: it comes back with it. */
   const [last, setLast] = useState<Partial<Shop>>()
 
   const tell = async (action: () => Promise<void>, notice: string) => {
-    setMessages({ error: '', notice: '' })
+    setMessages({ error: '' })
     try {
       await action()
-      setMessages({ error: '', notice: savedText(notice) })
+      setMessages({ error: '', told: { ...editOutcome(), text: notice } })
     } catch (error) {
-      setMessages({ error: failureText(error, notSaved), notice: '' })
+      setMessages({ error: failureText(error, notSaved) })
     }
   }
   const change = (fields: Partial<Shop>, notice: string) =>
@@ -151,7 +154,7 @@ export function MerchantPurseForm({ shop, draft }: MerchantPurseFormProps) {
           'numeric',
         )}
       </div>
-      <FormMessages {...messages} />
+      <FormMessages error={messages.error} notice={doneText} />
       <Button
         variant="secondary"
         className="justify-self-start"

@@ -2,11 +2,12 @@ import { type SubmitEvent, useEffect, useState } from 'react'
 import { failureText } from '#ledger/run.ts'
 import { type FormDraft, useFormDraft } from '#ledger/use-form-draft.ts'
 import { useLedgerActions, useLedgerValue } from '#ledger/use-ledger.ts'
+import { type ToldOutcome, useOutcomeText } from '#ledger/use-outcome-text.ts'
 import { must } from '#model/base/refusal.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
 import { longestShopName, type Shop } from '#model/records/shops/shop.ts'
 import { shopBlackMarketPremium } from '#model/rules/prices/black-market.ts'
-import { outcomeMessage } from '#rooms/command-outcome.ts'
+import { type CommandOutcome, editOutcome } from '#rooms/command-outcome.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
 import { LocationImageField } from '#shell/location-image-field.tsx'
 import { LocationOptions } from '#shell/location-options.tsx'
@@ -33,8 +34,8 @@ type Part = keyof typeof parts
 /** How one part of a save went. */
 interface Result {
   part: Part
-  isSaved: boolean
-  message: string
+  told?: ToldOutcome
+  fault?: string
 }
 
 type Drafts = Readonly<Record<string, Pick<FormDraft<unknown>, 'dirty' | 'settle'>>>
@@ -70,32 +71,36 @@ export function ShopSections({ shop, onDirty }: { shop: Shop; onDirty: (dirty: b
   useDraftGuard(!isSaving && (isImageBusy || open.some((part) => part !== 'purse')), 'shop edits')
   useEffect(() => onDirty(isDirty), [isDirty, onDirty])
 
-  const save: Record<Part, () => Promise<string>> = {
+  const save: Record<Part, () => Promise<CommandOutcome>> = {
     details: async () => {
       const { name, keeper, place } = details
-      const texts = { name: name.value.trim() || shop.name, keeper: keeper.value.trim(), place: place.value.trim() }
+      const texts: Record<keyof typeof details, string> = {
+        name: name.value.trim() || shop.name,
+        keeper: keeper.value.trim(),
+        place: place.value.trim(),
+      }
       // The action tells itself what went wrong.
       must(await updateShop({ ...shop, ...texts }, shop), 'Shop details could not be saved.')
-      for (const field of ['name', 'keeper', 'place'] as const) details[field].set(texts[field])
+      for (const field of Object.keys(details) as (keyof typeof details)[]) details[field].set(texts[field])
       settle(details)
-      return 'Saved.'
+      return editOutcome()
     },
     place: async () => {
       const before = { locationId: shop.locationId ?? null, image: shop.image ?? null }
       const after = { locationId: whereabouts.locationId.value, image: whereabouts.image.value }
       const outcome = await command({ kind: 'shop-location', shopId: shop.id, before, ...after })
       settle(whereabouts)
-      return outcomeMessage(outcome, 'Saved.')
+      return outcome
     },
     rules: async () => {
       const change = { before: stored, hidden: rules.hidden.value, premium: Number(rules.premium.value) }
       const outcome = await command({ kind: 'shop-black-market', shopId: shop.id, ...change })
       settle(rules)
-      return outcomeMessage(outcome, 'Saved.')
+      return outcome
     },
     purse: async () => {
       await purse.save()
-      return 'Saved.'
+      return editOutcome()
     },
   }
   const fallbacks: Record<Part, string> = {
@@ -111,15 +116,15 @@ export function ShopSections({ shop, onDirty }: { shop: Shop; onDirty: (dirty: b
     const told: Result[] = []
     for (const part of open) {
       try {
-        told.push({ part, isSaved: true, message: await save[part]() })
+        told.push({ part, told: { ...(await save[part]()), text: 'Saved.' } })
       } catch (error) {
-        told.push({ part, isSaved: false, message: failureText(error, fallbacks[part]) })
+        told.push({ part, fault: failureText(error, fallbacks[part]) })
       }
     }
     setResults(told)
     setSaving(false)
   }
-  const faultOf = (part: Part) => results.find((result) => result.part === part && !result.isSaved)?.message
+  const faultOf = (part: Part) => results.find((result) => result.part === part)?.fault
   const state = isSaving
     ? 'Saving…'
     : isImageBusy
@@ -196,17 +201,21 @@ export function ShopSections({ shop, onDirty }: { shop: Shop; onDirty: (dirty: b
       <div className="shop-save">
         <p role="status" className="small">
           {state}
-          {open.length === 0 &&
-            results.map(({ part, message, isSaved }) => (
-              <span key={part} className={isSaved ? 'gain block' : 'text-alarm block'}>
-                {parts[part]}: {message}
-              </span>
-            ))}
+          {open.length === 0 && results.map((result) => <ResultLine key={result.part} {...result} />)}
         </p>
         <Button type="submit" disabled={isSaving || isImageBusy || open.length === 0}>
           Save changes
         </Button>
       </div>
     </form>
+  )
+}
+
+function ResultLine({ part, told, fault }: Result) {
+  const text = useOutcomeText(told)
+  return (
+    <span className={fault ? 'text-alarm block' : 'gain block'}>
+      {parts[part]}: {fault ?? text}
+    </span>
   )
 }

@@ -3,6 +3,7 @@ import { clsx } from 'clsx'
 import { failureText, tellOutcome } from '#ledger/run.ts'
 import { useCommandId } from '#ledger/use-command-id.ts'
 import { useLedgerActions, useLedgerValue } from '#ledger/use-ledger.ts'
+import { type ToldOutcome, useOutcomeText } from '#ledger/use-outcome-text.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { coinsToCopper } from '#model/base/money/coins.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
@@ -50,7 +51,8 @@ export const BuyRow = memo(function BuyRow({ line, counter, isActive, onActivate
   const quantity = isSale ? 1 : wholeNumberIn(typed, 1)
   const { price, fault, lack } = useLedgerValue((table) => offerOf(table, line, payerId, quantity)) ?? noOffer
   const { commandId, renew } = useCommandId(`${payerId}|${isSale ? 1 : typed}`)
-  const [result, setResult] = useState<{ done?: string; fault?: string; refused?: boolean }>({})
+  const [result, setResult] = useState<{ told?: ToldOutcome; fault?: string; refused?: boolean }>({})
+  const doneText = useOutcomeText(result.told)
   // Once a row has told its sum, it goes on: folding it away would pull the next row from under the finger.
   const [hasBill, setBill] = useState(false)
   const why = usePriceWhy({ breakdown: price, dm: isDm })
@@ -64,14 +66,15 @@ export const BuyRow = memo(function BuyRow({ line, counter, isActive, onActivate
     try {
       const expect = { unit: price.unit, name: line.name }
       const outcome = await buy({ commandId, stockId: line.id, purseId: payerId, quantity, expect })
-      const done = outcomeMessage(outcome, isSale ? `Sold 1 to ${sellTo}.` : 'Purchase recorded.')
+      const text = isSale ? `Sold 1 to ${sellTo}.` : 'Purchase recorded.'
+      const done = outcomeMessage(outcome, text)
       tellOutcome(outcome, done, {
         pending: done,
         receipt: { title: 'Purchase receipt', commandId, holdingId: `${commandId}-item` },
         ...(isDm && { undo: () => void undoPurchase(commandId) }),
       })
       renew()
-      setResult({ done })
+      setResult({ told: { ...outcome, text } })
     } catch (error) {
       setResult({ fault: failureText(error, 'Purchase failed.') })
     }
@@ -134,7 +137,7 @@ export const BuyRow = memo(function BuyRow({ line, counter, isActive, onActivate
                 <Sum price={price} payerId={payerId} quantity={quantity} />
               </p>
               <p className="small">
-                <span role="status">{result.done}</span>{' '}
+                <span role="status">{doneText}</span>{' '}
                 <AppLink href="/party?section=funds" className="link">
                   Open inventory & ledger
                 </AppLink>

@@ -3,6 +3,7 @@ import { failureText, tellOutcome } from '#ledger/run.ts'
 import { useCommandId } from '#ledger/use-command-id.ts'
 import { useFinanceReadiness } from '#ledger/use-finance-readiness.ts'
 import { useLedgerActions, useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { type ToldOutcome, useOutcomeText } from '#ledger/use-outcome-text.ts'
 import { byName } from '#ledger/whole-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
@@ -42,7 +43,8 @@ export function SellToShopForm({ shopId, initialHoldingId = '' }: SellToShopForm
   if (lot && lot.id !== chosenId && !sale?.isRefused) setChosenId(lot.id)
   const { commandId, renew } = useCommandId(`${lot?.id}|${typed}`)
   const { locked } = useFinanceReadiness()
-  const [result, setResult] = useState<{ done?: string; fault?: string }>({})
+  const [result, setResult] = useState<{ told?: ToldOutcome; fault?: string }>({})
+  const doneText = useOutcomeText(result.told)
   const form = useSaleInSight(initialHoldingId !== '')
 
   if (lots.length === 0)
@@ -61,11 +63,12 @@ export function SellToShopForm({ shopId, initialHoldingId = '' }: SellToShopForm
     try {
       const expect = { unit: quote.unit }
       const outcome = await sell({ commandId, holdingId: lot.id, shopId, quantity, expect })
-      const done = outcomeMessage(outcome, 'Sale recorded.')
+      const text = 'Sale recorded.'
+      const done = outcomeMessage(outcome, text)
       tellOutcome(outcome, done, { pending: done, receipt: { title: 'Sale receipt', commandId } })
       renew()
       setChosenId('')
-      setResult({ done })
+      setResult({ told: { ...outcome, text } })
     } catch (error) {
       setResult({ fault: failureText(error, 'Sale failed.') })
     }
@@ -108,9 +111,9 @@ export function SellToShopForm({ shopId, initialHoldingId = '' }: SellToShopForm
         </Button>
       </div>
       <ErrorLine>{result.fault}</ErrorLine>
-      {result.done && (
+      {doneText && (
         <p className="small">
-          <span role="status">{result.done}</span>{' '}
+          <span role="status">{doneText}</span>{' '}
           <AppLink href="/party?section=funds" className="link">
             Open original inventory & ledger
           </AppLink>

@@ -12,7 +12,10 @@ import { campaign, holding, purse, shop, stockLine } from '#model/testing/campai
 import { answerQuestion } from '#platform/testing/answer-question.ts'
 import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
 import { unhurried } from '#platform/testing/unhurried.ts'
+import { noteArrived } from '#rooms/command-outcome.ts'
+import { publishNoRoom, publishRoomState } from '#rooms/room-state-store.ts'
 import { changeCampaign } from '#storage/db/change-table.ts'
+import { forgetRoomSeat, saveRoomSeat } from '#storage/device/room/room-seat.ts'
 import { defaultSeat, setSeat } from '#storage/device/seat.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
 import { ShopContent } from './shop-content.tsx'
@@ -73,6 +76,28 @@ test.each([
   await user.click(await screen.findByRole('button', { name }))
   await waitFor(() => expect(info).toHaveBeenCalledWith(expect.stringMatching(/^Not in the room yet/)))
   expect(success).not.toHaveBeenCalled()
+})
+
+test('what waited for the room is told as done as soon as the room has it', async () => {
+  await enterShop()
+  const ids = { code: 'ABCD', token: 't', seatId: 's', batchId: 'b' }
+  const pending = [{ id: 'waits', kind: 'message', to: 'party', purseId: '', text: 'Hello' }] as const
+  saveRoomSeat({ ...ids, role: 'dm', purseIds: [], revision: 1, pending })
+  const sent = vi.spyOn(ledgerActions, 'buy').mockResolvedValue({ status: 'pending', commandId: 'waits' })
+  onTestFinished(() => {
+    sent.mockRestore()
+    forgetRoomSeat()
+    publishNoRoom()
+  })
+  const buy = await buyButton()
+  await user.click(quantityOf('Lantern'))
+  await user.click(buy)
+  await row('Lantern').findByText(/^Not in the room yet/)
+  act(() => {
+    noteArrived(['waits'])
+    publishRoomState({ lastSync: 1 })
+  })
+  await row('Lantern').findByText('Purchase recorded.')
 })
 
 test.each([

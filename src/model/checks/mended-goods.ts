@@ -47,9 +47,12 @@ function withStandingForges(table: CampaignTable, journal: CampaignTable['journa
   return { ...journal, blacksmith: { profiles, orders } }
 }
 
-/** What was used up could once stay behind, where its player couldn't remove it. */
+/**
+ * What was used up could once stay behind, where its player couldn't remove it. An item that nobody identified still covers
+ * what was written of it: it goes with the next change of its character's sheet, which notes what to cover from then on.
+ */
 function remaining(holdings: readonly Holding[]): readonly Holding[] {
-  const isUsedUp = ({ kind, quantity }: Holding) => kind === 'item' && quantity === 0
+  const isUsedUp = ({ kind, quantity, unidentified }: Holding) => kind === 'item' && quantity === 0 && !unidentified
   return holdings.some(isUsedUp) ? holdings.filter((holding) => !isUsedUp(holding)) : holdings
 }
 

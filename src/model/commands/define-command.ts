@@ -24,6 +24,11 @@ export interface CommandTraits {
   anyTurn?: true | 'players'
   /** In a shared room it goes there at once and by itself. The sentence refuses it while other actions wait. */
   goesAlone?: string | ((command: object) => string | undefined)
+  /**
+   * Without a connection it is refused instead of waiting: its screen keeps what was done, and counts it anew from what the
+   * room has by then.
+   */
+  needsConnection?: true
   /** Whether it counts what ended sessions tell: a server reads those before it holds up the room for the command. */
   readsArchives?: (command: object) => boolean
   /** The movements that it looks for in ended sessions: a server reads those before, as well. */

@@ -159,12 +159,15 @@ function expectAboard(table: CampaignTable): void {
   }
 }
 
+/** What a room prepared out of its own campaign, it reviews against that: it never meets a device's times. */
+const preparedInRoom = ['downtime-apply', 'trade-season-approve']
+
 /**
  * What a device shows as done, its room has to do, though all that was done shortly before has other times there. Some
- * commands go there first, and only a room reviews days that it prepared itself.
+ * commands go there first.
  */
 function expectDoneInRoom(table: CampaignTable, actor: Actor, command: { id: string; kind: string }): void {
-  if (vocabulary.get(command.kind)?.goesAlone || command.kind === 'downtime-apply') return
+  if (vocabulary.get(command.kind)?.goesAlone || preparedInRoom.includes(command.kind)) return
   const options = { source: 'server', random: () => 50, playerSeats: players } as const
   expect(() => apply(byOtherClock(table), actor, command, options), command.kind).not.toThrow()
 }
@@ -198,7 +201,7 @@ function playRound(table: CampaignTable, chance: Chance, round: number): Campaig
     if (inside.has(kind)) expect(allMoney(after)).toBe(allMoney(table))
     if (inside.has(kind) || sold(command) > 0) expect(allGoods(after)).toBe(allGoods(table) - sold(command))
     if (actor.role === 'player') {
-      expect(forPlayers.split(' ')).toContain(kind)
+      expect(forPlayers.split(' '), 'A player did this: may they? Then it joins `forPlayers`').toContain(kind)
       const left = ofOthers(after, actor.purseIds)
       const lost = ofOthers(table, actor.purseIds).some((had, index) => had > (left[index] ?? 0))
       expect(lost && !trades.includes(kind)).toBe(false)

@@ -3,6 +3,7 @@ import { readMarket } from '../records/places/market-state.ts'
 import { readWorld } from '../records/world/world-state.ts'
 import { ownFleet } from './estates/fleet.ts'
 import { ownCommissions } from './forges.ts'
+import { placeForPlayers } from './for-players.ts'
 import { shownExchanges } from './goods/exchanges.ts'
 import { shownListings, visitableShops } from './goods/shops.ts'
 import { openLand } from './estates/open-properties.ts'
@@ -63,7 +64,8 @@ export const shownMarket = viewPart(
       ...[...orders, ...commissions].map(({ terms }) => terms.locationId),
       ...quests,
     ]
-    return marketForPlayer(readMarket(market), furtherIds, onTheRoad !== undefined)
+    const known = marketForPlayer(readMarket(market), furtherIds, onTheRoad !== undefined)
+    return { ...known, locations: known.locations.map(placeForPlayers) }
   },
 )
 

@@ -2,9 +2,10 @@ import type { CampaignTable } from '../records/campaign-table.ts'
 import type { Purse } from '../records/characters/purse.ts'
 import { readJournal } from '../records/journal/journal.ts'
 import { covered } from './covers.ts'
+import { purseForPlayers } from './for-players.ts'
 import { shownLine } from './history/ledger.ts'
 import { openSheets } from './people/open-sheets.ts'
-import { companions, fellows, partySide, shownPurses, visiblePurses, withoutEditBaseline } from './people/purses.ts'
+import { companions, fellows, partySide, shownPurses, visiblePurses } from './people/purses.ts'
 import { playerView } from './player-view.ts'
 import { ownPurses } from './setting.ts'
 import { type Viewer, viewingOf, viewPart } from './viewing.ts'
@@ -35,7 +36,7 @@ function withoutSheet(purse: Purse): Purse {
     profileId: _p,
     attunementLimit: _a,
     ...rest
-  } = withoutEditBaseline(purse)
+  } = purseForPlayers(purse)
   return rest
 }
 

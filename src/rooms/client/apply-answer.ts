@@ -17,6 +17,7 @@ import { replaceDeviceTable } from '#storage/ops/whole-campaign.ts'
 import { type SeatEntry, sameValue } from '#storage/state/room-state.ts'
 import { acknowledgeMessages } from '../chat/chat-outbox.ts'
 import { mergeLoadedHistory, recordRoomHistory } from '../history/record-history.ts'
+import { noteArrived } from '../command-outcome.ts'
 import { getRoomState, markAttention, publishRoomState } from '../room-state-store.ts'
 import { heldRevision, holdRevision, standingConflict } from './held-revision.ts'
 import { inlineAnswerImages } from './inline-images.ts'
@@ -47,6 +48,7 @@ export async function applyRoomResponse(answer: unknown, settled?: readonly Comm
     pending,
     batchId: isNewBatch ? randomId() : seat.batchId,
   }
+  noteArrived(remote.acknowledged)
   // Before anything is waited for: where browsers have no locks, another window may be at it too.
   saveRoomSeat(next)
 
@@ -167,7 +169,9 @@ function tellLost(unsent: readonly string[], { remote, draft }: RoomAnswer): voi
 
 let lastWarning = ''
 
-function warnOfSize({ code, storageWarning }: Remote): void {
+function warnOfSize({ code, storageWarning, table }: Remote): void {
+  // It grows with every session that is still on its way.
+  if (table.journal.reports?.some(({ awaited }) => awaited)) return
   const warning = storageWarning && `${code}:${storageWarning.totalBytes}`
   if (!warning || warning === lastWarning) return
   lastWarning = warning

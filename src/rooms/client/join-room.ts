@@ -11,7 +11,8 @@ import { hasPendingCommands, publishSeat } from '../room-state-store.ts'
 import { guardedRoomJoin } from './ask-room.ts'
 import { ensureFullHistory } from './full-history.ts'
 import { readInvitation } from './look-up-room.ts'
-import { refreshRoomState, startRoomPolling } from './refresh-room.ts'
+import { startRoomPolling } from './follow-room.ts'
+import { refreshRoomState } from './refresh-room.ts'
 import { withRoomWriteLock } from './write-lock.ts'
 
 interface NewPlayer {

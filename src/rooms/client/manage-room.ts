@@ -2,7 +2,13 @@ import { must } from '#model/base/refusal.ts'
 import { expectRoomSeat, readRoomSeat } from '#storage/device/room/room-seat.ts'
 import { getRoomState, hasPendingCommands, roomCredentials } from '../room-state-store.ts'
 import { applyRoomResponse } from './apply-answer.ts'
-import { guardedRoomClose, sectionedRoomRename, sectionedSeatAction, sectionedTurnSkip } from './ask-room.ts'
+import {
+  guardedRoomClose,
+  guardedSessionsGiveUp,
+  sectionedRoomRename,
+  sectionedSeatAction,
+  sectionedTurnSkip,
+} from './ask-room.ts'
 import { refreshRoomState } from './refresh-room.ts'
 import { sharedDeviceName } from './room-mode.ts'
 import { withRoomWriteLock } from './write-lock.ts'
@@ -31,6 +37,14 @@ export function endSession(): Promise<void> {
   return withRoomWriteLock(async () => {
     must(!hasPendingCommands(), 'Resolve pending actions before ending the session.')
     await guardedRoomClose({ ...roomCredentials(), keepOnline: true })
+    await refreshRoomState()
+  })
+}
+
+/** Lets the room wait no longer for ended sessions that a lost device has. */
+export function giveUpSessions(): Promise<void> {
+  return withRoomWriteLock(async () => {
+    await guardedSessionsGiveUp(roomCredentials())
     await refreshRoomState()
   })
 }

@@ -9,7 +9,8 @@ import { assertNotPreviewing } from '#storage/state/preview.ts'
 import { getRoomState, publishRoomState } from '../room-state-store.ts'
 import { applyRoomResponse } from './apply-answer.ts'
 import { sectionedSeatAction } from './ask-room.ts'
-import { mostPending, sendPending, withNewBatch } from './submit.ts'
+import { sendPending } from './send-pending.ts'
+import { mostPending, withNewBatch } from './submit.ts'
 import { withRoomWriteLock } from './write-lock.ts'
 
 /*

@@ -92,7 +92,9 @@ test.each(testDatabases)('six people play at once over bad lines (%s)', async (d
   for (const window of windows)
     await window.run(({ submitPending, discardPendingOnServer }) => submitPending().catch(discardPendingOnServer))
   await expectOneCampaign()
-  for (const outcome of ['committed', 'unheard'] as const) expect(idsOf(outcome).length, outcome).toBeGreaterThan(10)
+  expect(idsOf('committed').length).toBeGreaterThan(10)
+  // Whatever a broken line held up has waited.
+  expect([idsOf('pending').length > 10, idsOf('unheard')]).toEqual([true, []])
 })
 
 test.each(testDatabases)('six people take turns over bad lines (%s)', async (database) => {

@@ -1,5 +1,5 @@
 import { viewOnlyText } from '#contract/rooms/room-answers.ts'
-import { must } from '#model/base/refusal.ts'
+import { must, Refusal } from '#model/base/refusal.ts'
 import { isForAnyTurn } from '#model/commands/define-command.ts'
 import { applyCommand } from '#model/engine/apply-command.ts'
 import { type Command, commandDefinition } from '#model/engine/vocabulary.ts'
@@ -18,7 +18,8 @@ import type { CommandOutcome } from '../command-outcome.ts'
 import { getRoomState, markAttention, publishRoomState } from '../room-state-store.ts'
 import { previewActor, syncStatus } from './apply-answer.ts'
 import { refreshRoom, refreshRoomState } from './refresh-room.ts'
-import { isRefusedByRoom, mostPending, sendPending, submitAlone, submitPending, withNewBatch } from './submit.ts'
+import { sendPending, submitPending } from './send-pending.ts'
+import { isRefusedByRoom, mostPending, submitAlone, withNewBatch } from './submit.ts'
 import { withRoomWriteLock } from './write-lock.ts'
 
 /*
@@ -67,17 +68,19 @@ export async function queueRoomCommand(input: DeviceCommand, context?: ActionCon
         sameRoomCommand(same, command),
         'This action ID was already used for a different action. Refresh before retrying.',
       )
-      return { status: 'pending' }
+      return { status: 'pending', commandId: command.id }
     }
     if (goesAlone) must(seat.pending.length === 0, goesAlone)
     if (isAnyTurn || goesAlone) {
       await submitAlone(command.id, [command], check)
       return { status: 'committed' }
     }
-    const before = await currentTable(seat, check)
+    const { needsConnection = false } = definition ?? {}
+    const { before, silence } = await currentTable(seat, check, needsConnection)
+    if (silence && needsConnection) throw silence
     if (input.id !== undefined && commandAlreadyApplied(before, input.id)) return { status: 'committed' }
     const after = applyCommand(before, actorNow(), command, { preview: true })
-    return queue(command, { before, after, check })
+    return queue(command, { before, after, check, silence })
   })
 }
 
@@ -110,19 +113,30 @@ export function queueDirectEdit<Result>(
     )
     assertTurn()
     must(seat.pending.length < mostPending, 'Submit your pending actions first.')
-    const before = await currentTable(seat, check)
+    const { before, silence } = await currentTable(seat, check)
     const { table: after, result } = applyEdit(before, actorNow(), edit)
     const patch = diffToPatch(before, after)
     if (patch.changes.length === 0) return { status: 'committed', result }
-    return { ...(await queue(withId(patch), { before, after, check })), result }
+    return { ...(await queue(withId(patch), { before, after, check, silence })), result }
   })
 }
 
-/** The campaign that an action begins with: the room's newest, unless actions wait that only this device has. */
-async function currentTable({ pending }: RoomSeat, check: () => void): Promise<CampaignTable> {
-  if (pending.length === 0) await refreshRoomState(true)
+/**
+ * The campaign that an action begins with: the room's newest, unless others wait already and `isAsked` is false. A room
+ * that can't be reached gives `silence`: the action then begins with what this device last heard, and waits.
+ */
+async function currentTable({ pending }: RoomSeat, check: () => void, isAsked = false) {
+  let silence: unknown
+  if (pending.length === 0 || isAsked) {
+    try {
+      await refreshRoomState(true)
+    } catch (error) {
+      if (error instanceof Refusal || getRoomState().lastSync === 0) throw error
+      silence = error
+    }
+  }
   check()
-  return readDeviceTable()
+  return { before: await readDeviceTable(), silence }
 }
 
 const actorNow = () => previewActor(expectRoomSeat(), getRoomState().seats)
@@ -131,34 +145,39 @@ interface Previewed {
   before: CampaignTable
   after: CampaignTable
   check: () => void
+  silence: unknown
 }
 
 /** Shows what a command does, and sends it with all that waits. */
-async function queue(command: Command, { before, after, check }: Previewed): Promise<CommandOutcome> {
+async function queue(command: Command, { before, after, check, silence }: Previewed): Promise<CommandOutcome> {
   const { pending: others, ...seat } = expectRoomSeat()
   saveRoomSeat(withNewBatch({ ...seat, pending: [...others, command] }))
   const news = { pending: others.length + 1, status: 'pending', error: '' } as const
   try {
     await replaceDeviceTable(after, check)
+    if (silence) throw silence
   } catch (error) {
     publishRoomState(news)
     markAttention(error)
-    return { status: 'pending' }
+    return { status: 'pending', commandId: command.id }
   }
   publishRoomState(news)
+  let refusal: unknown
   try {
-    await sendPending()
+    const refused = await sendPending(command.id)
+    refusal = refused.find((one) => one.command.id === command.id)?.reason
   } catch (error) {
     // The room has all the others already, so it is this one that it refuses. Left here, it would block the next ones.
     if (isRefusedByRoom(error) && getRoomState().staged >= others.length) {
       await takeBack(others, before)
       // What it failed at shows here at once, such as an empty shelf. Nobody waits for that to hear the reason.
       void (others.length > 0 ? submitPending() : refreshRoom()).catch(() => undefined)
-      throw error
+      refusal = error
     }
   }
+  if (refusal) throw refusal
   const isWaiting = readRoomSeat()?.pending.some(({ id }) => id === command.id)
-  return { status: isWaiting ? 'pending' : 'committed' }
+  return isWaiting ? { status: 'pending', commandId: command.id } : { status: 'committed' }
 }
 
 async function takeBack(others: readonly Command[], before: CampaignTable): Promise<void> {

@@ -11,7 +11,7 @@ import './device-history.ts'
 import { createRecoveryCopy } from './recoveries.ts'
 import { heldRevision, standingConflict } from './held-revision.ts'
 import { addHistoryDeviceNotice } from './history-notice.ts'
-import { startPollLoop, stopRoomPolling } from './poll-loop.ts'
+import { stopRoomPolling } from './poll-loop.ts'
 import { resetToLocal } from './return-to-local.ts'
 import { pollWithRollWatch } from './roll-watch.ts'
 import { validateUnchangedResponse } from './validate-answer.ts'
@@ -99,14 +99,3 @@ async function endAccess(seat: RoomSeat, error: unknown): Promise<void> {
 
 export const pollRoom = () => withRoomWriteLock(() => refreshRoomState(true))
 export const refreshRoom = () => withRoomWriteLock(() => refreshRoomState())
-
-/** Follows the room until this device leaves it. */
-export function startRoomPolling(): void {
-  startPollLoop(() =>
-    withRoomWriteLock(async () => {
-      await refreshRoomState(true)
-      const seat = readRoomSeat()
-      return seat !== null && standingConflict(seat) !== undefined
-    }),
-  )
-}

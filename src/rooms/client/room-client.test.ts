@@ -3,10 +3,13 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { canonicalJson } from '#model/base/canonical-json.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { readJournal } from '#model/records/journal/journal.ts'
+import { characterSheetView } from '#model/rules/characters/character-sheet-view.ts'
 import { economyFingerprint } from '#model/rules/finance/economy-fingerprint.ts'
 import { readPastSeason } from '#model/rules/trade/season/read-past-season.ts'
+import { tradeEconomyFingerprint } from '#model/rules/trade/trade-fingerprints.ts'
 import { resolutionExpect } from '#model/rules/treasure/resolution/resolution-request.ts'
 import { campaign, holding, money, purse, shop, stockLine } from '#model/testing/campaign.ts'
+import { fair, wheatTerms } from '#model/testing/fair.ts'
 import { harbour } from '#model/testing/ship.ts'
 import seasonsOfOldFile from '#model/testing/shelf/seasons-inside-the-trade-economy.json' with { type: 'json' }
 import { removePurse } from '#storage/ops/purse-edits.ts'
@@ -44,6 +47,13 @@ const tableOf = (window: TestWindow) => window.run(({ readCampaign }) => readCam
 const state = (window: TestWindow) => window.run(({ getRoomState }) => getRoomState())
 const buy = (window: TestWindow, stockId: string, purseId: string, id?: string) =>
   window.run(({ queueRoomCommand }) => queueRoomCommand({ id, kind: 'buy', stockId, purseId, quantity: 1 }))
+
+/** What the user has read since the last time. */
+function toldOnce() {
+  const told = toast.getToasts().map((message) => 'title' in message && message.title)
+  toast.dismiss()
+  return told
+}
 
 const party = () =>
   campaign({
@@ -109,16 +119,105 @@ test('what a merchant’s hidden purse can’t pay is refused in words, and bloc
 test.each(['cut', 'answer lost'] as const)('with the line %s, an action waits and counts once', async (line) => {
   const dm = await openRoom('live', party())
   const ana = await join(dm, 'ana')
+  // Or the next poll would send it.
+  ana.run(({ stopRoomPolling }) => stopRoomPolling())
   ana.line = (operation) => (operation === 'submitCloudBatch' ? line : 'up')
-  expect(await buy(ana, 'torch', 'ana', 'first')).toEqual({ status: 'pending' })
+  const waits = { status: 'pending', commandId: 'first' }
+  expect(await buy(ana, 'torch', 'ana', 'first')).toEqual(waits)
   expect(state(ana)).toMatchObject({ pending: 1, status: 'attention', error: expect.stringMatching('be reached') })
   expect(money(await tableOf(ana), 'ana')).toBe(1999)
   ana.line = 'up'
-  expect(await buy(ana, 'torch', 'ana', 'first')).toEqual({ status: 'pending' })
+  expect(await buy(ana, 'torch', 'ana', 'first')).toEqual(waits)
   expect(await buy(ana, 'torch', 'ana')).toEqual({ status: 'committed' })
   await refresh(dm)
   expect(money(await tableOf(dm), 'ana')).toBe(1998)
   expect(state(ana)).toMatchObject({ pending: 0, status: 'synced', error: '' })
+})
+
+test('without any connection an action waits, and is sent as soon as there is one again', async () => {
+  const dm = await openRoom('live', party())
+  const ana = await join(dm, 'ana')
+  ana.line = 'cut'
+  const outcome = await buy(ana, 'torch', 'ana')
+  expect(outcome.status).toBe('pending')
+  const told = () => ana.run(({ outcomeMessage }) => outcomeMessage(outcome, 'Purchase recorded.'))
+  expect([told(), money(await tableOf(ana), 'ana')]).toEqual([expect.stringMatching(/^Not in the room yet/), 1999])
+  ana.line = 'up'
+  await expect.poll(() => state(ana), { timeout: 30_000 }).toMatchObject({ pending: 0, status: 'synced', error: '' })
+  expect(told()).toBe('Purchase recorded.')
+  await refresh(dm)
+  expect(money(await tableOf(dm), 'ana')).toBe(1999)
+})
+
+test('without a connection a sheet stays with its screen, whatever else waits', async () => {
+  const dm = await openRoom('live', party())
+  const ana = await join(dm, 'ana')
+  ana.run(({ stopRoomPolling }) => stopRoomPolling())
+  const before = characterSheetView(purse(), [], undefined)
+  const sheet = { ...before, tempHp: 3 }
+  ana.line = 'cut'
+  await buy(ana, 'torch', 'ana')
+  await expect(
+    ana.run(({ queueRoomCommand }) => queueRoomCommand({ kind: 'character', purseId: 'ana', before, sheet })),
+  ).rejects.toThrow('be reached')
+  expect(state(ana).pending).toBe(1)
+})
+
+test('what no longer fits is taken back alone, with its reason and what hung on it', async () => {
+  const dm = await openRoom('live', party())
+  const ana = await join(dm, 'ana')
+  const give = (copper: number, holdingId: string | null) =>
+    ana.run(({ queueRoomCommand }) =>
+      queueRoomCommand({ kind: 'give', fromId: 'ana', toId: 'ben', copper, holdingId, quantity: 1 }),
+    )
+  ana.run(({ stopRoomPolling }) => stopRoomPolling())
+  ana.line = (operation) => (operation === 'submitCloudBatch' ? 'cut' : 'up')
+  const outcomes = [
+    await buy(ana, 'torch', 'ana'),
+    await buy(ana, 'sword', 'ana', 'blade'),
+    await give(0, 'blade-item'),
+    await give(100, null),
+  ]
+  const told = () => ana.run(({ outcomeMessage }) => outcomes.map((outcome) => outcomeMessage(outcome, 'Done.')))
+  await buy(dm, 'sword', 'ben')
+
+  // An answer gets lost on the way.
+  let sent = 0
+  ana.line = (operation) => {
+    if (operation !== 'submitCloudBatch') return 'up'
+    sent += 1
+    return sent === 4 ? 'answer lost' : 'up'
+  }
+  const retry = () => ana.run(({ submitPending }) => submitPending())
+  await expect(retry()).rejects.toThrow('The server can’t be reached.')
+  expect(toldOnce()).toEqual([])
+  await retry()
+  const texts = [/^The room refused 2 actions/, /Purchase 1 units · character Ana · Sword: Not enough stock/]
+  const [text, ...others] = toldOnce()
+  for (const part of texts) expect(text).toMatch(part)
+  expect(others).toEqual([])
+  expect([state(ana).pending, state(ana).error, told()]).toEqual([0, '', ['Done.', '', '', 'Done.']])
+  await refresh(dm)
+  for (const window of [ana, dm]) expect(money(await tableOf(window), 'ana')).toBe(1899)
+})
+
+test('a turn in which something is refused keeps the rest, goes on, and ends once', async () => {
+  const holdings = [holding({ category: 'general', unitCopper: 5000 }), holding({ id: 'cup', category: 'general' })]
+  const dm = await openRoom('turns', campaign({ ...party(), holdings, shops: [shop({ merchantPurse: 60 })] }))
+  const ana = await join(dm, 'ana')
+  const end = (window: TestWindow) => window.run(({ endTurn }) => endTurn())
+  await end(dm)
+  await refresh(ana)
+  // What a merchant has is hidden from players, until the room decides.
+  for (const holdingId of ['rope', 'cup'])
+    await ana.run(({ queueRoomCommand }) => queueRoomCommand({ kind: 'sell', holdingId, shopId: 'shop', quantity: 1 }))
+  expect(state(ana)).toMatchObject({ pending: 2, staged: 2 })
+  await expect(end(ana)).rejects.toThrow(/Sell 1 units · item Rope .*can't afford that\. It is still your turn\.$/)
+  expect(state(ana)).toMatchObject({ pending: 0, mine: true, status: 'synced' })
+  expect((await tableOf(ana)).holdings.map(({ id }) => id)).toEqual(['rope'])
+  await end(ana)
+  await refresh(dm)
+  expect([state(ana).mine, state(dm).mine]).toEqual([false, true])
 })
 
 test('a message is sent until it is heard, on any turn and beside what waits, and stands there once', async () => {
@@ -159,9 +258,7 @@ test('whoever reloads the page too early hears what was lost with it, and nothin
       setGuestSession(true)
       return resumeRoomOnLoad()
     })
-    const told = toast.getToasts().map((message) => 'title' in message && message.title)
-    toast.dismiss()
-    return told
+    return toldOnce()
   }
   expect(await returned()).toEqual([expect.stringMatching(/^1 action didn’t reach the room/)])
   expect([state(ana).pending, money(await tableOf(ana), 'ana')]).toEqual([0, 1999])
@@ -174,7 +271,7 @@ test('in turns, actions wait for the end of the turn', async () => {
   await expect(buy(ana, 'torch', 'ana')).rejects.toThrow("It is Dungeon master's turn.")
   await dm.run(({ endTurn }) => endTurn())
   await refresh(ana)
-  expect(await buy(ana, 'sword', 'ana')).toEqual({ status: 'pending' })
+  expect(await buy(ana, 'sword', 'ana')).toMatchObject({ status: 'pending' })
   expect(state(ana)).toMatchObject({ mine: true, pending: 1, staged: 1, status: 'pending' })
   // The DM's device doesn't know yet, but sees that something waits.
   await refresh(dm)
@@ -204,6 +301,25 @@ test('in turns, what was just done can be taken back before the turn ends', asyn
   expect(money(await tableOf(dm), 'ana')).toBe(2000)
 })
 
+test('a season that the room prepared after a trade comes, whatever the device’s clock says', async () => {
+  const dm = await openRoom('turns', fair())
+  const trade = { kind: 'trade-buy', purseId: 'ana', quantity: 1, ...wheatTerms(await tableOf(dm)) } as const
+  await dm.run(({ queueRoomCommand }) => queueRoomCommand(trade))
+  // The room trades by its own clock.
+  await new Promise((done) => setTimeout(done, 20))
+  await dm.run(({ endTurn }) => endTurn())
+  const before = tradeEconomyFingerprint(await tableOf(dm))
+  await dm.run(({ queueRoomCommand }) => queueRoomCommand({ kind: 'trade-season-plan', before }))
+  const previewId = (await tableOf(dm)).journal.nextSeason?.pending?.id ?? 'none'
+  await dm.run(({ queueRoomCommand }) =>
+    queueRoomCommand({ kind: 'trade-season-approve', previewId, reason: 'The leaves fall' }),
+  )
+  await dm.run(({ endTurn }) => endTurn())
+  expect(state(dm)).toMatchObject({ pending: 0, error: '' })
+  const { tradeEconomy, pastSeasons } = (await tableOf(dm)).journal
+  expect([tradeEconomy?.receipts.length, tradeEconomy?.epoch, pastSeasons?.length]).toEqual([1, 1, 1])
+})
+
 test('in turns, an action that is refused doesn’t hold up the others', async () => {
   const table = party()
   const fund = purse({ id: 'fund', name: 'Party fund', kind: 'party', copper: 100 })
@@ -217,13 +333,31 @@ test('in turns, an action that is refused doesn’t hold up the others', async (
   await buy(ana, 'torch', 'fund')
   await allow(false)
   await expect(buy(ana, 'torch', 'fund', 'late')).rejects.toThrow('permission')
-  // What was done before fits no more either: that is told before the turn ends.
-  await expect.poll(() => state(ana)).toMatchObject({ pending: 1, error: expect.stringMatching('permission') })
-  await allow(true)
-  expect(await buy(ana, 'torch', 'ana')).toEqual({ status: 'pending' })
-  expect(state(ana)).toMatchObject({ pending: 2, staged: 2, status: 'pending', error: '' })
+  // What was done before fits no more either: that is told before the turn ends, and is in nobody's way.
+  expect(toldOnce()).toEqual([
+    expect.stringMatching(/taken back\. Purchase 1 units · character Party fund · Lantern: .*permission/),
+  ])
+  expect(await buy(ana, 'torch', 'ana')).toMatchObject({ status: 'pending' })
+  expect(state(ana)).toMatchObject({ pending: 1, staged: 1, status: 'pending', error: '' })
   await ana.run(({ endTurn }) => endTurn())
-  expect([money(await tableOf(ana), 'ana'), money(await tableOf(ana), 'fund')]).toEqual([1999, 99])
+  await refresh(dm)
+  expect([money(await tableOf(dm), 'ana'), money(await tableOf(dm), 'fund')]).toEqual([1999, 100])
+})
+
+test('in turns, the room keeps what it has when the next action is refused', async () => {
+  const table = party()
+  const fund = purse({ id: 'fund', name: 'Party fund', kind: 'party', copper: 100 })
+  const dm = await openRoom('turns', { ...table, purses: [...table.purses, fund] })
+  const ana = await join(dm, 'ana')
+  const allow = (allowParty: boolean) =>
+    dm.run(({ seatAction }) => seatAction('permission', state(ana).seatId, allowParty))
+  await allow(true)
+  await dm.run(({ endTurn }) => endTurn())
+  await refresh(ana)
+  await buy(ana, 'torch', 'ana')
+  await allow(false)
+  await expect(buy(ana, 'torch', 'fund')).rejects.toThrow('permission')
+  expect(state(ana)).toMatchObject({ pending: 1, staged: 1 })
 })
 
 test('claims on treasure need no turn, and it is handed out before or after everything else', async () => {
@@ -283,6 +417,27 @@ test('two windows of a device lose nothing of each other’s, without locks too'
   await dm.run(({ setRoomMode }) => setRoomMode('local'))
   await refresh(second)
   expect(state(second).joined).toBe(false)
+})
+
+test('what one window of a device has waiting, the other one settles for both', async () => {
+  const dm = await openRoom('live', party())
+  const ben = await join(dm, 'ben')
+  const second = await openWindow(server.app, undefined, dm.device)
+  await second.run(({ resumeRoomOnLoad }) => resumeRoomOnLoad())
+  for (const window of [dm, second]) window.run(({ stopRoomPolling }) => stopRoomPolling())
+  dm.line = 'cut'
+  const outcomes = [await buy(dm, 'sword', 'ana'), await buy(dm, 'torch', 'ana')]
+  await buy(ben, 'sword', 'ben')
+  dm.line = 'up'
+  expect(await buy(second, 'torch', 'ana')).toEqual({ status: 'committed' })
+  expect(toldOnce()).toEqual([expect.stringMatching(/refused an action.* Sword: Not enough stock/)])
+  await refresh(dm)
+  expect(dm.run(({ outcomeMessage }) => outcomes.map((outcome) => outcomeMessage(outcome, 'Done.')))).toEqual([
+    '',
+    'Done.',
+  ])
+  expect([state(dm).pending, money(await tableOf(dm), 'ana')]).toEqual([0, 1998])
+  expect(await tableOf(second)).toEqual(await tableOf(dm))
 })
 
 test('the DM’s own changes reach the players as they are, and nobody else may make any', async () => {

@@ -2,6 +2,7 @@
 export { buildCampaignBackup, ensureHistoryForExport } from './full-history.ts'
 export { approveInOneStep, queueDirectEdit, queueRoomCommand } from './queue-command.ts'
 export { requestCampaignRoll } from './request-campaign-roll.ts'
-export { pollRoom, refreshRoom, startRoomPolling } from './refresh-room.ts'
+export { startRoomPolling } from './follow-room.ts'
+export { pollRoom, refreshRoom } from './refresh-room.ts'
 export { sendCommandNow } from './submit.ts'
 export { shareMaps } from './share-maps.ts'

@@ -5,7 +5,7 @@ import { accountRequest } from '../account-service/account-request.ts'
 import { cleanCampaignName } from '../campaign-names.ts'
 import { getRoomState, hasPendingCommands, roomCredentials } from '../room-state-store.ts'
 import { refreshRoomState } from './refresh-room.ts'
-import { submitBatch } from './submit.ts'
+import { sendPending } from './send-pending.ts'
 import { withRoomWriteLock } from './write-lock.ts'
 
 /** Saves this seat to the account that is signed in, so that the campaign can be found and resumed on any device. */
@@ -22,7 +22,7 @@ export async function saveMembershipLink(): Promise<void> {
 function syncedRoomCredentials(): Promise<SeatCredential> {
   return withRoomWriteLock(async () => {
     await refreshRoomState()
-    if (getRoomState().live && hasPendingCommands()) await submitBatch().catch(() => refuse(notSynced))
+    if (getRoomState().live && hasPendingCommands()) await sendPending().catch(() => refuse(notSynced))
     return roomCredentials()
   })
 }

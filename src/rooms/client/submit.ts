@@ -2,11 +2,10 @@ import { randomId } from '#contract/cryptography.ts'
 import { ServerRefusal } from '#contract/call-server.ts'
 import { must } from '#model/base/refusal.ts'
 import type { Command } from '#model/engine/vocabulary.ts'
-import { expectRoomSeat, type RoomSeat, saveRoomSeat } from '#storage/device/room/room-seat.ts'
-import { getRoomState, hasPendingCommands, markAttention, publishRoomState } from '../room-state-store.ts'
+import { expectRoomSeat, type RoomSeat } from '#storage/device/room/room-seat.ts'
 import { applyRoomResponse } from './apply-answer.ts'
 import { sectionedBatchSubmit, sectionedMessageSubmit } from './ask-room.ts'
-import { isAccessEnded, refreshRoomState } from './refresh-room.ts'
+import { isAccessEnded } from './refresh-room.ts'
 import { withRoomWriteLock } from './write-lock.ts'
 
 /** How many actions a seat may have waiting. */
@@ -24,8 +23,21 @@ export function isRefusedByRoom(error: unknown): boolean {
   return error instanceof ServerRefusal && !isBusy(error) && !isAccessEnded(error)
 }
 
+/** Whether the room won't have an action whenever it comes. What it refuses for the moment, or the seat, may still wait. */
+export function isRefusedForGood(error: unknown): error is ServerRefusal {
+  if (!(error instanceof ServerRefusal) || isBusy(error) || isTakenBatch(error)) return false
+  return error.status === 409 || error.status === 413
+}
+
+export function isTakenBatch(error: unknown): boolean {
+  return error instanceof Error && error.message.startsWith('This batch ID was already used for different actions.')
+}
+
 /** Sends a batch, and once more to a room that was busy. */
-async function submitWithRetry(batch: Batch, submit = sectionedBatchSubmit): ReturnType<typeof sectionedBatchSubmit> {
+export async function submitWithRetry(
+  batch: Batch,
+  submit = sectionedBatchSubmit,
+): ReturnType<typeof sectionedBatchSubmit> {
   try {
     return await submit(batch)
   } catch (error) {
@@ -55,62 +67,7 @@ export function sendCommandNow(command: Command, { code, seatId }: Pick<RoomSeat
   })
 }
 
-/** Sends all that is pending for good, and may end the turn with it. */
-export async function submitBatch(endTurn = false): Promise<void> {
-  publishRoomState({ status: 'saving', error: '' })
-  await tellingFailure(async () => {
-    const { code, token, batchId, pending } = expectRoomSeat()
-    await applyRoomResponse(await submitWithRetry({ code, token, batchId, commands: [...pending], endTurn }), pending)
-  })
-}
-
-/** Lets the room keep what is pending until the turn ends. */
-async function stagePending(): Promise<void> {
-  const { code, token, batchId, pending } = expectRoomSeat()
-  if (pending.length === 0) return
-  await tellingFailure(async () => {
-    await applyRoomResponse(await submitWithRetry({ code, token, batchId, commands: [...pending], stage: true }))
-  })
-}
-
-async function tellingFailure(send: () => Promise<void>): Promise<void> {
-  try {
-    await send()
-  } catch (error) {
-    markAttention(error)
-    throw error
-  }
-}
-
-/** Sends what is pending, as the room's mode wants it. */
-export function sendPending(): Promise<void> {
-  return getRoomState().live ? submitBatch() : stagePending()
-}
-
-/** Tries again with what is pending. */
-export function submitPending(): Promise<void> {
-  return withRoomWriteLock(async () => {
-    await refreshRoomState()
-    if (!hasPendingCommands()) return
-    publishRoomState({ status: 'saving', error: '' })
-    try {
-      await sendPending()
-    } catch (error) {
-      const isTaken = error instanceof Error && error.message.startsWith(takenBatch)
-      if (!isTaken) throw error
-      saveRoomSeat(withNewBatch(expectRoomSeat()))
-      await sendPending()
-    }
-  })
-}
-
-const takenBatch = 'This batch ID was already used for different actions.'
-
 /** A batch id stands for what was sent under it: whenever that changes, it must be another one. */
 export function withNewBatch(seat: RoomSeat, pending = seat.pending): RoomSeat {
   return { ...seat, pending, batchId: randomId() }
-}
-
-export function endTurn(): Promise<void> {
-  return withRoomWriteLock(() => submitBatch(true))
 }

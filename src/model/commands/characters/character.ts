@@ -12,6 +12,7 @@ import { defineCommand } from '../define-command.ts'
 
 export const character = defineCommand({
   kind: 'character',
+  needsConnection: true,
   schema: z.object({ purseId: id, before: characterSheetSchema, sheet: characterSheetSchema }),
   describe: ({ purseId }) => `Character sheet change · ${purseId}`,
   run(context, { id: changeId, purseId, before, sheet }) {

@@ -1,6 +1,9 @@
 import { describe, expect, test } from 'vitest'
+import { mendedGoods } from '../../checks/mended-goods.ts'
 import { applyCommand } from '../../engine/apply-command.ts'
 import type { Holding } from '../../records/items/holding.ts'
+import { characterSheetView } from '../../rules/characters/character-sheet-view.ts'
+import { unidentifiedIndex } from '../../rules/items/identity-index.ts'
 import { campaign, dm, holding, player, purse, shop } from '../../testing/campaign.ts'
 import type { CommandInput } from '../../engine/vocabulary.ts'
 
@@ -157,6 +160,16 @@ describe('an item nobody knows', () => {
     })
     const told = [sold.ledger, sold.notes, sold.journal.events.filter((event) => !event.dmOnly)]
     expect(JSON.stringify(told)).not.toMatch(/Fear|90000/)
+  })
+
+  test('stays covered when it was used up long ago and goes with the next change of the sheet', () => {
+    const spent = { ...wand, quantity: 0 }
+    const start = mendedGoods(campaign({ holdings: [spent], purses: [purse()] }))
+    const before = characterSheetView(purse(), [], undefined)
+    const sheet = { ...before, tempHp: 3 }
+    const after = applyCommand(start, player('ana'), { id: 'c', kind: 'character', purseId: 'ana', before, sheet })
+    expect(after.holdings).toEqual([])
+    for (const table of [start, after]) expect(unidentifiedIndex(table).get('wand')?.shown.unitCopper).toBe(10)
   })
 })
 

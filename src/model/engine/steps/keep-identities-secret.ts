@@ -13,7 +13,7 @@ const maxCoverIds = 50
 
 /** An unidentified item that was split up, joined to another or let go stays covered in all that was written of it. */
 export function recordEndedIdentities(after: CampaignTable, { before, command, now }: CommandRun): CampaignTable {
-  const quantityNow = (id: string) => findById(after.holdings, id)?.quantity ?? 0
+  const quantityNow = (id: string) => findById(after.holdings, id)?.quantity ?? -1
   const shrunk = unidentifiedHoldings(before.holdings).filter((lot) => quantityNow(lot.id) < lot.quantity)
   if (shrunk.length === 0) return after
 

@@ -1,4 +1,5 @@
 import type { StockLine } from '../../records/shops/stock-line.ts'
+import { stockLineForPlayers } from '../for-players.ts'
 import { viewPart } from '../viewing.ts'
 import { shownExchangeIds } from './exchanges.ts'
 import { shownShopIds } from './shops.ts'
@@ -9,7 +10,8 @@ export const shownStock = viewPart(
   (stock, shopIds, exchangeIds) =>
     stock
       .filter((line) => shopIds.has(line.shopId))
-      .map((line): StockLine => {
+      .map((stored): StockLine => {
+        const line = stockLineForPlayers(stored)
         if (!line.tradeExchangeId || exchangeIds.has(line.tradeExchangeId)) return line
         const { tradeExchangeId: _, commodityId: _commodity, ...rest } = line
         return rest

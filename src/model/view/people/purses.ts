@@ -7,6 +7,7 @@ import { partyFunds } from '../../rules/party/party-funds.ts'
 import { hiddenName } from '../../rules/party/public-name.ts'
 import { openPropertyOwners } from '../estates/open-properties.ts'
 import { workingPurses } from '../estates/operations.ts'
+import { purseForPlayers } from '../for-players.ts'
 import { shownExchanges } from '../goods/exchanges.ts'
 import { ownFunds, shownHoldings } from '../goods/holdings.ts'
 import { questCompanions } from '../quests/told-quests.ts'
@@ -106,7 +107,7 @@ const shownPurse = viewPart(
   (own, visible, sheets, known) =>
     remembered((purse: Purse): Purse => {
       const { id, name, kind, coins, nonParty, control, sheet, portrait, sheetRevision, attunementLimit } = purse
-      if (own.has(id) && sheets.has(id)) return withoutEditBaseline(purse)
+      if (own.has(id) && sheets.has(id)) return purseForPlayers(purse)
       return {
         id,
         name: visible.has(id) ? name : hiddenName,

@@ -8,6 +8,7 @@ import { readWorld } from '../../records/world/world-state.ts'
 import { isSceneOpen } from '../../rules/maps/movement.ts'
 import { isCharacterVisible } from '../../rules/party/character-placement.ts'
 import { anyOf } from '../any-of.ts'
+import { mapForPlayers } from '../for-players.ts'
 import { openLand } from '../estates/open-properties.ts'
 import { seat, setting } from '../setting.ts'
 import { viewPart, type Viewing } from '../viewing.ts'
@@ -27,8 +28,8 @@ const playerMap = viewPart(
   (viewing) => [shownFigures(viewing), setting(viewing), seat(viewing), openLand(viewing), viewing.options],
   (figures, table, actor, land, { tabletopProjected = false }) =>
     remembered((map: MapRecord): MapRecord => {
-      const { tokens: seen, ...shown } = tabletopProjected ? map : playerMapView(table, map, actor)
-      const { encounterId: _, markers, propertyId, ...rest } = shown
+      const shown = mapForPlayers(tabletopProjected ? map : playerMapView(table, map, actor))
+      const { tokens: seen, markers, propertyId, ...rest } = shown
       const isShown = (token: MapToken) =>
         token.visibility === 'party' &&
         ((token.kind !== 'character' && token.kind !== 'ship') || figures.has(`${token.kind}:${token.entityId}`))

@@ -6,6 +6,7 @@ import { readWorld } from '../../records/world/world-state.ts'
 import { npcBarterLine, npcTradesAlone } from '../../rules/npcs/barter/barter-lines.ts'
 import { readNpcBarter } from '../../rules/npcs/barter/quote-npc-barter.ts'
 import { controlsNpc, npcPresentForGroups } from '../../rules/npcs/npc-presence.ts'
+import { npcForPlayers } from '../for-players.ts'
 import { ownGroups, ownPurses, seat, setting } from '../setting.ts'
 import { viewPart, type Viewing } from '../viewing.ts'
 
@@ -24,7 +25,7 @@ export const metNpcs = viewPart(
     readWorld(table.journal.world)
       .npcs.filter((npc) => npcPresentForGroups(npc, table, groupIds))
       .map((npc) => {
-        const { barter, ...shown } = npc
+        const { barter, ...shown } = npcForPlayers(npc)
         if (!npcTradesAlone(npc) || !(barter || rules)) return shown
         const lines = firstWords.map((key) => [key, npcBarterLine(npc, rules ?? usualRules, key)])
         return { ...shown, barter: { lines: Object.fromEntries(lines) } }

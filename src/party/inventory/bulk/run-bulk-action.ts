@@ -5,8 +5,7 @@ import { failureText, reportFailure, runCommand, runEdit, tellOutcome } from '#l
 import { getSnapshot } from '#ledger/snapshot.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { createListeners } from '#platform/listeners.ts'
-import type { CommandOutcome } from '#rooms/command-outcome.ts'
-import { hasPendingCommands } from '#rooms/room-state-store.ts'
+import { type CommandOutcome, editOutcome } from '#rooms/command-outcome.ts'
 import { assertSeatContext, captureSeatContext, type SeatContext } from '#storage/device/room/seat-context.ts'
 import { assertNotPreviewing } from '#storage/state/preview.ts'
 import { type BulkItem, type BulkRun, forgetBulkRun, keepBulkRun, readBulkRun, remainingBulkItems } from './bulk-run.ts'
@@ -108,7 +107,7 @@ async function apply({ action, to }: BulkRun, { purseId, commandId }: BulkItem, 
     return runCommand({ kind: 'give', id: commandId, ...gift })
   }
   await runEdit(({ removeHolding }) => removeHolding(holdingId))
-  return { status: hasPendingCommands() ? 'pending' : 'committed' } as const
+  return editOutcome()
 }
 
 /** Tells only what this attempt did: the others were told when they stopped. */

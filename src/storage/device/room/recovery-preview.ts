@@ -1,4 +1,6 @@
+import { findById } from '#model/base/index-of-id.ts'
 import { commandDefinition, commandSchema } from '#model/engine/vocabulary.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
 
 /** What somebody is shown of unsent work before deciding what becomes of it. */
 export interface RecoveryPreview {
@@ -18,13 +20,36 @@ export function recoveryPreview({ seatId, exportedAt, commands }: RecoveryRecord
   return {
     seat: typeof seatId === 'string' && seatId !== '' ? seatId : 'Unknown original seat',
     capturedAt: typeof exportedAt === 'number' && Number.isFinite(exportedAt) && exportedAt >= 0 ? exportedAt : null,
-    commands: commands.map(describeRecoveryCommand),
+    commands: commands.map((command) => describeRecoveryCommand(command)),
   }
 }
 
-/** Says in a line what an action would have done. Names are left out: the campaign may not be on this device. */
-export function describeRecoveryCommand(value: unknown): string {
+/**
+ * Says in a line what an action would have done. It has the ids of what it was about, since the campaign may not be on
+ * this device; where it is, the tables give the names.
+ */
+export function describeRecoveryCommand(value: unknown, tables: readonly CampaignTable[] = []): string {
   const { success, data: command } = commandSchema.safeParse(value)
   if (!success) return 'Unreadable action · original recovery retained'
-  return commandDefinition(command)?.describe?.(command) ?? command.kind.replaceAll('-', ' ')
+  const line = commandDefinition(command)?.describe?.(command) ?? command.kind.replaceAll('-', ' ')
+  return Object.values(command).reduce<string>((text, id) => {
+    const name = typeof id === 'string' && nameIn(tables, id)
+    if (!name) return text
+    return text.includes(id) ? text.replaceAll(id, name) : `${text} · ${name}`
+  }, line)
+}
+
+function nameIn(tables: readonly CampaignTable[], id: string): string | undefined {
+  const records = tables.flatMap(({ purses, holdings, stock, shops, listings }) => [
+    purses,
+    holdings,
+    stock,
+    shops,
+    listings,
+  ])
+  for (const list of records) {
+    const found = findById<{ id: string; name: string }>(list, id)
+    if (found) return found.name
+  }
+  return undefined
 }

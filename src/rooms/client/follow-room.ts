@@ -1,0 +1,25 @@
+import { readRoomSeat } from '#storage/device/room/room-seat.ts'
+import { isPreviewing } from '#storage/state/preview.ts'
+import { getRoomState } from '../room-state-store.ts'
+import { standingConflict } from './held-revision.ts'
+import { startPollLoop } from './poll-loop.ts'
+import { refreshRoomState } from './refresh-room.ts'
+import { sendWaiting } from './send-pending.ts'
+import { shareSessions } from './share-sessions.ts'
+import { withRoomWriteLock } from './write-lock.ts'
+
+/** Follows the room until this device leaves it, and sends what waited for the line in Live mode. */
+export function startRoomPolling(): void {
+  startPollLoop(() =>
+    withRoomWriteLock(async () => {
+      await refreshRoomState(true)
+      void shareSessions()
+      const seat = readRoomSeat()
+      if (!seat) return false
+      if (standingConflict(seat) !== undefined) return true
+      const { live, viewOnly } = getRoomState()
+      if (live && !isPreviewing() && (seat.role === 'dm' || !viewOnly)) await sendWaiting()
+      return false
+    }),
+  )
+}

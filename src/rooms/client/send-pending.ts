@@ -1,0 +1,148 @@
+import { toast } from 'sonner'
+import type { ServerRefusal } from '#contract/call-server.ts'
+import { randomId } from '#contract/cryptography.ts'
+import { must } from '#model/base/refusal.ts'
+import type { Command } from '#model/engine/vocabulary.ts'
+import { readCampaign } from '#storage/db/change-table.ts'
+import { describeRecoveryCommand } from '#storage/device/room/recovery-preview.ts'
+import { expectRoomSeat, saveRoomSeat } from '#storage/device/room/room-seat.ts'
+import { getRoomState, hasPendingCommands, markAttention, publishRoomState } from '../room-state-store.ts'
+import { applyRoomResponse } from './apply-answer.ts'
+import { sectionedSeatAction } from './ask-room.ts'
+import { refreshRoomState } from './refresh-room.ts'
+import { isRefusedForGood, isTakenBatch, submitWithRetry, withNewBatch } from './submit.ts'
+import { withRoomWriteLock } from './write-lock.ts'
+
+/*
+ * The way to the room for what waits on this device.
+ */
+
+interface RefusedAction {
+  command: Command
+  reason: ServerRefusal
+  /** What it was. */
+  line?: string
+}
+
+type Send = (commands: readonly Command[]) => Promise<void>
+
+/**
+ * Sends actions in their order and gives those that are refused. The room takes a list as a whole or not at all, so what
+ * it refuses goes there again in smaller parts. What was just done is the first to be suspected.
+ */
+async function sendInParts(commands: readonly Command[], send: Send, newest?: string): Promise<RefusedAction[]> {
+  try {
+    await send(commands)
+    return []
+  } catch (error) {
+    const [command, ...others] = commands
+    if (!command || !isRefusedForGood(error)) throw error
+    if (others.length === 0) return [{ command, reason: error }]
+    const cut = commands.at(-1)?.id === newest ? others.length : Math.ceil(commands.length / 2)
+    const before = await sendInParts(commands.slice(0, cut), send)
+    return [...before, ...(await sendInParts(commands.slice(cut), send))]
+  }
+}
+
+interface SendOptions {
+  endTurn?: boolean
+  /** The id of what was just done. If nothing else waits, its refusal throws. */
+  newest?: string | undefined
+}
+
+/**
+ * Sends all that is pending, and takes back here what the room refuses. Until the room has judged everything, nothing
+ * changes on this device: when the line breaks in between, all of it is sent again, and counts once.
+ */
+async function sendAll({ endTurn = false, newest }: SendOptions): Promise<RefusedAction[]> {
+  const { code, token, seatId, batchId, pending } = expectRoomSeat()
+  const stage = !endTurn && !getRoomState().live
+  let answer: unknown
+  let isEnded = false
+  const send: Send = async (commands) => {
+    const isWhole = commands === pending
+    const ends = endTurn && (isWhole || commands.length === 0)
+    const batch = { code, token, batchId: isWhole ? batchId : randomId(), commands: [...commands] }
+    answer = await submitWithRetry({ ...batch, ...(stage ? { stage } : { endTurn: ends }) })
+    isEnded = ends
+  }
+  const discardDraft = async () => {
+    answer = await sectionedSeatAction({ code, token, action: 'discard', seatId })
+  }
+
+  let refused = await sendInParts(pending, send, newest)
+  const [first] = refused
+  if (first && first.command.id === newest && pending.length === 1) throw first.reason
+  if (stage && first && refused.length === pending.length) {
+    // What the room keeps of this turn no longer fits itself, and would have everything refused that joins it.
+    await discardDraft()
+    refused = await sendInParts(pending, send, newest)
+  } else if (first && !stage) await discardDraft()
+  else if (endTurn && !isEnded) await send([])
+
+  if (!first) {
+    await applyRoomResponse(answer, stage ? undefined : pending)
+    return []
+  }
+  // What it was about may have been used up here already, or made by another action that is taken back.
+  const before = await readCampaign()
+  await applyRoomResponse(answer, stage ? refused.map(({ command }) => command) : pending)
+  const tables = [await readCampaign(), before]
+  return refused.map((one) => ({ ...one, line: describeRecoveryCommand(one.command, tables) }))
+}
+
+/**
+ * Sends what is pending, as the room's mode wants it, and gives what was refused and taken back. The user is told, but of
+ * `newest`, which was just done: whoever did it waits for the answer.
+ */
+export async function sendPending(newest?: string): Promise<RefusedAction[]> {
+  const refused = await tellingFailure(() => sendAll({ newest }))
+  const others = refused.filter(({ command }) => command.id !== newest)
+  if (others.length > 0) toast.warning(takenBackText(others), { duration: 20_000 })
+  return refused
+}
+
+function takenBackText(refused: readonly RefusedAction[]): string {
+  const [what, were] = refused.length === 1 ? ['an action', 'was'] : [`${refused.length} actions`, 'were']
+  const lines = refused.map(({ line, reason }) => `${line}: ${reason.message}`)
+  return `The room refused ${what}, which ${were} taken back. ${lines.join(' ')}`
+}
+
+/** Ends the turn with all that is pending. If the room refuses some of it, the turn goes on: there may be another way. */
+export function endTurn(): Promise<void> {
+  return withRoomWriteLock(async () => {
+    publishRoomState({ status: 'saving', error: '' })
+    const refused = await tellingFailure(() => sendAll({ endTurn: true }))
+    must(refused.length === 0, `${takenBackText(refused)} It is still your turn.`)
+  })
+}
+
+/** Tries again with what is pending. */
+export function submitPending(): Promise<RefusedAction[]> {
+  return withRoomWriteLock(async () => {
+    await refreshRoomState()
+    return sendWaiting()
+  })
+}
+
+/** The same for callers that hold the write lock and have just heard from the room. */
+export async function sendWaiting(): Promise<RefusedAction[]> {
+  if (!hasPendingCommands()) return []
+  publishRoomState({ status: 'saving', error: '' })
+  try {
+    return await sendPending()
+  } catch (error) {
+    if (!isTakenBatch(error)) throw error
+    saveRoomSeat(withNewBatch(expectRoomSeat()))
+    return sendPending()
+  }
+}
+
+async function tellingFailure<Result>(send: () => Promise<Result>): Promise<Result> {
+  try {
+    return await send()
+  } catch (error) {
+    markAttention(error)
+    throw error
+  }
+}

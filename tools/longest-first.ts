@@ -1,0 +1,28 @@
+import { BaseSequencer, type TestSpecification } from 'vitest/node'
+
+/** The files that take longest. Begun last, one of them would run on alone; a name that is missing here costs only that. */
+const longest = [
+  'src/model/engine/random-run.test.ts',
+  'src/model/view/secrets.test.ts',
+  'server/accounts/copies/copies.test.ts',
+  'src/rooms/client/years-of-play.test.ts',
+  'server/rooms/six-seats.test.ts',
+  'src/model/view/told-prices.test.ts',
+  'journeys/screens.journey.ts',
+  'journeys/help.journey.ts',
+  'journeys/ship.journey.ts',
+  'journeys/maps.journey.ts',
+  'journeys/map-combat.journey.ts',
+  'journeys/map-together.journey.ts',
+]
+
+/** Without times of earlier runs, the largest files come first, which says little of how long they take. */
+export class LongestFirst extends BaseSequencer {
+  override async sort(files: TestSpecification[]) {
+    const place = ({ moduleId }: TestSpecification) => {
+      const index = longest.findIndex((name) => moduleId.endsWith(`/${name}`))
+      return index === -1 ? longest.length : index
+    }
+    return (await super.sort(files)).toSorted((one, other) => place(one) - place(other))
+  }
+}
