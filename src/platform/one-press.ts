@@ -4,7 +4,7 @@ export const hastyPause = 700
 const reach = 32
 
 interface Press {
-  control: Element
+  control: Element | undefined
   event: MouseEvent
   /** Undefined while its work goes on. */
   doneAt?: number
@@ -13,18 +13,27 @@ interface Press {
 /** Those that may still be followed by their second half. */
 const presses = new Set<Press>()
 /** What is being answered. */
-let inHand: Omit<Press, 'doneAt'> | undefined
+let inHand: Press | undefined
 let isKeyHeld = false
 
-/** Whether a press of a control is the second half of another one. */
-function isAgain(first: Press, { control, event }: Omit<Press, 'doneAt'>): boolean {
-  const { doneAt } = first
-  if (control === first.control) return doneAt === undefined || event.timeStamp < doneAt + hastyPause
-  // What has moved up under the finger isn't what it meant, unless somebody scrolled. A key presses without a place.
-  const { pageX: x, pageY: y } = event
-  const hasPlace = event.detail > 0 && (x !== 0 || y !== 0)
-  const isSoon = event.timeStamp < (doneAt ?? first.event.timeStamp) + hastyPause
-  return hasPlace && isSoon && Math.hypot(x - first.event.pageX, y - first.event.pageY) < reach
+/** Choices that give way to the next ones, such as replies, count as one control (`data-one-press`). */
+function pressOf(event: MouseEvent): Press {
+  const target = event.target instanceof Element ? event.target : undefined
+  const control = target?.closest('[data-one-press]') ?? target?.closest('button, a, summary, [role=button]')
+  return { control: control ?? undefined, event }
+}
+
+/** The press whose second half this one is. */
+function firstHalf({ control, event }: Press): Press | undefined {
+  const { pageX, pageY, clientX, clientY, timeStamp } = event
+  return [...presses].find((first) => {
+    const { doneAt } = first
+    if (control && control === first.control) return doneAt === undefined || timeStamp < doneAt + hastyPause
+    // What has moved up under the finger isn't what it meant, unless somebody scrolled. A key presses without a place.
+    const hasPlace = clientX !== 0 || clientY !== 0
+    const isSoon = timeStamp < (doneAt ?? first.event.timeStamp) + hastyPause
+    return hasPlace && isSoon && Math.hypot(pageX - first.event.pageX, pageY - first.event.pageY) < reach
+  })
 }
 
 function forgetDone(): void {
@@ -35,10 +44,14 @@ function watchKey({ type, repeat }: KeyboardEvent): void {
   isKeyHeld = type === 'keydown' && repeat
 }
 
+/** A dialog that has just opened closes with a tap beside it. */
+function watchPointer(event: PointerEvent): void {
+  if (firstHalf(pressOf(event))) event.stopImmediatePropagation()
+}
+
 function watchClick(event: MouseEvent): void {
-  const control = event.target instanceof Element && event.target.closest('button, a, summary, [role=button]')
-  const press = control ? { control, event } : undefined
-  const first = press && [...presses].find((each) => isAgain(each, press))
+  const press = pressOf(event)
+  const first = firstHalf(press)
   if (first) {
     event.preventDefault()
     event.stopImmediatePropagation()
@@ -47,12 +60,13 @@ function watchClick(event: MouseEvent): void {
     return
   }
   forgetDone()
-  inHand = press
+  inHand = press.control && press
   setTimeout(() => (inHand = undefined))
 }
 
 if (typeof document !== 'undefined') {
   const capture = { capture: true }
+  window.addEventListener('pointerdown', watchPointer, capture)
   window.addEventListener('click', watchClick, capture)
   for (const type of ['keydown', 'keyup'] as const) window.addEventListener(type, watchKey, capture)
   // Whoever writes or chooses something in between means another thing.
