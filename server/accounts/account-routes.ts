@@ -1,7 +1,8 @@
 import { type Context, Hono } from 'hono'
 import { accountOperations } from '#contract/accounts/account-operations.ts'
-import { type Answers, answerOperations, readJson } from '../answer-operations.ts'
+import { type Answers, answerOperations, type Requests } from '../answer-operations.ts'
 import { clientAddress, networkOf } from '../client-address.ts'
+import type { RequestBodies } from '../request-bodies.ts'
 import { sameSecret } from '../rooms/credentials.ts'
 import { linkSeat } from '../rooms/link-seat.ts'
 import { resumeSeat } from '../rooms/resume-seat.ts'
@@ -49,8 +50,16 @@ import { readShortcuts, saveShortcuts } from './shortcuts.ts'
 /** Requests that one network may send in half an hour; a whole table may sit behind one address. */
 const requestLimits = { 'sign-in': 60, 'sign-up': 20, recover: 20, 'recovery-key': 20 }
 
+/** What somebody sends who isn't signed in. */
+const openToAll = new Set<string>([
+  'POST auth/sign-up/email',
+  'POST auth/sign-in/email',
+  'POST auth/sign-out',
+  'POST recover',
+] satisfies (keyof typeof accountOperations)[])
+
 /** The account service: everything below /api/account/. */
-export function accountRoutes(service: AccountService): Hono {
+export function accountRoutes(service: AccountService, bodies: RequestBodies): Hono {
   const { db, rooms, auth, hash, readAccount, signedIn, settings } = service
   const countFrom = (context: Context, kind: keyof typeof requestLimits) => {
     const network = networkOf(clientAddress(context, settings.trustedProxies))
@@ -210,13 +219,16 @@ export function accountRoutes(service: AccountService): Hono {
     await next()
     context.header('cache-control', 'no-store')
   })
-  answerOperations(app, accountOperations, answers, {
+  const requests: Requests = {
     route(name) {
       const [method = '', path = ''] = name.split(' ')
       return { method, path: `/${path}` }
     },
-    read: (context) =>
-      context.req.method === 'GET' ? { ...context.req.query(), ...context.req.param() } : readJson(context),
-  })
+    async admit(name, context) {
+      if (context.req.method === 'POST' && !openToAll.has(name)) await signedIn(context)
+    },
+    read: ({ req }, sent) => (req.method === 'GET' ? { ...req.query(), ...req.param() } : sent),
+  }
+  answerOperations(app, accountOperations, answers, requests, bodies)
   return app
 }

@@ -14,7 +14,7 @@ import { roomOf } from './read-room.ts'
 import { earlierPages } from './recent-view.ts'
 import type { Seat } from './room.ts'
 import { archiveReader, viewOf } from './room-answer.ts'
-import type { RoomService } from './room-service.ts'
+import { countLarge, type RoomService } from './room-service.ts'
 import { readSnapshot } from './store/ended-sessions.ts'
 import { OneAtATime } from './store/one-at-a-time.ts'
 import { withImagesInText } from './store/room-images.ts'
@@ -32,6 +32,7 @@ const mostAtOnce = 2_000_000
 export async function readHistory(service: RoomService, input: Input): Promise<HistoryAnswer> {
   const { room, seat } = await roomOf(service, await admitSeat(service, input))
   if ('report' in input) return readReport(service, { room, seat, id: input.report })
+  if (input.bulk) countLarge(service, seat, mostAtOnce)
   const view = viewOf(room, seat)
   return readPages(input.list === 'ledger' ? earlierPages(view.ledger) : earlierPages(view.notes), input)
 }

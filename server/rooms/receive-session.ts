@@ -7,6 +7,7 @@ import { must, refuse } from '#model/base/refusal.ts'
 import type { z } from '#model/base/schema.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Schema } from '../database/schema.ts'
+import { mostValues, ValueCount } from '../value-count.ts'
 import { type Caller, admitSeat, seatIn } from './admit-seat.ts'
 import { withArrived, withoutAwaited } from './archives.ts'
 import type { Room } from './room.ts'
@@ -74,7 +75,9 @@ function changeReports(
 
 async function unpack(packed: string): Promise<string> {
   const options = { maxOutputLength: mostUnpacked }
-  const text = await promisify(gunzip)(Buffer.from(packed, 'base64'), options).then(String, () => refuse(damaged))
+  const bytes = await promisify(gunzip)(Buffer.from(packed, 'base64'), options).catch(() => refuse(damaged))
+  new ValueCount(mostValues).add(bytes)
+  const text = String(bytes)
   must(text.startsWith('{') && !text.includes('\0'), damaged)
   return text
 }

@@ -22,6 +22,7 @@ import { readHistory } from './read-history.ts'
 import { pollRoom, readRoom, readRoomSections, withPictures } from './read-room.ts'
 import { giveUpSessions, receiveSession } from './receive-session.ts'
 import { readNewRolls } from './roll-log.ts'
+import { readRoomSize } from './room-size.ts'
 import type { RoomService } from './room-service.ts'
 import { submitBatch } from './submit-batch.ts'
 
@@ -61,6 +62,7 @@ export function roomOperations(
     },
     pollCloudRoom: (input) => pollRoom(service, input),
     readCloudRoomSections: (input) => readRoomSections(service, input),
+    readCloudRoomSize: (input) => readRoomSize(service, input),
     readCloudRoomHistory: (input) => readHistory(service, input),
     sendCloudSession: (input) => receiveSession(service, input),
     giveUpCloudSessions: (input) => giveUpSessions(service, input),

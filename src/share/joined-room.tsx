@@ -1,6 +1,7 @@
 import { useRoomState } from '#ledger/use-room-state.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { AccountCharacterImport } from './account-character-import.tsx'
+import { CampaignSize } from './campaign-size.tsx'
 import { Participants } from './participants.tsx'
 import { useRoomActions } from './room-action.tsx'
 import { RoomCard } from './room-card.tsx'
@@ -23,6 +24,7 @@ export function JoinedRoom() {
             <TurnControls />
             <Participants />
             {isHost ? <RoomSettings /> : <AccountCharacterImport key={code} code={code} />}
+            {isHost && <CampaignSize key={code} />}
           </>
         )}
         <div className="hub-exits">{isHost ? <HostExits /> : <PlayerExit />}</div>

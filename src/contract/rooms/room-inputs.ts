@@ -66,6 +66,7 @@ export const roomInputs = {
   read: asked.extend({ tabletopProtocol: protocol(tabletopProtocol, 10, 3), unsectioned: z.boolean().optional() }),
   poll: asked.extend({ knownRevision: counter, knownSeatId: z.string().max(150), watchRolls: z.boolean().optional() }),
   sections: seat.extend({ tabletopProtocol: protocol(tabletopProtocol), hashes }),
+  size: seat,
   /** A page of earlier lines or messages, with older ones; or an ended session. */
   history: z.union([
     seat.extend({

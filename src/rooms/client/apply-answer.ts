@@ -208,6 +208,7 @@ function publishAnswer(
       testMode: remote.testMode === true,
       viewOnly: remote.viewOnly === true,
       storageWarning: role === 'dm' && storageWarning ? storageWarning : null,
+      nearlyFull: (role === 'dm' && remote.nearlyFull) || null,
       campaignName: remote.campaignName ?? '',
       manualAllowed: remote.manualAllowed,
       waitingImports: remote.waitingImports ?? 0,

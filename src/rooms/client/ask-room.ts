@@ -88,6 +88,7 @@ export const guardedHistoryRead = withPreviewGuard((question: Parameters<History
   readHistory({ ...question, tabletopProtocol: historyProtocol }),
 )
 
+export const askForSize = ask('readCloudRoomSize', sendInHaste)
 export const findCharacters = ask('lookupCloudRoom')
 export const askForRolls = ask('rollCampaignCharacter')
 /** These go on while the DM looks at the campaign as a player. */

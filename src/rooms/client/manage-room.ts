@@ -1,8 +1,10 @@
+import type { RoomSize } from '#contract/rooms/room-answers.ts'
 import { must } from '#model/base/refusal.ts'
 import { expectRoomSeat, readRoomSeat } from '#storage/device/room/room-seat.ts'
 import { getRoomState, hasPendingCommands, roomCredentials } from '../room-state-store.ts'
 import { applyRoomResponse } from './apply-answer.ts'
 import {
+  askForSize,
   guardedRoomClose,
   guardedSessionsGiveUp,
   sectionedRoomRename,
@@ -25,6 +27,11 @@ export function seatAction(action: SeatAction, seatId: string, allowParty?: bool
     const question = { ...roomCredentials(), action, seatId, ...(allowParty !== undefined && { allowParty }) }
     await applyRoomResponse(await sectionedSeatAction(question))
   })
+}
+
+/** What takes the room that the campaign has. */
+export function readRoomSize(): Promise<RoomSize> {
+  return askForSize(roomCredentials())
 }
 
 /** Goes on without the player whose turn it is. */
