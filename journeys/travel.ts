@@ -127,14 +127,19 @@ export const byKeyboard = async (target: Locator) => {
 /** Presses like a hasty thumb: again and again at the same place, whatever lies there by then. */
 export async function pressHastily(target: Locator, pauses: readonly number[] = [200]) {
   const page = target.page()
-  // Brings it into sight, and waits until it can be pressed.
-  await target.click({ trial: true })
-  const { x, y, width, height } = (await target.boundingBox()) ?? expect.fail('There is nothing to press.')
   const hasTouch = await page.evaluate(() => navigator.maxTouchPoints > 0)
-  const hand = hasTouch ? page.touchscreen.tap.bind(page.touchscreen) : page.mouse.click.bind(page.mouse)
-  for (const pause of [0, ...pauses]) {
+  const place = page.evaluate(
+    () =>
+      new Promise<[number, number]>((tell) => {
+        const options = { capture: true, once: true }
+        window.addEventListener('pointerdown', ({ clientX, clientY }) => tell([clientX, clientY]), options)
+      }),
+  )
+  await (hasTouch ? target.tap() : target.click())
+  const [x, y] = await place
+  for (const pause of pauses) {
     await page.waitForTimeout(pause)
-    await hand(x + width / 2, y + height / 2)
+    await (hasTouch ? page.touchscreen.tap(x, y) : page.mouse.click(x, y))
   }
 }
 
