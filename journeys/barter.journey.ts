@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
+import { hastyPause } from '#platform/one-press.ts'
 import { emptyWorld } from '#model/records/world/world-state.ts'
 import { campaign, holding, purse } from '#model/testing/campaign.ts'
 import { createDmAccount } from './dm-account.ts'
@@ -87,6 +88,7 @@ test('a player haggles with somebody of the world by keys, and the DM answers ho
   await reply('Deal.').waitFor()
   await ana.locator('body').press('1')
   await said.getByText('Gave Silver ring, 7 sp').waitFor()
+  await ana.waitForTimeout(hastyPause)
 
   await ana.locator('body').press('1')
   await offerRing('Axe')
@@ -108,7 +110,7 @@ test('a player haggles with somebody of the world by keys, and the DM answers ho
 test('two players swap coins for a rope, and only one of two answers at once counts', async () => {
   const { link } = await host('swap@example.org')
   // How the server says that somebody else was faster.
-  const expectedFault = /status of 400/
+  const expectedFault = /status of 409/
   const ana = await joinRoom(link, 'Ana', { ...onPhone, expectedFault })
   const ben = await joinRoom(link, 'Ben', { viewport: wide, expectedFault })
   const offers = (page: Page) => page.getByRole('region', { name: 'Pending offers' })

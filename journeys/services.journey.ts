@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { hastyPause } from '#platform/one-press.ts'
 import { createDmAccount } from './dm-account.ts'
 import { findBarriers } from './find-barriers.ts'
 import { joinRoom, readLink, startRoom } from './host-campaign.ts'
@@ -46,6 +47,7 @@ test('four travellers sleep at an inn, hear a rumour, learn what a ring is and f
   await pay.click()
   await hears('Maro', 'Ana, Ben, Cleo, Dov')
   expect(await findBarriers(ana)).toEqual([])
+  await ana.waitForTimeout(hastyPause)
   await say('Heard anything interesting?')
   await say('The miller buries more than flour.')
   await hears('Maro', 'A chest lies under the third willow.')

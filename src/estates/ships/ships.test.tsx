@@ -7,6 +7,7 @@ import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { holding } from '#model/testing/campaign.ts'
 import { atSea } from '#model/testing/ship-at-sea.ts'
 import { fleetOf, gullOf, harbour, yard } from '#model/testing/ship.ts'
+import { unhurried } from '#platform/testing/unhurried.ts'
 import { whenReady } from '#platform/testing/when-ready.ts'
 import { ReviewCardsContext } from '#shell/review/review-cards.ts'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
@@ -79,6 +80,7 @@ test('a group boards as a whole and lands again', async () => {
   await unfold(/^Crew/)
   await press('Board Scouts as a group')
   await isAboard('Ben, Cleo')
+  await unhurried()
   await press('Land Scouts')
   await isAboard('nobody')
 })
