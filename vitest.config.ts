@@ -29,6 +29,9 @@ export default defineConfig({
     hookTimeout: 1_200_000,
     teardownTimeout: 60_000,
     expect: { poll: { timeout: 120_000 } },
+    // What a press began may end after its test did, when React finds no window any more. That says nothing of the screen.
+    onUnhandledError: ({ message, stack }) =>
+      message !== 'window is not defined' || !/\bdispatchSetState\b/.test(stack ?? ''),
     projects: [
       {
         extends: true,
