@@ -7,6 +7,9 @@ const secureOnly = [
   { object: 'navigator', property: 'locks', message: 'Let a database transaction guard what windows share.' },
 ]
 
+/** What the type check can't tell from what every browser has. */
+const newer = { object: 'URL', property: 'parse', message: 'Use parseUrl of #contract/parse-url.ts.' }
+
 const immer = { name: 'immer', message: 'Import drafts from #model/base/draft.ts, which sets them up first.' }
 
 export default defineConfig({
@@ -30,7 +33,7 @@ export default defineConfig({
     'eslint/eqeqeq': 'error',
     'eslint/no-unused-vars': ['error', { argsIgnorePattern: '^_', varsIgnorePattern: '^_', ignoreRestSiblings: true }],
     'eslint/no-console': 'error',
-    'eslint/no-restricted-properties': ['error', ...secureOnly],
+    'eslint/no-restricted-properties': ['error', ...secureOnly, newer],
     'eslint/no-restricted-imports': ['error', { paths: [immer] }],
     // Sorting texts by code unit is what we want where no order is given.
     'typescript/require-array-sort-compare': 'off',

@@ -1,3 +1,4 @@
+import { parseUrl } from '#contract/parse-url.ts'
 import { readFile } from 'node:fs/promises'
 import { serveStatic } from '@hono/node-server/serve-static'
 import type { Context, Hono } from 'hono'
@@ -62,7 +63,7 @@ function isFirstVisit(context: Context): boolean {
   // Over plain http in a home network, browsers leave the first of these out.
   const comesFrom = req.header('sec-fetch-site')
   if (comesFrom) return comesFrom !== 'same-origin'
-  return URL.parse(req.header('referer') ?? '')?.host !== host
+  return parseUrl(req.header('referer') ?? '')?.host !== host
 }
 
 /**

@@ -1,3 +1,4 @@
+import { parseUrl } from '#contract/parse-url.ts'
 import { type FormEvent, useEffect, useId, useState } from 'react'
 import type { CommunityProfile } from '#contract/accounts/community-operations.ts'
 import { failureText } from '#model/base/refusal.ts'
@@ -220,7 +221,7 @@ function ProfileForm({ form: { draft, gamesText }, isSaving, edit, save }: Profi
           <FormField
             label={
               <>
-                Handle (your profile address: {URL.parse(appOrigins.website)?.host}/community/
+                Handle (your profile address: {parseUrl(appOrigins.website)?.host}/community/
                 <b>{draft.handle || 'your-handle'}</b>)
               </>
             }

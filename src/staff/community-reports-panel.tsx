@@ -1,3 +1,4 @@
+import { groupBy } from '#model/base/group-by.ts'
 import { useCallback, useEffect, useState } from 'react'
 import type { CommunityAction, CommunityReport } from '#contract/accounts/staff-operations.ts'
 import { failureText } from '#ledger/run.ts'
@@ -57,7 +58,7 @@ export function CommunityReportsPanel() {
       {reports?.length === 0 && <p className="hint">No open reports.</p>}
       {reports && reports.length > 0 && (
         <ul className="staff-list">
-          {[...Map.groupBy(reports, ({ handle }) => handle)].map(([handle, about]) => (
+          {[...groupBy(reports, ({ handle }) => handle)].map(([handle, about]) => (
             <ReportedProfile
               key={handle}
               handle={handle}

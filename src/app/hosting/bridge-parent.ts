@@ -1,3 +1,4 @@
+import { parseUrl } from '#contract/parse-url.ts'
 import { framingHosts, type HostingPlatform } from '#contract/framing-hosts.ts'
 
 interface Framing {
@@ -8,7 +9,7 @@ interface Framing {
 }
 
 function readOrigin(candidate: string): URL | null {
-  const url = URL.parse(candidate.includes('://') ? candidate : `https://${candidate}`)
+  const url = parseUrl(candidate.includes('://') ? candidate : `https://${candidate}`)
   return url && /^https?:$/.test(url.protocol) ? url : null
 }
 

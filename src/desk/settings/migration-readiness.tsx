@@ -1,3 +1,4 @@
+import { parseUrl } from '#contract/parse-url.ts'
 import { useEffect, useState, useSyncExternalStore } from 'react'
 import { useRoomState } from '#ledger/use-room-state.ts'
 import { useSeat } from '#ledger/use-ledger.ts'
@@ -16,7 +17,7 @@ import type { RoomState } from '#storage/state/room-state.ts'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 
 const { website, legacy } = appOrigins
-const host = URL.parse(website)?.host ?? ''
+const host = parseUrl(website)?.host ?? ''
 
 const deviceOnlyData = [
   'Private library PDFs and other original files you added',

@@ -1,3 +1,4 @@
+import { groupBy } from '#model/base/group-by.ts'
 import { type SubmitEvent, useDeferredValue, useEffect, useMemo, useRef, useState } from 'react'
 import { failureText, tellOutcome } from '#ledger/run.ts'
 import { useCommandId } from '#ledger/use-command-id.ts'
@@ -131,7 +132,7 @@ function useLots(shopId: string) {
   const holders = useLedgerValue(({ purses }) => new Map(purses.map(({ id, name }) => [id, name])))
   return useMemo(() => {
     const lots = byName(holdings).filter(({ purseId }) => role === 'dm' || purseIds.includes(purseId))
-    const wanted = Map.groupBy(lots, (lot) => shop !== undefined && merchantBuysFault(lot, shop) === undefined)
+    const wanted = groupBy(lots, (lot) => shop !== undefined && merchantBuysFault(lot, shop) === undefined)
     const sorted = [...(wanted.get(true) ?? []), ...(wanted.get(false) ?? [])]
     const hasHolders = new Set(lots.map(({ purseId }) => purseId)).size > 1
     const optionOf = ({ id, name, quantity, purseId }: Holding) => ({

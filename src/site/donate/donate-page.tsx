@@ -1,3 +1,4 @@
+import { parseUrl } from '#contract/parse-url.ts'
 import { ArrowUpRight, Heart } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { accountRequest } from '#rooms/account-service/account-request.ts'
@@ -61,7 +62,7 @@ function DonationOptions() {
         </Button>
       </>
     )
-  const address = URL.parse(options.donationUrl)
+  const address = parseUrl(options.donationUrl)
   if (!address) return <p>Donations aren’t open yet. Check back here for a donation link.</p>
   return (
     <>

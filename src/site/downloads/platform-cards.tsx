@@ -1,3 +1,4 @@
+import { parseUrl } from '#contract/parse-url.ts'
 import { Download } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { appOrigins } from '#platform/app-origins.ts'
@@ -10,7 +11,7 @@ import { openAppLabel } from '../site-navigation.ts'
 import { type AndroidRelease, earlierAndroidRelease, supportAddress } from '../site-settings.ts'
 
 export function BrowserCard() {
-  const host = URL.parse(appOrigins.website)?.host
+  const host = parseUrl(appOrigins.website)?.host
   return (
     <article className="downloads-platform">
       <SmallCaps>Browser and PC · no download</SmallCaps>

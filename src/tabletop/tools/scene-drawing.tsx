@@ -1,3 +1,4 @@
+import { groupBy } from '#model/base/group-by.ts'
 import { clsx } from 'clsx'
 import { memo } from 'react'
 import type { MapGrid } from '#model/records/world/map-grid.ts'
@@ -54,7 +55,7 @@ const Walls = memo(function Walls({
   picture: Size
   isQuiet: boolean
 }) {
-  const looks = Map.groupBy(walls, ({ kind, open }) => clsx(`map-wall--${kind}`, open && 'is-open'))
+  const looks = groupBy(walls, ({ kind, open }) => clsx(`map-wall--${kind}`, open && 'is-open'))
   return (
     <g className={clsx('map-walls', isQuiet && 'is-quiet')}>
       {Array.from(looks, ([look, alike]) => {
