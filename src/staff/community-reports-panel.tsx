@@ -1,7 +1,7 @@
-import { groupBy } from '#model/base/group-by.ts'
 import { useCallback, useEffect, useState } from 'react'
 import type { CommunityAction, CommunityReport } from '#contract/accounts/staff-operations.ts'
 import { failureText } from '#ledger/run.ts'
+import { groupBy } from '#model/base/group-by.ts'
 import { accountRequest } from '#rooms/account-service/account-request.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { Button } from '#ui/controls/button.tsx'

@@ -1,5 +1,5 @@
-import { parseUrl } from '#contract/parse-url.ts'
 import { framingHosts, type HostingPlatform } from '#contract/framing-hosts.ts'
+import { parseUrl } from '#contract/parse-url.ts'
 
 interface Framing {
   isTop: boolean

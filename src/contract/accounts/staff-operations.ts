@@ -1,6 +1,6 @@
-import { parseUrl } from '../parse-url.ts'
 import { z } from '#model/base/schema.ts'
 import { answers, type Operations, takes } from '../operation.ts'
+import { parseUrl } from '../parse-url.ts'
 import { assignableRoles, memberActions } from '../staff-rights.ts'
 import type { AccountRole } from './account-operations.ts'
 import type { GameAnalyticsSnapshot } from './monitor-snapshot.ts'

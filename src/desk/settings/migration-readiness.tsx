@@ -1,5 +1,5 @@
-import { parseUrl } from '#contract/parse-url.ts'
 import { useEffect, useState, useSyncExternalStore } from 'react'
+import { parseUrl } from '#contract/parse-url.ts'
 import { useRoomState } from '#ledger/use-room-state.ts'
 import { useSeat } from '#ledger/use-ledger.ts'
 import { countOf } from '#model/base/text.ts'

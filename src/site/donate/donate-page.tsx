@@ -1,6 +1,6 @@
-import { parseUrl } from '#contract/parse-url.ts'
 import { ArrowUpRight, Heart } from 'lucide-react'
 import { useEffect, useState } from 'react'
+import { parseUrl } from '#contract/parse-url.ts'
 import { accountRequest } from '#rooms/account-service/account-request.ts'
 import market from '#shell/scenery/drawings/market-street.svg?no-inline'
 import tavern from '#shell/scenery/drawings/tavern.svg?no-inline'

@@ -1,6 +1,6 @@
-import { parseUrl } from '#contract/parse-url.ts'
 import { Download } from 'lucide-react'
 import type { ReactNode } from 'react'
+import { parseUrl } from '#contract/parse-url.ts'
 import { appOrigins } from '#platform/app-origins.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { buttonClass } from '#ui/controls/button.tsx'

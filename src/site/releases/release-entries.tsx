@@ -1,6 +1,6 @@
-import { groupBy } from '#model/base/group-by.ts'
 import { ChevronDown, Download } from 'lucide-react'
 import type { ReactNode } from 'react'
+import { groupBy } from '#model/base/group-by.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { buttonClass } from '#ui/controls/button.tsx'

@@ -1,7 +1,7 @@
-import { groupBy } from '#model/base/group-by.ts'
 import { ChevronsRight, Ellipsis, type LucideIcon } from 'lucide-react'
 import { clsx } from 'clsx'
 import { useId, useState } from 'react'
+import { groupBy } from '#model/base/group-by.ts'
 import { IconButton } from '#ui/controls/icon-button.tsx'
 import { useMapToolLayout } from './tool-layout.ts'
 import { useNameTips } from './use-name-tips.tsx'

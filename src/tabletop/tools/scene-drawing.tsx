@@ -1,6 +1,6 @@
-import { groupBy } from '#model/base/group-by.ts'
 import { clsx } from 'clsx'
 import { memo } from 'react'
+import { groupBy } from '#model/base/group-by.ts'
 import type { MapGrid } from '#model/records/world/map-grid.ts'
 import type { AreaTemplate, MapLight, MapWall, TabletopSettings } from '#model/records/world/tabletop-settings.ts'
 import { type Store, useStored } from '#platform/store.ts'

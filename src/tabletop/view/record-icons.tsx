@@ -1,6 +1,6 @@
-import { groupBy } from '#model/base/group-by.ts'
 import { clsx } from 'clsx'
 import { memo, type MouseEvent } from 'react'
+import { groupBy } from '#model/base/group-by.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { MapPoint } from '#model/records/world/map-point.ts'
 import type { MapPlaceRecord, MapRecordKind } from '#model/rules/maps/map-record-entries.ts'

@@ -1,5 +1,5 @@
-import { groupBy } from '#model/base/group-by.ts'
 import { useState } from 'react'
+import { groupBy } from '#model/base/group-by.ts'
 import type { DowntimeActivities } from '#model/records/finance/downtime-activities.ts'
 import {
   type TrainingCounter,

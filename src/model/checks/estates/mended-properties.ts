@@ -1,5 +1,5 @@
-import { groupBy } from '../../base/group-by.ts'
 import { derivedId } from '../../base/derived-id.ts'
+import { groupBy } from '../../base/group-by.ts'
 import { sameParts } from '../../base/same-parts.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { PropertyJob } from '../../records/estates/property-job.ts'
