@@ -24,7 +24,8 @@ export default defineConfig({
       generatedRouteTree: 'src/app/route-tree.gen.ts',
     }),
     react(),
-    tailwind(),
+    // The build makes styles small, for the browsers above; by itself this would write for others.
+    tailwind({ optimize: false }),
     icons({ compiler: 'jsx', jsx: 'react' }),
     emblems(),
     commodityFiles(),

@@ -9,7 +9,7 @@ const loadFaults = new WeakSet<Error>()
 window.addEventListener('vite:preloadError', ({ payload }) => loadFaults.add(payload))
 
 const unexpected =
-  'This screen met a fault in Coinreckoner. Try again. If it stays, Settings has a diagnostic report for whoever helps you.'
+  'This screen failed. Try again. If it still does, Settings has a diagnostic report for whoever helps you.'
 
 /** Stands in for any screen that fails to load or to draw. */
 export function RouterErrorPage({ error, reset }: ErrorComponentProps) {
