@@ -1,8 +1,9 @@
 import type { Context, Hono } from 'hono'
-import { bodyLimit } from 'hono/body-limit'
 import type { AnswerOf, Operation, Operations, ParsedInputOf } from '#contract/operation.ts'
 import { must, parseOrRefuse, refuse } from '#model/base/refusal.ts'
-import { HttpRefusal, refusalOf } from './http-refusal.ts'
+import { refusalOf } from './http-refusal.ts'
+import type { RequestBodies } from './request-bodies.ts'
+import { mostValues } from './value-count.ts'
 
 /** JSON that is packed already: a whole campaign, which would hold up everybody else while it is written. */
 export class PackedJson {
@@ -18,17 +19,24 @@ export class PackedJson {
 type Answer<Asked extends Operation> =
   | ((input: ParsedInputOf<Asked>, context: Context) => Promise<AnswerOf<Asked> | PackedJson>)
   /** Takes the request unread, where reading it would hold up everybody else. */
-  | { toUnread: (context: Context) => Promise<AnswerOf<Asked>> }
+  | { toUnread: (body: Buffer, context: Context) => Promise<AnswerOf<Asked>> }
 
 /** The server's side of a table of operations: what it answers to each, given what that operation's schema read. */
 export type Answers<Table extends Operations> = { [Name in keyof Table]: Answer<Table[Name]> }
 
-interface Requests {
+export interface Requests {
   /** Where an operation is asked, by its name. */
   route(name: string): { method: string; path: string }
-  /** What a request carries, still unread. */
-  read(context: Context): unknown
+  /** Refuses whoever may not ask it at all, before anything that they send is read. */
+  admit?(name: string, context: Context): Promise<void>
+  /** The same for somebody who sends much, by how it begins. */
+  admitLarge?(name: string, head: string): Promise<void>
+  /** What is asked: in the address, or by what was sent. */
+  read(context: Context, sent?: unknown): unknown
 }
+
+/** In a campaign, a value takes 19 on average. */
+const leastBytesOfValue = 16
 
 /** Answers a table of operations. Nothing reaches an answer that its schema hasn't read. */
 export function answerOperations<Table extends Operations>(
@@ -36,16 +44,27 @@ export function answerOperations<Table extends Operations>(
   operations: Table,
   answers: Answers<Table>,
   requests: Requests,
+  bodies: RequestBodies,
 ): void {
-  for (const [name, { input, bodyLimit: maxSize }] of Object.entries(operations)) {
+  for (const [name, { input, bodyLimit: most }] of Object.entries(operations)) {
     const answer = answers[name] as Answer<Operation>
     const { method, path } = requests.route(name)
-    app.on(method, path, bodyLimit({ maxSize, onError: tooLarge }), async (context) => {
+    const expected = {
+      most,
+      admit: async (head: string) => requests.admitLarge?.(name, head),
+      ...(typeof answer === 'function' && { mostValues: Math.min(mostValues, most / leastBytesOfValue) }),
+    }
+    const answerTo = async (context: Context) => {
+      await requests.admit?.(name, context)
+      if (typeof answer !== 'function') return bodies.read(context, expected, (body) => answer.toUnread(body, context))
+      if (method === 'GET') return answer(parseOrRefuse(input, requests.read(context)), context)
+      return bodies.read(context, expected, (body) =>
+        answer(parseOrRefuse(input, requests.read(context, parseJson(body.toString()))), context),
+      )
+    }
+    app.on(method, path, async (context) => {
       try {
-        const answered =
-          typeof answer === 'function'
-            ? await answer(parseOrRefuse(input, await requests.read(context)), context)
-            : await answer.toUnread(context)
+        const answered = await answerTo(context)
         if (answered instanceof PackedJson) return sendPacked(context, answered)
         const text = JSON.stringify(answered)
         // Short answers needn't be compressed, and this tells them from the others.
@@ -65,17 +84,9 @@ function sendPacked(context: Context, { stream, bytes }: PackedJson): Response {
   return context.body(stream, 200, { ...headers, 'content-encoding': 'gzip', 'content-length': String(bytes) })
 }
 
-function tooLarge(): never {
-  throw new HttpRefusal(413, 'That is too much to send at once.')
-}
-
 const unreadable = 'This request is unreadable.'
 const deepest = 64
 const reservedNames = new Set(['__proto__', 'constructor', 'prototype'])
-
-export async function readJson(context: Context): Promise<unknown> {
-  return parseJson(await context.req.text())
-}
 
 export function parseJson(text: string): unknown {
   let value: unknown
@@ -94,14 +105,13 @@ function withoutNul(_key: string, value: unknown): unknown {
 }
 
 /** Refuses names that mean something to every object, and nesting that would exhaust whatever goes through it. */
-function assertPlain(outermost: unknown): void {
-  const open = [{ value: outermost, depth: 0 }]
-  for (let next = open.pop(); next; next = open.pop()) {
-    const { value, depth } = next
-    if (typeof value !== 'object' || value === null) continue
-    must(depth < deepest, unreadable)
-    const names = Array.isArray(value) ? [] : Object.keys(value)
-    must(!names.some((name) => reservedNames.has(name)), unreadable)
-    for (const inner of Object.values(value)) open.push({ value: inner, depth: depth + 1 })
-  }
+function assertPlain(value: unknown, depth = 0): void {
+  if (typeof value !== 'object' || value === null) return
+  must(depth < deepest, unreadable)
+  if (Array.isArray(value)) for (const entry of value) assertPlain(entry, depth + 1)
+  else
+    for (const name of Object.keys(value)) {
+      must(!reservedNames.has(name), unreadable)
+      assertPlain((value as Record<string, unknown>)[name], depth + 1)
+    }
 }

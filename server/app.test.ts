@@ -48,6 +48,16 @@ test.each([
   expect([answer.status, await answer.json()]).toEqual([status, { message }])
 })
 
+test('a flood of questions to the account service is at the cost of its own network', async () => {
+  const statusFor = async (from: string) => {
+    const network = { incoming: { socket: { remoteAddress: from } } }
+    return (await server.app.request('/api/account/human-check', {}, network)).status
+  }
+  const flood = await Promise.all(Array.from({ length: 2100 }, () => statusFor('203.0.113.5')))
+  expect(flood).toContain(429)
+  expect(await statusFor('203.0.113.6')).toBe(200)
+})
+
 test('a server with another secret than its database leaves it alone', async () => {
   const { DATA_DIR = '' } = server.settings
   const other = { DATABASE_URL: `file:${DATA_DIR}/coinreckoner.db`, SERVER_SECRET: 'x'.repeat(32) }

@@ -6,6 +6,7 @@ import { etag } from 'hono/etag'
 import { secureHeaders } from 'hono/secure-headers'
 import { createOpen5eReader } from '#contract/open-rules/open5e.ts'
 import { serverFunctions } from '#contract/server-functions.ts'
+import { refuse } from '#model/base/refusal.ts'
 import { deleteUnfinishedCopy } from './accounts/copies/kept-copies.ts'
 import { startAccounts } from './accounts/start-accounts.ts'
 import { startCleaning } from './cleaning.ts'
@@ -19,7 +20,7 @@ import { rulesOperations } from './open-rules/rules-operations.ts'
 import { releaseIdentityPath } from './pages.ts'
 import { isSecure } from './reach.ts'
 import { assertSharedSecret, readServerSecret } from './secret.ts'
-import { admitRequests } from './rooms/admit-request.ts'
+import { admitRequests, admitSenders } from './rooms/admit-request.ts'
 import { readRoomImage } from './rooms/read-room.ts'
 import { roomOperations } from './rooms/room-operations.ts'
 import { startRooms } from './rooms/room-service.ts'
@@ -28,6 +29,7 @@ import { deleteGoneRecords } from './rooms/store/delete-gone-records.ts'
 import { deleteUnusedMapAsset } from './rooms/store/map-assets.ts'
 import { deleteUnusedImage } from './rooms/store/room-images.ts'
 import { roomCounter } from './staff/count-rooms.ts'
+import { RequestBodies } from './request-bodies.ts'
 import { answerServerFunctions } from './server-functions.ts'
 import type { Settings } from './settings.ts'
 
@@ -58,7 +60,8 @@ export async function startApp(settings: Settings, website = unbuiltWebsite): Pr
   await assertSharedSecret(database.db, secret)
   const rooms = startRooms(database.db, keyedHash(secret))
   const monitor = new Monitor(database, { dataFolder: settings.dataFolder, website }).start()
-  const accounts = startAccounts(database, rooms, secret, settings, monitor)
+  const bodies = new RequestBodies(settings.trustedProxies)
+  const accounts = startAccounts(database, rooms, secret, settings, monitor, bodies)
   const { readAccount } = accounts
   const cleaning = startCleaning([
     accounts.clean,
@@ -103,15 +106,19 @@ export async function startApp(settings: Settings, website = unbuiltWebsite): Pr
   app.use('/api/*', fromOtherOrigins)
   app.use('/_serverFn/*', fromOtherOrigins)
   app.use(releaseIdentityPath, fromOtherOrigins)
+  // PostgreSQL knows every character but this one, and would fail over it. What is posted loses it on the way in.
+  app.use('/api/*', ({ req }, next) => (req.url.includes('%00') ? refuse('This address is unreadable.') : next()))
   app.use('/_serverFn/*', compress())
   app.use('/api/account/owner/monitor/*', compress())
-  const admit = admitRequests(readAccount, settings)
+  const admit = admitRequests(settings)
+  app.use('/api/account/*', admit)
   const readRules = monitor.watchRules(createOpen5eReader(settings.openRules.origin))
   const answers = {
     ...roomOperations(rooms, readAccount, settings),
     ...rulesOperations(rooms, settings.openRules, readRules),
   }
-  app.route('/', answerServerFunctions(serverFunctions, answers, admit))
+  const admission = { before: admit, bodies, ...admitSenders(rooms, readAccount) }
+  app.route('/', answerServerFunctions(serverFunctions, answers, admission))
   app.use('/api/room-image/*', compress(), admit)
   app.get('/api/room-image/:code/:fingerprint', async (context) => {
     const token = context.req.header('x-coinreckon-seat') ?? ''

@@ -1,24 +1,30 @@
 import { Hono, type MiddlewareHandler } from 'hono'
 import { serverFunctionPath } from '#contract/call-server.ts'
 import type { Operations } from '#contract/operation.ts'
-import { type Answers, answerOperations, parseJson, readJson } from './answer-operations.ts'
+import { type Answers, answerOperations, parseJson, type Requests } from './answer-operations.ts'
 import { HttpRefusal, refusalOf, statusOf } from './http-refusal.ts'
+import { RequestBodies } from './request-bodies.ts'
+
+interface Admission extends Pick<Requests, 'admit' | 'admitLarge'> {
+  before?: MiddlewareHandler
+  bodies?: RequestBodies
+}
 
 /** Answers what pages ask through `callServer` and `readServer`. */
 export function answerServerFunctions<Table extends Operations>(
   operations: Table,
   answers: Answers<Table>,
-  ...before: MiddlewareHandler[]
+  { before, bodies = new RequestBodies(), ...admission }: Admission = {},
 ): Hono {
   const app = new Hono()
-  for (const handler of before) app.use('/_serverFn/*', handler)
-  answerOperations(app, operations, answers, {
+  if (before) app.use('/_serverFn/*', before)
+  const requests: Requests = {
+    ...admission,
     route: (name) => ({ method: operations[name]?.method ?? 'POST', path: serverFunctionPath(name) }),
-    read: async (context) =>
-      context.req.method === 'GET'
-        ? parseJson(context.req.query('data') ?? '')
-        : ((await readJson(context)) as { data?: unknown } | null)?.data,
-  })
+    read: ({ req }, sent) =>
+      req.method === 'GET' ? parseJson(req.query('data') ?? '') : (sent as { data?: unknown } | null)?.data,
+  }
+  answerOperations(app, operations, answers, requests, bodies)
   app.on(['GET', 'POST'], '/_serverFn/:id', () => {
     throw new HttpRefusal(404, 'This version of the application is too old or too new for its server. Reload the page.')
   })

@@ -221,6 +221,13 @@ test('a page runs only the scripts it came with, and only those who may steer it
   expect(framed('a1.preview.my.site;script-src')).toBe(framed('play.example'))
 })
 
+test('a page reaches only the origins that its build names', () => {
+  const policyFor = (shell: string) => pagePolicy(shell, readSettings({}).hostingPlatform)('play.example')
+  const mark = '<meta name="connects-to" content="https://rules.example https://api.example">'
+  expect(policyFor(mark)).toContain("default-src 'self' data: blob: https://rules.example https://api.example;")
+  expect(policyFor('')).toMatch(/connect-src 'self' data: blob: https:\/\/challenges\S+;/)
+})
+
 test('the shell carries the page’s own head, and no text breaks out of it', () => {
   const shell = '<head><title>x</title><meta name="description" content="y"></head>'
   expect(withHead(shell, { title: '$& <b>', description: '"><script>' })).toBe(

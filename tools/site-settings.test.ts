@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { madeUpNote } from '../src/site/testing/made-up-releases.ts'
-import { assertHasNote, readSiteSettings } from './site-settings.ts'
+import { assertHasNote, connectedOrigins, readSiteSettings } from './site-settings.ts'
 
 const repository = 'https://github.com/coinreckoner/coinreckoner'
 const sha256 = '5f'.repeat(32)
@@ -33,6 +33,12 @@ test('an Android release without its note stops the build', () => {
   expect(check('1.18.0', '2026-11-10')).toThrow(/names version 1\.19\.0/)
   expect(check('1.19.0', '2026-11-09')).toThrow(/with that day/)
   expect(check('1.19.0', '2026-11-10')).not.toThrow()
+})
+
+test('a build names the other origins that it asks', () => {
+  const others = { VITE_API_ORIGIN: 'https://api.example', VITE_OPEN_RULES_ORIGIN: 'https://rules.example' }
+  expect(connectedOrigins(others)).toEqual(['https://rules.example', 'https://api.example'])
+  expect(connectedOrigins({ VITE_API_ORIGIN: '' })).toEqual(['https://api.open5e.com'])
 })
 
 test('what isn’t set is left out', () => {

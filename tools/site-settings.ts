@@ -1,4 +1,5 @@
 import { loadEnv, type Plugin } from 'vite'
+import { openRulesSettings } from '../src/contract/open-rules/open5e.ts'
 import { releaseNotes } from '../src/site/releases/release-notes.ts'
 import type { AndroidRelease, SiteSettings } from '../src/site/site-settings.ts'
 
@@ -78,18 +79,29 @@ export function assertHasNote({ version, date }: AndroidRelease, notes = release
     )
 }
 
-/** Writes the settings into the application, and leaves a mark for the server when there is an Android app. */
+/** The other origins that this build asks: the server lets its pages reach no more than these. */
+export function connectedOrigins(environment: Environment): string[] {
+  const { VITE_API_ORIGIN: api } = environment
+  return [openRulesSettings(environment).origin, ...(api ? [api] : [])]
+}
+
+/** Writes the settings into the application, and leaves marks for the server. */
 export function siteSettings(environment?: Environment): Plugin {
   let androidRelease: AndroidRelease | undefined
+  let connectsTo: string[] = []
   return {
     name: 'site-settings',
     config({ root = process.cwd() }, { mode, command }) {
-      const settings = readSiteSettings(environment ?? loadEnv(mode, root))
+      const given = environment ?? loadEnv(mode, root)
+      connectsTo = connectedOrigins(given)
+      const settings = readSiteSettings(given)
       ;({ androidRelease } = settings)
       if (androidRelease && command === 'build') assertHasNote(androidRelease)
       return { define: { __SITE_SETTINGS__: JSON.stringify(settings) } }
     },
     transformIndexHtml: () =>
-      androidRelease ? [{ tag: 'meta', attrs: { name: 'android-release', content: androidRelease.version } }] : [],
+      Object.entries({ 'connects-to': connectsTo.join(' '), 'android-release': androidRelease?.version }).flatMap(
+        ([name, content]) => (content ? { tag: 'meta', attrs: { name, content } } : []),
+      ),
   }
 }

@@ -1,7 +1,9 @@
 import { type Context, Hono } from 'hono'
 import { accountOperations } from '#contract/accounts/account-operations.ts'
-import { type Answers, answerOperations, readJson } from '../answer-operations.ts'
+import { type Answers, answerOperations, type Requests } from '../answer-operations.ts'
 import { clientAddress, networkOf } from '../client-address.ts'
+import type { RequestBodies } from '../request-bodies.ts'
+import { sameSecret } from '../rooms/credentials.ts'
 import { linkSeat } from '../rooms/link-seat.ts'
 import { resumeSeat } from '../rooms/resume-seat.ts'
 import { changeTestMode } from '../rooms/test-rooms.ts'
@@ -9,6 +11,7 @@ import type { AccountService } from './account-service.ts'
 import { addressHeader } from './auth.ts'
 import { saveCharacter } from './characters.ts'
 import { awardLoot, awardXp } from './encounters/award-kept.ts'
+import { deviceProof } from './device-proof.ts'
 import {
   concludeKept,
   createKept,
@@ -47,16 +50,41 @@ import { readShortcuts, saveShortcuts } from './shortcuts.ts'
 /** Requests that one network may send in half an hour; a whole table may sit behind one address. */
 const requestLimits = { 'sign-in': 60, 'sign-up': 20, recover: 20, 'recovery-key': 20 }
 
+/** What somebody sends who isn't signed in. */
+const openToAll = new Set<string>([
+  'POST auth/sign-up/email',
+  'POST auth/sign-in/email',
+  'POST auth/sign-out',
+  'POST recover',
+] satisfies (keyof typeof accountOperations)[])
+
 /** The account service: everything below /api/account/. */
-export function accountRoutes(service: AccountService): Hono {
+export function accountRoutes(service: AccountService, bodies: RequestBodies): Hono {
   const { db, rooms, auth, hash, readAccount, signedIn, settings } = service
   const countFrom = (context: Context, kind: keyof typeof requestLimits) => {
     const network = networkOf(clientAddress(context, settings.trustedProxies))
     return countRequest(db, hash(kind, network), requestLimits[kind])
   }
-  const admit = async (context: Context, kind: keyof typeof requestLimits) => {
-    await countFrom(context, kind)
+  const assertHumanIn = async (context: Context) => {
     if (settings.humanCheck) await assertHuman(settings.humanCheck.secret, context.req.header('x-captcha-response'))
+  }
+  /**
+   * Counts a guess at an account's password or recovery key, and gives back under what. Devices that have signed in to
+   * the account before are counted by themselves: neither their network nor others who guess hold them up.
+   */
+  const admitGuess = async (
+    context: Context,
+    kind: 'sign-in' | 'recover',
+    { email, deviceProofs = [] }: { email: string; deviceProofs?: string[] },
+  ) => {
+    const proof = await deviceProof(db, hash, email)
+    const isKnown = deviceProofs.some((given) => sameSecret(given, proof))
+    if (isKnown) await countRequest(db, hash(kind, proof), requestLimits[kind])
+    else await countFrom(context, kind)
+    await assertHumanIn(context)
+    const guesses = hash(kind === 'sign-in' ? 'wrong password' : 'wrong recovery key', isKnown ? proof : email)
+    await countGuess(db, guesses)
+    return { guesses, proof }
   }
   const sessionHeaders = (context: Context) =>
     new Headers({
@@ -76,23 +104,23 @@ export function accountRoutes(service: AccountService): Hono {
     },
 
     'POST auth/sign-up/email': async (body, context) => {
-      await admit(context, 'sign-up')
+      await countFrom(context, 'sign-up')
+      await assertHumanIn(context)
       const headers = sessionHeaders(context)
       const token = await openFirstSession(() => auth.api.signUpEmail({ body, headers, returnHeaders: true }))
       context.header('set-auth-token', token)
-      return {}
+      return { deviceProof: await deviceProof(db, hash, body.email) }
     },
 
     'POST auth/sign-in/email': async (body, context) => {
-      await admit(context, 'sign-in')
-      const guesses = hash('wrong password', body.email)
-      await countGuess(db, guesses)
+      const { email, password } = body
+      const { guesses, proof } = await admitGuess(context, 'sign-in', body)
       const headers = sessionHeaders(context)
-      const signIn = () => auth.api.signInEmail({ body, headers, returnHeaders: true })
-      const token = await openSessionByPassword(db, body.email, signIn)
+      const signIn = () => auth.api.signInEmail({ body: { email, password }, headers, returnHeaders: true })
+      const token = await openSessionByPassword(db, email, signIn)
       await forgetGuesses(db, [guesses])
       context.header('set-auth-token', token)
-      return {}
+      return { deviceProof: proof }
     },
 
     // Signing out of a session that has ended is no failure: the device has to forget its token all the same.
@@ -109,12 +137,10 @@ export function accountRoutes(service: AccountService): Hono {
     },
 
     'POST recover': async (body, context) => {
-      await admit(context, 'recover')
-      const guesses = hash('wrong recovery key', body.email)
-      await countGuess(db, guesses)
+      const { guesses } = await admitGuess(context, 'recover', body)
       const key = await recoverAccount(db, body)
       await forgetGuesses(db, [guesses, hash('wrong password', body.email)])
-      return { key }
+      return { key, deviceProof: await deviceProof(db, hash, body.email) }
     },
 
     'GET activity': async (_, context) => {
@@ -193,13 +219,16 @@ export function accountRoutes(service: AccountService): Hono {
     await next()
     context.header('cache-control', 'no-store')
   })
-  answerOperations(app, accountOperations, answers, {
+  const requests: Requests = {
     route(name) {
       const [method = '', path = ''] = name.split(' ')
       return { method, path: `/${path}` }
     },
-    read: (context) =>
-      context.req.method === 'GET' ? { ...context.req.query(), ...context.req.param() } : readJson(context),
-  })
+    async admit(name, context) {
+      if (context.req.method === 'POST' && !openToAll.has(name)) await signedIn(context)
+    },
+    read: ({ req }, sent) => (req.method === 'GET' ? { ...req.query(), ...req.param() } : sent),
+  }
+  answerOperations(app, accountOperations, answers, requests, bodies)
   return app
 }

@@ -120,6 +120,37 @@ describe.each(testDatabases)('accounts on %s', (kind) => {
     })
   })
 
+  test('the guesses of others hold up nobody on a device that has signed in before', async () => {
+    const email = 'max@example.org'
+    const from = '203.0.113.9'
+    const ask = (guess: string, ...deviceProofs: string[]) =>
+      server.ask('auth/sign-in/email', { from, body: { email, password: guess, deviceProofs } })
+    const { token, answer } = await signUp(email)
+    const proof = answer.deviceProof
+    const { key } = (await server.ask('recovery-key', { token, body: {} })).answer
+    const others = (await signUp('ned@example.org')).answer.deviceProof
+    // Somebody in the same network guesses until it may ask nothing more.
+    const attack = async () => {
+      await database.db.deleteFrom('requestCount').execute()
+      for (let time = 0; time < 6; time += 1) await ask('wrong', others, 'invented')
+      await database.db.updateTable('requestCount').set({ requests: 60 }).execute()
+      expect(await ask(password)).toMatchObject({ status: 429 })
+    }
+    await attack()
+    expect(await ask(password, others, proof)).toMatchObject({ status: 200, answer: { deviceProof: proof } })
+    expect(await ask(password)).toMatchObject({ status: 429 })
+
+    // The device itself guesses no faster, and what a password earned ends with it.
+    const tries = await Promise.all(Array.from({ length: 7 }, () => ask('wrong', proof)))
+    expect(tries.map(({ status }) => status).toSorted()).toEqual([400, 400, 400, 400, 400, 429, 429])
+    await database.db.deleteFrom('requestCount').execute()
+    const changed = 'a whole new password'
+    const recovered = await server.ask('recover', { from, body: { email, key, password: changed } })
+    await attack()
+    expect(await ask(changed, proof)).toMatchObject({ status: 429 })
+    expect(await ask(changed, recovered.answer.deviceProof)).toMatchObject({ status: 200 })
+  })
+
   test('recovery keys are guessed no faster', async () => {
     const body = { email: 'cat@example.org', key: 'AAAA'.repeat(8), password }
     const tries = Array.from({ length: 7 }, (_, index) => server.ask('recover', { from: `198.51.100.${index}`, body }))

@@ -3,6 +3,7 @@ import type { Database } from '../database/connect.ts'
 import { keyedHash } from '../keyed-hash.ts'
 import type { CleaningStep } from '../cleaning.ts'
 import type { Monitor } from '../monitor/monitor.ts'
+import type { RequestBodies } from '../request-bodies.ts'
 import type { RoomService } from '../rooms/room-service.ts'
 import type { Settings } from '../settings.ts'
 import { accountRoutes } from './account-routes.ts'
@@ -24,6 +25,7 @@ export function startAccounts(
   secret: string,
   settings: Settings,
   monitor: Monitor,
+  bodies: RequestBodies,
 ): RunningAccounts {
   const auth = createAuth(database, secret)
   const readAccount = accountReader(database.db, secret)
@@ -34,7 +36,10 @@ export function startAccounts(
   }
   const { db } = database
   return {
-    routes: accountRoutes({ db, rooms, auth, hash: keyedHash(secret), readAccount, signedIn, settings, monitor }),
+    routes: accountRoutes(
+      { db, rooms, auth, hash: keyedHash(secret), readAccount, signedIn, settings, monitor },
+      bodies,
+    ),
     readAccount,
     async clean() {
       await forgetOldCounts(database.db)

@@ -8,6 +8,7 @@ import * as encounterSaves from './migrations/encounter-saves.ts'
 import * as endedSessions from './migrations/ended-sessions.ts'
 import * as goneRecords from './migrations/gone-records.ts'
 import * as mapAssets from './migrations/map-assets.ts'
+import * as mapPings from './migrations/map-pings.ts'
 import * as roomImages from './migrations/room-images.ts'
 import * as rooms from './migrations/rooms.ts'
 import * as accountCopies from './migrations/account-copies.ts'
@@ -35,6 +36,7 @@ const migrations: Record<string, Migration> = {
   '014-community': community,
   '015-monitor': monitor,
   '016-encounter-saves': encounterSaves,
+  '017-map-pings': mapPings,
 }
 
 /** Brings the database up to date before the server answers anybody. */

@@ -139,6 +139,8 @@ export interface Schema extends CopyTables, ReportTables, StaffTables, Community
     archived: Flag
   }
   mapAssetPart: { code: string; assetId: string; place: number; text: string }
+  /** What people point at on the maps of a shared campaign, as JSON. */
+  mapPing: { code: string; id: string; seatId: string; expiresAt: number; ping: string }
   /** The ended sessions of a shared campaign, each a whole campaign as text. */
   endedSession: { code: string; hash: string; snapshot: string }
   /** How much was rolled from sheets in a shared campaign; each roll's number is one more. */

@@ -20,7 +20,7 @@ type SeatAction = (room: Room, seat: Seat, transaction: Transaction<Schema>, inp
 /** What a seat does with itself. */
 const ownActions = {
   discard: (room, seat) => (draftOf(room, seat).length > 0 ? withDraft(room, seat, []) : room),
-  leave: (room, seat) => withoutPlayer(room, seat, 'left'),
+  leave: (room, seat, transaction) => withoutPlayer(transaction, room, seat, 'left'),
 } satisfies Record<string, SeatAction>
 
 /** What the DM does with the seats of others. */
@@ -37,10 +37,11 @@ const dmActions = {
     return { ...left, turn: room.turn + 1, turnSeatId: seat.id }
   },
   permission: (room, seat, _, { allowParty }) => withSeat(room, { ...seat, allowParty: allowParty ? 1 : 0 }),
-  release: (room, seat) => withoutPlayer(room, seat, 'released'),
-  kick: (room, seat) => withNewLink(room, withoutPlayer(room, seat, 'kicked')),
+  release: (room, seat, transaction) => withoutPlayer(transaction, room, seat, 'released'),
+  kick: async (room, seat, transaction) => withNewLink(room, await withoutPlayer(transaction, room, seat, 'kicked')),
   async ban(room, seat, transaction) {
-    return withNewLink(room, withoutPlayer(await setDraftAside(transaction, room, seat), seat, 'banned'))
+    const left = await setDraftAside(transaction, room, seat)
+    return withNewLink(room, await withoutPlayer(transaction, left, seat, 'banned'))
   },
 } satisfies Record<string, SeatAction>
 
@@ -51,7 +52,7 @@ export async function actOnSeat(service: RoomService, input: Input): Promise<Roo
     const seat = seatIn(before, caller)
     if (action === 'discard' || action === 'leave') {
       must(input.seatId === seat.id, 'Only this seat itself can do that.')
-      return ownActions[action](before, seat)
+      return ownActions[action](before, seat, transaction)
     }
     assertDm(seat)
     const other = findById(before.seats, input.seatId) ?? refuse('This seat is gone. Refresh the page.')
@@ -61,12 +62,17 @@ export async function actOnSeat(service: RoomService, input: Input): Promise<Roo
 }
 
 /** Frees a player's character, and ends the turn that the player may have had. Whoever is gone already stays gone. */
-export function withoutPlayer(room: Room, seat: Seat, status: Seat['status']): Room {
+export async function withoutPlayer(
+  transaction: Transaction<Schema>,
+  room: Room,
+  seat: Seat,
+  status: Seat['status'],
+): Promise<Room> {
   must(seat.role === 'player', 'The DM keeps this seat for as long as the room is open.')
   if (seat.status !== 'seated') return room
   assertNoDrafts(room, [seat])
   const left = withSeat(room, { ...seat, status, version: seat.version + 1 })
-  return room.live || room.turnSeatId !== seat.id ? left : passTurn(left)
+  return room.live || room.turnSeatId !== seat.id ? left : passTurn(transaction, left)
 }
 
 /** Whoever was sent away may still have the old link. Those who sit at the table play on. */

@@ -1,29 +1,40 @@
 import type { MiddlewareHandler } from 'hono'
-import { serverFunctionPath } from '#contract/call-server.ts'
 import { type AccountReader, assertSignedIn } from '../accounts/read-account.ts'
+import type { Requests } from '../answer-operations.ts'
 import { clientAddress, networkOf } from '../client-address.ts'
-import { FewAtATime } from '../few-at-a-time.ts'
 import { RequestMeter } from '../request-meter.ts'
 import type { Settings } from '../settings.ts'
+import { admitSeat, refuseStranger } from './admit-seat.ts'
+import type { RoomService } from './room-service.ts'
 
 /** A table of six behind one address asks three times a second, and more often after a pause. */
 const mostASecond = 100
 
-/** A larger body holds a whole campaign, or a picture. */
-const large = 1_000_000
-const mostLarge = 4
-const creation = serverFunctionPath('createCloudRoom')
-
 /** Lets requests in before anything of them is read, so that no network's flood is at the cost of the others. */
-export function admitRequests(readAccount: AccountReader, { trustedProxies }: Settings): MiddlewareHandler {
+export function admitRequests({ trustedProxies }: Settings): MiddlewareHandler {
   const meter = new RequestMeter(mostASecond)
-  const largeBodies = new FewAtATime(mostLarge)
-  return async (context, next) => {
-    const network = networkOf(clientAddress(context, trustedProxies))
-    meter.count(network)
-    const header = (name: string) => context.req.header(name)
-    if (context.req.path === creation) assertSignedIn(await readAccount(header('authorization')))
-    if (Number(header('content-length') ?? 0) <= large && !header('transfer-encoding')) return next()
-    return largeBodies.run(network, next)
+  return (context, next) => {
+    meter.count(networkOf(clientAddress(context, trustedProxies)))
+    return next()
+  }
+}
+
+/** Who may send a shared room something large: nothing of it is read before that is known. */
+export function admitSenders(
+  service: RoomService,
+  readAccount: AccountReader,
+): Required<Pick<Requests, 'admit' | 'admitLarge'>> {
+  return {
+    async admit(name, context) {
+      if (name === 'createCloudRoom') assertSignedIn(await readAccount(context.req.header('authorization')))
+    },
+    // Devices name their seat first.
+    async admitLarge(name, head) {
+      if (name !== 'submitCloudBatch' && name !== 'sendCloudSession') return
+      const named = (field: string) => new RegExp(`"${field}":"([^"\\\\]*)"`).exec(head)?.[1]
+      const [code, token] = [named('code'), named('token')]
+      if (code === undefined || token === undefined) refuseStranger()
+      await admitSeat(service, { code, token })
+    },
   }
 }

@@ -1,23 +1,58 @@
 import { deepFreeze } from '#model/base/frozen.ts'
+import { must } from '#model/base/refusal.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
 import type { Room } from './room.ts'
 import { seated } from './seats.ts'
+
+const neverArrived = "This archived session wasn't on the device that put the campaign online."
+
+/** The text of every session that the room has is kept elsewhere, which leaves a note of that in its place. */
+const isMissing = ({ snapshot }: CampaignReport) => snapshot === ''
 
 /**
  * The archived sessions of a campaign that comes from a device. Those of an earlier room name seats that no longer exist:
  * the new DM's takes their place, or the device, which takes over what its seat sees, would lose them.
  */
 export function broughtAlong(reports: readonly CampaignReport[], dmSeatId: string): CampaignReport[] {
-  return reports.map(({ deferred: _, ...report }) => ({
-    ...report,
-    ...(report.seatIds && { seatIds: [dmSeatId] }),
+  return reports.map(({ deferred: _, ...report }) => {
+    const own = { ...report, ...(report.seatIds && { seatIds: [dmSeatId] }) }
+    if (own.awaited && isMissing(own)) return { ...own, deferred: true }
     // One whose content stayed elsewhere would let a device wait for it for ever.
-    ...(!report.snapshot.startsWith('{') && {
-      snapshot: '',
-      error: "This archived session wasn't on the device that put the campaign online.",
-    }),
-  }))
+    return own.snapshot.startsWith('{') ? own : { ...own, snapshot: '', error: neverArrived }
+  })
+}
+
+/** The campaign once nobody will send the sessions that it still waits for. */
+export function withoutAwaited(table: CampaignTable): CampaignTable {
+  return withReports(table, (report) => {
+    const { awaited, deferred: _, ...rest } = report
+    return awaited ? { ...rest, error: neverArrived } : report
+  })
+}
+
+/** Takes in the text of a session that the campaign still lacks. */
+export function withArrived(table: CampaignTable, id: string, snapshot: string): CampaignTable {
+  return withReports(table, (report) => {
+    if (report.id !== id || !isMissing(report)) return report
+    const { awaited: _, deferred: __, error: ___, ...rest } = report
+    return { ...rest, snapshot }
+  })
+}
+
+function withReports(table: CampaignTable, change: (report: CampaignReport) => CampaignReport): CampaignTable {
+  const { reports = [] } = table.journal
+  const changed = reports.map(change)
+  if (changed.every((report, index) => report === reports[index])) return table
+  return deepFreeze({ ...table, journal: { ...table.journal, reports: changed } })
+}
+
+/** Refuses what depends on ended sessions while some are still on their way. */
+export function assertArrived({ journal }: CampaignTable, since = 0): void {
+  must(
+    !journal.reports?.some(({ awaited, at }) => awaited && at >= since),
+    'Ended sessions are still on their way to this room, and this depends on them. Try again when all have arrived; nothing was changed.',
+  )
 }
 
 /** The sessions that were archived since. */
@@ -31,6 +66,5 @@ export function archivedFor(room: Room, table: CampaignTable): CampaignTable {
   const added = new Set(newArchives(room.table, table).filter(({ seatIds }) => !seatIds))
   if (added.size === 0) return table
   const seatIds = seated(room).map(({ id }) => id)
-  const reports = table.journal.reports?.map((report) => (added.has(report) ? { ...report, seatIds } : report))
-  return deepFreeze({ ...table, journal: { ...table.journal, reports } })
+  return withReports(table, (report) => (added.has(report) ? { ...report, seatIds } : report))
 }

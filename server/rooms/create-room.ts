@@ -32,7 +32,7 @@ export async function createRoom(
   beginning: Partial<Pick<Room, 'live' | 'testSetup'>> = {},
 ): Promise<CreatedRoom> {
   const table = validateTable(sent) ?? refuse("This campaign isn't whole, so it can't be shared. Nothing was changed.")
-  const origin = createHash('sha256').update(canonicalJson(table)).digest('base64url')
+  const origin = digest(canonicalJson(withoutTexts(table)))
   const credential = (dm: Seat, sessionId: string): CreatedRoom => ({
     code: dm.code,
     token: seatToken(hash, dm),
@@ -64,6 +64,16 @@ export async function createRoom(
     await saveMembership(transaction, { userId: account.id, code })
     return credential(dm, room.sessionId)
   })
+}
+
+function digest(text: string): string {
+  return createHash('sha256').update(text).digest('base64url')
+}
+
+/** What tells a campaign from another one: writing years of ended sessions anew would hold up everybody. */
+function withoutTexts({ journal, ...lists }: CampaignTable): object {
+  const reports = journal.reports?.map((report) => ({ ...report, snapshot: digest(report.snapshot) }))
+  return { ...lists, journal: { ...journal, reports } }
 }
 
 export function newCode(): string {

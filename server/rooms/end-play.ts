@@ -5,7 +5,7 @@ import type { z } from '#model/base/schema.ts'
 import { archivePlay } from '#model/commands/finance/archive-play.ts'
 import { runCommand } from '#model/engine/apply-command.ts'
 import { findSeat, seatIn } from './admit-seat.ts'
-import { archivedFor } from './archives.ts'
+import { archivedFor, withoutAwaited } from './archives.ts'
 import { assertNoDrafts } from './drafts.ts'
 import type { Room, Seat } from './room.ts'
 import type { RoomService } from './room-service.ts'
@@ -48,5 +48,6 @@ export function closedRoom(room: Room, dm: Seat): Room {
     const status = seat.role === 'player' && seat.status === 'seated' ? 'ended' : seat.status
     return { ...seat, status, invited: 0 }
   })
-  return { ...archived(room, dm), closed: 1, seats }
+  const last = archived(room, dm)
+  return { ...last, table: withoutAwaited(last.table), closed: 1, seats }
 }

@@ -49,7 +49,7 @@ export async function joinRoom(
       (seat) =>
         seat.id === claimedSeatId(invitation) && seat.invited && sameSecret(invitation, invitationTo(hash, seat)),
     )
-    if (asker) assertWelcome(before, asker, invited)
+    if (asker) assertWelcome(before, asker.id, invited)
     must(isOffered(before, purseId), 'This character is no longer available. Choose another one.')
     const player = playerOf(before, purseId)
     const seat = seatFor(before, asker, { purseId, name }, player, invited)
@@ -89,8 +89,9 @@ function assertInvited(
     throw new HttpRefusal(403, 'This invitation leads nowhere. Ask your DM for the current session code or link.')
 }
 
-function assertWelcome({ seats }: Room, asker: Pick<Account, 'id'>, invited: Seat | undefined): void {
-  const past = seats.filter(({ userId }) => userId === asker.id).map(({ status }) => status)
+/** Whom the DM sent away may not come back by another way: a new link lets anybody in who isn't signed in. */
+export function assertWelcome({ seats }: Room, accountId: string, invited?: Seat): void {
+  const past = seats.filter(({ userId }) => userId === accountId).map(({ status }) => status)
   if (past.includes('banned')) throw new HttpRefusal(403, 'The DM has banned this account from the campaign.')
   if (past.includes('kicked') && !invited)
     throw new HttpRefusal(403, 'The DM has sent this account away. Ask for a fresh invitation.')

@@ -126,6 +126,18 @@ describe.each(testDatabases)('coming to the table on %s', (database) => {
     await expect(rejoin).rejects.toThrow('The DM has banned this account')
   })
 
+  test.each([
+    ['kick', 'The DM has sent this account away. Ask for a fresh invitation.'],
+    ['ban', 'The DM has banned this account from the campaign.'],
+  ] as const)('after a %s, no guest’s seat becomes the account’s', async (action, error) => {
+    const dm = await host(server, randomCampaign())
+    const token = await signUp(server, 'Kim')
+    const left = await act(dm, action, await join(server, dm, 'ana', {}, token))
+    const guest = await join(server, dm, 'ana', { sessionId: left?.sessionId })
+    const body = { code: dm.code, token: guest.token, name: 'Keep' }
+    expect(await server.ask('link', { token, body })).toMatchObject({ status: 403, answer: { error } })
+  })
+
   test('only the DM manages seats, and none can take the DM’s', async () => {
     const dm = await host(server, randomCampaign())
     const player = await join(server, dm, 'ana')

@@ -25,7 +25,7 @@ export async function leaveRooms(db: Kysely<Schema>, userId: string): Promise<vo
 }
 
 async function withoutSeat(transaction: Transaction<Schema>, before: Room, seat: Seat): Promise<Room> {
-  if (seat.role === 'player') return withoutPlayer(before, seat, 'released')
+  if (seat.role === 'player') return withoutPlayer(transaction, before, seat, 'released')
   let room = before
   for (const player of seated(before)) room = await setDraftAside(transaction, room, player)
   return closedRoom(room, seat)

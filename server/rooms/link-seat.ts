@@ -3,6 +3,7 @@ import { must } from '#model/base/refusal.ts'
 import type { z } from '#model/base/schema.ts'
 import type { Account } from '../accounts/read-account.ts'
 import { admitSeat, seatIn } from './admit-seat.ts'
+import { assertWelcome } from './join-room.ts'
 import { saveMembership } from './memberships.ts'
 import type { RoomService } from './room-service.ts'
 import { seated, withSeat } from './seats.ts'
@@ -22,6 +23,7 @@ export async function linkSeat(
   }
   await service.rooms.change(code, async (room, transaction) => {
     const seat = seatIn(room, caller)
+    assertWelcome(room, userId)
     must(!seat.userId, 'This seat belongs to another account.')
     must(!seated(room).some((other) => other.userId === userId), 'Your account has another seat in this room.')
     await saveMembership(transaction, membership)

@@ -52,6 +52,6 @@ export function skipTurn(service: RoomService, input: Input<'skip'>): Promise<Ro
   return manage(service, input, async (room, transaction) => {
     const player = seatOnTurn(room)
     if (room.live || player?.role !== 'player') return room
-    return passTurn(await setDraftAside(transaction, room, player))
+    return passTurn(transaction, await setDraftAside(transaction, room, player))
   })
 }

@@ -14,7 +14,7 @@ import { campaign, purse } from '#model/testing/campaign.ts'
 import { Chance } from '#model/testing/random/chance.ts'
 import { host, join, read, send, signUp, type TestSeat } from '../testing/play.ts'
 import { runTestServer } from '../testing/run-test-server.ts'
-import { testDatabases } from '../testing/test-server.ts'
+import { startTestServer, testDatabases } from '../testing/test-server.ts'
 
 const grid = mapGridSchema.parse({ columns: 10, rows: 10 })
 const explored = { id: 'left', kind: 'rectangle', reveal: true, a: { x: 0, y: 0 }, b: { x: 0.5, y: 1 } }
@@ -197,12 +197,15 @@ describe.each(testDatabases)('a fight on a map on %s', (database) => {
     await expect(step(ana, 'ana-token', 1, 3)).rejects.toThrow('The turn order is unavailable — ask the DM.')
   })
 
-  test('a ping is told for five seconds to whoever may open its map', async () => {
+  test('a ping is told for five seconds to whoever may open its map, on every server', async () => {
     const { server } = running
+    const other = await startTestServer(database, server.settings)
+    onTestFinished(() => other.close())
     const { ana, ben, dm } = await fight(() => [], {})
     const signals = ({ code, token }: TestSeat, mapId: string, id?: string) => {
       const ping = id === undefined ? undefined : ({ id, mapId, x: 0.25, y: 1, color: 'violet' } as const)
-      return server.call('requestCloudMapSignals', { code, token, mapId, ping })
+      const asked = token === ben.token ? other : server
+      return asked.call('requestCloudMapSignals', { code, token, mapId, ping })
     }
     const ids = async (seat: TestSeat, mapId = 'field') => (await signals(seat, mapId)).pings.map(({ id }) => id)
     const { pings, serverNow } = await signals(ana, 'field', 'here')
@@ -214,9 +217,12 @@ describe.each(testDatabases)('a fight on a map on %s', (database) => {
     await signals(dm, 'lair', 'secret')
     expect([await ids(dm, 'lair'), await ids(ben, 'lair'), await ids(dm)]).toEqual([['secret'], [], ['here']])
     await expect(signals(ana, 'lair', 'guess')).rejects.toThrow('This map is unavailable.')
-    for (let count = 0; count < 21; count += 1) await signals(ben, 'field', `ben-${count}`)
-    expect(await ids(ana)).toEqual(['here', ...Array.from({ length: 20 }, (_, index) => `ben-${index + 1}`)])
     onTestFinished(() => void vi.useRealTimers())
+    for (let count = 0; count < 21; count += 1) {
+      vi.setSystemTime(Date.now() + 1)
+      await signals(ben, 'field', `ben-${count}`)
+    }
+    expect(await ids(ana)).toEqual(['here', ...Array.from({ length: 20 }, (_, index) => `ben-${index + 1}`)])
     vi.setSystemTime(Date.now() + 5000)
     expect(await ids(ana)).toEqual([])
 

@@ -1,11 +1,13 @@
+import type { Kysely } from 'kysely'
 import type { z } from '#model/base/schema.ts'
-import { type MapSignals, pingMs } from '#contract/maps/map-ping.ts'
+import { type MapPing, type MapSignals, pingMs } from '#contract/maps/map-ping.ts'
 import { viewOnlyText } from '#contract/rooms/room-answers.ts'
 import type { roomInputs } from '#contract/rooms/room-inputs.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { must } from '#model/base/refusal.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
 import { mapOpenToActor } from '#model/rules/maps/movement.ts'
+import type { Schema } from '../database/schema.ts'
 import { admitSeat } from './admit-seat.ts'
 import { roomOf } from './read-room.ts'
 import type { RoomService } from './room-service.ts'
@@ -16,14 +18,54 @@ export async function answerMapSignals(
   { mapId, ping, ...credential }: z.output<typeof roomInputs.mapSignals>,
 ): Promise<MapSignals> {
   const { room, seat } = await roomOf(service, await admitSeat(service, credential))
-  const { pings } = service
+  const { db } = service
+  const { code } = room
   const serverNow = Date.now()
   const map = findById(readWorld(room.table.journal.world).maps, mapId)
   const isOpen = map !== undefined && mapOpenToActor(room.table, map, seat)
   if (ping) {
     must(!room.viewOnly, viewOnlyText)
     must(isOpen && ping.mapId === mapId, 'This map is unavailable.')
-    pings.add(room.code, { ...ping, seatId: seat.id, createdAt: serverNow, expiresAt: serverNow + pingMs })
+    await addPing(db, code, { ...ping, seatId: seat.id, createdAt: serverNow, expiresAt: serverNow + pingMs })
   }
-  return { pings: isOpen ? pings.of(room.code).filter((each) => each.mapId === mapId) : [], serverNow }
+  return { pings: isOpen ? await pingsOn(db, code, mapId, serverNow) : [], serverNow }
+}
+
+const mostOfSeat = 20
+
+/** Keeps a ping where every server of the room finds it, and of each seat only the newest. */
+async function addPing(db: Kysely<Schema>, code: string, ping: MapPing): Promise<void> {
+  const { id, seatId, createdAt, expiresAt } = ping
+  const row = { code, id, seatId, expiresAt, ping: JSON.stringify(ping) }
+  await db
+    .insertInto('mapPing')
+    .values(row)
+    .onConflict((conflict) => conflict.columns(['code', 'id']).doUpdateSet(row))
+    .execute()
+  const newest = db
+    .selectFrom('mapPing')
+    .select('id')
+    .where('code', '=', code)
+    .where('seatId', '=', seatId)
+    .orderBy('expiresAt', 'desc')
+    .limit(mostOfSeat)
+  await db
+    .deleteFrom('mapPing')
+    .where('code', '=', code)
+    .where((is) =>
+      is.or([is('expiresAt', '<=', createdAt), is.and([is('seatId', '=', seatId), is('id', 'not in', newest)])]),
+    )
+    .execute()
+}
+
+async function pingsOn(db: Kysely<Schema>, code: string, mapId: string, now: number): Promise<MapPing[]> {
+  const rows = await db
+    .selectFrom('mapPing')
+    .select('ping')
+    .where('code', '=', code)
+    .where('expiresAt', '>', now)
+    .orderBy('expiresAt')
+    .execute()
+  const pings = rows.map(({ ping }): MapPing => JSON.parse(ping))
+  return pings.filter((ping) => ping.mapId === mapId)
 }

@@ -7,7 +7,7 @@ import { resolutionExpect } from '#model/rules/treasure/resolution/resolution-re
 import { diffToPatch } from '#model/rules/patch/diff-to-patch.ts'
 import { money } from '#model/testing/campaign.ts'
 import { randomCampaign } from '#model/testing/random/random-campaign.ts'
-import { host, join, read, readWhole, send, signUp, type TestSeat } from '../testing/play.ts'
+import { host, join, read, readWhole, send, signUp, signUpOwner, type TestSeat } from '../testing/play.ts'
 import { startTestServer, testDatabases, type TestServer } from '../testing/test-server.ts'
 
 const give = (copper: number) => ({
@@ -154,6 +154,22 @@ describe.each(testDatabases)('playing on %s', (database) => {
     expect(members[0]?.has_recovery).toBe(true)
     const left = await server.call('actOnCloudSeat', { ...dm, action: 'ban', seatId: ben.seatId })
     expect([left?.who, left?.turn]).toEqual(['Dungeon master', 3])
+  })
+
+  test('turns pass over an account that the staff has restricted', async () => {
+    const staff = await signUpOwner(server)
+    const dm = await host(server, randomCampaign(), { turns: true })
+    const { userId = '' } = await join(server, dm, 'ana', { name: 'Kim' }, await signUp(server, 'Kim'))
+    await join(server, dm, 'ben', { name: 'Lou' })
+    const decide = (action: 'ban' | 'restore', revision: number) => {
+      const body = { id: userId, revision, action, reason: 'Because.', role: 'member', until: null }
+      return server.ask('staff/action', { token: staff, body })
+    }
+    await decide('ban', 0)
+    expect((await send(server, dm, [], { endTurn: true })).who).toBe('Lou')
+    expect((await server.call('skipCloudTurn', dm)).who).toBe('Dungeon master')
+    await decide('restore', 1)
+    expect((await send(server, dm, [], { endTurn: true })).who).toBe('Kim')
   })
 
   test('what was meant for the end of a turn is done at once when the DM has just ended all turns', async () => {

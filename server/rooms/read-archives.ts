@@ -5,6 +5,7 @@ import { commandDefinition } from '#model/engine/vocabulary.ts'
 import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
 import { findQuestReceipt } from '#model/rules/quests/quest-receipt.ts'
 import { archivedTally, tallyKeptElsewhere } from '#model/rules/treasure/fairness/archived-tally.ts'
+import { assertArrived } from './archives.ts'
 import { type Caller, seatIn } from './admit-seat.ts'
 import type { SentCommand } from './receipts.ts'
 import type { Room } from './room.ts'
@@ -20,6 +21,7 @@ import { readSnapshot } from './store/ended-sessions.ts'
 export async function readArchives({ db, rooms }: RoomService, caller: Caller): Promise<void> {
   const room = await rooms.read(caller.code, caller.revision)
   if (seatIn(room, caller).role !== 'dm') return
+  assertArrived(room.table)
   for (const report of unreadArchives(room)) {
     tallyKeptElsewhere(report, await readSnapshot(db, room.code, report))
     await setImmediate()
@@ -34,11 +36,13 @@ export function unreadArchives({ table }: Room): CampaignReport[] {
 export async function readLines({ db, rooms }: RoomService, caller: Caller, commands: readonly SentCommand[]) {
   const room = await rooms.read(caller.code, caller.revision)
   if (seatIn(room, caller).role !== 'dm') return
-  for (const sought of soughtLines(room, commands))
+  for (const sought of soughtLines(room, commands)) {
+    assertArrived(room.table, sought.since)
     for (const report of unreadSessions(room.table, sought)) {
       learnLines(report, await readSnapshot(db, room.code, report), sought)
       await setImmediate()
     }
+  }
 }
 
 export function hasUnreadLines(room: Room, commands: readonly SentCommand[]): boolean {
@@ -69,6 +73,7 @@ export async function findLinkedSessions(
     if (missing.some(({ id }) => snapshot.includes(JSON.stringify(id)))) found.set(report.id, snapshot)
     await setImmediate()
   }
+  if (found.size === 0) assertArrived(room.table)
   return found
 }
 

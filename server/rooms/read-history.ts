@@ -5,6 +5,7 @@ import type { roomInputs } from '#contract/rooms/room-inputs.ts'
 import { hashText } from '#model/base/canonical-hash.ts'
 import { deepFreeze } from '#model/base/frozen.ts'
 import { findById } from '#model/base/index-of-id.ts'
+import { must } from '#model/base/refusal.ts'
 import type { z } from '#model/base/schema.ts'
 import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
 import type { Schema } from '../database/schema.ts'
@@ -13,7 +14,7 @@ import { roomOf } from './read-room.ts'
 import { earlierPages } from './recent-view.ts'
 import type { Seat } from './room.ts'
 import { archiveReader, viewOf } from './room-answer.ts'
-import type { RoomService } from './room-service.ts'
+import { countLarge, type RoomService } from './room-service.ts'
 import { readSnapshot } from './store/ended-sessions.ts'
 import { OneAtATime } from './store/one-at-a-time.ts'
 import { withImagesInText } from './store/room-images.ts'
@@ -31,6 +32,7 @@ const mostAtOnce = 2_000_000
 export async function readHistory(service: RoomService, input: Input): Promise<HistoryAnswer> {
   const { room, seat } = await roomOf(service, await admitSeat(service, input))
   if ('report' in input) return readReport(service, { room, seat, id: input.report })
+  if (input.bulk) countLarge(service, seat, mostAtOnce)
   const view = viewOf(room, seat)
   return readPages(input.list === 'ledger' ? earlierPages(view.ledger) : earlierPages(view.notes), input)
 }
@@ -75,6 +77,10 @@ export async function readSession(
   db: Kysely<Schema>,
   { room, seat, report }: { room: StoredRoom; seat: Seat; report: CampaignReport },
 ): Promise<CampaignReport> {
+  must(
+    !report.awaited,
+    'This session is still on its way to the room. It is sent while the campaign is open on the device that put it online.',
+  )
   const snapshot = await readSnapshot(db, room.code, report)
   return { ...archiveReader(room, seat)(deepFreeze({ ...report, snapshot })) }
 }

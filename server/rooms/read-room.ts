@@ -12,7 +12,7 @@ import { admitSeat, type Caller, seatIn } from './admit-seat.ts'
 import type { Seat } from './room.ts'
 import { recentViewOf, roomAnswer, viewOf } from './room-answer.ts'
 import { newestRoll } from './roll-log.ts'
-import type { RoomService } from './room-service.ts'
+import { countLarge, type RoomService } from './room-service.ts'
 import { withSeat } from './seats.ts'
 import { shownMedia } from './shown-media.ts'
 import { readImage, withImages } from './store/room-images.ts'
@@ -21,6 +21,9 @@ import { readSections } from './view-sections.ts'
 
 /** The protocol of a device that asks for the campaign with all map pictures in it, which takes much memory. */
 export const withPictures = 3
+
+/** On average, in large campaigns. */
+const bytesOfSection = 12_000
 
 type Input<Name extends keyof typeof roomInputs> = z.output<(typeof roomInputs)[Name]>
 
@@ -77,5 +80,6 @@ export async function pollRoom(service: RoomService, input: Input<'poll'>): Prom
 
 export async function readRoomSections(service: RoomService, input: Input<'sections'>) {
   const { room, seat } = await roomOf(service, await admitSeat(service, input))
+  countLarge(service, seat, input.hashes.length * bytesOfSection)
   return readSections(seat.id, recentViewOf(room, seat).table, input.hashes)
 }

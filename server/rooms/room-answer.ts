@@ -6,10 +6,10 @@ import { invitationTo } from './credentials.ts'
 import { draftOf, isKnown } from './drafts.ts'
 import { recentView } from './recent-view.ts'
 import type { Room, Seat } from './room.ts'
-import type { RoomService } from './room-service.ts'
+import { countLarge, type RoomService } from './room-service.ts'
 import { actorOf, departed, pursesOf, seated } from './seats.ts'
 import { shownMedia } from './shown-media.ts'
-import { totalBytes } from './store/changed-campaign.ts'
+import { mostCampaignBytes, totalBytes } from './store/changed-campaign.ts'
 import { snapshotBytes } from './store/ended-sessions.ts'
 import type { StoredRoom } from './store/stored-room.ts'
 import { mayAct, seatOnTurn } from './turns.ts'
@@ -17,6 +17,9 @@ import { sectionsOf } from './view-sections.ts'
 
 /** Up to this size, a campaign with its archived sessions is known to download and to undo as a whole. */
 const largeCampaign = 12_000_000
+
+/** From here on, the DM is told how much room is left. */
+const nearlyFull = 0.8 * mostCampaignBytes
 
 /** How many of a seat's applied commands every answer names; devices hold fewer that wait. */
 const mostAcknowledged = 200
@@ -54,9 +57,10 @@ export async function roomAnswer(
   wish: AnswerWish,
   done: readonly string[] = [],
 ): Promise<RoomResponse> {
+  const isCut = wish.tabletopProtocol >= 11 && !wish.unsectioned
+  if (!isCut) countLarge(service, seat, totalBytes(room))
   const { table: view, history } = recentViewOf(room, seat)
   shownMedia(seat, view)
-  const isCut = wish.tabletopProtocol >= 11 && !wish.unsectioned
   const acknowledged = new Set([...(await newestCommands(service, room, seat)), ...done])
   return {
     code: room.code,
@@ -93,7 +97,10 @@ export async function roomAnswer(
   }
 }
 
-function forDm({ hash }: RoomService, room: StoredRoom): Pick<RoomResponse, 'departed' | 'storageWarning'> {
+function forDm(
+  { hash }: RoomService,
+  room: StoredRoom,
+): Pick<RoomResponse, 'departed' | 'storageWarning' | 'nearlyFull'> {
   const total = totalBytes(room) + snapshotBytes(room.table)
   return {
     departed: departed(room).map((seat): DepartedSeat => ({
@@ -102,6 +109,7 @@ function forDm({ hash }: RoomService, room: StoredRoom): Pick<RoomResponse, 'dep
       status: seat.status,
       ...(seat.invited === 1 && { invitation: invitationTo(hash, seat) }),
     })),
+    ...(room.bytes > nearlyFull && { nearlyFull: { bytes: room.bytes, limit: mostCampaignBytes } }),
     ...(total > largeCampaign && { storageWarning: { totalBytes: total, limit: largeCampaign } }),
   }
 }

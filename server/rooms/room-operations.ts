@@ -20,7 +20,9 @@ import { answerMapSignals } from './map-signals.ts'
 import { quoteOffer } from './quote-offer.ts'
 import { readHistory } from './read-history.ts'
 import { pollRoom, readRoom, readRoomSections, withPictures } from './read-room.ts'
+import { giveUpSessions, receiveSession } from './receive-session.ts'
 import { readNewRolls } from './roll-log.ts'
+import { readRoomSize } from './room-size.ts'
 import type { RoomService } from './room-service.ts'
 import { submitBatch } from './submit-batch.ts'
 
@@ -60,7 +62,10 @@ export function roomOperations(
     },
     pollCloudRoom: (input) => pollRoom(service, input),
     readCloudRoomSections: (input) => readRoomSections(service, input),
+    readCloudRoomSize: (input) => readRoomSize(service, input),
     readCloudRoomHistory: (input) => readHistory(service, input),
+    sendCloudSession: (input) => receiveSession(service, input),
+    giveUpCloudSessions: (input) => giveUpSessions(service, input),
     submitCloudBatch: (input) => submitBatch(service, input),
     setCloudRoomMode: (input) => setRoomMode(service, input),
     renameCloudRoom: (input) => renameRoom(service, input),

@@ -2,7 +2,8 @@ import type { Kysely } from 'kysely'
 import type { Schema } from '../database/schema.ts'
 import type { KeyedHash } from '../keyed-hash.ts'
 import { RequestMeter } from '../request-meter.ts'
-import { RecentPings } from './recent-pings.ts'
+import { GrowthMeter } from './growth-meter.ts'
+import type { Seat } from './room.ts'
 import { OpenRooms } from './store/open-rooms.ts'
 
 /** Several devices may share a seat, and each asks more often after a pause. */
@@ -17,7 +18,20 @@ export interface RoomService {
   seatMeter: RequestMeter
   /** By seat, the newest roll that it may see, for as many rolls and for the revision that this holds. */
   newestRolls: Map<string, { count: number; revision: number; seq: number }>
-  pings: RecentPings
+  growthMeter: GrowthMeter
+}
+
+/** So much text costs about as much as a poll. */
+const bytesOfPoll = 100_000
+/** However large a campaign is, its devices must be able to open it. */
+const mostPolls = 50
+
+/**
+ * Counts an answer of many bytes for a seat. Devices get a large campaign a few times in a row, when they open it; a
+ * hundred times at once would hold up the whole room.
+ */
+export function countLarge({ seatMeter }: RoomService, { id }: Pick<Seat, 'id'>, bytes: number): void {
+  seatMeter.count(id, Math.min(mostPolls, Math.max(1, bytes / bytesOfPoll)))
 }
 
 export function startRooms(db: Kysely<Schema>, hash: KeyedHash): RoomService {
@@ -27,6 +41,6 @@ export function startRooms(db: Kysely<Schema>, hash: KeyedHash): RoomService {
     rooms: new OpenRooms(db),
     seatMeter: new RequestMeter(mostASecond),
     newestRolls: new Map(),
-    pings: new RecentPings(),
+    growthMeter: new GrowthMeter(),
   }
 }

@@ -22,6 +22,7 @@ import { batchHash, isRepeatedBatch, notYetDone, readCommands, type SentCommand,
 import type { Room, Seat } from './room.ts'
 import { roomAnswer } from './room-answer.ts'
 import type { RoomService } from './room-service.ts'
+import type { RoomChange } from './store/open-rooms.ts'
 import type { StoredRoom } from './store/stored-room.ts'
 import { assertTurn, passTurn } from './turns.ts'
 
@@ -53,7 +54,7 @@ export async function applyBatch(
   await readLines(service, caller, commands)
   const sessions = await findLinkedSessions(service, caller, commands)
 
-  const room = await service.rooms.change(caller.code, async (before, transaction) => {
+  const change: RoomChange = async (before, transaction) => {
     const seat = seatIn(before, caller)
     // Another process may have ended a session since.
     if (readsArchives && seat.role === 'dm' && unreadArchives(before).length > 0) refuseBusy()
@@ -74,7 +75,11 @@ export async function applyBatch(
     const playedSince = newArchives(room.table, table).length > 0 ? 0 : 1
     await writeReceipts(transaction, before, seat, batch, open)
     const after = withoutCommands({ ...room, table, playedSince }, seat, commands)
-    return input.endTurn && !room.live ? passTurn(after) : after
+    return input.endTurn && !room.live ? passTurn(transaction, after) : after
+  }
+  const room = await service.rooms.change(caller.code, change, (before, after) => {
+    const seat = seatIn(after, caller)
+    if (seat.role === 'player') service.growthMeter.count(seat, before, after)
   })
   return { room, seat: seatIn(room, caller), done: done.map(({ id }) => id) }
 }

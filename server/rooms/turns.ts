@@ -1,6 +1,9 @@
+import type { Kysely } from 'kysely'
 import { findById } from '#model/base/index-of-id.ts'
 import { isForAnyTurn } from '#model/commands/define-command.ts'
 import { commandDefinition } from '#model/engine/vocabulary.ts'
+import type { Schema } from '../database/schema.ts'
+import { currentStatus } from '../staff/standing.ts'
 import { HttpRefusal } from '../http-refusal.ts'
 import type { SentCommand } from './receipts.ts'
 import type { Room, Seat } from './room.ts'
@@ -21,10 +24,20 @@ export function assertTurn(room: Room, seat: Seat, commands: readonly SentComman
   if (needsTurn && !mayAct(room, seat)) throw new HttpRefusal(403, `It is ${seatOnTurn(room)?.name}'s turn.`)
 }
 
-/** Ends a turn: the DM's comes first, then the players' as they joined, and around again. */
-export function passTurn(room: Room): Room {
+/**
+ * Ends a turn: the DM's comes first, then the players' as they joined, and around again. Nobody waits for an account that
+ * the staff has restricted.
+ */
+export async function passTurn(db: Kysely<Schema>, room: Room): Promise<Room> {
   const place = room.seats.find(({ id }) => id === room.turnSeatId)?.place ?? -1
-  const order = seated(room)
-  const next = order.find((seat) => seat.place > place) ?? order[0]
+  const restricted = await db
+    .selectFrom('seat')
+    .innerJoin('user', 'user.id', 'seat.userId')
+    .select('seat.id')
+    .where('seat.code', '=', room.code)
+    .where(currentStatus(), '!=', 'active')
+    .execute()
+  const order = seated(room).filter((seat) => !findById(restricted, seat.id))
+  const next = order.find((seat) => seat.place > place) ?? order[0] ?? seated(room)[0]
   return { ...room, turn: room.turn + 1, turnSeatId: next?.id ?? '' }
 }

@@ -10,7 +10,7 @@ import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
 import { nameOwner } from '../accounts/administration.ts'
 import { connectDatabase } from '../database/connect.ts'
 import { readSettings } from '../settings.ts'
-import type { TestServer } from './test-server.ts'
+import type { AskedServer, TestServer } from './test-server.ts'
 
 /** A device at the table, as far as the server can tell. */
 export interface TestSeat {
@@ -24,7 +24,7 @@ export interface TestSeat {
 let people = 0
 
 /** Somebody with an account of their own; gives the token of its session. */
-export async function signUp(server: TestServer, name = 'Ann'): Promise<string> {
+export async function signUp(server: AskedServer, name = 'Ann'): Promise<string> {
   people += 1
   const body = { email: `${name}-${people}@example.org`, password: 'correct horse battery', name }
   const { token } = await server.ask('auth/sign-up/email', { body, from: `198.51.100.${people % 250}` })
@@ -42,7 +42,7 @@ export async function signUpOwner(server: TestServer): Promise<string> {
 }
 
 /** Puts a campaign online; everybody may act at once unless it is played in turns. */
-export async function host(server: TestServer, table: CampaignTable, { token = '', turns = false } = {}) {
+export async function host(server: AskedServer, table: CampaignTable, { token = '', turns = false } = {}) {
   const account = token || (await signUp(server))
   const room = await server.call('createCloudRoom', { name: 'Dungeon master', table }, { token: account })
   const dm: TestSeat = { ...room, tabletopProtocol: 34 }
@@ -50,7 +50,7 @@ export async function host(server: TestServer, table: CampaignTable, { token = '
   return dm
 }
 
-export async function join(server: TestServer, dm: TestSeat, purseId: string, fields = {}, token?: string) {
+export async function join(server: AskedServer, dm: TestSeat, purseId: string, fields = {}, token?: string) {
   const { code, sessionId } = dm
   const seat = await server.call(
     'joinCloudRoom',
@@ -61,7 +61,7 @@ export async function join(server: TestServer, dm: TestSeat, purseId: string, fi
 }
 
 /** The room as a seat sees it, in one piece. */
-export function read(server: TestServer, seat: TestSeat): Promise<RoomResponse> {
+export function read(server: AskedServer, seat: TestSeat): Promise<RoomResponse> {
   return server.call('readCloudRoom', { ...seat, unsectioned: true })
 }
 
@@ -94,7 +94,7 @@ export async function readWhole(server: Pick<TestServer, 'call'>, seat: SeatCred
 }
 
 /** Sends commands, each under an id of its own, as one batch. */
-export function send(server: TestServer, seat: TestSeat, commands: readonly object[], how: object = {}) {
+export function send(server: AskedServer, seat: TestSeat, commands: readonly object[], how: object = {}) {
   const list = commands.map((command) => ({ id: randomUUID(), ...command }))
   return server.call('submitCloudBatch', { ...seat, batchId: randomUUID(), commands: list, ...how })
 }

@@ -12,7 +12,7 @@ import { createPostgres } from './create-postgres.ts'
 /** The databases that the server's tests run on: always the embedded one, and PostgreSQL where a setting names one. */
 export const testDatabases = ['sqlite', ...(process.env.TEST_DATABASE_URL ? ['postgres'] : [])] as const
 
-interface Question {
+export interface Question {
   token?: string
   /** The network address that the server sees. */
   from?: string
@@ -26,9 +26,8 @@ interface Heard<Answer> {
   token: string
 }
 
-export interface TestServer {
-  app: RunningApp['app']
-  settings: Record<string, string>
+/** A server as pages ask it. */
+export interface AskedServer {
   /** Asks the account service, as a page does: with something to send it is a POST. */
   ask<Path extends SentPath>(operation: Path, question: Question & { body: unknown }): Promise<Heard<AnswerTo<Path>>>
   ask<Path extends ReadPath>(operation: Path, question?: Question): Promise<Heard<AnswerAt<Path>>>
@@ -38,27 +37,27 @@ export interface TestServer {
     data: InputOf<ServerFunctions[Name]>,
     question?: Question,
   ): Promise<AnswerOf<ServerFunctions[Name]>>
+}
+
+export interface TestServer extends AskedServer {
+  app: RunningApp['app']
+  settings: Record<string, string>
   close(): Promise<void>
 }
 
-/** A server with a data folder and a database of its own. */
-export async function startTestServer(
-  database: string = 'sqlite',
-  variables: Record<string, string> = {},
-): Promise<TestServer> {
-  const folder = await mkdtemp(join(tmpdir(), 'coinreckoner-'))
-  const own = database === 'postgres' ? await createPostgres(process.env.TEST_DATABASE_URL ?? '') : undefined
-  const settings = { DATA_DIR: folder, ...(own && { DATABASE_URL: own.url }), ...variables }
-  const running = await startApp(readSettings(settings))
-  const request = (path: string, init: RequestInit, { token, from = '192.0.2.1', headers }: Question) =>
-    running.app.request(
-      path,
-      { ...init, headers: { ...(token && { authorization: `Bearer ${token}` }), ...headers } },
-      { incoming: { socket: { remoteAddress: from } } },
-    )
+type Send = (
+  path: string,
+  init: Omit<RequestInit, 'headers'> & { headers: Record<string, string> },
+  question: Question,
+) => Promise<Response>
+
+/** Asks a server through whatever carries requests to it. */
+export function askThrough(send: Send): AskedServer {
+  const request = (path: string, init: RequestInit, question: Question) => {
+    const headers = { ...(question.token && { authorization: `Bearer ${question.token}` }), ...question.headers }
+    return send(path, { ...init, headers }, question)
+  }
   return {
-    app: running.app,
-    settings,
     call(name, data, question = {}) {
       return callServer(name, data, async (path, init = {}) => request(path as string, init, question))
     },
@@ -72,6 +71,24 @@ export async function startTestServer(
         token: response.headers.get('set-auth-token') ?? '',
       }
     },
+  }
+}
+
+/** A server with a data folder and a database of its own. */
+export async function startTestServer(
+  database: string = 'sqlite',
+  variables: Record<string, string> = {},
+): Promise<TestServer> {
+  const folder = await mkdtemp(join(tmpdir(), 'coinreckoner-'))
+  const own = database === 'postgres' ? await createPostgres(process.env.TEST_DATABASE_URL ?? '') : undefined
+  const settings = { DATA_DIR: folder, ...(own && { DATABASE_URL: own.url }), ...variables }
+  const running = await startApp(readSettings(settings))
+  return {
+    ...askThrough(async (path, init, { from = '192.0.2.1' }) =>
+      running.app.request(path, init, { incoming: { socket: { remoteAddress: from } } }),
+    ),
+    app: running.app,
+    settings,
     async close() {
       await running.close()
       await own?.drop()

@@ -290,6 +290,25 @@ describe('deleting an online campaign', () => {
   })
 })
 
+test('a device shows that people have signed in there before', async () => {
+  const theirs = library
+  for (const deviceProof of ['ann', 'ben', 'ann']) {
+    library = undefined
+    answers['auth/sign-in/email'] = () => {
+      library = theirs
+      return { deviceProof }
+    }
+    await openPage()
+    await userEvent.type(await screen.findByLabelText('Email'), 'ann@example.org')
+    await userEvent.type(screen.getByLabelText('Password'), 'x{Enter}')
+    await screen.findByRole('heading', { name: 'My campaigns' })
+    cleanup()
+    clearAccountSessionCache()
+  }
+  const shown = [{ deviceProofs: [] }, { deviceProofs: ['ann'] }, { deviceProofs: ['ben', 'ann'] }]
+  expect(sent().map(([, body]) => body)).toMatchObject(shown)
+})
+
 test('who was signed out elsewhere can sign in again here', async () => {
   await openPage()
   await press(member.name)

@@ -1,5 +1,6 @@
 import { ArrowRight } from 'lucide-react'
 import { type ComponentProps, type FormEvent, useRef, useState } from 'react'
+import { keepValue, readValue } from '#platform/device-values.ts'
 import { accountRequest, humanCheckedAccountRequest } from '#rooms/account-service/account-request.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { Button } from '#ui/controls/button.tsx'
@@ -42,10 +43,11 @@ export function SignInCard({ account, email, onEmail, onKey }: SignInCardProps) 
   }
 
   async function recover(token?: string) {
-    const { key } = await explainLostAnswer(
-      humanCheckedAccountRequest('recover', { email, key: typedKey, password }, token),
+    const { key, deviceProof } = await explainLostAnswer(
+      humanCheckedAccountRequest('recover', { email, key: typedKey, password, deviceProofs: deviceProofs() }, token),
       'No answer arrived. Try again when you are online; if the key is refused then, sign in with the new password.',
     )
+    keepDeviceProof(deviceProof)
     onKey(key)
     account.showStatus('Password changed. Save your replacement recovery key, then sign in.')
     setMode('signin')
@@ -54,8 +56,15 @@ export function SignInCard({ account, email, onEmail, onKey }: SignInCardProps) 
   }
 
   async function signIn(token?: string) {
-    if (mode === 'signup') await humanCheckedAccountRequest('auth/sign-up/email', { email, password, name }, token)
-    else await humanCheckedAccountRequest('auth/sign-in/email', { email, password }, token)
+    const { deviceProof } =
+      mode === 'signup'
+        ? await humanCheckedAccountRequest('auth/sign-up/email', { email, password, name }, token)
+        : await humanCheckedAccountRequest(
+            'auth/sign-in/email',
+            { email, password, deviceProofs: deviceProofs() },
+            token,
+          )
+    keepDeviceProof(deviceProof)
     setPassword('')
     try {
       if (mode === 'signup') onKey((await accountRequest('recovery-key', {})).key)
@@ -126,6 +135,19 @@ export function SignInCard({ account, email, onEmail, onKey }: SignInCardProps) 
       </button>
     </section>
   )
+}
+
+const proofsKey = 'coinreckon.account.device-proofs.v1'
+
+/** What this device shows so that nobody else's wrong guesses keep its people from signing in. */
+function deviceProofs(): string[] {
+  return readValue(proofsKey)?.split(' ') ?? []
+}
+
+/** A few people may share a device. */
+function keepDeviceProof(proof: string): void {
+  const others = deviceProofs().filter((other) => other !== proof)
+  keepValue(proofsKey, [proof, ...others].slice(0, 5).join(' '))
 }
 
 interface FieldProps extends ComponentProps<typeof TextInput> {

@@ -13,6 +13,7 @@ import type {
   RollPolicy,
   RoomLookup,
   RoomResponse,
+  RoomSize,
   SectionsAnswer,
   UnchangedResponse,
 } from './rooms/room-answers.ts'
@@ -32,6 +33,11 @@ export const serverFunctions = {
   pollCloudRoom: takes(roomInputs.poll).answers<RoomResponse | UnchangedResponse>(),
   readCloudRoomSections: takes(roomInputs.sections).answers<SectionsAnswer>(),
   readCloudRoomHistory: takes(roomInputs.history).answers<HistoryAnswer>(),
+  /** `kept`: the room has it now, with its pictures; otherwise the campaign names no such session any more. */
+  sendCloudSession: takes(roomInputs.session, 64 * million).answers<{ kept: boolean }>(),
+  giveUpCloudSessions: takes(roomInputs.giveUp).answers<null>(),
+  /** What takes the room that the campaign has, for its DM. */
+  readCloudRoomSize: takes(roomInputs.size).answers<RoomSize>(),
   submitCloudBatch: takes(roomInputs.submit, 16 * million).answers<RoomResponse>(),
   setCloudRoomMode: takes(roomInputs.mode).answers<RoomResponse>(),
   renameCloudRoom: takes(roomInputs.rename).answers<RoomResponse>(),

@@ -26,9 +26,12 @@ export async function jsonBlob(value: unknown): Promise<Blob> {
 
 /** The same packed with gzip, as large texts travel. */
 export async function packedJson(value: unknown): Promise<Blob> {
-  const text = await jsonBlob(value)
+  return packedText(await jsonBlob(value))
+}
+
+export async function packedText(text: Blob): Promise<Blob> {
   const { readable, writable } = new CompressionStream('gzip')
-  const packed = new Response(readable).blob()
+  const result = new Response(readable).blob()
   const writer = writable.getWriter()
   // In pieces of our own: those of a stream follow each other without a pause.
   for (let start = 0; start < text.size; start += packedAtOnce) {
@@ -36,7 +39,7 @@ export async function packedJson(value: unknown): Promise<Blob> {
     await breathe()
   }
   await writer.close()
-  return packed
+  return result
 }
 
 function* jsonPieces(value: unknown): Generator<string> {

@@ -103,6 +103,7 @@ function asPlayer(shown: RoomState): RoomState {
     seatId: '',
     departed: [],
     storageWarning: null,
+    nearlyFull: null,
     waitingImports: 0,
     recoveries: [],
     unverifiedRecoveries: 0,

@@ -1,10 +1,12 @@
 import { useRoomState } from '#ledger/use-room-state.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { AccountCharacterImport } from './account-character-import.tsx'
+import { CampaignSize } from './campaign-size.tsx'
 import { Participants } from './participants.tsx'
 import { useRoomActions } from './room-action.tsx'
 import { RoomCard } from './room-card.tsx'
 import { RoomSettings } from './room-settings.tsx'
+import { SessionsOnTheirWay } from './sessions-on-their-way.tsx'
 import { TurnControls } from './turn-controls.tsx'
 
 /** The room that this device sits in: who is there, whose move it is, and what the DM can do about it. */
@@ -15,12 +17,14 @@ export function JoinedRoom() {
     <>
       {isHost && <RoomCard />}
       <div className="hub-main">
+        {isHost && <SessionsOnTheirWay />}
         {/* Until the room has answered, nobody knows whose turn it is. */}
         {lastSync > 0 && (
           <>
             <TurnControls />
             <Participants />
             {isHost ? <RoomSettings /> : <AccountCharacterImport key={code} code={code} />}
+            {isHost && <CampaignSize key={code} />}
           </>
         )}
         <div className="hub-exits">{isHost ? <HostExits /> : <PlayerExit />}</div>

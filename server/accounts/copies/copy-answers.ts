@@ -22,10 +22,9 @@ export function copyAnswers(service: AccountService): Answers<typeof copyOperati
   const received = new FewAtATime(mostReceived)
   return {
     'POST backup': {
-      async toUnread(context) {
+      async toUnread(body, context) {
         const { id: userId } = await signedIn(context)
         await received.run(userId, async () => {
-          const body = new Uint8Array(await context.req.arrayBuffer())
           const isPacked = context.req.header('content-encoding') === 'gzip'
           await runJob(settings.databaseUrl, 'saveCopy', { userId, body, isPacked })
         })

@@ -1,5 +1,6 @@
 import { once } from 'node:events'
 import { buffer } from 'node:stream/consumers'
+import { Worker } from 'node:worker_threads'
 import { Refusal } from '#model/base/refusal.ts'
 import { connectDatabase } from '../../database/connect.ts'
 import { HttpRefusal } from '../../http-refusal.ts'
@@ -44,6 +45,11 @@ async function run({ databaseUrl, name, input, hasBody }: Job): Promise<JobResul
     await db.destroy()
   }
 }
+
+/** Texts and what they are packed in count for no limit of JavaScript's, and reading them leaves no moment to look. */
+const mostMemory = 4_000_000_000
+const watch = `setInterval(() => process.memoryUsage.rss() > ${mostMemory} && process.kill(process.pid, 'SIGKILL'), 100)`
+new Worker(watch, { eval: true }).unref()
 
 // Without the server, nobody waits for the result.
 process.once('disconnect', () => process.exit())

@@ -87,7 +87,8 @@ async function packRoom(
   async function* sessions() {
     for (const { id } of reports) {
       const report = room.table.journal.reports?.find((each) => each.id === id)
-      if (!report) continue
+      // Whoever deletes the room before everything has arrived keeps the rest on the device that was sending it.
+      if (!report || (report.awaited && recovery)) continue
       const read = await readSession(db, { room, seat, report })
       // Only its name is left, and no device takes a backup with such a session.
       if (read.error !== undefined) continue

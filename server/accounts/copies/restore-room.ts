@@ -92,6 +92,6 @@ async function readPayload(db: Kysely<Schema>, copyId: string): Promise<Payload>
     .orderBy('place')
     .execute()
   must(parts.length > 0, 'This backup is no longer in your library. Refresh the page.')
-  const text = unpacked(Buffer.concat(parts.map(({ bytes }) => bytes))).toString()
+  const text = (await unpacked(Buffer.concat(parts.map(({ bytes }) => bytes)))).toString()
   return (JSON.parse(text) as { payload: Payload }).payload
 }

@@ -1,10 +1,13 @@
 import { fork } from 'node:child_process'
 import { once } from 'node:events'
 import { buffer } from 'node:stream/consumers'
-import { Refusal } from '#model/base/refusal.ts'
+import { Refusal, refuse } from '#model/base/refusal.ts'
 import { HttpRefusal } from '../../http-refusal.ts'
 import { OneAtATime } from '../../rooms/store/one-at-a-time.ts'
 import type { Job, JobResult, Jobs } from './copy-jobs.ts'
+
+/** The largest campaign there may be takes a minute on a slow machine. What takes longer ends, and the next one begins. */
+const longest = 3 * 60_000
 
 /** A campaign of many evenings takes a gigabyte while it is read: of each kind of work, one at a time. */
 const running = new OneAtATime()
@@ -30,6 +33,8 @@ async function resultOf(job: Job, body: Uint8Array | undefined): Promise<{ resul
   const process = fork(new URL('copy-jobs.ts', import.meta.url), {
     execArgv: ['--max-old-space-size=4096'],
     stdio: ['pipe', 'pipe', 'inherit', 'ipc'],
+    timeout: longest,
+    killSignal: 'SIGKILL',
   })
   let result: JobResult | undefined
   process.once('message', (message) => (result = message as JobResult))
@@ -37,10 +42,11 @@ async function resultOf(job: Job, body: Uint8Array | undefined): Promise<{ resul
   process.stdin?.on('error', () => {})
   process.stdin?.end(body)
   process.send(job)
-  const [bytes] = await Promise.all([
+  const [bytes, [, signal]] = await Promise.all([
     process.stdout ? buffer(process.stdout) : new Uint8Array(),
     once(process, 'close'),
   ])
+  if (!result && signal) refuse('This campaign is too large for this server. Nothing was changed.')
   if (!result) throw new Error('The work on a campaign ended without a result.')
   return { result, bytes }
 }

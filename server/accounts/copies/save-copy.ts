@@ -1,12 +1,13 @@
 import { constants } from 'node:buffer'
-import { gunzipSync, gzipSync } from 'node:zlib'
+import { createGunzip, gzipSync } from 'node:zlib'
 import type { Kysely } from 'kysely'
 import { copyOperations } from '#contract/accounts/copies-operations.ts'
-import { must, parseOrRefuse, refuse } from '#model/base/refusal.ts'
+import { must, parseOrRefuse, Refusal, refuse } from '#model/base/refusal.ts'
 import { z } from '#model/base/schema.ts'
 import { recordStores } from '#model/records/record-stores.ts'
 import { parseJson } from '../../answer-operations.ts'
 import type { Schema } from '../../database/schema.ts'
+import { ValueCount } from '../../value-count.ts'
 import { completeCopy, discardCopy, writeCopy } from './kept-copies.ts'
 import { namedMedia } from './named-media.ts'
 
@@ -18,6 +19,9 @@ interface SentCopy {
 }
 
 const mostCharacters = 400_000_000
+
+/** Devices hold more than a room does: only what no campaign has is too much. */
+const mostValues = 5_000_000
 
 const none = z.array(z.unknown()).length(0)
 const list = z.array(z.unknown())
@@ -41,7 +45,7 @@ const sentBackup = z.object({
 export async function saveCopy(db: Kysely<Schema>, { userId, body, isPacked }: SentCopy): Promise<void> {
   const { payload, name, ...copy } = parseOrRefuse(
     copyOperations['POST backup'].input,
-    parseJson(textOf(body, isPacked)),
+    parseJson(await textOf(body, isPacked)),
   )
   must(
     sentBackup.safeParse(payload).success,
@@ -58,20 +62,30 @@ export async function saveCopy(db: Kysely<Schema>, { userId, body, isPacked }: S
   }
 }
 
-function textOf(body: Uint8Array, isPacked: boolean): string {
-  const text = Buffer.from(isPacked ? unpacked(body) : body).toString()
+async function textOf(body: Uint8Array, isPacked: boolean): Promise<string> {
+  if (!isPacked) new ValueCount(mostValues).add(body)
+  const text = Buffer.from(isPacked ? await unpacked(body) : body).toString()
   must(text.length <= mostCharacters, tooLarge)
   return text
 }
 
-/** Unpacks a text. A few bytes may stand for many gigabytes: it ends where no text could be as long. */
-export function unpacked(body: Uint8Array): Buffer {
+/** Unpacks a JSON text. A few bytes may stand for many gigabytes: it ends where no campaign could be as large. */
+export async function unpacked(body: Uint8Array): Promise<Buffer> {
+  const values = new ValueCount(mostValues)
+  const pieces: Buffer[] = []
+  let length = 0
   try {
-    return gunzipSync(body, { maxOutputLength: constants.MAX_STRING_LENGTH })
+    for await (const piece of createGunzip({ chunkSize: 1_000_000 }).end(body) as AsyncIterable<Buffer>) {
+      length += piece.length
+      must(length <= constants.MAX_STRING_LENGTH, tooLarge)
+      values.add(piece)
+      pieces.push(piece)
+    }
   } catch (error) {
-    const isTooLarge = error instanceof RangeError
-    return refuse(isTooLarge ? tooLarge : 'This copy arrived damaged. Save it again; nothing was saved.')
+    if (error instanceof Refusal) throw error
+    refuse('This copy arrived damaged. Save it again; nothing was saved.')
   }
+  return Buffer.concat(pieces)
 }
 
 const tooLarge =

@@ -20,6 +20,13 @@ export const emptyStores: Stores = new Map([...patchedLists, 'notes'].map((name)
 
 const none: RecordList = { records: [] }
 
+/** All records of a campaign; what is no record holds little. */
+export function allRecords(stores: Stores): object[] {
+  return [...stores.values()].flatMap(({ records }) =>
+    records.filter((record): record is object => typeof record === 'object' && record !== null),
+  )
+}
+
 /** Takes a campaign apart. Rows keep their numbers as far as their records keep their order. */
 export function storesOf({ realm, journal, ...lists }: CampaignTable, before: Stores = emptyStores): Stores {
   const stores = new Map<string, RecordList>(Object.entries(lists).map(([name, records]) => [name, { records }]))

@@ -1,11 +1,20 @@
 import { must } from '#model/base/refusal.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
-import { emptyStores, type Stores, storesOf } from './campaign-stores.ts'
-import { type LongTexts, writeBody } from './record-body.ts'
+import { allRecords, emptyStores, type Stores, storesOf } from './campaign-stores.ts'
+import { type LongTexts, longTextsOf, writeBody } from './record-body.ts'
 import { changesBetween } from './record-changes.ts'
 
 /** What a campaign may hold, without pictures and archived sessions. */
 export const mostCampaignBytes = 4_000_000
+
+/** A picture that somebody sets may be ten times as long as the application makes it. */
+const mostPictureLength = 1_000_000
+
+/**
+ * All pictures of a campaign together, each as often as it is shown, since each takes memory. A device may bring that many
+ * along when it goes online.
+ */
+const mostPicturesLength = 64_000_000
 
 /** A campaign, and how it is kept. */
 export interface StoredCampaign {
@@ -20,35 +29,65 @@ interface ChangedCampaign {
   /** The rows to write; without a body for what is gone. */
   rows: { store: string; id: string; body: string }[]
   newTexts: LongTexts
+  /** Whether a row names a long text no longer, which may be the last one to do so. */
+  dropsTexts: boolean
 }
 
 /** What has to be written when a campaign becomes this one. */
 export function changedCampaign(before: StoredCampaign | undefined, table: CampaignTable): ChangedCampaign {
   if (before?.table === table) {
     const { stores, texts, bytes } = before
-    return { campaign: { table, stores, texts, bytes }, rows: [], newTexts: new Map() }
+    return { campaign: { table, stores, texts, bytes }, rows: [], newTexts: new Map(), dropsTexts: false }
   }
   const stores = storesOf(table, before?.stores)
   const newTexts = new Map<string, string>()
-  const bodyOf = (record: unknown) =>
-    record === undefined
-      ? ''
-      : writeBody(record, (hash, text) => {
-          if (!before?.texts.has(hash)) newTexts.set(hash, text)
-        })
-
+  let [addsTexts, dropsTexts] = [false, false]
+  const bodyOf = (record: unknown, keepText: (hash: string, text: string) => void) =>
+    record === undefined ? '' : writeBody(record, keepText)
+  let bytes = before?.bytes ?? 0
   let growth = 0
   const rows = changesBetween(before?.stores ?? emptyStores, stores).flatMap(({ store, id, was, is }) => {
-    const [old, body] = [bodyOf(was), bodyOf(is)]
-    growth += Buffer.byteLength(body) - Buffer.byteLength(old)
+    const [hashes, oldHashes] = [new Set<string>(), new Set<string>()]
+    const body = bodyOf(is, (hash, text) => {
+      hashes.add(hash)
+      if (!before?.texts.has(hash)) newTexts.set(hash, text)
+    })
+    const old = bodyOf(was, (hash) => void oldHashes.add(hash))
+    addsTexts ||= [...hashes].some((hash) => !oldHashes.has(hash))
+    dropsTexts ||= [...oldHashes].some((hash) => !hashes.has(hash))
+    const change = Buffer.byteLength(body) - Buffer.byteLength(old)
+    bytes += change
+    // Sessions that are still on their way must reach a campaign that is full by now.
+    if (store !== 'journal.reports.') growth += change
     return body === old ? [] : { store, id, body }
   })
-  const bytes = (before?.bytes ?? 0) + growth
+  // What ends a session empties its ledger, its messages and its history: it is the way out of a full campaign.
+  const endsSession = (table.journal.reports?.length ?? 0) > (before?.table.journal.reports?.length ?? 0)
   must(
-    bytes <= mostCampaignBytes || growth <= 0,
-    'A shared campaign has room for 4 MB besides pictures and archived sessions. Remove something first; nothing was changed.',
+    bytes <= mostCampaignBytes || growth <= 0 || (before && endsSession),
+    `A shared campaign has room for 4 MB besides pictures and archived sessions. ${before ? 'On the Desk, the DM sees what takes it and can make room' : 'Remove something first'}; nothing was changed.`,
   )
-  return { campaign: { table, stores, texts: new Map([...(before?.texts ?? []), ...newTexts]), bytes }, rows, newTexts }
+  const texts = new Map([...(before?.texts ?? []), ...newTexts])
+  if (addsTexts) assertPictures(newTexts, stores, before)
+  return { campaign: { table, stores, texts, bytes }, rows, newTexts, dropsTexts }
+}
+
+function assertPictures(added: LongTexts, stores: Stores, before: StoredCampaign | undefined): void {
+  must(
+    !before || [...added.values()].every((text) => text.length <= mostPictureLength || !text.startsWith('data:image/')),
+    'This picture is too large for a shared campaign. Choose one below 700 kB; nothing was changed.',
+  )
+  const total = picturesLength(stores)
+  must(
+    total <= mostPicturesLength || (before && total <= picturesLength(before.stores)),
+    'The pictures of this campaign are too large together. Remove some first; nothing was changed.',
+  )
+}
+
+function picturesLength(stores: Stores): number {
+  let total = 0
+  for (const record of allRecords(stores)) for (const [, length] of longTextsOf(record)) total += length
+  return total
 }
 
 /** All that a campaign takes in memory, pictures included. */

@@ -12,6 +12,7 @@ const leftovers = [
   { table: 'longText', key: 'hash', owner: 'code', most: 1 },
   { table: 'mapAssetPart', key: 'assetId', owner: 'code', most: 1 },
   { table: 'mapAsset', key: 'id', owner: 'code', most: 1000 },
+  { table: 'mapPing', key: 'id', owner: 'code', most: 1000 },
   { table: 'roomImage', key: 'fingerprint', owner: 'code', most: 1 },
   { table: 'campaignRecord', key: 'id', owner: 'code', most: 1000 },
   { table: 'commandReceipt', key: 'commandId', owner: 'code', most: 1000 },

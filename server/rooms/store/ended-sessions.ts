@@ -5,6 +5,7 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
 import { keptElsewhere, placeOfText } from '#model/rules/journal/deferred-report.ts'
 import { extractSession } from '#model/rules/journal/extract-session.ts'
+import { mostValues, ValueCount } from '../../value-count.ts'
 import type { Schema } from '../../database/schema.ts'
 
 /*
@@ -22,9 +23,11 @@ export function withoutSnapshots(table: CampaignTable): { table: CampaignTable; 
   const reports = table.journal.reports?.map((report) => {
     const { snapshot } = report
     if (snapshot === '' || placeOfText(report) !== undefined) return report
-    const hash = createHash('sha256').update(snapshot).digest('hex')
+    const bytes = Buffer.from(snapshot)
+    new ValueCount(mostValues).add(bytes)
+    const hash = createHash('sha256').update(bytes).digest('hex')
     snapshots.set(hash, snapshot)
-    return keptElsewhere(report, `${hash}.${Buffer.byteLength(snapshot)}`, extractSession(snapshot, links))
+    return keptElsewhere(report, `${hash}.${bytes.length}`, extractSession(snapshot, links))
   })
   if (snapshots.size === 0) return { table, snapshots }
   return { table: deepFreeze({ ...table, journal: { ...table.journal, reports } }), snapshots }

@@ -48,7 +48,9 @@ async function readCampaign(
     .where('revision', '>', since)
     .execute()
   if (earlier && rows.length === 0) return { table: earlier.table, stores: earlier.stores, texts: earlier.texts }
-  const texts = new Map(earlier?.texts)
+  // What nothing names any longer was deleted, and has to be stored anew if it comes back.
+  const stored = earlier?.texts.size ? await storedTexts(db, code) : undefined
+  const texts = new Map([...(earlier?.texts ?? [])].filter(([hash]) => stored?.has(hash)))
   const named = rows.flatMap(({ body }) => textsNamedIn(body)).filter((hash) => !texts.has(hash))
   for (const hash of new Set(named)) texts.set(hash, await readText(db, code, hash))
 
@@ -63,8 +65,13 @@ async function readCampaign(
   // What another process wrote since was completed there.
   const table = earlier ? deepFreeze({ ...read, journal: readJournal(read.journal) }) : completedTable({ ...read })
   // What was mended in it is written with the room's next change.
-  const stored = { ...table, holdings: read.holdings, journal: readJournal(read.journal) }
-  return { table, stores: storesOf(stored, stores), texts }
+  const written = { ...table, holdings: read.holdings, journal: readJournal(read.journal) }
+  return { table, stores: storesOf(written, stores), texts }
+}
+
+async function storedTexts(db: Kysely<Schema>, code: string): Promise<ReadonlySet<string>> {
+  const rows = await db.selectFrom('longText').select('hash').where('code', '=', code).execute()
+  return new Set(rows.map(({ hash }) => hash))
 }
 
 async function readText(db: Kysely<Schema>, code: string, hash: string): Promise<string> {

@@ -69,9 +69,13 @@ export class OpenRooms {
 
   /**
    * Changes a room, all or nothing. Counting its revision up is the lock: of all processes, one writer at a time gets
-   * past it. What is refused or changes nothing takes that back.
+   * past it. What is refused or changes nothing takes that back; `assess` may still refuse what came of it.
    */
-  change(code: string, change: RoomChange): Promise<StoredRoom> {
+  change(
+    code: string,
+    change: RoomChange,
+    assess?: (before: StoredRoom, after: StoredRoom) => void,
+  ): Promise<StoredRoom> {
     return this.#writes.run(code, async () => {
       let isWritten = false
       try {
@@ -88,6 +92,7 @@ export class OpenRooms {
           const next = await change(before, transaction)
           if (next === before) throw new NothingChanged(before)
           const saved = await saveRoom(transaction, before, { ...next, revision })
+          assess?.(before, saved)
           isWritten = true
           return saved
         })

@@ -1,4 +1,5 @@
 import { createHash } from 'node:crypto'
+import { remembered } from '#model/base/remembered.ts'
 
 /** Texts by their hash. */
 export type LongTexts = ReadonlyMap<string, string>
@@ -11,20 +12,27 @@ const mark = '\0text:'
 const marked = /\\u0000text:([\da-f]{64})/g
 
 /**
- * A record's row. Pictures go to rows of their own: a purse that pays doesn't write its portrait again. So did ended
- * sessions once, and older rooms still have them there.
+ * A record's row. Pictures go to rows of their own, with the text around them where an offer quotes an item: a purse that
+ * pays doesn't write its portrait again. So did ended sessions once, and older rooms still have them there.
  */
 export function writeBody(record: unknown, keepText: (hash: string, text: string) => void): string {
   const body = JSON.stringify(record)
   if (body.length <= longest) return body
   return JSON.stringify(record, (name, value: unknown) => {
     if (typeof value !== 'string' || value.length <= longest) return value
-    if (name !== 'snapshot' && !value.startsWith('data:image/')) return value
+    if (name !== 'snapshot' && !value.includes('data:image/')) return value
     const hash = createHash('sha256').update(value).digest('hex')
     keepText(hash, value)
     return mark + hash
   })
 }
+
+/** The long texts that a record's row names, and how long each is. */
+export const longTextsOf = remembered((record: object): readonly (readonly [hash: string, length: number])[] => {
+  const texts: [string, number][] = []
+  writeBody(record, (hash, { length }) => texts.push([hash, length]))
+  return texts
+})
 
 /** The long texts that a row names. */
 export function textsNamedIn(body: string): string[] {

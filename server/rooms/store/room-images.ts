@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto'
-import type { Kysely } from 'kysely'
+import { type Kysely, sql } from 'kysely'
 import {
   changeMapImages,
   isRoomImageData,
@@ -61,6 +61,21 @@ export async function readImage(db: Kysely<Schema>, code: string, ref: string): 
   return image?.text
 }
 
+/** All map pictures of a room, with those that were just replaced and those of ended sessions. */
+const mostImageBytes = 500_000_000
+
+async function assertRoomFor(db: Kysely<Schema>, code: string, text: string): Promise<void> {
+  const { total } = await db
+    .selectFrom('roomImage')
+    .select(sql<number | string | null>`sum(octet_length("text"))`.as('total'))
+    .where('code', '=', code)
+    .executeTakeFirstOrThrow()
+  must(
+    Number(total) + text.length <= mostImageBytes,
+    'The map pictures of this campaign are too large for the server. Those that you replaced make room in some minutes; nothing was changed.',
+  )
+}
+
 const fingerprintsIn = (table: CampaignTable) => new Set(roomImageRefs(table).map(roomImageFingerprint))
 
 interface ChangedImages {
@@ -94,6 +109,7 @@ export async function saveImages(
       const { numUpdatedRows } = await change([fingerprint], { goneSince: 0 })
       must(numUpdatedRows > 0n, 'The picture of a map is missing. Choose it again; nothing was changed.')
     } else {
+      await assertRoomFor(db, code, text)
       const insert = db.insertInto('roomImage').values({ code, fingerprint, text, goneSince: 0, archived: 0 })
       await insert
         .onConflict((conflict) => conflict.columns(['code', 'fingerprint']).doUpdateSet({ goneSince: 0 }))
@@ -105,6 +121,16 @@ export async function saveImages(
   for (const archive of archives) {
     const named = new Set(Array.from(archive.matchAll(anyRef), ([, fingerprint = '']) => fingerprint))
     if (named.size > 0) await change(named, { archived: 1 })
+  }
+}
+
+/** Stores the pictures that only an ended session has. */
+export async function saveArchivedImages(db: Kysely<Schema>, code: string, images: RoomImages): Promise<void> {
+  for (const [fingerprint, text] of images) {
+    const insert = db.insertInto('roomImage').values({ code, fingerprint, text, goneSince: Date.now(), archived: 1 })
+    await insert
+      .onConflict((conflict) => conflict.columns(['code', 'fingerprint']).doUpdateSet({ archived: 1 }))
+      .execute()
   }
 }
 

@@ -17,7 +17,7 @@ const rowsAtOnce = 1000
 export async function saveRoom(db: Kysely<Schema>, before: StoredRoom | undefined, next: Room): Promise<StoredRoom> {
   const { value, images } = withoutImages(next.table)
   const { table: present, snapshots } = withoutSnapshots(deepFreeze(value))
-  const { campaign, rows, newTexts } = changedCampaign(before, present)
+  const { campaign, rows, newTexts, dropsTexts } = changedCampaign(before, present)
   const encounterActive = next.table.journal.world?.combat?.phase === 'active' ? 1 : 0
   const room: StoredRoom = { ...next, ...campaign, encounterActive }
   if (before) await keepSheets(db, before, room)
@@ -61,5 +61,5 @@ export async function saveRoom(db: Kysely<Schema>, before: StoredRoom | undefine
       )
       .execute()
   }
-  return room.cleanedAt === revision ? cleanRoom(db, room) : room
+  return dropsTexts || room.cleanedAt === revision ? cleanRoom(db, room) : room
 }

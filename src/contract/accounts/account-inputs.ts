@@ -1,5 +1,5 @@
 import { rollRequestSchema } from '#model/records/characters/character-roll.ts'
-import { image } from '#model/records/fields.ts'
+import { counter, image } from '#model/records/fields.ts'
 import { z } from '#model/base/schema.ts'
 import { testSetupFields } from '#model/rules/party/test-setup.ts'
 
@@ -30,7 +30,14 @@ function pictureBytes(dataAddress: string): number {
   return (data.length / 4) * 3 - (data.match(/=+$/)?.[0].length ?? 0)
 }
 
-export const signInInput = z.object({ email, password: z.string().min(1, 'Enter your password.').max(128) })
+/** What the device was given when people signed in there: the wrong guesses of others don't hold it up. */
+const deviceProofs = z.array(z.string().max(100)).max(50).optional()
+
+export const signInInput = z.object({
+  email,
+  password: z.string().min(1, 'Enter your password.').max(128),
+  deviceProofs,
+})
 
 export const signUpInput = z.object({
   email,
@@ -38,7 +45,12 @@ export const signUpInput = z.object({
   name: z.string().trim().min(1, 'Enter a display name.').max(60, 'A display name has at most 60 characters.'),
 })
 
-export const recoverInput = z.object({ email, key: z.string().min(1).max(100), password: newPassword })
+export const recoverInput = z.object({
+  email,
+  key: z.string().min(1).max(100),
+  password: newPassword,
+  deviceProofs,
+})
 
 export const characterInput = z.object({
   id: z.string().max(150).optional(),
@@ -56,14 +68,14 @@ export const profileInput = z.object({
   contact_email: z.union([z.literal(''), email], 'Enter a valid messaging e-mail address, or none.'),
   share_contact: z.boolean(),
   email_opt_in: z.boolean(),
-  revision: z.int().min(0),
+  revision: counter,
 })
 
 export const deskRole = z.enum(['dm', 'player'])
 
 export const shortcutsInput = z.object({
   role: deskRole,
-  revision: z.int().min(0),
+  revision: counter,
   items: z
     .array(
       z.object({
@@ -82,7 +94,7 @@ export const linkInput = z.object({ code: z.string().max(12), token: z.string().
 export const resumeInput = z.object({
   code: z.string().max(12),
   reopen: z.literal(true).optional(),
-  revision: z.int().optional(),
+  revision: counter.optional(),
 })
 
 export const removeInput = z.object({ kind: z.enum(['membership', 'character', 'backup']), id: z.string().max(150) })
@@ -100,5 +112,5 @@ export const testModeInput = z.discriminatedUnion('action', [
     gold: testNumber(testSetupFields.gold),
     hp: testNumber(testSetupFields.hp),
   }),
-  z.object({ action: z.literal('reset'), code: z.string().max(12), revision: z.int() }),
+  z.object({ action: z.literal('reset'), code: z.string().max(12), revision: counter }),
 ])

@@ -109,6 +109,9 @@ export interface DeskShortcuts {
 
 type Done = Record<string, never>
 
+/** For the device to keep, and to show when somebody signs in there again. */
+type DeviceProof = { deviceProof: string }
+
 /**
  * What the account service answers below /api/account/. A GET carries its input in the address, a POST as JSON. The
  * server's answers, in server/accounts/account-routes.ts, have the same names.
@@ -117,11 +120,11 @@ export const accountOperations = {
   'GET auth/get-session': answers<{ user?: { id: string } }>(),
   /** Whether signing in needs a solved human check, and the service's public key for it. */
   'GET human-check': answers<{ required: boolean; siteKey: string }>(),
-  'POST auth/sign-up/email': takes(signUpInput).answers<Done>(),
-  'POST auth/sign-in/email': takes(signInInput).answers<Done>(),
+  'POST auth/sign-up/email': takes(signUpInput).answers<DeviceProof>(),
+  'POST auth/sign-in/email': takes(signInInput).answers<DeviceProof>(),
   'POST auth/sign-out': answers<Done>(),
   'POST recovery-key': answers<{ key: string }>(),
-  'POST recover': takes(recoverInput).answers<{ key: string }>(),
+  'POST recover': takes(recoverInput).answers<{ key: string } & DeviceProof>(),
   'GET activity': answers<Done>(),
   'POST character': takes(characterInput).answers<Done>(),
   'POST link': takes(linkInput).answers<Done>(),

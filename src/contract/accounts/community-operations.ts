@@ -1,4 +1,5 @@
 import { z } from '#model/base/schema.ts'
+import { counter } from '#model/records/fields.ts'
 import { answers, type Operations, takes } from '../operation.ts'
 
 /** Where a profile’s address would lead elsewhere, or would seem to speak for this site. */
@@ -38,7 +39,7 @@ export const communityProfileInput = z
     time_zone: z.string().refine((zone) => !zone || zoneKey(zone), 'This server doesn’t know that time zone.'),
     play_times: line(120),
     discord: line(40),
-    revision: z.int().min(0),
+    revision: counter,
   })
   .refine(({ visibility, handle }) => visibility === 'off' || handle, 'Choose a handle for your profile’s address.')
 

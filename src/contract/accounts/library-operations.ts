@@ -1,4 +1,5 @@
 import { z } from '#model/base/schema.ts'
+import { counter } from '#model/records/fields.ts'
 import { type Operations, takes } from '../operation.ts'
 import { removeInput } from './account-inputs.ts'
 import type { AccountLibrary } from './account-operations.ts'
@@ -15,7 +16,7 @@ const campaignInput = z.discriminatedUnion('action', [
     code,
     /** The code once more, as the DM typed it. */
     confirm: z.string().max(12),
-    revision: z.int(),
+    revision: counter,
     /** The oldest copy of this campaign, which goes for the one that its deletion makes. */
     replace: z.string().max(150).optional(),
   }),

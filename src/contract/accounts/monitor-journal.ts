@@ -1,4 +1,5 @@
 import { z } from '#model/base/schema.ts'
+import { counter } from '#model/records/fields.ts'
 import type { MonitorColor } from './monitor-snapshot.ts'
 
 /** What is written down about the service: entries of logs, development tasks and the reports of each day. */
@@ -235,14 +236,14 @@ export const monitorLogInput = z.object({
 
 export const retirementInput = z.object({
   id: z.string().max(100),
-  revision: z.int().min(0),
+  revision: counter,
   eventId,
   reason: z.string().trim().max(500),
 })
 
 export const taskEventInput = z.object({
   id: z.string().trim().min(1, 'Enter a task identifier.').max(120),
-  revision: z.int().min(0),
+  revision: counter,
   eventId,
   title: z.string().trim().min(1, 'Enter a title.').max(160),
   objective: z.string().trim().min(1, 'Enter an objective.').max(600),

@@ -1,4 +1,5 @@
 import { z } from '#model/base/schema.ts'
+import { counter } from '#model/records/fields.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { type BugArea, bugAreas, bugPriorities, type BugPriority, bugStatuses, type BugStatus } from '../bug-reports.ts'
 import { type Operations, takes } from '../operation.ts'
@@ -48,7 +49,7 @@ const updateInput = z.object({
   status: z.enum(bugStatuses),
   priority: z.enum(bugPriorities),
   response: z.string().max(2000),
-  revision: z.int().min(0),
+  revision: counter,
 })
 
 export interface BugReportItem {

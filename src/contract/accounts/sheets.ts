@@ -3,7 +3,7 @@ import { z } from '#model/base/schema.ts'
 import { rollRequestSchema } from '#model/records/characters/character-roll.ts'
 import { type CharacterSheet, characterSheetSchema } from '#model/records/characters/character-sheet.ts'
 import type { SheetPermissions } from '#model/records/characters/sheet-permissions.ts'
-import { id } from '#model/records/fields.ts'
+import { counter, id } from '#model/records/fields.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 
 /*
@@ -14,7 +14,6 @@ import type { Holding } from '#model/records/items/holding.ts'
 const requestKey = rollRequestSchema.shape.requestKey
 const code = z.string().max(12)
 const sheetId = z.string().min(1).max(256)
-const revision = z.int32().min(0)
 
 export const sheetInputs = {
   detail: z.object({ id: sheetId }),
@@ -26,14 +25,14 @@ export const sheetInputs = {
     id: sheetId.optional(),
     sheet: characterSheetSchema,
     before: characterSheetSchema.optional(),
-    revision: revision.optional(),
+    revision: counter.optional(),
     requestKey: requestKey.optional(),
   }),
   /** An empty code frees the character. */
-  assign: z.object({ requestKey, id: sheetId, code, purseId: z.string().max(150), revision }),
+  assign: z.object({ requestKey, id: sheetId, code, purseId: z.string().max(150), revision: counter }),
   roll: rollRequestSchema.extend({ id: sheetId }),
   /** A character's log, or without an id the whole campaign's. */
-  log: z.object({ id: sheetId.optional(), code: code.optional(), before: revision.optional() }),
+  log: z.object({ id: sheetId.optional(), code: code.optional(), before: counter.optional() }),
   campaign: z.object({ code }),
   policy: z.object({ code, allowed: z.boolean() }),
   review: z.object({ id, decision: z.enum(['approved', 'denied']) }),

@@ -1,4 +1,5 @@
 import { z } from '#model/base/schema.ts'
+import { counter } from '#model/records/fields.ts'
 import { answers, type Operations, takes } from '../operation.ts'
 import { parseUrl } from '../parse-url.ts'
 import { assignableRoles, memberActions } from '../staff-rights.ts'
@@ -69,7 +70,6 @@ export interface OwnerOverview {
 type PublicAnalytics = Pick<GameAnalyticsSnapshot, 'asOf' | 'scope'> & { metrics: { spentCopper: number } }
 
 const id = z.string().max(150)
-const revision = z.int().min(0)
 
 const missingReason = 'Give a reason. It is recorded in the moderation history.'
 
@@ -88,7 +88,7 @@ const membersInput = z.object({
 
 export const memberActionInput = z.object({
   id,
-  revision,
+  revision: counter,
   action: z.enum(namesOf(memberActions)),
   reason,
   // These two come with every action, and count only for the one that they are about.
@@ -109,7 +109,7 @@ export const announcementInput = z
     title: z.string().trim().max(100, 'A title has at most 100 characters.'),
     message: z.string().trim().max(2000, 'An announcement has at most 2,000 characters.'),
     published: z.boolean(),
-    revision,
+    revision: counter,
   })
   .refine(({ title, message, published }) => !published || (title && message), 'Write a title and a message first.')
 
@@ -123,7 +123,7 @@ const donationAddress = z
   )
   .transform((text) => text && new URL(text).href)
 
-export const donationsInput = z.object({ donationUrl: donationAddress, revision })
+export const donationsInput = z.object({ donationUrl: donationAddress, revision: counter })
 
 /** It becomes a link for everybody: no scripts, and no address that shows one host and leads to another. */
 function isSafeLink(text: string): boolean {

@@ -1,11 +1,12 @@
 import { z } from '#model/base/schema.ts'
 import { encounterXpRequestSchema } from '#model/records/encounters/encounter-xp-request.ts'
 import type { Encounter } from '#model/records/encounters/encounter.ts'
+import { counter } from '#model/records/fields.ts'
 
 /** What a page may send of encounters to the account service. */
 
 const id = z.string().min(1).max(120)
-const seen = z.object({ id, revision: z.int32().min(0) })
+const seen = z.object({ id, revision: counter })
 /** Left to the rules, which read it and name what is wrong by its place in the encounter. */
 const encounter = z.custom<Encounter>()
 
@@ -22,7 +23,7 @@ export const encounterInputs = {
     formula: z.string().max(200).optional(),
     label: z.string().max(500).optional(),
   }),
-  log: z.object({ id, before: z.int().min(0).optional() }),
+  log: z.object({ id, before: counter.optional() }),
   award: seen.extend({ xp: encounterXpRequestSchema.optional() }),
   awardXp: z.object({ id, xp: encounterXpRequestSchema }),
 }

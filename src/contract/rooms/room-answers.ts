@@ -1,3 +1,4 @@
+import type { FilledShare } from '#model/rules/journal/player-share.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
 import type { MapAssetManifest, MapAssetPart } from '../maps/map-asset.ts'
@@ -99,9 +100,21 @@ export interface RoomResponse {
   /** What no section supplies. */
   table: Partial<CampaignTable>
   storageWarning?: { totalBytes: number; limit: number }
+  /** For the DM of a campaign that has little room left. */
+  nearlyFull?: { bytes: number; limit: number }
   viewSections?: ViewSections
   /** Absent: the table has all lines and messages. */
   history?: HistoryHeads
+}
+
+/** How a shared campaign fills the room that it has. */
+export interface RoomSize {
+  bytes: number
+  limit: number
+  /** By the list that is kept together, such as `holdings` or `journal.world.maps`. */
+  stores: readonly { name: string; bytes: number }[]
+  /** What players wrote and asked for. */
+  shares: readonly FilledShare[]
 }
 
 /** The lists of which a table may have only the newest part. */

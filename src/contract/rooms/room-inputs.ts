@@ -1,5 +1,5 @@
 import { rollRequestSchema } from '#model/records/characters/character-roll.ts'
-import { id } from '#model/records/fields.ts'
+import { counter, id } from '#model/records/fields.ts'
 import { tradeSideSchema } from '#model/records/npcs/barter-trade.ts'
 import { z } from '#model/base/schema.ts'
 import { historyProtocol, rollsProtocol, tabletopProtocol } from './room-answers.ts'
@@ -26,7 +26,6 @@ const seat = z.object({ code, token: z.string().max(400) })
 /** The same, for what answers with the room: the sections that the device holds needn't be sent again. */
 const asked = seat.extend({ tabletopProtocol: protocol(tabletopProtocol), viewSections: hashes.optional() })
 
-const rollNumber = z.int32().min(0)
 const assetId = id
 const mapAssetRequest = z.discriminatedUnion('action', [
   /** Which files the campaign names and the room lacks. */
@@ -39,7 +38,7 @@ const mapAssetRequest = z.discriminatedUnion('action', [
     action: z.literal('read'),
     assetId,
     mapId: id,
-    from: z.int().min(0),
+    from: counter,
     count: z.int().min(1).max(partsAtOnce),
   }),
 ])
@@ -65,8 +64,9 @@ export const roomInputs = {
   }),
   /** 10 and 3 ask for the campaign in one piece. */
   read: asked.extend({ tabletopProtocol: protocol(tabletopProtocol, 10, 3), unsectioned: z.boolean().optional() }),
-  poll: asked.extend({ knownRevision: z.int(), knownSeatId: z.string().max(150), watchRolls: z.boolean().optional() }),
+  poll: asked.extend({ knownRevision: counter, knownSeatId: z.string().max(150), watchRolls: z.boolean().optional() }),
   sections: seat.extend({ tabletopProtocol: protocol(tabletopProtocol), hashes }),
+  size: seat,
   /** A page of earlier lines or messages, with older ones; or an ended session. */
   history: z.union([
     seat.extend({
@@ -78,6 +78,9 @@ export const roomInputs = {
     }),
     seat.extend({ tabletopProtocol: protocol(historyProtocol), report: id }),
   ]),
+  /** The text of an ended session that the room still lacks, packed with gzip, as base64. */
+  session: seat.extend({ report: id, packed: z.string() }),
+  giveUp: seat,
   submit: asked.extend({ batchId: id, commands, endTurn: z.boolean().optional(), stage: z.literal(true).optional() }),
   mode: asked.extend({ live: z.boolean() }),
   rename: asked.extend({ campaignName: z.string().trim().min(1).max(60) }),
@@ -88,11 +91,11 @@ export const roomInputs = {
   }),
   skip: asked,
   /** Rolls since the one with that number. */
-  rolls: seat.extend({ tabletopProtocol: protocol(rollsProtocol), after: rollNumber }),
+  rolls: seat.extend({ tabletopProtocol: protocol(rollsProtocol), after: counter }),
   /** Whether totals may be typed in, a page of a character's log or of the whole campaign's, or a roll. */
   roll: z.union([
     seat.extend({ purseId: id, policy: z.literal(true) }),
-    seat.extend({ purseId: id.optional(), log: z.literal(true), before: rollNumber.optional() }),
+    seat.extend({ purseId: id.optional(), log: z.literal(true), before: counter.optional() }),
     seat.extend({ purseId: id, ...rollRequestSchema.shape }),
   ]),
   pushConfig: seat,
@@ -108,5 +111,5 @@ export const roomInputs = {
     offer: z.object({ npcId: id, purseId: id, give: tradeSideSchema, ask: tradeSideSchema }),
   }),
   rulesSearch: open5eQuerySchema.extend({ campaign: seat }),
-  close: seat.extend({ keepOnline: z.literal(true).optional(), revision: z.int().optional() }),
+  close: seat.extend({ keepOnline: z.literal(true).optional(), revision: counter.optional() }),
 }

@@ -11,7 +11,7 @@ import { GuideOffer } from '../guide/guide-offer.tsx'
 import { DeskPinnedRow } from '../pins/desk-pinned-row.tsx'
 import { EncounterReadout, LootReviewReadouts, ReviewReadout } from './readouts.tsx'
 import { SetupChecklist } from './setup-checklist.tsx'
-import { StorageWarning } from './storage-warning.tsx'
+import { FullnessWarning, StorageWarning } from './storage-warning.tsx'
 import { useCampaignEncounters } from './use-campaign-encounters.ts'
 import './desk.css'
 
@@ -90,6 +90,7 @@ function OpenDesk({ scope }: { scope: string }) {
   return (
     // Until the encounters are known, it isn't sure where all below them stands.
     <div className="desk" data-opening={known || hasFailed ? undefined : true}>
+      <FullnessWarning />
       <StorageWarning />
       {isSplit && (
         <div className="desk-groups">

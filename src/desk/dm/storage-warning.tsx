@@ -1,4 +1,4 @@
-import { Download } from 'lucide-react'
+import { Download, Scale } from 'lucide-react'
 import { useRoomState } from '#ledger/use-room-state.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 
@@ -19,6 +19,25 @@ export function StorageWarning() {
         keep the whole campaign safe.{' '}
         <AppLink href="/account#account-campaigns" className="link">
           Download a copy
+        </AppLink>
+      </p>
+    </div>
+  )
+}
+
+/** For the DM of a campaign that has little room left: beyond its limit, only what makes it smaller is saved. */
+export function FullnessWarning() {
+  const { joined, role, nearlyFull } = useRoomState()
+  if (!joined || role !== 'dm' || !nearlyFull) return null
+  const { bytes, limit } = nearlyFull
+  return (
+    <div role="status" className="banner">
+      <Scale className="ico" aria-hidden />
+      <p>
+        This campaign fills {megabytes(bytes)} of the {limit / 1_000_000} MB that a shared campaign has. Once it is
+        full, nobody can buy or write anything; the session can always be ended.{' '}
+        <AppLink href="/share?tab=room#campaign-size" className="link">
+          Make room
         </AppLink>
       </p>
     </div>

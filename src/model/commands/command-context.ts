@@ -46,12 +46,14 @@ export class CommandContext {
     must(this.actor.role === 'dm', 'Only the DM can perform this action.')
   }
 
+  /** Whether the actor may spend from a purse. */
+  owns(purseId: string): boolean {
+    return this.actor.role === 'dm' || this.actor.purseIds.includes(purseId)
+  }
+
   /** The purse a player may spend from, or a refusal. */
   ownPurse(purseId: string): Purse {
-    must(
-      this.actor.role === 'dm' || this.actor.purseIds.includes(purseId),
-      'You do not have permission to spend from this account.',
-    )
+    must(this.owns(purseId), 'You do not have permission to spend from this account.')
     return this.find('purses', purseId) ?? refuse('Account no longer exists.')
   }
 

@@ -15,6 +15,9 @@ export const copper = z.int().min(0).max(maxCopper)
 /** Copper as a stored record may hold it. */
 export const storedCopper = z.int().min(0)
 
+/** A revision, or how many of something came before. The server's database has four bytes for it, and counts on. */
+export const counter = z.int().min(0).max(2_000_000_000)
+
 /** How many units one command may buy, sell or give. */
 export const quantity = z.int().min(1).max(100_000)
 

@@ -123,9 +123,10 @@ interface Reviewed {
   request?: ServiceOrderRequest
 }
 
-/** The same from a doctored client: it names records that the player doesn't see. */
-function tampered(command: object, { purses, holdings, shops, stock }: CampaignTable, chance: Chance): object {
-  const stores: readonly (readonly { readonly id: string }[])[] = [purses, holdings, shops, stock]
+/** The same from a doctored client: it names records that the player doesn't see, some of which only one campaign has. */
+function tampered(command: object, table: CampaignTable, chance: Chance): object {
+  const { purses, holdings, shops, stock, listings } = table
+  const stores: readonly (readonly { readonly id: string }[])[] = [purses, holdings, shops, stock, listings]
   const swap = (_key: string, value: unknown): unknown => {
     const store = stores.find((list) => list.some(({ id }) => id === value))
     return store && chance.below(6) === 0 ? chance.pick(store)?.id : value
@@ -161,7 +162,7 @@ test.each([1, 2, 3])('a player can’t tell two campaigns apart that differ in s
   for (let round = 0; round < 1500; round += 1) {
     const actor = chance.below(3) ? dm : ana
     const maker = commands[round % commands.length]
-    const planned = actor === dm ? made(one, maker, chance) : tampered(made(oneView, maker, chance), one, chance)
+    const planned = actor === dm ? made(one, maker, chance) : tampered(made(oneView, maker, chance), other, chance)
     const command = { ...planned, id: `r${round}` }
     vi.advanceTimersByTime(1000)
     const theirs = actor === dm ? ofOtherDm(command, other) : command

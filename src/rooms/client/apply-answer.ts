@@ -169,7 +169,9 @@ function tellLost(unsent: readonly string[], { remote, draft }: RoomAnswer): voi
 
 let lastWarning = ''
 
-function warnOfSize({ code, storageWarning }: Remote): void {
+function warnOfSize({ code, storageWarning, table }: Remote): void {
+  // It grows with every session that is still on its way.
+  if (table.journal.reports?.some(({ awaited }) => awaited)) return
   const warning = storageWarning && `${code}:${storageWarning.totalBytes}`
   if (!warning || warning === lastWarning) return
   lastWarning = warning
@@ -206,6 +208,7 @@ function publishAnswer(
       testMode: remote.testMode === true,
       viewOnly: remote.viewOnly === true,
       storageWarning: role === 'dm' && storageWarning ? storageWarning : null,
+      nearlyFull: (role === 'dm' && remote.nearlyFull) || null,
       campaignName: remote.campaignName ?? '',
       manualAllowed: remote.manualAllowed,
       waitingImports: remote.waitingImports ?? 0,

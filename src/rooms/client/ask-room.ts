@@ -88,8 +88,12 @@ export const guardedHistoryRead = withPreviewGuard((question: Parameters<History
   readHistory({ ...question, tabletopProtocol: historyProtocol }),
 )
 
+export const askForSize = ask('readCloudRoomSize', sendInHaste)
 export const findCharacters = ask('lookupCloudRoom')
 export const askForRolls = ask('rollCampaignCharacter')
+/** These go on while the DM looks at the campaign as a player. */
+export const sendSession = ask('sendCloudSession')
+export const guardedSessionsGiveUp = withPreviewGuard(ask('giveUpCloudSessions'))
 export const askForNewRolls = ask('readCloudRolls')
 export const askForMapAssets = ask('requestCloudMapAssets')
 export const guardedOfferQuote = withPreviewGuard(ask('quoteCloudNpcBarter', sendInHaste))

@@ -5,6 +5,7 @@ import { standingConflict } from './held-revision.ts'
 import { startPollLoop } from './poll-loop.ts'
 import { refreshRoomState } from './refresh-room.ts'
 import { sendWaiting } from './send-pending.ts'
+import { shareSessions } from './share-sessions.ts'
 import { withRoomWriteLock } from './write-lock.ts'
 
 /** Follows the room until this device leaves it, and sends what waited for the line in Live mode. */
@@ -12,6 +13,7 @@ export function startRoomPolling(): void {
   startPollLoop(() =>
     withRoomWriteLock(async () => {
       await refreshRoomState(true)
+      void shareSessions()
       const seat = readRoomSeat()
       if (!seat) return false
       if (standingConflict(seat) !== undefined) return true

@@ -4,7 +4,7 @@ import { exportDeviceCampaign } from '#storage/backup/export-campaign.ts'
 import { readCampaign } from '#storage/db/change-table.ts'
 import { readRoomSeat } from '#storage/device/room/room-seat.ts'
 import { hasPendingCommands } from '../room-state-store.ts'
-import { hasUnloadedHistory } from '../history/held-history.ts'
+import { awaitsOtherDevice, hasUnloadedHistory } from '../history/held-history.ts'
 import { loadAllHistory } from '../history/load-history.ts'
 import { rewriteDeviceCopy } from './apply-answer.ts'
 import { lacksHistory } from './history-notice.ts'
@@ -13,14 +13,17 @@ import { refreshRoomState } from './refresh-room.ts'
 import { withRoomWriteLock } from './write-lock.ts'
 
 /** Makes sure that this device has all that the room has, before a step after which it couldn't be fetched any more. */
-export async function ensureFullHistory(reason: string): Promise<void> {
-  await ensureFullRecords(reason)
+export async function ensureFullHistory(reason: string, mayAwait = false): Promise<void> {
+  await ensureFullRecords(reason, mayAwait)
   if (readRoomSeat()) await keepMaps()
 }
 
-/** The same before somebody signs out, or deletes the room: then nothing can be fetched any more either. */
+/**
+ * The same before somebody signs out, or deletes the room: then nothing can be fetched any more either. What the room
+ * still waits for is safe on the device that is sending it.
+ */
 export function ensureHistoryForChange(): Promise<void> {
-  return withRoomWriteLock(() => ensureFullHistory('nothing was changed'))
+  return withRoomWriteLock(() => ensureFullHistory('nothing was changed', true))
 }
 
 /** For an export of what happened, which needs no maps. */
@@ -28,10 +31,17 @@ export async function ensureHistoryForExport(): Promise<void> {
   await withRoomWriteLock(() => ensureFullRecords('the export would be incomplete. Nothing was downloaded'))
 }
 
-async function ensureFullRecords(reason: string): Promise<void> {
+async function ensureFullRecords(reason: string, mayAwait = false): Promise<void> {
   if (readRoomSeat()) await refreshRoomState()
   if (readRoomSeat()) {
     await loadAllHistory()
+    if (awaitsOtherDevice()) {
+      must(
+        mayAwait,
+        `Ended sessions of this campaign are still on their way to the room from another device, so ${reason}. Try again when all have arrived.`,
+      )
+      return rewriteDeviceCopy()
+    }
     must(
       !hasUnloadedHistory(),
       `Part of this campaign's earlier history could not be loaded, so ${reason}. Check the connection and try again.`,

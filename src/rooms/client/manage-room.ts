@@ -1,8 +1,16 @@
+import type { RoomSize } from '#contract/rooms/room-answers.ts'
 import { must } from '#model/base/refusal.ts'
 import { expectRoomSeat, readRoomSeat } from '#storage/device/room/room-seat.ts'
 import { getRoomState, hasPendingCommands, roomCredentials } from '../room-state-store.ts'
 import { applyRoomResponse } from './apply-answer.ts'
-import { guardedRoomClose, sectionedRoomRename, sectionedSeatAction, sectionedTurnSkip } from './ask-room.ts'
+import {
+  askForSize,
+  guardedRoomClose,
+  guardedSessionsGiveUp,
+  sectionedRoomRename,
+  sectionedSeatAction,
+  sectionedTurnSkip,
+} from './ask-room.ts'
 import { refreshRoomState } from './refresh-room.ts'
 import { sharedDeviceName } from './room-mode.ts'
 import { withRoomWriteLock } from './write-lock.ts'
@@ -21,6 +29,11 @@ export function seatAction(action: SeatAction, seatId: string, allowParty?: bool
   })
 }
 
+/** What takes the room that the campaign has. */
+export function readRoomSize(): Promise<RoomSize> {
+  return askForSize(roomCredentials())
+}
+
 /** Goes on without the player whose turn it is. */
 export function skipTurn(): Promise<void> {
   return withRoomWriteLock(async () => applyRoomResponse(await sectionedTurnSkip(roomCredentials())))
@@ -31,6 +44,14 @@ export function endSession(): Promise<void> {
   return withRoomWriteLock(async () => {
     must(!hasPendingCommands(), 'Resolve pending actions before ending the session.')
     await guardedRoomClose({ ...roomCredentials(), keepOnline: true })
+    await refreshRoomState()
+  })
+}
+
+/** Lets the room wait no longer for ended sessions that a lost device has. */
+export function giveUpSessions(): Promise<void> {
+  return withRoomWriteLock(async () => {
+    await guardedSessionsGiveUp(roomCredentials())
     await refreshRoomState()
   })
 }

@@ -1,3 +1,4 @@
+import { randomBytes } from 'node:crypto'
 import { expect, test, vi } from 'vitest'
 import { createDraft, finishDraft } from '#model/base/draft.ts'
 import type { CampaignTable, TableDraft } from '#model/records/campaign-table.ts'
@@ -6,7 +7,7 @@ import { emptyWorld } from '#model/records/world/world-state.ts'
 import { campaign } from '#model/testing/campaign.ts'
 import { idbRequest } from '#storage/db/idb.ts'
 import { OpenRooms } from '../../../server/rooms/store/open-rooms.ts'
-import { signUp } from '../../../server/testing/play.ts'
+import { readWhole, signUp } from '../../../server/testing/play.ts'
 import { runTestServer } from '../../../server/testing/run-test-server.ts'
 import { openWindow, type TestWindow } from '../testing/open-window.ts'
 
@@ -193,4 +194,31 @@ test('where a picture can’t be had, the room is read with all of them in it, o
     .execute()
   await poll(ana.window)
   expect(brief(await mapsOf(ana.window))[0]?.image).toBe('D')
+})
+
+test('the pictures of ended sessions go online once, and come back with each', async () => {
+  // One that no packing makes smaller.
+  const image = `data:image/webp;base64,${randomBytes(150_000).toString('base64')}`
+  const before = withMaps([map('ruin', { image })])
+  const reports = ['one', 'two', 'three'].map((id, at) => ({ id, name: id, at, snapshot: JSON.stringify(before) }))
+  const { app } = running.server
+  const sent: number[] = []
+  const counted: Pick<typeof app, 'request'> = {
+    request(...given) {
+      const [address, init] = given as [string, RequestInit]
+      if (address.includes(Buffer.from('sendCloudSession').toString('hex'))) sent.push((init.body as string).length)
+      return app.request(...given)
+    },
+  }
+  const account = await signUp(running.server)
+  const dm = await openWindow(counted, account)
+  await dm.run(async ({ changeCampaign, setRoomMode }) => {
+    await changeCampaign(() => campaign({ journal: { reports } }))
+    await setRoomMode('live')
+  })
+  await vi.waitFor(() => expect(dm.run(({ getHistoryState }) => getHistoryState()).arriving).toBeNull(), 5000)
+  expect(sent.map((length) => length > 100_000)).toEqual([true, false, false])
+  const seat = dm.run(({ roomCredentials }) => roomCredentials())
+  const { journal } = await readWhole(running.server, seat)
+  expect(journal.reports?.map(({ snapshot }) => snapshot.includes(image))).toEqual([true, true, true])
 })

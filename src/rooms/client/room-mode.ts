@@ -2,6 +2,8 @@ import type { CreatedRoom } from '#contract/rooms/room-answers.ts'
 import { randomId } from '#contract/cryptography.ts'
 import { sameCanonical } from '#model/base/canonical-json.ts'
 import { must, refuse } from '#model/base/refusal.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
 import { readCampaignIn } from '#storage/db/change-table.ts'
 import { getCampaignRegistry } from '#storage/device/campaign-registry.ts'
 import { readRoomSeat, saveRoomSeat } from '#storage/device/room/room-seat.ts'
@@ -21,6 +23,7 @@ import { startRoomPolling } from './follow-room.ts'
 import { refreshRoomState } from './refresh-room.ts'
 import { resetToLocal } from './return-to-local.ts'
 import { shareMaps } from './share-maps.ts'
+import { shareSessions } from './share-sessions.ts'
 import { withRoomWriteLock } from './write-lock.ts'
 
 /** Opens the campaign as a room, changes how it is played there, or closes the room and takes the campaign back. */
@@ -55,7 +58,11 @@ async function createRoom(origin: Origin): Promise<void> {
   const { campaignId, databaseName, campaignName } = origin
   for (let attempt = 1; attempt <= mostAttempts; attempt += 1) {
     const table = await readCampaignIn(databaseName)
-    const created = await guardedRoomCreate({ name: 'Dungeon master', table, ...(campaignName && { campaignName }) })
+    const created = await guardedRoomCreate({
+      name: 'Dungeon master',
+      table: withoutSessions(table),
+      ...(campaignName && { campaignName }),
+    })
     expectOwn(campaignId)
     if (sameCanonical(table, await readCampaignIn(databaseName))) return enterRoom(created, expectOwn(campaignId))
     // What was done on this device meanwhile would be lost with the room's first answer. Nobody knows of this room yet.
@@ -64,6 +71,19 @@ async function createRoom(origin: Origin): Promise<void> {
     await accountRequest('remove', { kind: 'membership', id: code })
   }
   refuse('The campaign kept changing while its room was being made. Pause for a moment, then try again.')
+}
+
+/**
+ * Ended sessions are nearly all of a campaign that was played for years, too much for one request: they stay here, and
+ * follow one by one (send-sessions.ts).
+ */
+function withoutSessions(table: CampaignTable): CampaignTable {
+  const { reports, ...journal } = table.journal
+  if (!reports) return table
+  const named = reports.map(({ awaited: _, ...report }): CampaignReport =>
+    report.snapshot.startsWith('{') ? { ...report, snapshot: '', awaited: true } : report,
+  )
+  return { ...table, journal: { ...journal, reports: named } }
 }
 
 async function enterRoom(created: CreatedRoom, { id, name }: CampaignEntry): Promise<void> {
@@ -76,6 +96,7 @@ async function enterRoom(created: CreatedRoom, { id, name }: CampaignEntry): Pro
   broadcastWorkspaceEvent()
   await refreshRoomState()
   void shareMaps()
+  void shareSessions()
 }
 
 /** Somebody may have removed the campaign, or signed out. */

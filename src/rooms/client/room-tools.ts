@@ -2,7 +2,7 @@
 export { buildCampaignBackup, ensureHistoryForChange } from './full-history.ts'
 export { joinRoom } from './join-room.ts'
 export { disconnectRoom, disconnectWithRecovery, leaveRoom, leaveRoomOnline } from './leave-room.ts'
-export { endSession, seatAction, skipTurn, syncRoomName } from './manage-room.ts'
+export { endSession, giveUpSessions, readRoomSize, seatAction, skipTurn, syncRoomName } from './manage-room.ts'
 export { discardPendingOnServer, exportPendingActions, importRecoveryFile } from './pending-actions.ts'
 export { discardRecoveryCopy, exportRecoveryCopy, verifyLegacyRecoveries } from './recoveries.ts'
 export { resumeAccountCampaign } from './resume-membership.ts'

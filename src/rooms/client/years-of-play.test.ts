@@ -1,10 +1,12 @@
 import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
+import { tabletopProtocol } from '#contract/rooms/room-answers.ts'
 import { canonicalJson } from '#model/base/canonical-json.ts'
+import { coinsToCopper } from '#model/base/money/coins.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
 import type { LedgerLine } from '#model/records/ledger/ledger-line.ts'
 import { campaign, holding, purse } from '#model/testing/campaign.ts'
-import { readWhole, signUp } from '../../../server/testing/play.ts'
+import { readWhole, send, signUp } from '../../../server/testing/play.ts'
 import { startTestServer, testDatabases, type TestServer } from '../../../server/testing/test-server.ts'
 import { openWindow, type TestWindow } from '../testing/open-window.ts'
 
@@ -39,6 +41,13 @@ function yearsOfPlay(): CampaignTable {
   })
 }
 
+/** What each ended session tells, in short. */
+const evenings = ({ journal }: CampaignTable) =>
+  (journal.reports ?? []).map(({ name, snapshot }) => {
+    const { ledger } = JSON.parse(snapshot || '{"ledger":[]}') as CampaignTable
+    return `${name}: ${ledger.length} lines, ${ledger[0]?.summary}`
+  })
+
 describe.each(testDatabases)('years of play on %s', (database) => {
   let server: TestServer
   beforeAll(async () => {
@@ -55,18 +64,24 @@ describe.each(testDatabases)('years of play on %s', (database) => {
       await changeCampaign(() => table)
       await setRoomMode('live')
     })
+    await allSent(dm)
     return dm
   }
-  /** The same seat in a browser that has never seen the campaign. */
-  const resume = async (account: string, code: string, app: Pick<TestServer['app'], 'request'> = server.app) => {
-    const away = await openWindow(app, account)
-    await away.run(async ({ accountRequest, keepVerifiedAccount, resumeAccountCampaign }) => {
+  const allSent = (window: TestWindow) =>
+    vi.waitFor(() => expect(window.run(({ getHistoryState }) => getHistoryState()).arriving).toBeNull(), 20_000)
+  /** Goes to the room from My account, as on a device that has never seen the campaign. */
+  const takeUp = async (window: TestWindow, code: string) => {
+    await window.run(async ({ accountRequest, keepVerifiedAccount, resumeAccountCampaign }) => {
       const seat = await accountRequest('resume', { code })
       keepVerifiedAccount(seat.userId)
       await resumeAccountCampaign(seat)
     })
-    await away.reload()
-    await away.run(({ resumeRoomOnLoad }) => resumeRoomOnLoad())
+    await window.reload()
+    await window.run(({ resumeRoomOnLoad }) => resumeRoomOnLoad())
+  }
+  const resume = async (account: string, code: string, app: Pick<TestServer['app'], 'request'> = server.app) => {
+    const away = await openWindow(app, account)
+    await takeUp(away, code)
     return away
   }
   const tableOf = (window: TestWindow) => window.run(({ readCampaign }) => readCampaign())
@@ -120,6 +135,102 @@ describe.each(testDatabases)('years of play on %s', (database) => {
     const byId = (a: { id: string }, b: { id: string }) => (a.id < b.id ? -1 : 1)
     expect(canonicalJson(backup.journal)).toBe(canonicalJson(room.journal))
     expect(canonicalJson(backup.ledger)).toBe(canonicalJson(room.ledger.toSorted(byId)))
+  })
+
+  test('ended sessions reach the room one by one, whatever breaks off, while everybody plays', async () => {
+    const account = await signUp(server)
+    const before = yearsOfPlay()
+    const dm = await openWindow(server.app, account)
+    let left = 10
+    dm.line = (operation) => {
+      if (operation !== 'sendCloudSession') return 'up'
+      left -= 1
+      return left > 0 ? 'up' : left === 0 ? 'answer lost' : 'cut'
+    }
+    await dm.run(async ({ changeCampaign, setRoomMode }) => {
+      await changeCampaign(() => before)
+      await setRoomMode('live')
+    })
+    const arriving = (window: TestWindow) => window.run(({ getHistoryState }) => getHistoryState()).arriving
+    await vi.waitFor(() => expect(arriving(dm)?.error).toContain('can’t be reached'), 10_000)
+    expect(arriving(dm)).toMatchObject({ total: 30, isHere: true })
+
+    const { code } = dm.run(({ getRoomState }) => getRoomState())
+    const away = await resume(account, code)
+    expect(arriving(away)).toMatchObject({ done: 10, total: 30, isHere: false })
+    await expect(away.run(({ setRoomMode }) => setRoomMode('local'))).rejects.toThrow('still on their way')
+    const correction = { kind: 'ledger-void', target: { kind: 'ledger', id: 'line-1472' }, before: '', reason: 'Wrong' }
+    const seat = dm.run(({ roomCredentials }) => roomCredentials())
+    await expect(send(server, { ...seat, tabletopProtocol, seatId: '', sessionId: '' }, [correction])).rejects.toThrow(
+      'still on their way',
+    )
+    await away.run(({ queueRoomCommand }) =>
+      queueRoomCommand({
+        id: 'gift',
+        kind: 'give',
+        fromId: 'ana',
+        toId: 'ben',
+        copper: 5,
+        holdingId: null,
+        quantity: 1,
+      }),
+    )
+
+    // The page closes in the middle, and goes on when it is back.
+    dm.line = 'up'
+    await dm.reload()
+    await dm.run(({ resumeRoomOnLoad }) => resumeRoomOnLoad())
+    await allSent(dm)
+    expect(evenings(await readWhole(server, seat))).toEqual(evenings(before))
+
+    await dm.run(({ setRoomMode }) => setRoomMode('local'))
+    const taken = await tableOf(dm)
+    expect(evenings(taken)).toEqual(expect.arrayContaining(evenings(before)))
+    expect(taken.purses.map(({ coins }) => coinsToCopper(coins))).toEqual([1995, 10_005])
+    await dm.run(({ setRoomMode }) => setRoomMode('live'))
+    await allSent(dm)
+  })
+
+  test('a campaign that is closed, or goes on without a lost device, loses nothing that the device has', async () => {
+    const account = await signUp(server)
+    const before = yearsOfPlay()
+    const dm = await openWindow(server.app, account)
+    dm.line = (operation) => (operation === 'sendCloudSession' ? 'cut' : 'up')
+    await dm.run(async ({ changeCampaign, setRoomMode }) => {
+      await changeCampaign(() => before)
+      await setRoomMode('live')
+    })
+    const away = await resume(account, dm.run(({ getRoomState }) => getRoomState()).code)
+    await away.run(({ giveUpSessions }) => giveUpSessions())
+    const backup = await away.run(({ buildCampaignBackup }) => buildCampaignBackup())
+    const elsewhere = await openWindow(server.app)
+    await elsewhere.run(({ restoreCampaignBackup }) => restoreCampaignBackup(backup))
+    expect((await tableOf(elsewhere)).ledger).toHaveLength(20_000)
+    await dm.run(({ refreshRoom }) => refreshRoom())
+    const isWhole = async () => expect(evenings(await tableOf(dm))).toEqual(expect.arrayContaining(evenings(before)))
+    await isWhole()
+    await away.run(({ setRoomMode }) => setRoomMode('local'))
+    await dm.run(({ refreshRoom }) => refreshRoom())
+    await isWhole()
+  })
+
+  test('whoever takes up the room in a new copy still sends what the earlier one on this device has', async () => {
+    const account = await signUp(server)
+    const dm = await openWindow(server.app, account)
+    dm.line = (operation) => (operation === 'sendCloudSession' ? 'cut' : 'up')
+    const { journal } = yearsOfPlay()
+    const reports = journal.reports?.slice(0, 3) ?? []
+    await dm.run(async ({ changeCampaign, setRoomMode }) => {
+      await changeCampaign(() => campaign({ purses: party, journal: { reports } }))
+      await setRoomMode('live')
+    })
+    const { code } = dm.run(({ getRoomState }) => getRoomState())
+    await takeUp(dm, code)
+    expect((await tableOf(dm)).journal.reports?.map(({ snapshot }) => snapshot)).toEqual(['', '', ''])
+    dm.line = 'up'
+    await allSent(dm)
+    await dm.run(({ buildCampaignBackup }) => buildCampaignBackup())
+    expect(evenings(await tableOf(dm))).toEqual(evenings(campaign({ journal: { reports } })))
   })
 
   test('a session that ends on a device with few of its lines is kept whole', async () => {

@@ -18,6 +18,15 @@ export interface HistoryListState {
   error: string | null
 }
 
+/** The ended sessions of a campaign that went online a while ago, on their way to the room. */
+export interface Arriving {
+  done: number
+  total: number
+  /** Whether this device has those that are missing. */
+  isHere: boolean
+  error: string | null
+}
+
 export interface HistoryState extends Readonly<Record<HistoryList, HistoryListState>> {
   /** The ids of ended sessions that are loaded, and of those that load. */
   reports: ReadonlySet<string>
@@ -25,6 +34,9 @@ export interface HistoryState extends Readonly<Record<HistoryList, HistoryListSt
   reportError: string | null
   /** How far the whole history is loaded, while it is. */
   all: { done: number; total: number } | null
+  /** Null once the room has every session. */
+  arriving: Arriving | null
+  awaited: ReadonlySet<string>
 }
 
 export interface ListHistory {
@@ -44,6 +56,13 @@ export interface History {
   reports: Map<string, CampaignReport>
   /** The ended sessions that the room's table only names. */
   deferred: readonly string[]
+  /** The ended sessions that the room itself still waits for; how many there are in all. */
+  awaited: readonly string[]
+  sessions: number
+  /** Those that it doesn't have, also where it waits for them no longer. */
+  lacking: readonly Pick<CampaignReport, 'id' | 'at'>[]
+  /** Why sending them failed. */
+  sendError: string | null
   reportsLoading: Map<string, Promise<void>>
   reportError: string | null
   all: HistoryState['all']
@@ -58,6 +77,10 @@ const emptyHistory = (seat?: SeatCredential): History => ({
   notes: emptyList(),
   reports: new Map(),
   deferred: [],
+  awaited: [],
+  sessions: 0,
+  lacking: [],
+  sendError: null,
   reportsLoading: new Map(),
   reportError: null,
   all: null,
@@ -109,7 +132,15 @@ export function getHistoryState(): HistoryState {
     reportsLoading: new Set(reportsLoading.keys()),
     reportError,
     all,
+    arriving: arrivingNow(),
+    awaited: new Set(history.awaited),
   })
+}
+
+function arrivingNow(): Arriving | null {
+  const { awaited, sessions: total, sendError: error } = history
+  if (awaited.length === 0) return null
+  return { done: total - awaited.length, total, isHere: !awaitsOtherDevice(), error }
 }
 
 function listState(list: ListHistory): HistoryListState {
@@ -118,7 +149,22 @@ function listState(list: ListHistory): HistoryListState {
   return { more: next !== null, loaded, loading: list.loading !== undefined, error: list.error }
 }
 
+/** Whether the room has more than this window. */
+export function hasLoadableHistory(): boolean {
+  return historyLists.some((list) => chainOf(history[list]).next !== null) || loadableReports().length > 0
+}
+
+/** The ended sessions that can be loaded: what the room still waits for can't. */
+export function loadableReports(): string[] {
+  const { deferred, awaited, reports } = history
+  return deferred.filter((id) => !reports.has(id) && !awaited.includes(id))
+}
+
+/** Whether ended sessions are still on their way from another device. */
+export function awaitsOtherDevice(): boolean {
+  return history.awaited.some((id) => !history.reports.has(id))
+}
+
 export function hasUnloadedHistory(): boolean {
-  const { deferred, reports } = history
-  return historyLists.some((list) => chainOf(history[list]).next !== null) || deferred.some((id) => !reports.has(id))
+  return hasLoadableHistory() || awaitsOtherDevice()
 }

@@ -2,7 +2,15 @@ import type { HistoryAnswer, HistoryList, SeatCredential } from '#contract/rooms
 import { refuse } from '#model/base/refusal.ts'
 import { failureText } from '#platform/failure-text.ts'
 import { createListeners } from '#platform/listeners.ts'
-import { chainOf, hasUnloadedHistory, type History, historyLists, historyOf, tellHistory } from './held-history.ts'
+import {
+  chainOf,
+  hasLoadableHistory,
+  type History,
+  historyLists,
+  historyOf,
+  loadableReports,
+  tellHistory,
+} from './held-history.ts'
 
 type HistoryQuestion = { list: HistoryList; before: string; held: string[]; bulk?: true } | { report: string }
 
@@ -104,18 +112,18 @@ export async function loadArchivedReport(id: string): Promise<void> {
 /** Loads everything that this seat may read, and ends with the first failure. */
 export async function loadAllHistory(): Promise<void> {
   const begun = historyOf()
-  if (!hasUnloadedHistory()) return
-  const isUnloaded = (id: string) => !begun.reports.has(id)
+  if (!hasLoadableHistory()) return
+  const unloaded = loadableReports()
   const hasMore = (name: HistoryList) => chainOf(begun[name]).next !== null
   const count = (done: number, total: number) => {
     begun.all = { done: (begun.all?.done ?? 0) + done, total: (begun.all?.total ?? 0) + total }
     if (historyOf() === begun) tellHistory()
   }
-  count(0, begun.deferred.filter(isUnloaded).length + historyLists.filter(hasMore).length)
+  count(0, unloaded.length + historyLists.filter(hasMore).length)
   try {
     for (const name of historyLists)
       while (historyOf() === begun && hasMore(name)) count(1, (await loadEarlierHistory(name, { bulk: true })) ? 1 : 0)
-    for (const id of begun.deferred.filter(isUnloaded)) {
+    for (const id of unloaded) {
       if (historyOf() !== begun) return
       await (begun.reportsLoading.get(id) ?? loadArchivedReport(id))
       count(1, 0)

@@ -25,12 +25,11 @@ interface Device extends Pick<CampaignTable, HistoryList> {
 export function recordRoomHistory(seat: SeatCredential, answer: RoomAnswer, device?: Device): void {
   const last = historyOf()
   const history = historyOf(seat)
-  // Later, the device may show an ended session by itself, with no more in it than it has.
-  const onDevice = history === last ? [] : (device?.reports ?? [])
+  const { reports: onDevice = [] } = device ?? {}
   const { projection = null, ...heads } = answer.history ?? { ledger: null, notes: null }
   if (projection !== history.projection) forgetLoaded(history)
   history.projection = projection
-  takeReports(history, answer.table.journal.reports ?? [], onDevice)
+  takeReports(history, answer.table.journal.reports ?? [], { onDevice, isFirst: history !== last })
   for (const name of historyLists) {
     const list = history[name]
     const head = heads[name]
@@ -57,13 +56,29 @@ function forgetLoaded(history: History): void {
   }
 }
 
-function takeReports(history: History, named: readonly CampaignReport[], onDevice: readonly CampaignReport[]): void {
+/** Whether the room doesn't have a session's text either. */
+const isLacking = ({ awaited, error }: Pick<CampaignReport, 'awaited' | 'error'>) => !!awaited || error !== undefined
+
+interface OwnReports {
+  onDevice: readonly CampaignReport[]
+  /** The first answer since this window has its seat. */
+  isFirst: boolean
+}
+
+function takeReports(history: History, named: readonly CampaignReport[], { onDevice, isFirst }: OwnReports): void {
   const { reports } = history
   const ids = new Set(named.map(({ id }) => id))
   for (const id of reports.keys()) if (!ids.has(id)) reports.delete(id)
   history.deferred = named.filter(isDeferredReport).map(({ id }) => id)
-  for (const { deferred, ...report } of named) {
-    const own = deferred && !reports.has(report.id) ? findById(onDevice, report.id) : undefined
+  history.awaited = named.flatMap(({ id, awaited }) => (awaited ? id : []))
+  history.sessions = named.length
+  history.lacking = named.filter(isLacking)
+  for (const { deferred, awaited, error, ...report } of named) {
+    // What the room lacks is nowhere else. Of other sessions, the device may later show one by itself, with no more in it
+    // than it has.
+    const isOnlyHere = isLacking({ awaited, error })
+    const counts = (isOnlyHere || (deferred && isFirst)) && !reports.has(report.id)
+    const own = counts ? findById(onDevice, report.id) : undefined
     if (own?.at === report.at && !isDeferredReport(own) && own.error === undefined)
       reports.set(report.id, { ...report, snapshot: own.snapshot })
   }
@@ -81,7 +96,8 @@ export function mergeLoadedHistory(table: CampaignTable): CampaignTable {
   const { seat, ledger, notes, reports: loaded } = historyOf()
   if (!seat) return table
   const { reports } = table.journal
-  const whole = (report: CampaignReport) => (isDeferredReport(report) ? (loaded.get(report.id) ?? report) : report)
+  const whole = (report: CampaignReport) =>
+    isDeferredReport(report) || report.error !== undefined ? (loaded.get(report.id) ?? report) : report
   const merged = {
     ledger: withEarlier(ledger, table.ledger),
     notes: withEarlier(notes, table.notes),

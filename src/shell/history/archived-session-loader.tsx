@@ -5,7 +5,8 @@ import { useHistoryState } from './use-history.ts'
 
 /** Stands in the place of an ended session that is kept online. */
 export function ArchivedSessionLoader({ id, name }: { id: string; name: string }) {
-  const { reportsLoading, reportError } = useHistoryState()
+  const { reportsLoading, reportError, awaited } = useHistoryState()
+  if (awaited.has(id)) return <p className="small hint">This session is still on its way to the room.</p>
   const isLoading = reportsLoading.has(id)
   return (
     <div role="group" aria-label={`Archived session ${name}`} className="grid justify-items-start gap-2">

@@ -91,3 +91,20 @@ test('the whole history loads step by step, and a session by itself', async () =
   }
   await waitFor(() => expect(note.isConnected).toBe(false))
 })
+
+test('what is still on its way to the room shows how far it is, and can’t be loaded yet', () => {
+  clearHistory()
+  const report = (id: string) => ({ id, name: id, at: 1, snapshot: '', deferred: true }) as const
+  const reports = [report('here'), { ...report('coming'), awaited: true as const }]
+  recordRoomHistory({ code: 'keep', token: 't' }, { table: campaign({ journal: { reports } }) })
+  render(
+    <>
+      <CampaignHistoryNote />
+      <ArchivedSessionLoader id="coming" name="coming" />
+    </>,
+  )
+  const bar = screen.getByRole('progressbar', { name: 'Ended sessions in the room: 1 of 2' })
+  expect(bar.getAttribute('aria-valuenow')).toBe('1')
+  expect(screen.getAllByRole('button').map(({ textContent }) => textContent)).toEqual(['Load all history'])
+  expect(screen.getByText('This session is still on its way to the room.')).toBeTruthy()
+})

@@ -15,8 +15,10 @@ export function useHistoryState(): HistoryState {
 /** Loads the whole history as soon as it is needed, and tells whether it is there. What fails, the notes tell. */
 export function useWholeHistory(isNeeded = true): boolean {
   const isWhole = useSyncExternalStore(subscribeHistory, () => !hasUnloadedHistory())
+  // What reaches the room meanwhile can be loaded, too.
+  const awaited = useSyncExternalStore(subscribeHistory, () => getHistoryState().awaited.size)
   useEffect(() => {
     if (isNeeded && !isWhole) void loadAllHistory().catch(() => undefined)
-  }, [isNeeded, isWhole])
+  }, [isNeeded, isWhole, awaited])
   return isWhole
 }

@@ -52,8 +52,9 @@ export function PrivacyPage() {
           <p>
             There is one: <code>coinreckon-app</code> remembers that this browser has opened the app, so the plain
             address goes straight to it. It lasts for 400 days after your last visit. Signing in needs no cookie: your
-            browser keeps a token for it in its own storage until you sign out. There are no advertising or tracking
-            cookies.
+            browser keeps a token for it in its own storage until you sign out. It also keeps a mark that somebody
+            signed in there, so that others who guess at your password can’t keep you out. There are no advertising or
+            tracking cookies.
           </p>
         </PolicySection>
         <PolicySection id="others" title="Who else handles data">

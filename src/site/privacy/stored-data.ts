@@ -56,6 +56,7 @@ export const storedData: readonly StoredData[] = [
       'roomImage',
       'mapAsset',
       'mapAssetPart',
+      'mapPing',
       'endedSession',
       'rollCount',
       'characterRoll',

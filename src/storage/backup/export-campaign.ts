@@ -1,5 +1,6 @@
 import { appVersion } from '#contract/app-version.ts'
 import { must } from '#model/base/refusal.ts'
+import type { Journal } from '#model/records/journal/journal.ts'
 import { openCampaignDb, storeNames } from '../db/campaign-db.ts'
 import type { DeviceRecords, DeviceStore } from '../db/device-records.ts'
 import { readStoredEncounters } from '../db/encounter-records.ts'
@@ -45,7 +46,8 @@ async function readWholeCampaign(): Promise<CampaignBackup> {
     ...['campaignRecovery', 'recoveryDiagnostics', 'shareBase'].map(meta),
   ])
   const [campaignRecovery, recoveryDiagnostics, shareBase] = kept.map(({ value }) => value)
-  const { purses, holdings, shops, stock, ledger, realm, listings, loans, sheets, notes, handouts, journal } = table
+  const { purses, holdings, shops, stock, ledger, realm, listings, loans, sheets, notes, handouts } = table
+  const journal = withReadableReports(table.journal)
 
   let length = 0
   const countIn = (texts: readonly string[]) => {
@@ -87,6 +89,13 @@ async function readWholeCampaign(): Promise<CampaignBackup> {
     sales,
     ...(mapAssets.length > 0 && { mapAssets }),
   }
+}
+
+/** Of an archived session that is lost only the name is left, and no device takes a backup with one. */
+function withReadableReports(journal: Journal): Journal {
+  const { reports } = journal
+  const readable = reports?.filter(({ error }) => error === undefined)
+  return readable?.length === reports?.length ? journal : { ...journal, reports: readable }
 }
 
 /** Most campaigns have no maps, and the first copy is made while one opens. */

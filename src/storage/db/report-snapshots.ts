@@ -1,5 +1,6 @@
 import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
 import { randomId } from '#contract/cryptography.ts'
+import { withCampaignDb } from './campaign-db.ts'
 import { idbRequest } from './idb.ts'
 
 /**
@@ -61,4 +62,17 @@ export async function withSnapshots(meta: IDBObjectStore, stored: unknown, earli
 async function readSnapshot(meta: IDBObjectStore, record: string): Promise<string> {
   const { snapshot } = (await idbRequest<{ snapshot?: string } | undefined>(meta.get(record))) ?? {}
   return snapshot ?? ''
+}
+
+/** The text of one ended session of a campaign that isn't open, without the others. */
+export async function readSnapshotIn(
+  database: string,
+  isWanted: (report: StoredReport) => boolean,
+): Promise<string | undefined> {
+  return withCampaignDb(database, async (db) => {
+    const meta = db.transaction('meta', 'readonly').objectStore('meta')
+    const reports = await idbRequest<{ value?: readonly StoredReport[] } | undefined>(meta.get('journal:reports'))
+    const { snapshot, snapshotRecord } = reports?.value?.find(isWanted) ?? {}
+    return snapshotRecord === undefined ? snapshot : readSnapshot(meta, snapshotRecord)
+  })
 }

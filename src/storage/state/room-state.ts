@@ -19,6 +19,8 @@ export interface RoomState {
   viewOnly: boolean
   /** For the DM of a room that has grown large. */
   storageWarning: { totalBytes: number; limit: number } | null
+  /** For the DM of a campaign that has little room left. */
+  nearlyFull: { bytes: number; limit: number } | null
   campaignName: string
   encounterActive?: boolean
   /** Whether totals of dice on the table may be typed in; only the room knows. */
@@ -74,6 +76,7 @@ const alone: RoomState = Object.freeze({
   testMode: false,
   viewOnly: false,
   storageWarning: null,
+  nearlyFull: null,
   campaignName: '',
   manualAllowed: undefined,
   waitingImports: 0,

@@ -1,5 +1,6 @@
 import { journalNote } from './journal-note.ts'
+import { sessionLinesClear, shareClear } from './make-room.ts'
 import { message } from './message.ts'
 
 /** What people write to each other and into the campaign's journal. */
-export const journalCommands = [journalNote, message] as const
+export const journalCommands = [journalNote, message, shareClear, sessionLinesClear] as const

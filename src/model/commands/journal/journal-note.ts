@@ -13,7 +13,7 @@ const fields = z.object({
   text: z.string().max(12_000),
   visibility: z.enum(['dm', 'party', 'player']),
   purseId: z.string(),
-  reportIds: z.array(id).default([]),
+  reportIds: z.array(id).max(10_000).default([]),
   provenance: encounterLootProvenanceSchema.optional(),
   questId: id.optional(),
 })

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { applyCommand } from '../../engine/apply-command.ts'
+import type { SharePart } from '../../rules/journal/player-share.ts'
 import { campaign, dm, player, purse } from '../../testing/campaign.ts'
 import type { CommandInput } from '../../engine/vocabulary.ts'
 import { unchecked } from '../../testing/unchecked.ts'
@@ -74,4 +75,31 @@ test('no message takes the place of another', () => {
   expect(() => applyCommand(sent, dm, { id: 'm', kind: 'message', to: 'party', purseId: '', text: 'Ho' })).toThrow(
     'already identifies',
   )
+})
+
+test('the DM makes room: what a player asked for and wrote goes, and ended sessions go by their times', () => {
+  const ana = player('ana')
+  const rope = { purseId: 'ana', copper: 5, note: 'Rope' }
+  let asked = applyCommand(table, ana, { ...note, id: 'mine', visibility: 'player' })
+  asked = applyCommand(asked, ana, { ...note, id: 'ours' })
+  asked = applyCommand(asked, ana, { kind: 'loan', id: 'l', ...rope })
+  asked = applyCommand(asked, ana, { kind: 'payment-request', id: 'p', ...rope })
+  const clear = (now: typeof table, part: SharePart) =>
+    applyCommand(now, dm, { kind: 'share-clear', id: part, purseId: 'ana', part })
+  expect(clear(asked, 'private').journal.entries?.map(({ id }) => id)).toEqual(['ours'])
+  expect(clear(asked, 'shared').journal.entries?.map(({ id }) => id)).toEqual(['mine'])
+  const { loans, journal } = clear(asked, 'requests')
+  expect([loans, journal.requests, journal.entries?.length]).toEqual([[], [], 2])
+  expect(clear(asked, 'talk')).toBe(asked)
+  expect(() => applyCommand(asked, ana, { kind: 'share-clear', id: 'c', purseId: 'ana', part: 'private' })).toThrow(
+    'Only the DM',
+  )
+
+  const sessions = [
+    { ...session, startLedgerIds: [], endLedgerIds: ['a'] },
+    { id: 's2', name: 'Second', startedAt: 6, startLedgerIds: ['a'] },
+  ]
+  const playing = campaign({ journal: { ...campaign().journal, sessions } })
+  const shorter = applyCommand(playing, dm, { kind: 'session-lines-clear', id: 'c' })
+  expect(shorter.journal.sessions).toEqual([session, sessions[1]])
 })

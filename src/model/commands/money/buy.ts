@@ -1,5 +1,5 @@
 import { derivedId } from '../../base/derived-id.ts'
-import { must, refuse } from '../../base/refusal.ts'
+import { must } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import { id, quantity } from '../../records/fields.ts'
 import type { Holding } from '../../records/items/holding.ts'
@@ -14,7 +14,7 @@ import { recordShopTradeReceipt } from '../../rules/trade/shop-trade-receipt.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
 import { buyExpectation, checkExpectedPrice } from './expected-price.ts'
-import { assertPriceShown, assertShopReachable, negotiatorOf } from './shop-trade.ts'
+import { assertPriceShown, itemOrShopGone, negotiatorOf, shopInReach } from './shop-trade.ts'
 
 export const buy = defineCommand({
   kind: 'buy',
@@ -24,10 +24,9 @@ export const buy = defineCommand({
   run(context, { id: commandId, stockId, purseId, quantity: units, expect }) {
     const purse = context.ownPurse(purseId)
     const line = context.find('stock', stockId)
-    const shop = line && context.find('shops', line.shopId)
-    if (!line || !shop) refuse('Item or shop no longer exists.')
+    const shop = shopInReach(context, line?.shopId, purseId)
+    must(line, itemOrShopGone)
     checkExpectedPrice(expect, { name: line.name })
-    assertShopReachable(context, shop, purseId)
     must(!shop.closed, 'This shop is closed.')
     must(line.quantity === null || line.quantity >= units, 'Not enough stock. Refresh and choose a smaller quantity.')
 

@@ -11,13 +11,12 @@ import { readMarket } from '../../records/places/market-state.ts'
 import type { Deed } from '../../records/property/deed.ts'
 import { type Listing, listingSchema } from '../../records/trade/listing.ts'
 import { setupPurchasedProperty } from '../../rules/estates/setup-purchased-property.ts'
-import { assertNotAboardAway } from '../../rules/party/aboard-away.ts'
-import { groupIdsForPurse } from '../../rules/party/group-members.ts'
-import { atGroupLocation, reachRefusal } from '../../rules/party/reach.ts'
+import { atGroupLocation } from '../../rules/party/reach.ts'
 import { listingPriceBreakdown } from '../../rules/prices/listing-price.ts'
 import { charismaScore } from '../../rules/prices/negotiator.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
+import { assertInReach } from './shop-trade.ts'
 
 /** Buys what the DM offers on the market: goods, or a property with its deed. */
 export const buyListing = defineCommand({
@@ -29,6 +28,10 @@ export const buyListing = defineCommand({
     const buyer = context.ownPurse(purseId)
     const listing = findById(context.before.listings, listingId)
     const offer = context.find('listings', listingId)
+    const isOffered = listing !== undefined && listing.status !== 'withdrawn'
+    assertInReach(context, purseId, 'This property', (groups) => {
+      return isOffered && atGroupLocation(listing, context.before, groups)
+    })
     if (!listing || !offer) refuse('Listing no longer exists.')
     must(
       before === undefined || sameCanonical(before, listing),
@@ -38,11 +41,6 @@ export const buyListing = defineCommand({
       listing.kind !== 'property' || (listing.status ?? 'available') === 'available',
       'This property is not currently for sale.',
     )
-    if (context.actor.role === 'player') {
-      assertNotAboardAway(context.before, purseId)
-      const groups = groupIdsForPurse(context.before, purseId, context.actor.purseIds)
-      must(atGroupLocation(listing, context.before, groups), reachRefusal(context.before, purseId, 'This property'))
-    }
     must(listing.quantity === null || listing.quantity >= units, 'Not enough listing stock.')
 
     const { total } = listingPriceBreakdown(listing.copper, charismaScore(buyer, context.before.sheets), units)

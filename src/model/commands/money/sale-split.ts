@@ -11,7 +11,7 @@ import { hiddenShopMark } from '../../rules/party/hidden-shop-mark.ts'
 import { defineCommand } from '../define-command.ts'
 import { recordSale } from './record-sale.ts'
 import { keepRotation, splitRecord, writeSplitNote } from './record-split.ts'
-import { assertProceedsShown, assertShopReachable, merchantPays } from './shop-trade.ts'
+import { assertProceedsShown, itemOrShopGone, merchantPays, shopInReach } from './shop-trade.ts'
 import { splitExpectation, splitRecipients, splitRemainder } from './split-fields.ts'
 
 /** Sells what the party found and shares what it fetched, in one go. */
@@ -36,8 +36,7 @@ export const saleSplit = defineCommand({
   },
   run(context, { id: commandId, fundId, shopId, lots, recipientIds, remainder, expect }) {
     const fund = context.ownPurse(fundId)
-    const shop = context.find('shops', shopId) ?? refuse('Item or shop no longer exists.')
-    assertShopReachable(context, shop, fundId)
+    const shop = shopInReach(context, shopId, fundId)
     const plan = planSellAndSplit(
       context.before,
       { fundId, shopId, lots, recipientIds, ...remainder },
@@ -57,7 +56,7 @@ export const saleSplit = defineCommand({
     fund.coins = addCopperToCoins(fund.coins, proceeds)
     const hidden = hiddenShopMark(context.before, shop, fundId)
     for (const [index, lot] of plan.lots.entries()) {
-      const holding = context.find('holdings', lot.holdingId) ?? refuse('Item or shop no longer exists.')
+      const holding = context.find('holdings', lot.holdingId) ?? refuse(itemOrShopGone)
       holding.quantity -= lot.quantity
       const lineId = derivedId(commandId, `-sale-${index}`)
       context.writeLedgerLine({

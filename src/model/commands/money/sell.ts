@@ -10,7 +10,7 @@ import { hiddenShopMark } from '../../rules/party/hidden-shop-mark.ts'
 import { defineCommand } from '../define-command.ts'
 import { checkExpectedPrice, sellExpectation } from './expected-price.ts'
 import { recordSale } from './record-sale.ts'
-import { assertPayoutShown, assertShopReachable, merchantPays, negotiatorOf } from './shop-trade.ts'
+import { assertPayoutShown, itemOrShopGone, merchantPays, negotiatorOf, shopInReach } from './shop-trade.ts'
 
 export const sell = defineCommand({
   kind: 'sell',
@@ -19,10 +19,10 @@ export const sell = defineCommand({
   describe: ({ quantity: units, holdingId }) => `Sell ${units} units · item ${holdingId}`,
   run(context, { id: commandId, holdingId, shopId, quantity: units, expect }) {
     const holding = context.find('holdings', holdingId)
-    const shop = context.find('shops', shopId)
-    if (!holding || !shop) refuse('Item or shop no longer exists.')
+    // Somebody else's goods answer as none: players don't see all of them.
+    must(holding && context.owns(holding.purseId), itemOrShopGone)
     const { purseId } = holding
-    assertShopReachable(context, shop, purseId)
+    const shop = shopInReach(context, shopId, purseId)
     must(!shop.closed, 'This shop is closed.')
     const purse = context.ownPurse(purseId)
     assertItemMovable(holding)

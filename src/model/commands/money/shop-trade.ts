@@ -16,14 +16,31 @@ import type { Negotiator, PriceBreakdown } from '../../rules/prices/price-breakd
 import { type ShopRules, shopRules } from '../../rules/prices/shop-rules.ts'
 import type { CommandContext } from '../command-context.ts'
 
-/** Players trade where they are. A vendor whom the DM hides trades with nobody, and players aren't told there is one. */
-export function assertShopReachable({ actor, before }: CommandContext, shop: Shop, purseId: string): void {
-  if (actor.role === 'player') {
-    assertNotAboardAway(before, purseId)
-    const groups = groupIdsForPurse(before, purseId, actor.purseIds)
-    must(shopVisitable(shop, before, groups), reachRefusal(before, purseId, 'This shop'))
-  }
+export const itemOrShopGone = 'Item or shop no longer exists.'
+
+/** The shop where a purse trades. A vendor whom the DM hides trades with nobody, and players aren't told there is one. */
+export function shopInReach(context: CommandContext, shopId: string | undefined, purseId: string): Shop {
+  const { before } = context
+  const shop = shopId === undefined ? undefined : context.find('shops', shopId)
+  assertInReach(context, purseId, 'This shop', (groups) => shop !== undefined && shopVisitable(shop, before, groups))
+  must(shop, itemOrShopGone)
   must(!shop.blackMarket || readWorld(before.journal.world).blackMarketActive, 'This black-market vendor is hidden.')
+  return shop
+}
+
+/**
+ * Players trade where they are. What they can't see answers as what isn't there at all: whoever tries ids learns nothing
+ * of what the DM hides.
+ */
+export function assertInReach(
+  { actor, before }: CommandContext,
+  purseId: string,
+  label: string,
+  isSeenBy: (groupIds: readonly string[]) => boolean,
+): void {
+  if (actor.role === 'dm') return
+  assertNotAboardAway(before, purseId)
+  must(isSeenBy(groupIdsForPurse(before, purseId, actor.purseIds)), reachRefusal(before, purseId, label))
 }
 
 /**

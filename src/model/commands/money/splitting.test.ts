@@ -124,6 +124,7 @@ test('selling and sharing the proceeds is one action', () => {
     [{ expect: { ...sale.expect, proceeds: 154 } }, 'The sale or split changed'],
     [{ shopId: 'shut' }, 'This shop is closed.'],
     [{ shopId: 'den' }, 'This shop is not available'],
+    [{ shopId: 'nowhere' }, 'This shop is not available'],
     [{ lots: [{ holdingId: 'pooled', quantity: 1 }] }, 'Orb: This item is in the treasure pool.'],
     [{ lots: [{ holdingId: 'ruby', quantity: 1 }] }, 'This merchant does not buy that item category.'],
     [{ lots: [{ holdingId: 'stored', quantity: 1 }] }, 'Retrieve this item from its property first.'],

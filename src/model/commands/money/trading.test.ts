@@ -50,6 +50,7 @@ describe('selling', () => {
     ],
     ['at a closed shop', {}, { closed: true }, 'This shop is closed.'],
     ['at a vendor whom players don’t know', {}, { blackMarket: true }, 'This shop is not available'],
+    ['at a shop that isn’t there', {}, { id: 'other' }, 'This shop is not available'],
     ['to a merchant who can’t pay', {}, { merchantPurse: 99 }, "Mira can't afford that."],
     ['to one who shows the purse', {}, { merchantPurse: 99, showPurse: true }, 'Mira has only 9 sp, 9 cp to spend.'],
   ])('%s is refused', (_, lot, counter, sentence) => {
@@ -98,9 +99,11 @@ describe('who is where', () => {
 
   test('a player buys where the party is, the DM anywhere, and a far shop stays unnamed', () => {
     const far = campaign({ shops: [shop({ locationId: 'keep' })], journal })
-    expect(() => applyCommand(far, player('ana'), buy)).toThrow(
-      "This shop is not available at the party's current location.",
-    )
+    // Nobody finds out by trying what there is elsewhere.
+    for (const stockId of ['lantern', 'nothing'])
+      expect(() => applyCommand(far, player('ana'), { ...buy, stockId, expect: { unit: 1, name: 'Lamp' } })).toThrow(
+        "This shop is not available at the party's current location.",
+      )
     expect(applyCommand(far, dm, buy).ledger).toMatchObject([{ hiddenShop: true }])
     expect(
       applyCommand(campaign({ shops: [shop({ locationId: 'coast' })], journal }), player('ana'), buy).ledger[0],
@@ -119,7 +122,8 @@ describe('who is where', () => {
     } as const
     const table = campaign({ listings: [offer], journal })
     const take = { id: 'c', kind: 'listing', listingId: 'l', purseId: 'ana', quantity: 1 } satisfies CommandInput
-    expect(() => applyCommand(table, player('ana'), take)).toThrow('This property is not available')
+    for (const listingId of ['l', 'nothing'])
+      expect(() => applyCommand(table, player('ana'), { ...take, listingId })).toThrow('This property is not available')
     expect(applyCommand(table, dm, take).holdings).toHaveLength(1)
   })
 

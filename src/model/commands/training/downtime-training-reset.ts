@@ -12,7 +12,7 @@ import { assertTrainingDm, draftActivities, writeTrainingEvent } from './trainin
 const { category } = trainingRequestSchema.shape
 const note = trimmed(1, 4000)
 /** The sessions that counted when the DM looked. */
-const before = z.array(id)
+const before = z.array(id).max(10_000)
 
 const countersOf = ({ before: { journal } }: CommandContext) =>
   trainingCounters(parseDowntimeActivities(journal.downtimeActivities))

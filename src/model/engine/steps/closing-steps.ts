@@ -1,6 +1,7 @@
 import type { ClosingStep } from '../../commands/command-run.ts'
+import { keepToShare } from './keep-to-share.ts'
 import { openCityExchanges } from './open-city-exchanges.ts'
 import { stepsAfterEdits } from './steps-after-edits.ts'
 
 /** They close every command. */
-export const closingSteps: readonly ClosingStep[] = [openCityExchanges, ...stepsAfterEdits]
+export const closingSteps: readonly ClosingStep[] = [openCityExchanges, ...stepsAfterEdits, keepToShare]

@@ -5,6 +5,7 @@ import { nameNpcsByTheirPurses } from './follow-purses.ts'
 import { forgetAtProperties } from './forget-at-properties.ts'
 import { forgetInQuests } from './forget-in-quests.ts'
 import { forgetOnMaps } from './forget-on-maps.ts'
+import { forgetOwnWords } from './forget-own-words.ts'
 import { recordEndedIdentities, redactNewRecords } from './keep-identities-secret.ts'
 import { keepPoolSound } from './keep-pool-sound.ts'
 import { reconcileZoneRequests } from './reconcile-zone-requests.ts'
@@ -21,6 +22,7 @@ export const stepsAfterEdits: readonly ClosingStep[] = [
   recordEndedIdentities,
   redactNewRecords,
   nameNpcsByTheirPurses,
+  forgetOwnWords,
   forgetInQuests,
   forgetAtProperties,
   forgetOnMaps,

@@ -1,4 +1,5 @@
 import { z } from '../../base/schema.ts'
+import { counter } from '../fields.ts'
 
 const rollKinds = [
   'ability',
@@ -20,7 +21,7 @@ export const largestManualTotal = 100_000
 export const rollRequestSchema = z.object({
   requestKey: z.string().regex(/^[A-Za-z0-9-]{16,80}$/),
   /** The sheet's revision that the roller saw. */
-  revision: z.int().min(0),
+  revision: counter,
   kind: z.enum(rollKinds),
   /** Which ability, skill or row of a list the kind means. */
   key: z.string().max(100).optional(),

@@ -93,7 +93,7 @@ export const characterSheetSchema = z
     spells: z.array(sheetSpellSchema).max(200),
     slots: z.array(spellSlotLimitSchema).max(9),
     resources: z.array(sheetResourceSchema).max(50),
-    equipment: z.array(sheetEquipmentLineSchema),
+    equipment: z.array(sheetEquipmentLineSchema).max(10_000),
     coins: z.object({ cp: coinCount, sp: coinCount, ep: coinCount, gp: coinCount, pp: coinCount }),
     features: longText,
     notes: longText,

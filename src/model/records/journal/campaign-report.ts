@@ -14,6 +14,8 @@ export const campaignReportSchema = z.object({
   error: z.string().optional(),
   /** The snapshot isn't on this device yet. */
   deferred: z.literal(true).optional(),
+  /** Nor is it in the room yet: the device that put the campaign online is still sending it. */
+  awaited: z.literal(true).optional(),
 })
 
 export type CampaignReport = z.infer<typeof campaignReportSchema>

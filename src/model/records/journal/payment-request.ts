@@ -10,3 +10,5 @@ export const paymentRequestSchema = z.object({
   at: time,
   status: z.enum(['pending', 'approved', 'denied']),
 })
+
+export type PaymentRequest = z.infer<typeof paymentRequestSchema>

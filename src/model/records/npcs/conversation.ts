@@ -19,3 +19,5 @@ export const npcConversationThreadSchema = z.strictObject({
   purseId: id,
   messages: z.array(conversationMessageSchema),
 })
+
+export type Conversation = z.infer<typeof npcConversationThreadSchema>

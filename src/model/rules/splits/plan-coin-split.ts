@@ -101,6 +101,7 @@ export function planCoinSplit(table: CampaignTable, input: SplitInput, options: 
 
 export const unbalanced = 'The split does not add up. Nothing was changed.'
 const missingRecipient = 'A recipient no longer exists. Review the split again.'
+const hiddenRecipient = 'A recipient is not available. Review the split again.'
 
 function purseOf(table: CampaignTable, purseId: string): Purse | undefined {
   return table.purses.find((purse) => purse.id === purseId)
@@ -112,11 +113,13 @@ export function splitRecipientProblem(
   purse: Purse | undefined,
   actor: SplitOptions['actor'],
 ): string | undefined {
+  // Players hear the same of somebody whom they don't know and of nobody.
+  if (actor === 'player' && !(purse && isCharacterVisible(table, purse))) return hiddenRecipient
   if (!purse) return missingRecipient
   const name = actor === 'dm' ? purse.name : publicName(table, purse)
   if (purse.kind !== 'character') return `${name} is a party fund; party funds are not split recipients.`
   if (purse.nonParty || isExchangeTreasury(table, purse.id)) return `${name} is not a party character.`
-  if (!isCharacterVisible(table, purse)) return 'A recipient is not available. Review the split again.'
+  if (!isCharacterVisible(table, purse)) return hiddenRecipient
   if (!isInParty(table, purse)) return `${name} is not travelling with the party.`
   if (actor !== 'dm' && isNpcCharacter(table, purse)) return 'Only the DM can include NPCs in a split.'
   return undefined

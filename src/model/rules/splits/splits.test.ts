@@ -70,6 +70,7 @@ describe('who may take part', () => {
   test.each<[string, Partial<SplitInput>, string]>([
     ['somebody elsewhere', { recipientIds: ['ben', 'dara'] }, 'dara is not travelling with the party.'],
     ['somebody hidden', { recipientIds: ['ben', 'eli'] }, 'A recipient is not available.'],
+    ['nobody', { recipientIds: ['ben', 'zoe'] }, 'A recipient is not available.'],
     ['an outsider', { recipientIds: ['ben', 'spy'] }, 'spy is not a party character.'],
     ['another fund than usual', { purseId: 'fund-b' }, 'Only the DM can send the leftover to a different party fund.'],
     ['a fund that is none', { purseId: 'ben' }, 'Only the DM can'],

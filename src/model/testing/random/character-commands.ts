@@ -2,6 +2,7 @@ import { blankCharacterSheet } from '../../records/characters/blank-sheet.ts'
 import { characterSheetView, importedSheetOf } from '../../rules/characters/character-sheet-view.ts'
 import { characterPlacement } from '../../rules/party/character-placement.ts'
 import { isExchangeTreasury } from '../../rules/party/party-funds.ts'
+import { sharePartNames } from '../../rules/journal/player-share.ts'
 import type { CommandMaker } from './command-maker.ts'
 import { someCharacters } from './some-characters.ts'
 
@@ -54,6 +55,12 @@ export const randomCharacterCommands = [
     visibility: chance.pick(['party', 'player', 'dm'] as const),
     purseId: chance.pick(purses)?.id,
   }),
+  ({ purses }, chance) => ({
+    kind: 'share-clear',
+    purseId: chance.pick(purses)?.id,
+    part: chance.pick(sharePartNames),
+  }),
+  () => ({ kind: 'session-lines-clear' }),
   // Whoever left the party is the next to come back, or soon nobody would be there to trade. Hidden ones stay hidden,
   // and a sheet that players don't see stays closed.
   (table, chance) => {

@@ -24,7 +24,8 @@ export const hiddenListings: Secret = ({ listings }, { text, copper, extra }) =>
     { ...offer, id: 'withdrawn', status: 'withdrawn' },
     { ...offer, id: 'sold', quantity: 0 },
   )
-  if (extra) listings.push({ ...offer, id: 'more', quantity: 0 }, { ...offer, id: 'further', locationId: 'port' })
+  if (extra)
+    listings.push({ ...offer, id: 'more', status: 'withdrawn' }, { ...offer, id: 'further', locationId: 'port' })
 }
 
 /** A merchant who always can pay, from a purse that nobody may count. */

@@ -1,0 +1,35 @@
+import { test } from 'vitest'
+import { campaign, purse } from '#model/testing/campaign.ts'
+import { createDmAccount } from './dm-account.ts'
+import { expectUsable } from './expect-usable.ts'
+import { startRoom } from './host-campaign.ts'
+import { openCampaign } from './open-campaign.ts'
+import { stage } from './stage.ts'
+import { phone, travel } from './travel.ts'
+
+test('a DM puts many evenings online, and sees how far they are', async () => {
+  const site = stage().site
+  const account = await createDmAccount(site, 'years@example.org')
+  const { page } = await travel('/settings', {
+    asDm: true,
+    expectedFault: /ERR_FAILED/,
+    baseURL: site,
+    account,
+    viewport: phone,
+    hasTouch: true,
+    isMobile: true,
+  })
+  const party = [purse({ copper: 2000 })]
+  const snapshot = JSON.stringify(campaign({ purses: party }))
+  const reports = Array.from({ length: 40 }, (_, at) => ({ id: `e${at}`, name: `Evening ${at}`, at: at + 1, snapshot }))
+  await openCampaign(page, campaign({ purses: party, journal: { reports } }))
+  let count = 0
+  const path = `**/_serverFn/${Buffer.from('sendCloudSession').toString('hex')}*`
+  await page.route(path, (route) => (++count > 15 ? route.abort() : route.continue()))
+  await page.goto('/share')
+  await startRoom(page)
+  await page.getByRole('progressbar', { name: 'Ended sessions in the room: 15 of 40' }).waitFor()
+  await expectUsable(page)
+  await page.unroute(path)
+  await page.getByRole('progressbar', { name: /Ended sessions/ }).waitFor({ state: 'detached' })
+})

@@ -1,0 +1,83 @@
+import { promisify } from 'node:util'
+import { gunzip } from 'node:zlib'
+import type { Transaction } from 'kysely'
+import type { roomInputs } from '#contract/rooms/room-inputs.ts'
+import { findById } from '#model/base/index-of-id.ts'
+import { must, refuse } from '#model/base/refusal.ts'
+import type { z } from '#model/base/schema.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { Schema } from '../database/schema.ts'
+import { mostValues, ValueCount } from '../value-count.ts'
+import { type Caller, admitSeat, seatIn } from './admit-seat.ts'
+import { withArrived, withoutAwaited } from './archives.ts'
+import type { Room } from './room.ts'
+import type { RoomService } from './room-service.ts'
+import { assertDm } from './seats.ts'
+import { saveArchivedImages, withoutImages } from './store/room-images.ts'
+
+/*
+ * A campaign goes online without its ended sessions. Each is as large as the campaign itself, and years of play leave
+ * hundreds: the device sends them afterwards, while people play already.
+ */
+
+/** A few bytes may stand for gigabytes. */
+const mostUnpacked = 64_000_000
+
+const damaged = 'This archived session arrived damaged. It stays on the device that has it.'
+
+/** Takes in an ended session. One that the room has already, or that the DM removed meanwhile, changes nothing. */
+export async function receiveSession(
+  service: RoomService,
+  { report, packed, ...credential }: z.output<typeof roomInputs.session>,
+): Promise<{ kept: boolean }> {
+  const caller = await admitSeat(service, credential)
+  const { snapshot, images } = withoutPictures(await unpack(packed))
+  const { table: last } = await changeReports(service, caller, async (table, transaction) => {
+    const after = withArrived(table, report, snapshot)
+    if (after !== table) await saveArchivedImages(transaction, caller.code, images)
+    return after
+  })
+  return { kept: findById(last.journal.reports ?? [], report) !== undefined }
+}
+
+function withoutPictures(snapshot: string) {
+  try {
+    if (snapshot.includes('"data:image/')) {
+      const { value, images } = withoutImages(JSON.parse(snapshot) as object)
+      if (images.size > 0) return { snapshot: JSON.stringify(value), images }
+    }
+  } catch {
+    // One that nobody can read stays as it is.
+  }
+  return { snapshot, images: new Map<string, string>() }
+}
+
+/** Waits for no more ended sessions: the device that has them is lost, say. */
+export async function giveUpSessions(
+  service: RoomService,
+  credential: z.output<typeof roomInputs.giveUp>,
+): Promise<null> {
+  await changeReports(service, await admitSeat(service, credential), withoutAwaited)
+  return null
+}
+
+function changeReports(
+  { rooms }: RoomService,
+  caller: Caller,
+  change: (table: CampaignTable, transaction: Transaction<Schema>) => CampaignTable | Promise<CampaignTable>,
+): Promise<Room> {
+  return rooms.change(caller.code, async (room, transaction) => {
+    assertDm(seatIn(room, caller))
+    const table = await change(room.table, transaction)
+    return table === room.table ? room : { ...room, table }
+  })
+}
+
+async function unpack(packed: string): Promise<string> {
+  const options = { maxOutputLength: mostUnpacked }
+  const bytes = await promisify(gunzip)(Buffer.from(packed, 'base64'), options).catch(() => refuse(damaged))
+  new ValueCount(mostValues).add(bytes)
+  const text = String(bytes)
+  must(text.startsWith('{') && !text.includes('\0'), damaged)
+  return text
+}

@@ -1,0 +1,136 @@
+import { remembered } from '../../base/remembered.ts'
+import { utf8Length } from '../../base/text.ts'
+import type { CampaignTable } from '../../records/campaign-table.ts'
+import type { JournalEntry } from '../../records/journal/journal-entry.ts'
+import type { PaymentRequest } from '../../records/journal/payment-request.ts'
+import type { LoanRecord } from '../../records/lists/loan-record.ts'
+import type { BarterTrade } from '../../records/npcs/barter-trade.ts'
+import type { Conversation } from '../../records/npcs/conversation.ts'
+import type { NpcBarterAttempt } from '../../records/npcs/npc-barter-attempt.ts'
+import type { ServiceOrder } from '../../records/places/service-order.ts'
+
+/*
+ * What players can add to a campaign for nothing and without end: their words, and what they ask for. Each character has a
+ * share for it, so that nobody fills what all of them need.
+ */
+
+/** What a character may fill of a campaign, in bytes. */
+export const mostPlayerShare = 500_000
+
+export const sharePartNames = ['private', 'shared', 'requests', 'talk'] as const
+
+/** Entries for oneself, entries for all, requests that nothing has come of, and what was said to NPCs. */
+export type SharePart = (typeof sharePartNames)[number]
+
+type Table = Pick<CampaignTable, 'loans' | 'journal'>
+
+/** How much there is of something. */
+interface Filled {
+  count: number
+  bytes: number
+}
+
+interface ShareList<T extends object = object> {
+  part: SharePart
+  listIn: (table: Table) => readonly T[] | undefined
+  /** The character whose share a record fills; undefined for none. */
+  ownerOf: (record: T) => string | undefined
+}
+
+/** Offers quote their items with their pictures. Those don't count, and nobody can write anything as long. */
+const picture = /data:image\/[\w;,+/=-]{16000,}/g
+
+const none: readonly never[] = Object.freeze([])
+
+/** A list of which some records fill shares; `counted` is what counts of one, the whole of it unless told. */
+function shareList<T extends object>(
+  list: ShareList<T> & { counted?: (record: T) => object },
+): ShareList & { filledIn: (table: Table) => ReadonlyMap<string, Filled> } {
+  const sizeOf = remembered((record: T) =>
+    utf8Length(JSON.stringify(list.counted?.(record) ?? record).replaceAll(picture, '')),
+  )
+  // Most changes leave nearly all lists alone.
+  const filled = remembered((records: readonly T[]) => {
+    const owners = new Map<string, Filled>()
+    for (const record of records) {
+      const owner = list.ownerOf(record)
+      if (owner === undefined) continue
+      const { count, bytes } = owners.get(owner) ?? { count: 0, bytes: 0 }
+      owners.set(owner, { count: count + 1, bytes: bytes + sizeOf(record) })
+    }
+    return owners
+  })
+  return { ...(list as unknown as ShareList), filledIn: (table) => filled(list.listIn(table) ?? none) }
+}
+
+const unlessGranted = ({ status, purseId }: { status: string; purseId: string }) =>
+  status === 'approved' || status === 'accepted' ? undefined : purseId
+
+const cameToNothing: readonly ServiceOrder['status'][] = ['requested', 'denied', 'cancelled']
+
+export const shareLists = [
+  shareList<JournalEntry>({
+    part: 'private',
+    listIn: ({ journal }) => journal.entries,
+    ownerOf: ({ visibility, purseId }) => (visibility === 'player' ? purseId : undefined),
+  }),
+  shareList<JournalEntry>({
+    part: 'shared',
+    listIn: ({ journal }) => journal.entries,
+    ownerOf: ({ visibility, purseId }) => (visibility === 'party' && purseId ? purseId : undefined),
+  }),
+  shareList<LoanRecord>({ part: 'requests', listIn: ({ loans }) => loans, ownerOf: unlessGranted }),
+  shareList<PaymentRequest>({
+    part: 'requests',
+    listIn: ({ journal }) => journal.requests,
+    ownerOf: unlessGranted,
+  }),
+  shareList<ServiceOrder>({
+    part: 'requests',
+    listIn: ({ journal }) => journal.services?.orders,
+    // A coach that is asked for waits with its journey, one at a time.
+    ownerOf: ({ status, purseId, terms }) =>
+      cameToNothing.includes(status) && !(terms.route && status === 'requested') ? purseId : undefined,
+  }),
+  shareList<NpcBarterAttempt>({
+    part: 'requests',
+    listIn: ({ journal }) => journal.world?.npcBarter?.attempts,
+    ownerOf: unlessGranted,
+  }),
+  shareList<BarterTrade>({
+    part: 'requests',
+    listIn: ({ journal }) => journal.world?.trades,
+    // Whoever made the last offer; the other one is awaited.
+    ownerOf: ({ status, awaitingId, left, right }) =>
+      status === 'accepted' ? undefined : awaitingId === left.purseId ? right.purseId : left.purseId,
+  }),
+  shareList<Conversation>({
+    part: 'talk',
+    listIn: ({ journal }) => journal.world?.conversations,
+    ownerOf: ({ purseId }) => purseId,
+    counted: ({ messages }) => messages.filter(({ author }) => author === 'character'),
+  }),
+]
+
+/** How much a character's player fills of a campaign. */
+export function playerShareBytes(table: Table, purseId: string): number {
+  return shareLists.reduce((sum, { filledIn }) => sum + (filledIn(table).get(purseId)?.bytes ?? 0), 0)
+}
+
+/** What a character's player fills with one kind of thing. */
+export interface FilledShare extends Filled {
+  purseId: string
+  part: SharePart
+}
+
+/** All that players fill, the largest first. */
+export function filledShares(table: Table): FilledShare[] {
+  const shares = new Map<string, FilledShare>()
+  for (const { part, filledIn } of shareLists)
+    for (const [purseId, { count, bytes }] of filledIn(table)) {
+      const key = `${part} ${purseId}`
+      const known = shares.get(key) ?? { purseId, part, count: 0, bytes: 0 }
+      shares.set(key, { ...known, count: known.count + count, bytes: known.bytes + bytes })
+    }
+  return [...shares.values()].toSorted((a, b) => b.bytes - a.bytes)
+}
