@@ -124,6 +124,25 @@ export const byKeyboard = async (target: Locator) => {
   await target.page().keyboard.press('Enter')
 }
 
+/** Presses like a hasty thumb: again and again at the same place, whatever lies there by then. */
+export async function pressHastily(target: Locator, pauses: readonly number[] = [200]) {
+  const page = target.page()
+  const hasTouch = await page.evaluate(() => navigator.maxTouchPoints > 0)
+  const place = page.evaluate(
+    () =>
+      new Promise<[number, number]>((tell) => {
+        const options = { capture: true, once: true }
+        window.addEventListener('pointerdown', ({ clientX, clientY }) => tell([clientX, clientY]), options)
+      }),
+  )
+  await (hasTouch ? target.tap() : target.click())
+  const [x, y] = await place
+  for (const pause of pauses) {
+    await page.waitForTimeout(pause)
+    await (hasTouch ? page.touchscreen.tap(x, y) : page.mouse.click(x, y))
+  }
+}
+
 /** The device becomes a player's, with the party's fund and the shop that is open. */
 export async function sitDownAsPlayer(page: Page) {
   const purseId = await page.getByLabel('Paying from').inputValue()
