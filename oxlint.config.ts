@@ -7,6 +7,9 @@ const secureOnly = [
   { object: 'navigator', property: 'locks', message: 'Let a database transaction guard what windows share.' },
 ]
 
+/** What the type check can't tell from what every browser has. */
+const newer = { object: 'URL', property: 'parse', message: 'Use parseUrl of #contract/parse-url.ts.' }
+
 /** They give up after a second, which a busy machine may well need. */
 const hasty = ['waitFor', 'waitUntil'].map((property) => ({
   object: 'vi',
@@ -37,7 +40,7 @@ export default defineConfig({
     'eslint/eqeqeq': 'error',
     'eslint/no-unused-vars': ['error', { argsIgnorePattern: '^_', varsIgnorePattern: '^_', ignoreRestSiblings: true }],
     'eslint/no-console': 'error',
-    'eslint/no-restricted-properties': ['error', ...secureOnly, ...hasty],
+    'eslint/no-restricted-properties': ['error', ...secureOnly, newer, ...hasty],
     'eslint/no-restricted-imports': ['error', { paths: [immer] }],
     // Sorting texts by code unit is what we want where no order is given.
     'typescript/require-array-sort-compare': 'off',

@@ -163,6 +163,35 @@ function keepMessages() {
     setTimer(run, String(run).includes('onAutoClose') ? 600_000 : delay, ...values)) as typeof setTimeout
 }
 
+/** Runs in every page before the application: what Safari 17.2 lacks, the oldest that we serve, is gone. */
+export function likeOldestSafari() {
+  const lacking: [object | undefined, PropertyKey[]][] = [
+    [window, ['Iterator', 'requestIdleCallback', 'scheduler', 'Temporal']],
+    [Object.getPrototypeOf(Object.getPrototypeOf([].values())), ['drop', 'every', 'filter', 'find', 'flatMap']],
+    [
+      Object.getPrototypeOf(Object.getPrototypeOf([].values())),
+      ['forEach', 'map', 'reduce', 'some', 'take', 'toArray'],
+    ],
+    [AbortSignal, ['any']],
+    [ArrayBuffer.prototype, ['resizable', 'transfer', 'transferToFixedLength']],
+    [Blob.prototype, ['bytes']],
+    [Element.prototype, ['moveBefore']],
+    [Map, ['groupBy']],
+    [Map.prototype, ['getOrInsert', 'getOrInsertComputed']],
+    [Object, ['groupBy']],
+    [Promise, ['try', 'withResolvers']],
+    [ReadableStream, ['from']],
+    [ReadableStream.prototype, ['values', Symbol.asyncIterator]],
+    [RegExp, ['escape']],
+    [Response.prototype, ['bytes']],
+    [Uint8Array, ['fromBase64', 'fromHex']],
+    [Uint8Array.prototype, ['setFromBase64', 'setFromHex', 'toBase64', 'toHex']],
+    [URL, ['parse']],
+    [WeakMap.prototype, ['getOrInsert', 'getOrInsertComputed']],
+  ]
+  for (const [owner, names] of lacking) for (const name of names) if (owner) Reflect.deleteProperty(owner, name)
+}
+
 /** Runs in every page before the application: the guide offers itself once to each device, over whatever is there. */
 function declineGuide() {
   if (window.origin !== 'null') window.localStorage.setItem('velto.guide.offer.v3', 'no')

@@ -1,6 +1,6 @@
 import { toast } from 'sonner'
 import { randomId } from '#contract/cryptography.ts'
-import { failureText } from '#model/base/refusal.ts'
+import { failureText } from '#platform/failure-text.ts'
 import { onePress } from '#platform/one-press.ts'
 import { playSound } from '#platform/sound.ts'
 import { toastWithActions } from '#platform/toasts.ts'

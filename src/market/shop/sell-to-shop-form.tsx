@@ -5,6 +5,7 @@ import { useFinanceReadiness } from '#ledger/use-finance-readiness.ts'
 import { useLedgerActions, useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { type ToldOutcome, useOutcomeText } from '#ledger/use-outcome-text.ts'
 import { byName } from '#ledger/whole-ledger.ts'
+import { groupBy } from '#model/base/group-by.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { wholeNumberIn } from '#model/base/text.ts'
@@ -133,7 +134,7 @@ function useLots(shopId: string) {
   const holders = useLedgerValue(({ purses }) => new Map(purses.map(({ id, name }) => [id, name])))
   return useMemo(() => {
     const lots = byName(holdings).filter(({ purseId }) => role === 'dm' || purseIds.includes(purseId))
-    const wanted = Map.groupBy(lots, (lot) => shop !== undefined && merchantBuysFault(lot, shop) === undefined)
+    const wanted = groupBy(lots, (lot) => shop !== undefined && merchantBuysFault(lot, shop) === undefined)
     const sorted = [...(wanted.get(true) ?? []), ...(wanted.get(false) ?? [])]
     const hasHolders = new Set(lots.map(({ purseId }) => purseId)).size > 1
     const optionOf = ({ id, name, quantity, purseId }: Holding) => ({
