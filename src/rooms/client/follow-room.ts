@@ -8,7 +8,11 @@ import { sendWaiting } from './send-pending.ts'
 import { shareSessions } from './share-sessions.ts'
 import { withRoomWriteLock } from './write-lock.ts'
 
-/** Follows the room until this device leaves it, and sends what waited for the line in Live mode. */
+/**
+ * Follows the room until this device leaves it, and sends what waited for the line in Live mode. That goes for actions that
+ * no longer fit, too: the room takes the others, and says why it refuses those. Left waiting, they would also keep this
+ * device from showing what happens meanwhile.
+ */
 export function startRoomPolling(): void {
   startPollLoop(() =>
     withRoomWriteLock(async () => {
@@ -16,10 +20,9 @@ export function startRoomPolling(): void {
       void shareSessions()
       const seat = readRoomSeat()
       if (!seat) return false
-      if (standingConflict(seat) !== undefined) return true
       const { live, viewOnly } = getRoomState()
       if (live && !isPreviewing() && (seat.role === 'dm' || !viewOnly)) await sendWaiting()
-      return false
+      return standingConflict(seat) !== undefined
     }),
   )
 }

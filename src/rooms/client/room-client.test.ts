@@ -149,6 +149,21 @@ test('without any connection an action waits, and is sent as soon as there is on
   expect(money(await tableOf(dm), 'ana')).toBe(1999)
 })
 
+test('what somebody else was faster with holds up nothing else that waited for the connection', async () => {
+  const dm = await openRoom('live', party())
+  const ana = await join(dm, 'ana')
+  ana.line = 'cut'
+  await buy(ana, 'sword', 'ana')
+  await buy(ana, 'torch', 'ana')
+  await buy(dm, 'sword', 'ben')
+  toldOnce()
+  ana.line = 'up'
+  await expect.poll(() => state(ana)).toMatchObject({ pending: 0, status: 'synced', error: '' })
+  expect(toldOnce()).toEqual([expect.stringMatching(/^The room refused an action.* Sword: Not enough stock/)])
+  await refresh(dm)
+  for (const window of [ana, dm]) expect(money(await tableOf(window), 'ana')).toBe(1999)
+})
+
 test('without a connection a sheet stays with its screen, whatever else waits', async () => {
   const dm = await openRoom('live', party())
   const ana = await join(dm, 'ana')
@@ -537,9 +552,11 @@ test('whoever loses the seat keeps what never reached the room', async () => {
   expect(ana.run(() => Object.keys(localStorage))).toEqual([])
 })
 
-test('an action that no longer fits is left to the user, while messages keep coming', async () => {
+test('while an action that no longer fits waits for the line, messages keep coming', async () => {
   const dm = await openRoom('live', party())
   const ana = await join(dm, 'ana')
+  // Or the next poll would try to send it.
+  ana.run(({ stopRoomPolling }) => stopRoomPolling())
   ana.line = (operation) => (operation === 'submitCloudBatch' ? 'cut' : 'up')
   await buy(ana, 'sword', 'ana')
   await buy(dm, 'sword', 'ben')
