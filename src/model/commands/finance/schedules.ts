@@ -60,7 +60,7 @@ export const propertyPlan = defineCommand({
   }),
   run(context, { id: commandId, holdingId, income, upkeep, periodDays, active }) {
     const finance = financeForEdit(context)
-    const holding = findById(context.before.holdings, holdingId)
+    const holding = context.shownHolding(holdingId)
     must(holding?.kind === 'property' && holding.quantity > 0, 'Choose an owned campaign property.')
     context.ownPurse(holding.purseId)
     const own = finance.rules.filter((rule) => rule.holdingId === holdingId)
