@@ -7,6 +7,16 @@ const secureOnly = [
   { object: 'navigator', property: 'locks', message: 'Let a database transaction guard what windows share.' },
 ]
 
+/** What the type check can't tell from what every browser has. */
+const newer = { object: 'URL', property: 'parse', message: 'Use parseUrl of #contract/parse-url.ts.' }
+
+/** They give up after a second, which a busy machine may well need. */
+const hasty = ['waitFor', 'waitUntil'].map((property) => ({
+  object: 'vi',
+  property,
+  message: 'Use expect.poll, or waitFor of the testing library for screens.',
+}))
+
 const immer = { name: 'immer', message: 'Import drafts from #model/base/draft.ts, which sets them up first.' }
 
 export default defineConfig({
@@ -30,7 +40,7 @@ export default defineConfig({
     'eslint/eqeqeq': 'error',
     'eslint/no-unused-vars': ['error', { argsIgnorePattern: '^_', varsIgnorePattern: '^_', ignoreRestSiblings: true }],
     'eslint/no-console': 'error',
-    'eslint/no-restricted-properties': ['error', ...secureOnly],
+    'eslint/no-restricted-properties': ['error', ...secureOnly, newer, ...hasty],
     'eslint/no-restricted-imports': ['error', { paths: [immer] }],
     // Sorting texts by code unit is what we want where no order is given.
     'typescript/require-array-sort-compare': 'off',
@@ -56,6 +66,7 @@ export default defineConfig({
         'eslint/no-restricted-properties': [
           'error',
           ...secureOnly,
+          ...hasty,
           {
             object: 'Math',
             property: 'random',

@@ -12,6 +12,9 @@ import { ocrFiles } from './tools/ocr-files.ts'
 import { propertyFiles } from './tools/property-files.ts'
 import { siteSettings } from './tools/site-settings.ts'
 
+/** The oldest browsers that we serve, for scripts and styles. `src/tsconfig.json` has what is built into them. */
+const target = ['safari17.2', 'chrome120', 'firefox121']
+
 export default defineConfig({
   plugins: [
     tanstackRouter({
@@ -21,7 +24,8 @@ export default defineConfig({
       generatedRouteTree: 'src/app/route-tree.gen.ts',
     }),
     react(),
-    tailwind(),
+    // The build makes styles small, for the browsers above; by itself this would write for others.
+    tailwind({ optimize: false }),
     icons({ compiler: 'jsx', jsx: 'react' }),
     emblems(),
     commodityFiles(),
@@ -32,7 +36,7 @@ export default defineConfig({
     apiInDev(),
   ],
   server: { host: '127.0.0.1', port: 5301 },
-  build: { outDir: 'dist/client', manifest: true, target: 'es2023', chunkSizeWarningLimit: 600 },
+  build: { outDir: 'dist/client', manifest: true, target, chunkSizeWarningLimit: 600 },
   // The worker that writes WebP is kept on devices as other engines are, which the service worker knows by this ending.
   worker: {
     format: 'es',

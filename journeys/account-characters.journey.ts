@@ -6,7 +6,6 @@ import { stage } from './stage.ts'
 import { phone, travel } from './travel.ts'
 
 /** What happened elsewhere shows within seconds, on a busy machine too. */
-const soon = { timeout: 60_000 }
 
 /** Runs in every page before the application: an empty device, with nobody's campaign, on which somebody signs in. */
 function signIn(token: string) {
@@ -53,10 +52,7 @@ test('a player brings a character of the own account into the campaign, with the
   await kim.getByText(/Mira → .+: pending\./).waitFor()
   expect(await findBarriers(kim)).toEqual([])
 
-  await dm
-    .getByText('1 request waiting in Review Inbox')
-    .first()
-    .waitFor({ ...soon, state: 'attached' })
+  await dm.getByText('1 request waiting in Review Inbox').first().waitFor({ state: 'attached' })
   await dm.goto('/characters')
   await dm.getByRole('link', { name: 'Review character imports' }).click()
   const request = dm.getByRole('article', { name: /^Import/ })
@@ -68,19 +64,19 @@ test('a player brings a character of the own account into the campaign, with the
   await request.press('a')
   await dm.getByText('All caught up').first().waitFor()
   await dm.getByText('Mira approved').waitFor()
-  await kim.getByText(/Mira → .+: approved\./).waitFor(soon)
+  await kim.getByText(/Mira → .+: approved\./).waitFor()
   await kim.getByText('Mira plays in this campaign now.').waitFor()
 
   await kim.goto('/characters')
-  await kim.getByRole('heading', { name: 'Mira' }).waitFor(soon)
+  await kim.getByRole('heading', { name: 'Mira' }).waitFor()
   await dm.goto('/characters')
   const allowed = dm.getByLabel('Allow manual rolls in this campaign')
   const refusal = kim.getByText('The DM has disabled manual rolls.')
   await allowed.uncheck()
-  await refusal.waitFor(soon)
+  await refusal.waitFor()
   await allowed.check()
-  await refusal.waitFor({ ...soon, state: 'detached' })
+  await refusal.waitFor({ state: 'detached' })
   await kim.getByRole('button', { name: 'Roll dice' }).tap()
-  await dm.getByRole('region', { name: 'Campaign roll log' }).getByText('Custom roll').waitFor(soon)
+  await dm.getByRole('region', { name: 'Campaign roll log' }).getByText('Custom roll').waitFor()
   expect(await findBarriers(dm)).toEqual([])
 })

@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
+import { hastyPause } from '#platform/one-press.ts'
 import { emptyWorld } from '#model/records/world/world-state.ts'
 import { campaign, holding, purse } from '#model/testing/campaign.ts'
 import { createDmAccount } from './dm-account.ts'
@@ -11,7 +12,6 @@ import { phone, travel, wide } from './travel.ts'
 
 const onPhone = { viewport: phone, hasTouch: true, isMobile: true }
 /** What happened elsewhere shows within seconds, on a busy machine too. */
-const soon = { timeout: 60_000 }
 
 const inn = { id: 'inn', kind: 'region', parentId: null, name: 'Ashmere', description: '' } as const
 const table = campaign({
@@ -60,7 +60,7 @@ test('a player haggles with somebody of the world by keys, and the DM answers ho
 
   const ana = await joinRoom(link, 'Ana', onPhone)
   await ana.goto('/features/npcs')
-  await ana.getByRole('button', { name: 'View & interact' }).click(soon)
+  await ana.getByRole('button', { name: 'View & interact' }).click()
   const said = ana.getByRole('list', { name: 'Conversation with Mira' })
   const reply = (text: string) => ana.getByRole('group', { name: 'Your replies' }).getByText(text)
   const lot = (side: string, name: string) =>
@@ -68,26 +68,27 @@ test('a player haggles with somebody of the world by keys, and the DM answers ho
   const offerRing = async (wanted: string) => {
     await lot('You give', 'Silver ring')
     await lot('You ask Mira for', wanted)
-    await reply("That's a fair price, and you know it.").waitFor(soon)
+    await reply("That's a fair price, and you know it.").waitFor()
     // The replies are in reach however many goods lie on the counter.
     expect((await reply("That's a fair price, and you know it.").boundingBox())?.y).toBeLessThan(phone.height)
     expect(await findBarriers(ana)).toEqual([])
     await ana.locator('body').press('2')
-    await said.getByText("Sent to the DM's queue.").last().waitFor(soon)
+    await said.getByText("Sent to the DM's queue.").last().waitFor()
   }
   const counter = async () => {
     await dm.goto('/features/trading')
     const waiting = dm.getByRole('article', { name: 'Ana and Mira' })
-    await waiting.getByLabel('Counter: extra coins (copper)').fill('70', soon)
+    await waiting.getByLabel('Counter: extra coins (copper)').fill('70')
     await waiting.getByRole('button', { name: 'Send counter-offer' }).click()
     await dm.getByText('No NPC offers are waiting for you.').waitFor()
   }
   await ana.locator('body').press('1')
   await offerRing('Lamp')
   await counter()
-  await reply('Deal.').waitFor(soon)
+  await reply('Deal.').waitFor()
   await ana.locator('body').press('1')
-  await said.getByText('Gave Silver ring, 7 sp').waitFor(soon)
+  await said.getByText('Gave Silver ring, 7 sp').waitFor()
+  await ana.waitForTimeout(hastyPause)
 
   await ana.locator('body').press('1')
   await offerRing('Axe')
@@ -95,21 +96,21 @@ test('a player haggles with somebody of the world by keys, and the DM answers ho
   await dm.getByRole('button', { name: 'Approve & advance session time' }).click()
   await dm.getByRole('heading', { name: 'Campaign day 0 · 02:00' }).waitFor()
   await counter()
-  await reply('Deal.').waitFor(soon)
+  await reply('Deal.').waitFor()
   await ana.locator('body').press('1')
-  await said.getByText('Received Axe').waitFor(soon)
+  await said.getByText('Received Axe').waitFor()
 
   await dm.goto('/features/npcs')
   await dm.getByRole('button', { name: 'View & interact' }).click()
   for (const lot of ['1 × Lamp', '1 × Axe', '2 × Map']) await dm.getByText(lot, { exact: true }).waitFor()
   await ana.goto('/party')
-  await ana.getByText('48 gp, 6 sp').first().waitFor(soon)
+  await ana.getByText('48 gp, 6 sp').first().waitFor()
 })
 
 test('two players swap coins for a rope, and only one of two answers at once counts', async () => {
   const { link } = await host('swap@example.org')
   // How the server says that somebody else was faster.
-  const expectedFault = /status of 400/
+  const expectedFault = /status of 409/
   const ana = await joinRoom(link, 'Ana', { ...onPhone, expectedFault })
   const ben = await joinRoom(link, 'Ben', { viewport: wide, expectedFault })
   const offers = (page: Page) => page.getByRole('region', { name: 'Pending offers' })
@@ -119,32 +120,32 @@ test('two players swap coins for a rope, and only one of two answers at once cou
     await ana.getByLabel('Barter note').fill('Something useful?')
     expect(await findBarriers(ana)).toEqual([])
     await ana.getByRole('button', { name: 'Send barter offer' }).click()
-    await offers(ana).getByText('Awaiting Ben · revision 1').waitFor(soon)
+    await offers(ana).getByText('Awaiting Ben · revision 1').waitFor()
   }
   await ana.goto('/features/trading')
   await ben.goto('/features/trading')
   await offerCoins()
 
-  await ben.getByRole('button', { name: 'Counteroffer' }).click(soon)
+  await ben.getByRole('button', { name: 'Counteroffer' }).click()
   await ben.getByRole('button', { name: 'Add Hempen rope from Second side offer' }).click()
   expect(await findBarriers(ben)).toEqual([])
   await ben.getByRole('button', { name: 'Send counteroffer' }).click()
-  await offers(ana).getByText('1 × Hempen rope').waitFor(soon)
+  await offers(ana).getByText('1 × Hempen rope').waitFor()
   await ana.getByRole('button', { name: 'Accept barter' }).click()
-  await offers(ana).getByText('No pending barter offers.').waitFor(soon)
+  await offers(ana).getByText('No pending barter offers.').waitFor()
 
   await offerCoins()
-  await ben.getByRole('button', { name: 'Accept barter' }).waitFor(soon)
+  await ben.getByRole('button', { name: 'Accept barter' }).waitFor()
   await Promise.all([
     ana.getByRole('button', { name: 'Cancel offer' }).click(),
     ben.getByRole('button', { name: 'Accept barter' }).click(),
   ])
   const late = 'This offer changed or was already decided.'
-  const toldTo = (page: Page) => offers(page).getByText(late).waitFor(soon)
+  const toldTo = (page: Page) => offers(page).getByText(late).waitFor()
   const loser = await Promise.race([toldTo(ana).then(() => 'ana'), toldTo(ben).then(() => 'ben')])
   await ben.goto('/party')
   await ben
     .getByText(loser === 'ana' ? '60 gp' : '55 gp')
     .first()
-    .waitFor(soon)
+    .waitFor()
 })

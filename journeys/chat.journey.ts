@@ -8,7 +8,6 @@ import { stage } from './stage.ts'
 import { byKeyboard, phone, tabTo, travel } from './travel.ts'
 
 /** What others write shows within seconds, on a busy machine too. */
-const soon = { timeout: 60_000 }
 /** What a browser says of a connection that is gone. */
 const expectedFault = /Failed to load resource|ERR_INTERNET_DISCONNECTED/
 
@@ -69,7 +68,7 @@ test('the party talks: to all, to one alone, and over a line that breaks', async
   await messages(mara).getByText('You alone hear the bells.').waitFor()
   await mara.getByRole('link', { name: 'Messages', exact: true }).waitFor()
   await write(mara, 'I keep the secret of the bells.')
-  await messages(dm).getByText('I keep the secret of the bells.').waitFor(soon)
+  await messages(dm).getByText('I keep the secret of the bells.').waitFor()
   await byKeyboard(jo.getByRole('link', { name: 'Messages, 1 unread' }))
   await messages(jo).getByText('The ferry leaves at dawn.').waitFor()
 
@@ -96,15 +95,15 @@ test('the party talks: to all, to one alone, and over a line that breaks', async
   await mara.getByText('No connection. It is sent again by itself.').waitFor()
   // The route itself stays: without it, what the page is just loading would never come.
   isLineBroken = false
-  await messages(mara).getByText(/Sent$/).waitFor(soon)
-  await messages(jo).getByText('We need rope.').waitFor(soon)
+  await messages(mara).getByText(/Sent$/).waitFor()
+  await messages(jo).getByText('We need rope.').waitFor()
   for (const page of [mara, jo]) expect(await messages(page).getByText('We need rope.').count()).toBe(1)
 
   // Whoever reads further up isn't disturbed, and misses nothing.
   await openTalk(dm, 'Party chat')
   for (const part of ['first', 'second', 'last'])
     await write(dm, `The ${part} part of the tale.${'\nAnd on.'.repeat(20)}`)
-  await messages(jo).getByText('The last part').waitFor(soon)
+  await messages(jo).getByText('The last part').waitFor()
   const place = () => messages(jo).evaluate((log) => log.scrollTop)
   await tabTo(messages(jo))
   await jo.keyboard.press('Home')
@@ -112,7 +111,7 @@ test('the party talks: to all, to one alone, and over a line that breaks', async
   await jo.keyboard.press('ArrowDown')
   await expect.poll(place).toBe(40)
   await write(dm, 'Is anybody there?')
-  await talk(jo, 'Party chat (1 unread)').waitFor(soon)
+  await talk(jo, 'Party chat (1 unread)').waitFor()
   expect(await place()).toBe(40)
   await byKeyboard(jo.getByRole('button', { name: 'Jump to latest' }))
   await talk(jo, 'Party chat').waitFor()
@@ -129,12 +128,10 @@ test('the party talks: to all, to one alone, and over a line that breaks', async
   await openTalk(mara, 'Party chat')
   await openTalk(dm, 'Hemi')
   await write(dm, 'Only the bells know.')
-  await talk(mara, 'Dungeon master (1 unread)').waitFor(soon)
+  await talk(mara, 'Dungeon master (1 unread)').waitFor()
   await openSessions()
   await byKeyboard(sheet.getByRole('button', { name: 'End recorded session' }))
-  await messages(mara)
-    .getByText('We need rope.')
-    .waitFor({ state: 'detached', ...soon })
+  await messages(mara).getByText('We need rope.').waitFor({ state: 'detached' })
   await mara.reload()
   await talk(mara, 'Dungeon master (1 unread)').waitFor()
   await openTalk(mara, /^Dungeon master/)

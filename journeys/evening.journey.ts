@@ -4,7 +4,7 @@ import { skipOpening } from './dm-account.ts'
 import { findBarriers } from './find-barriers.ts'
 import { hostCampaign, readLink } from './host-campaign.ts'
 import { stage } from './stage.ts'
-import { goToShop, phone, ropeIn, travel, wide } from './travel.ts'
+import { goToShop, phone, pressHastily, ropeIn, travel, wide } from './travel.ts'
 
 const atDesk = { viewport: wide }
 const onPhone = { viewport: phone, hasTouch: true, isMobile: true }
@@ -33,7 +33,7 @@ describe.each([
     await dialog(dm).getByRole('region', { name: 'Downtime before this session' }).getByText('3 days').waitFor()
     expect(await findBarriers(dm)).toEqual([])
     await dialog(dm).getByLabel('I approve the downtime plan.').check()
-    await dialog(dm).getByRole('button', { name: 'Approve downtime & start session' }).dblclick()
+    await pressHastily(dialog(dm).getByRole('button', { name: 'Approve downtime & start session' }))
     await dm.getByRole('button', { name: 'Session 7 · day 3. Session controls' }).waitFor()
 
     await dm.goto('/party?section=funds')

@@ -6,7 +6,7 @@ import { findBarriers } from './find-barriers.ts'
 import { joinRoom, readLink, startRoom } from './host-campaign.ts'
 import { openCampaign } from './open-campaign.ts'
 import { stage } from './stage.ts'
-import { phone, travel, wide } from './travel.ts'
+import { phone, pressHastily, travel, wide } from './travel.ts'
 
 const { blacksmithServices: _, ...npc } = smith
 const table = village({ npc, holdings: [holding({ name: 'Star iron', quantity: 2 })] })
@@ -55,7 +55,7 @@ test.each([
   await review.waitFor({ state: 'detached' })
   expect((await pay.isVisible()) && (await pay.isEnabled())).toBe(false)
   await player.getByRole('button', { name: 'Review commission' }).click()
-  await pay.dblclick()
+  await pressHastily(pay)
   const commission = player.getByRole('article', { name: 'Commission Dawn' })
   await commission.getByText('0/4 approved downtime days · paid 19 gp, 2 sp, 5 cp').waitFor()
 

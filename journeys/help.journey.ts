@@ -52,7 +52,6 @@ async function isShown(page: Page, href: string, isDm: boolean): Promise<boolean
         return height > 0 && top >= 0 && top < window.innerHeight
       },
       [href, anchor, title] as const,
-      { timeout: 30_000 },
     )
     .then(
       () => true,

@@ -53,8 +53,8 @@ test('what the DM decided while a player was away is told at Home, once', async 
   for (const about of ['The ferry', 'A shield'])
     await news.getByRole('link', { name: `The DM approved your request: ${about}` }).waitFor()
   expect(await findBarriers(later)).toEqual([])
-  // As when the window closes; one that is closed here at once may never hear that it was left.
-  await later.goto('about:blank')
+  // A window may close before it hears that it was left.
+  await later.close()
 
   const muchLater = await openWindow('/help')
   await joinAsKaito(muchLater, link)

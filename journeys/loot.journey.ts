@@ -147,7 +147,7 @@ test('in a shared campaign, two windows hand the loot out at the same moment, an
   await Promise.all(answers.map((answer) => answer.click()))
   for (const page of windows) await page.getByRole('heading', { name: 'Confirmed award receipt' }).waitFor()
   const hemi = ({ purses }: Stored) => coinsToCopper(purses.find(({ name }) => name === 'Hemi')?.coins ?? emptyCoins())
-  await expect.poll(async () => hemi(await stored(dm)) - hemi(before), { timeout: 20_000 }).toBe(357)
+  await expect.poll(async () => hemi(await stored(dm)) - hemi(before)).toBe(357)
   expect((await stored(dm)).holdings.length - before.holdings.length).toBe(2)
 })
 

@@ -8,7 +8,7 @@ import { findBarriers } from './find-barriers.ts'
 import { joinRoom, readLink, startRoom } from './host-campaign.ts'
 import { openCampaign } from './open-campaign.ts'
 import { stage } from './stage.ts'
-import { phone, travel } from './travel.ts'
+import { phone, pressHastily, travel } from './travel.ts'
 
 /** The creature index, as far as this fight needs it. */
 const goblin = {
@@ -122,7 +122,7 @@ test('an encounter comes onto a map before everybody, is fought in turns there, 
   await dm.getByText('Review and confirm this map’s calibrated grid scale.').waitFor()
   await dm.getByLabel('I reviewed 5 ft per tile on Ford').check()
   expect(await findBarriers(dm)).toEqual([])
-  await dm.getByRole('button', { name: 'Start saved encounter here' }).dblclick()
+  await pressHastily(dm.getByRole('button', { name: 'Start saved encounter here' }))
   await dm.getByText('Encounter started.').waitFor()
   for (const page of [dm, ada, bo]) await isOn(page, 'Ford')
   expect(await findBarriers(dm)).toEqual([])

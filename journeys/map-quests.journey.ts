@@ -30,7 +30,6 @@ const found = campaign({
 })
 
 /** Players ask every two seconds, and the machine may be busy. */
-const soon = { timeout: 15_000 }
 
 test('the DM moves a quest’s area with a finger and with a held key, and players see where it is', async () => {
   const site = stage().site
@@ -62,7 +61,7 @@ test('the DM moves a quest’s area with a finger and with a held key, and playe
   await touch('touchEnd')
   await expect.poll(async () => (await handle.boundingBox())?.x).toBeCloseTo(x + 40, -1)
   const placeSeen = async () => (await seen.boundingBox())?.x ?? 0
-  await expect.poll(placeSeen, soon).toBeGreaterThan(first + 10)
+  await expect.poll(placeSeen).toBeGreaterThan(first + 10)
 
   // The key repeats for two seconds, as it does when it is held.
   let saves = 0
@@ -77,6 +76,6 @@ test('the DM moves a quest’s area with a finger and with a held key, and playe
   }
   expect(saves).toBe(0)
   await dm.keyboard.up('ArrowRight')
-  await expect.poll(placeSeen, soon).toBeGreaterThan(second + 100)
+  await expect.poll(placeSeen).toBeGreaterThan(second + 100)
   expect(saves).toBe(1)
 })

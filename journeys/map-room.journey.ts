@@ -120,14 +120,13 @@ test('a door opens, and each player sees of the room behind it what their charac
   await startRoom(dm)
   const link = await readLink(dm)
   const [ada, bo] = [await join(link, 'Ada'), await join(link, 'Bo')]
-  const soon = { timeout: 60_000 }
-  await expect.poll(() => seenPlaces(ada.page), soon).toEqual([true, false, false])
-  await expect.poll(() => seenPlaces(bo.page), soon).toEqual([true, false, false])
+  await expect.poll(() => seenPlaces(ada.page)).toEqual([true, false, false])
+  await expect.poll(() => seenPlaces(bo.page)).toEqual([true, false, false])
 
   await dm.goto('/maps?map=rooms')
   await dm.getByRole('application').getByRole('button', { name: 'Door', exact: true }).click()
-  await expect.poll(() => seenPlaces(ada.page), soon).toEqual([true, true, false])
-  await expect.poll(() => seenPlaces(bo.page), soon).toEqual([true, false, true])
+  await expect.poll(() => seenPlaces(ada.page)).toEqual([true, true, false])
+  await expect.poll(() => seenPlaces(bo.page)).toEqual([true, false, true])
 
   const previews = await keptPictures(dm)
   expect(previews).toHaveLength(1)

@@ -14,7 +14,8 @@ import { openCampaign } from './open-campaign.ts'
 import { stage } from './stage.ts'
 import { travel } from './travel.ts'
 
-const soon = { timeout: 60_000, interval: 300 }
+/** Each look takes a picture. */
+const soon = { interval: 300 }
 
 /** Three rooms side by side: green, red and blue. */
 async function drawHall(page: Page) {

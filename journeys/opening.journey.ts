@@ -36,3 +36,13 @@ test('a visit that begins at the account has passed the opening', async () => {
   await page.getByRole('heading', { name: 'Desk' }).waitFor()
   expect(await page.evaluate(() => sessionStorage.getItem('velto.dawn.v1'))).toBe('1')
 })
+
+test('a browser that is too old says so, and what helps', async () => {
+  const { page } = await travel('/welcome', {
+    before: () => Reflect.deleteProperty(URL, 'canParse'),
+    expectedFault: /createRoot|Minified React error #299/,
+  })
+  await page.getByText('This browser is too old for Coinreckoner').waitFor()
+  await page.waitForLoadState('networkidle')
+  expect(await page.locator('body').innerText()).toMatch(/^This browser is too old for Coinreckoner: [^.]+\.$/)
+})

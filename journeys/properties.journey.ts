@@ -2,13 +2,14 @@ import type { Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import type { Listing } from '#model/records/trade/listing.ts'
 import { campaign, purse } from '#model/testing/campaign.ts'
+import { hastyPause } from '#platform/one-press.ts'
 import { createDmAccount } from './dm-account.ts'
 import { findBarriers } from './find-barriers.ts'
 import { joinRoom, readLink, startRoom } from './host-campaign.ts'
 import { openCampaign } from './open-campaign.ts'
 import { photographed } from './photographed.ts'
 import { stage } from './stage.ts'
-import { phone, travel, wide } from './travel.ts'
+import { phone, pressHastily, travel, wide } from './travel.ts'
 
 const farm = { kind: 'property', copper: 42_000, quantity: 1, notes: '', property: { type: 'homestead' } } as const
 const farms: Listing[] = [
@@ -70,7 +71,7 @@ test.each([
     // The total and the button stay in reach, however far down the house is.
     const review = viewing.getByRole('button', { name: 'Review property purchase' })
     expect(await isInSight(player, review)).toBe(true)
-    await review.dblclick()
+    await pressHastily(review)
     await viewing.getByRole('button', { name: 'Confirm purchase · 750 gp' }).waitFor()
 
     await dm.getByRole('button', { name: 'Edit The Lantern & Oak Inn listing' }).click()
@@ -83,8 +84,8 @@ test.each([
     await viewing.getByRole('button', { name: 'Review current details' }).click()
     await review.click()
     await viewing.getByRole('heading', { name: 'Review your purchase' }).waitFor()
-    await player.waitForTimeout(700)
-    await viewing.getByRole('button', { name: 'Confirm purchase · 800 gp' }).dblclick()
+    await player.waitForTimeout(hastyPause)
+    await pressHastily(viewing.getByRole('button', { name: 'Confirm purchase · 800 gp' }))
     await viewing.getByText('Property purchased. Your deed and receipt are recorded.').waitFor()
     await viewing.getByRole('link', { name: 'View owned properties' }).click()
     await viewing.waitFor({ state: 'detached' })

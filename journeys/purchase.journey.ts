@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
+import { hastyPause } from '#platform/one-press.ts'
 import { byKeyboard, byMouse, goToShop, phone, ropeIn, sitDownAsPlayer, tabTo, travel, wide } from './travel.ts'
 
 const payer = (page: Page) => page.getByLabel('Paying from').locator('option:checked')
@@ -61,6 +62,7 @@ test.each([
   for (const left of [3, 0]) {
     await page.keyboard.press('Enter')
     await rope.getByText(`${left} left`).waitFor()
+    await page.waitForTimeout(hastyPause)
   }
   await lines.waitFor()
   expect(await place()).toBe(before)

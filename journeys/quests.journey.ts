@@ -5,7 +5,6 @@ import { stage } from './stage.ts'
 import { goToShop, phone, ropeIn, wide } from './travel.ts'
 
 /** What happened elsewhere shows within seconds, on a busy machine too. */
-const soon = { timeout: 30_000 }
 
 describe.each([
   ['at a desk', { viewport: wide }],
@@ -38,7 +37,7 @@ describe.each([
     await dialog.getByRole('button', { name: 'Reveal to 2 characters' }).click()
 
     // One of them hears of it at once, and follows it.
-    await kaito.getByText('New quest · The missing ledger').waitFor(soon)
+    await kaito.getByText('New quest · The missing ledger').waitFor()
     await kaito.getByRole('button', { name: 'View', exact: true }).click()
     await kaito.getByRole('button', { name: 'Follow this quest' }).click()
     expect(await kaito.getByText('Survive the trap').count()).toBe(0)
@@ -52,17 +51,17 @@ describe.each([
     await dm.goto('/features/quests')
     await press(/^The missing ledger/)
     await press('Mark done')
-    await kaito.getByText('1 of 1 done').waitFor(soon)
+    await kaito.getByText('1 of 1 done').waitFor()
     expect(await findBarriers(dm)).toEqual([])
     await press('Link a receipt')
     await dialog
       .getByRole('button', { name: /^Link .*rope/ })
       .first()
       .click()
-    await kaito.getByText(/^Linked: .*rope/).waitFor(soon)
+    await kaito.getByText(/^Linked: .*rope/).waitFor()
     await press('Close quest…')
     await dialog.getByRole('button', { name: 'Mark completed' }).click()
-    await kaito.getByRole('region', { name: 'Chronicle' }).getByText('Completed.').waitFor(soon)
+    await kaito.getByRole('region', { name: 'Chronicle' }).getByText('Completed.').waitFor()
 
     // The others learn nothing at all.
     await other.goto('/features/quests')

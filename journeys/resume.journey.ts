@@ -7,7 +7,6 @@ import { stage } from './stage.ts'
 import { goToShop, phone, ropeIn, travel } from './travel.ts'
 
 /** What happened elsewhere shows within seconds, on a busy machine too. */
-const soon = { timeout: 60_000 }
 const email = 'two-devices@example.org'
 
 /** Signs in on a phone that the account never used. */
@@ -41,17 +40,17 @@ test('a DM begins a turn at the table, ends it on the sofa, and both screens rol
   await ropeIn(tablet).getByRole('button', { name: 'Buy' }).tap()
   await tablet.getByRole('button', { name: 'Your turn · 2 unfinished turn actions' }).waitFor()
   // The laptop follows, from the half of a turn to the end of it.
-  await ropeIn(laptop).getByText('4 left').waitFor(soon)
+  await ropeIn(laptop).getByText('4 left').waitFor()
   await tablet.getByRole('link', { name: 'Messages' }).tap()
   await tablet.getByRole('tab', { name: 'Room' }).tap()
   await tablet.getByRole('button', { name: 'Submit changes & end turn' }).tap()
-  await laptop.getByText('Turn saved to room.').waitFor({ state: 'detached', ...soon })
+  await laptop.getByText('Turn saved to room.').waitFor({ state: 'detached' })
   expect(await ropeIn(laptop).getByText('4 left').isVisible()).toBe(true)
 
   await tablet.goto('/characters')
   await tablet.getByRole('button', { name: /^Initiative/ }).tap()
   const dice = (page: Page) => page.getByRole('status').filter({ hasText: /Initiative: \d+ \(\d+/ })
   await dice(tablet).waitFor({ state: 'attached' })
-  await dice(laptop).waitFor({ state: 'attached', ...soon })
+  await dice(laptop).waitFor({ state: 'attached' })
   expect(await dice(laptop).textContent()).toBe(await dice(tablet).textContent())
 })

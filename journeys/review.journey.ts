@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { describe, expect, test } from 'vitest'
 import { handDevice } from './hand-device.ts'
-import { phone, travel, wide } from './travel.ts'
+import { phone, pressHastily, travel, wide } from './travel.ts'
 
 async function askForPayment(page: Page, copper: number, note: string) {
   await page.getByLabel('Payment account').selectOption('Party fund')
@@ -77,12 +77,7 @@ test.each([
   await waiting(page, '4 waiting for you')
   const client = await page.context().newCDPSession(page)
   await client.send('Emulation.setCPUThrottlingRate', { rate: 6 })
-  const button = await card(page, 'Payment: Party fund, One').getByRole('button', { name: 'Approve' }).boundingBox()
-  const [x, y] = [(button?.x ?? 0) + 20, (button?.y ?? 0) + 20]
-  if (device.viewport === phone) {
-    await page.touchscreen.tap(x, y)
-    await page.touchscreen.tap(x, y)
-  } else await page.mouse.dblclick(x, y)
+  await pressHastily(card(page, 'Payment: Party fund, One').getByRole('button', { name: 'Approve' }))
   await card(page, 'Approved: Payment: Party fund, One').waitFor()
   await waiting(page, '3 waiting for you')
   await card(page, 'Payment: Party fund, Two').focus()

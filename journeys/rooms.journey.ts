@@ -12,7 +12,6 @@ import { isInNetwork, startServer } from './start-server.ts'
 import { goToShop, phone, ropeIn, travel } from './travel.ts'
 
 /** What happened elsewhere shows within seconds, on a busy machine too. */
-const soon = { timeout: 60_000 }
 
 /** Servers that could each serve everybody: they share one database, on PostgreSQL where a setting names one. */
 async function startServers(...hosts: string[]): Promise<string[]> {
@@ -58,16 +57,16 @@ test.each([
   await jo.getByRole('button', { name: 'Join room' }).tap()
   await jo.getByText("You're playing Kaito").waitFor()
 
-  await dm.getByText('Joined participants (2)').waitFor(soon)
+  await dm.getByText('Joined participants (2)').waitFor()
   await dm.getByRole('button', { name: 'Room settings' }).click()
   await dm.getByRole('checkbox', { name: 'Allow party fund' }).check()
   await goToShop(jo)
-  await jo.getByLabel('Paying from').selectOption({ label: 'Party · Party fund · 47 gp, 1 sp' }, soon)
+  await jo.getByLabel('Paying from').selectOption({ label: 'Party · Party fund · 47 gp, 1 sp' })
   await ropeIn(jo).getByRole('button', { name: 'Buy' }).tap()
   await ropeIn(jo).getByText('5 left').waitFor()
   await dm.getByRole('link', { name: 'Desk' }).click()
   await goToShop(dm)
-  await ropeIn(dm).getByText('5 left').waitFor(soon)
+  await ropeIn(dm).getByText('5 left').waitFor()
 
   // In turns, others see what was done when the turn ends.
   await dm.getByRole('link', { name: /Live .* Open Campaign/ }).click()
@@ -79,7 +78,7 @@ test.each([
   await expect.poll(() => turns.evaluate((button) => button === document.activeElement)).toBe(true)
   await dm.getByRole('button', { name: 'Submit changes & end turn' }).click()
   await dm.getByText('Waiting for Jo.').waitFor()
-  await jo.getByRole('link', { name: /Your turn/ }).waitFor(soon)
+  await jo.getByRole('link', { name: /Your turn/ }).waitFor()
   const buy = ropeIn(jo).getByRole('button', { name: 'Buy' })
   const place = await buy.boundingBox()
   await buy.tap()
@@ -90,10 +89,10 @@ test.each([
   await notice.tap()
   await jo.getByText('Turn saved to room.').waitFor()
   await notice.tap()
-  await dm.getByText('1 pending').waitFor(soon)
+  await dm.getByText('1 pending').waitFor()
   await jo.getByRole('link', { name: 'Campaign', exact: true }).tap()
   await jo.getByRole('button', { name: 'Submit changes & end turn' }).tap()
-  await dm.getByText('Your turn.', { exact: true }).waitFor(soon)
+  await dm.getByText('Your turn.', { exact: true }).waitFor()
   await dm.getByRole('link', { name: 'Desk' }).click()
   await goToShop(dm)
   await ropeIn(dm).getByText('4 left').waitFor()
@@ -102,16 +101,16 @@ test.each([
   await dm.getByRole('link', { name: /Your turn .* Open Campaign/ }).click()
   await dm.getByRole('button', { name: 'End play & keep room online' }).click()
   await answer(dm, 'End play and keep room online?', 'End play & keep room online')
-  await jo.getByText('Session ended · Room remains online').waitFor(soon)
+  await jo.getByText('Session ended · Room remains online').waitFor()
   await dm.getByRole('button', { name: 'Resume play' }).click()
   await dm.getByText('Play resumed.').waitFor()
-  await jo.getByText('Session ended · Room remains online').waitFor({ state: 'detached', ...soon })
+  await jo.getByText('Session ended · Room remains online').waitFor({ state: 'detached' })
 
   // Whoever loses the seat reads why, wherever that was.
   await jo.getByRole('link', { name: 'Home' }).tap()
   await dm.getByRole('button', { name: 'Close room & revoke access' }).click()
   await answer(dm, 'Close room and revoke player access?', 'Close room & revoke access')
-  await jo.getByText('Campaign access ended. This room is closed.').waitFor(soon)
+  await jo.getByText('Campaign access ended. This room is closed.').waitFor()
   await jo.getByRole('button', { name: 'Join a room' }).waitFor()
 })
 

@@ -6,7 +6,7 @@ import { pageTitle } from '#shell/links/page-title.ts'
 import { expectUsable } from './expect-usable.ts'
 import { findBarriers } from './find-barriers.ts'
 import { stage } from './stage.ts'
-import { byKeyboard, phone, travel, wide } from './travel.ts'
+import { byKeyboard, likeOldestSafari, phone, travel, wide } from './travel.ts'
 
 const sizes = [wide, phone, { width: phone.height, height: phone.width }]
 
@@ -21,7 +21,7 @@ const addresses = [
 
 test('every address has its own page, under its title, and everybody can use its screen at every size', async () => {
   await listProfile()
-  const { page, openWindow } = await travel('/', { asDm: true })
+  const { page, openWindow } = await travel('/', { asDm: true, before: likeOldestSafari })
   const windows = [page, await openWindow(), await openWindow(), await openWindow()]
   const links = new Set<string>()
   const faults: unknown[] = []

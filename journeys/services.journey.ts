@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { hastyPause } from '#platform/one-press.ts'
 import { createDmAccount } from './dm-account.ts'
 import { findBarriers } from './find-barriers.ts'
 import { joinRoom, readLink, startRoom } from './host-campaign.ts'
@@ -8,7 +9,6 @@ import { stage } from './stage.ts'
 import { phone, travel } from './travel.ts'
 
 /** What happened elsewhere shows within seconds, on a busy machine too. */
-const soon = { timeout: 60_000 }
 
 test('four travellers sleep at an inn, hear a rumour, learn what a ring is and fetch a scroll after five days', async () => {
   const account = await createDmAccount(stage().site, 'services@example.org')
@@ -28,13 +28,13 @@ test('four travellers sleep at an inn, hear a rumour, learn what a ring is and f
 
   const ana = await joinRoom(await readLink(dm), 'Ana', { viewport: phone, hasTouch: true, isMobile: true })
   const replies = ana.getByRole('group', { name: 'Your replies' })
-  const say = (text: string) => replies.getByText(text).first().click(soon)
+  const say = (text: string) => replies.getByText(text).first().click()
   const hears = (npc: string, text: string) =>
     ana
       .getByRole('list', { name: `Conversation with ${npc}` })
       .getByText(text)
       .last()
-      .waitFor(soon)
+      .waitFor()
   const meet = (npc: string) => ana.goto(`/features/npcs?npc=${npc}`)
 
   await meet('maro')
@@ -47,11 +47,12 @@ test('four travellers sleep at an inn, hear a rumour, learn what a ring is and f
   await pay.click()
   await hears('Maro', 'Ana, Ben, Cleo, Dov')
   expect(await findBarriers(ana)).toEqual([])
+  await ana.waitForTimeout(hastyPause)
   await say('Heard anything interesting?')
   await say('The miller buries more than flour.')
   await hears('Maro', 'A chest lies under the third willow.')
   await ana.getByRole('button', { name: 'Share in party chat' }).click()
-  await ana.getByRole('button', { name: 'Shared in party chat' }).waitFor(soon)
+  await ana.getByRole('button', { name: 'Shared in party chat' }).waitFor()
 
   await meet('elspeth')
   await say('What is this thing?')
@@ -59,7 +60,7 @@ test('four travellers sleep at an inn, hear a rumour, learn what a ring is and f
   await say('This one.')
   await hears('Elspeth', "Sent to the DM's queue. Nothing has been charged")
   await dm.goto('/features/review')
-  await dm.getByLabel('What Elspeth says (the player receives this)').fill('It hides your thoughts.', soon)
+  await dm.getByLabel('What Elspeth says (the player receives this)').fill('It hides your thoughts.')
   await dm.getByRole('button', { name: 'Answer · charge 50 gp' }).click()
   await hears('Elspeth', 'It hides your thoughts.')
 
@@ -80,5 +81,5 @@ test('four travellers sleep at an inn, hear a rumour, learn what a ring is and f
   await hears('Tobin', "Collected into Ana's inventory: Spell Scroll of Fireball.")
   // Loading another page now could take the scroll away before the room has heard of it.
   await ana.getByRole('link', { name: 'Party & inventory' }).click()
-  await ana.getByText('Spell Scroll of Fireball').first().waitFor(soon)
+  await ana.getByText('Spell Scroll of Fireball').first().waitFor()
 })

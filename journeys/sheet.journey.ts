@@ -1,11 +1,12 @@
 import { expect, test } from 'vitest'
 import { filledSheet } from './filled-sheet.ts'
 import { findBarriers } from './find-barriers.ts'
-import { phone, travel, wide } from './travel.ts'
+import { likeOldestSafari, phone, travel, wide } from './travel.ts'
 
 test('a player plays an evening from a phone without a connection', async () => {
   const { page } = await travel('/characters', {
     asDm: true,
+    before: likeOldestSafari,
     viewport: phone,
     hasTouch: true,
     serviceWorkers: 'allow',

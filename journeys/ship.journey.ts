@@ -5,6 +5,7 @@ import { emptyWorld } from '#model/records/world/world-state.ts'
 import { mapGridSchema } from '#model/records/world/map-grid.ts'
 import { holding, purse } from '#model/testing/campaign.ts'
 import { fair } from '#model/testing/fair.ts'
+import { hastyPause } from '#platform/one-press.ts'
 import { createDmAccount } from './dm-account.ts'
 import { expectUsable } from './expect-usable.ts'
 import { joinRoom, readLink, startRoom } from './host-campaign.ts'
@@ -107,7 +108,7 @@ async function buyShip(player: Page) {
   await player.getByRole('button', { name: 'View The Grey Heron' }).click()
   await player.getByRole('button', { name: 'Review property purchase' }).click()
   await player.getByRole('heading', { name: 'Review your purchase' }).waitFor()
-  await player.waitForTimeout(700)
+  await player.waitForTimeout(hastyPause)
   await player.getByRole('button', { name: /^Confirm purchase/ }).click()
   await player.getByRole('link', { name: 'View owned properties' }).click()
 }

@@ -69,7 +69,7 @@ test('a reported profile is hidden, and a banned player is shut out within secon
   await vic.goto('/share')
   await ownSeat.waitFor()
   await actOn(ada, 'Vic', 'Ban account', { 'Ban duration': '1 day' })
-  await ownSeat.waitFor({ state: 'detached', timeout: 60_000 })
+  await ownSeat.waitFor({ state: 'detached' })
   await vic.goto('/account')
   const signIn = async () => {
     await vic.getByLabel('Email').fill('vic@example.org')

@@ -8,7 +8,7 @@ import { findBarriers } from './find-barriers.ts'
 import { joinRoom, readLink, startRoom } from './host-campaign.ts'
 import { openCampaign } from './open-campaign.ts'
 import { stage } from './stage.ts'
-import { phone, travel } from './travel.ts'
+import { phone, pressHastily, travel } from './travel.ts'
 import type { CommandInput } from '#model/engine/vocabulary.ts'
 
 /** Ana has agreed on lessons with Mira, and four days were approved since. */
@@ -52,7 +52,7 @@ test('a lesson is logged on a phone, and charged once when the DM approves it', 
   const lesson = dm.getByRole('article', { name: 'Paid lesson: Ana, Paid lesson: Swordplay from Mira' })
   await lesson.waitFor()
   expect(await findBarriers(dm)).toEqual([])
-  await lesson.getByRole('button', { name: 'Approve · charge 7 gp, 5 sp' }).dblclick()
+  await pressHastily(lesson.getByRole('button', { name: 'Approve · charge 7 gp, 5 sp' }))
   await player.getByText('0.75/2 training days (6 h)').waitFor()
   await player.getByText('Ana · paid 7 gp, 5 sp so far').waitFor()
   await player.getByText('Ana: 58 hours available · 0 awaiting review').waitFor()

@@ -124,6 +124,25 @@ export const byKeyboard = async (target: Locator) => {
   await target.page().keyboard.press('Enter')
 }
 
+/** Presses like a hasty thumb: again and again at the same place, whatever lies there by then. */
+export async function pressHastily(target: Locator, pauses: readonly number[] = [200]) {
+  const page = target.page()
+  const hasTouch = await page.evaluate(() => navigator.maxTouchPoints > 0)
+  const place = page.evaluate(
+    () =>
+      new Promise<[number, number]>((tell) => {
+        const options = { capture: true, once: true }
+        window.addEventListener('pointerdown', ({ clientX, clientY }) => tell([clientX, clientY]), options)
+      }),
+  )
+  await (hasTouch ? target.tap() : target.click())
+  const [x, y] = await place
+  for (const pause of pauses) {
+    await page.waitForTimeout(pause)
+    await (hasTouch ? page.touchscreen.tap(x, y) : page.mouse.click(x, y))
+  }
+}
+
 /** The device becomes a player's, with the party's fund and the shop that is open. */
 export async function sitDownAsPlayer(page: Page) {
   const purseId = await page.getByLabel('Paying from').inputValue()
@@ -142,6 +161,35 @@ function keepMessages() {
   // The timer of a message is the one that tells of `onAutoClose`. Others, such as the next look at a room, keep their time.
   window.setTimeout = ((run: () => void, delay = 0, ...values: []) =>
     setTimer(run, String(run).includes('onAutoClose') ? 600_000 : delay, ...values)) as typeof setTimeout
+}
+
+/** Runs in every page before the application: what Safari 17.2 lacks, the oldest that we serve, is gone. */
+export function likeOldestSafari() {
+  const lacking: [object | undefined, PropertyKey[]][] = [
+    [window, ['Iterator', 'requestIdleCallback', 'scheduler', 'Temporal']],
+    [Object.getPrototypeOf(Object.getPrototypeOf([].values())), ['drop', 'every', 'filter', 'find', 'flatMap']],
+    [
+      Object.getPrototypeOf(Object.getPrototypeOf([].values())),
+      ['forEach', 'map', 'reduce', 'some', 'take', 'toArray'],
+    ],
+    [AbortSignal, ['any']],
+    [ArrayBuffer.prototype, ['resizable', 'transfer', 'transferToFixedLength']],
+    [Blob.prototype, ['bytes']],
+    [Element.prototype, ['moveBefore']],
+    [Map, ['groupBy']],
+    [Map.prototype, ['getOrInsert', 'getOrInsertComputed']],
+    [Object, ['groupBy']],
+    [Promise, ['try', 'withResolvers']],
+    [ReadableStream, ['from']],
+    [ReadableStream.prototype, ['values', Symbol.asyncIterator]],
+    [RegExp, ['escape']],
+    [Response.prototype, ['bytes']],
+    [Uint8Array, ['fromBase64', 'fromHex']],
+    [Uint8Array.prototype, ['setFromBase64', 'setFromHex', 'toBase64', 'toHex']],
+    [URL, ['parse']],
+    [WeakMap.prototype, ['getOrInsert', 'getOrInsertComputed']],
+  ]
+  for (const [owner, names] of lacking) for (const name of names) if (owner) Reflect.deleteProperty(owner, name)
 }
 
 /** Runs in every page before the application: the guide offers itself once to each device, over whatever is there. */

@@ -9,10 +9,9 @@ import { findBarriers } from './find-barriers.ts'
 import { readLink } from './host-campaign.ts'
 import { openCampaign } from './open-campaign.ts'
 import { stage } from './stage.ts'
-import { phone, travel } from './travel.ts'
+import { phone, pressHastily, travel } from './travel.ts'
 
 /** What happened elsewhere shows within seconds, on a busy machine too. */
-const soon = { timeout: 60_000 }
 
 /** A land of ten by ten squares, each twelve miles wide, with a town in both upper corners. */
 const land = mapRecordSchema.parse({
@@ -104,7 +103,7 @@ test('a player draws a way on a phone, and the DM takes the party along it, day 
   await ana.getByText("Sent to the DM's Review Inbox.").waitFor()
 
   await dm.goto('/features/review')
-  await dm.getByText('“To the sea!”').waitFor(soon)
+  await dm.getByText('“To the sea!”').waitFor()
   await dm.getByRole('link', { name: 'Open full review' }).click()
   const review = dm.getByRole('dialog', { name: 'Journey review · DM' })
   await review.getByRole('button', { name: 'Prepare the review' }).click()
@@ -115,7 +114,7 @@ test('a player draws a way on a phone, and the DM takes the party along it, day 
   // While the sum is worked out, the form waits.
   await expect.poll(() => review.getByLabel('Apply now').isEnabled()).toBe(true)
   expect(await findBarriers(dm)).toEqual([])
-  await review.getByRole('button', { name: 'Approve & depart' }).dblclick()
+  await pressHastily(review.getByRole('button', { name: 'Approve & depart' }))
   await dm.getByRole('button', { name: /^On the road · Day 3 67%/ }).waitFor()
   const coins = { cp: 0, ep: 0, gp: 49, pp: 0 }
   expect(await booksOf(dm)).toContainEqual({
@@ -125,14 +124,14 @@ test('a player draws a way on a phone, and the DM takes the party along it, day 
     place: 'On the road to Stormport',
   })
   await ana.getByRole('button', { name: 'Close route planner' }).tap()
-  await ana.getByRole('button', { name: /^On the road · Day 3 67%/ }).tap(soon)
+  await ana.getByRole('button', { name: /^On the road · Day 3 67%/ }).tap()
   await ana.getByRole('heading', { name: 'Bound for Stormport' }).waitFor()
 
   await review.getByRole('button', { name: 'Prepare the review' }).click()
   await review.getByText('Party fund 49 gp, 7 sp → 49 gp, 5 sp.').waitFor()
-  await review.getByRole('button', { name: 'Approve 2 days' }).dblclick()
+  await pressHastily(review.getByRole('button', { name: 'Approve 2 days' }))
   await dm.getByRole('dialog', { name: 'Move party here?' }).getByRole('button', { name: 'Move party here' }).click()
   await dm.getByRole('dialog').waitFor({ state: 'detached' })
-  await ana.getByRole('heading', { name: 'Bound for Stormport' }).waitFor({ state: 'detached', ...soon })
+  await ana.getByRole('heading', { name: 'Bound for Stormport' }).waitFor({ state: 'detached' })
   expect(await booksOf(dm)).toContainEqual({ coins: { ...coins, sp: 5 }, paid: [-30, -20], day: 5, place: 'port' })
 })

@@ -50,6 +50,6 @@ test('a player draws a ship’s way on a phone, the DM lets it depart, and it co
   await dm.getByLabel('In-game days').fill('4')
   await dm.getByRole('button', { name: 'Preview downtime' }).click()
   await dm.getByRole('button', { name: 'Approve downtime now' }).click()
-  await player.getByText(/Arrived through approved downtime\./).waitFor({ timeout: 60_000 })
+  await player.getByText(/Arrived through approved downtime\./).waitFor()
   await expectUsable(player)
 })

@@ -23,9 +23,12 @@ self.addEventListener('fetch', (event) => {
   const { request } = event
   const { origin, pathname } = new URL(request.url)
   if (request.method !== 'GET' || origin !== self.location.origin) return
-  if (request.mode === 'navigate') event.respondWith(openPage(event))
-  else if (isEngine(pathname)) event.respondWith(openEngineFile(event))
-  else if (pathname.startsWith('/assets/')) event.respondWith(openFile(request))
+  let answer
+  if (request.mode === 'navigate') answer = openPage(event)
+  else if (isEngine(pathname)) answer = openEngineFile(event)
+  else if (pathname.startsWith('/assets/')) answer = openFile(request)
+  // The page hears of a failure, if it still waits: one that was left cancels its requests, which is no error here.
+  if (answer) event.respondWith(answer.catch(() => Response.error()))
 })
 
 const chat = '/share?chat=1'

@@ -5,6 +5,7 @@ import { script } from './lib/script.mjs'
 const pretty = ['--pretty', String(Boolean(process.stdout.isTTY))]
 const checks = [
   ['The types of the model', 'tsc', ['-p', 'src/model', ...pretty]],
+  ['The types of what runs in browsers', 'tsc', ['-p', 'src', ...pretty]],
   ['The types', 'tsc', ['-p', '.', ...pretty]],
   ['The lint', 'oxlint', []],
   ['The format (npm run format mends it)', 'oxfmt', ['--check']],

@@ -3,6 +3,7 @@ import { serveStatic } from '@hono/node-server/serve-static'
 import type { Context, Hono } from 'hono'
 import { getCookie } from 'hono/cookie'
 import { isPublicPage, notFoundHead, type PageHead, pageHeadAt } from '#contract/page-heads.ts'
+import { parseUrl } from '#contract/parse-url.ts'
 import { readPageFiles } from './page-files.ts'
 import { pagePolicy } from './page-policy.ts'
 import { addressForOthers } from './reach.ts'
@@ -62,7 +63,7 @@ function isFirstVisit(context: Context): boolean {
   // Over plain http in a home network, browsers leave the first of these out.
   const comesFrom = req.header('sec-fetch-site')
   if (comesFrom) return comesFrom !== 'same-origin'
-  return URL.parse(req.header('referer') ?? '')?.host !== host
+  return parseUrl(req.header('referer') ?? '')?.host !== host
 }
 
 /**

@@ -50,7 +50,7 @@ test.each([
   const log = vi.spyOn(console, 'error').mockReturnValue()
   const sent = begin(headers)
   setTimeout(() => sent.destroy(), 50)
-  await vi.waitFor(() => expect(heard).toHaveBeenCalledWith(400))
+  await expect.poll(() => heard.mock.calls).toContainEqual([400])
   expect(log).not.toHaveBeenCalled()
   log.mockRestore()
 })

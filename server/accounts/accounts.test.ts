@@ -98,8 +98,14 @@ describe.each(testDatabases)('accounts on %s', (kind) => {
       const { status, answer } = await signIn(email, 'wrong')
       return { status, answer, time: performance.now() - start }
     }
-    const known = [await ask('bob@example.org'), await ask('bob@example.org'), await ask('bob@example.org')]
-    const unknown = [await ask('eve@example.org'), await ask('eve@example.org'), await ask('eve@example.org')]
+    type Tries = Awaited<ReturnType<typeof ask>>[]
+    const known: Tries = []
+    const unknown: Tries = []
+    // By turns: a machine that is busy for a while is so for both.
+    for (let turn = 0; turn < 3; turn += 1) {
+      known.push(await ask('bob@example.org'))
+      unknown.push(await ask('eve@example.org'))
+    }
     expect(known[0]).toMatchObject({ status: 400, answer: { error: 'The e-mail address or the password is wrong.' } })
     expect(unknown[0]).toMatchObject({ status: known[0]?.status, answer: known[0]?.answer })
     const quickest = (tries: { time: number }[]) => Math.min(...tries.map(({ time }) => time))

@@ -122,7 +122,7 @@ describe('tabs', () => {
   test('the tabs that weren’t looked at are there as well, a moment later', async () => {
     await openPage()
     await screen.findByRole('heading', { name: 'My campaigns' })
-    await waitFor(() => expect(document.getElementById('account-reports')).not.toBeNull(), { timeout: 5000 })
+    await waitFor(() => expect(document.getElementById('account-reports')).not.toBeNull())
     expect(document.getElementById('account-panel-backups')?.hidden).toBe(true)
   })
 })

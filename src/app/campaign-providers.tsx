@@ -43,10 +43,14 @@ const ImportNotifier = lazy(async () => ({
 function ImportNotices() {
   const { code } = useRoomLink()
   const isPlayer = useSeat().role === 'player'
-  const isAsking = useWaitingImports() > 0 && isPlayer
-  const [askedIn, setAskedIn] = useState<string>()
-  if (isAsking && askedIn !== code) setAskedIn(code)
-  return <Suspense>{code !== undefined && askedIn === code && <ImportNotifier key={code} code={code} />}</Suspense>
+  const waiting = useWaitingImports()
+  const [first, setFirst] = useState<{ code: string | undefined; asked: number }>()
+  if (waiting > 0 && isPlayer && first?.code !== code) setFirst({ code, asked: waiting })
+  return (
+    <Suspense>
+      {code !== undefined && first?.code === code && <ImportNotifier key={code} code={code} asked={first.asked} />}
+    </Suspense>
+  )
 }
 
 /** The DM's own music, where it may be used. It comes after all that the first screen needs. */

@@ -10,7 +10,8 @@ import { RouteLoadingScreen } from './route-loading-screen.tsx'
  * application loads behind it.
  */
 installErrorCapture()
-const root = createRoot(document.getElementById('stage') ?? document.body)
+// index.html takes the stage away from browsers that are too old: then this throws, and what it says there stays.
+const root = createRoot(document.getElementById('stage') as HTMLElement)
 const pageKind = pageKindAt(window.location.pathname)
 /** The display at the table has neither a campaign nor an account: it loads nothing that would read them. */
 const loadApp = () => (pageKind === 'player-display' ? import('./start-display.tsx') : import('./start-app.tsx'))

@@ -1,10 +1,15 @@
 import { type ErrorComponentProps, useRouter } from '@tanstack/react-router'
 import { TriangleAlert } from 'lucide-react'
+import { useMemo } from 'react'
+import { failureText } from '#platform/failure-text.ts'
 import { Button, buttonClass } from '#ui/controls/button.tsx'
 
 /** Why parts of the application didn't come, as when the connection broke. */
 const loadFaults = new WeakSet<Error>()
 window.addEventListener('vite:preloadError', ({ payload }) => loadFaults.add(payload))
+
+const unexpected =
+  'This screen failed. Try again. If it still does, Settings has a diagnostic report for whoever helps you.'
 
 /** Stands in for any screen that fails to load or to draw. */
 export function RouterErrorPage({ error, reset }: ErrorComponentProps) {
@@ -16,7 +21,7 @@ export function RouterErrorPage({ error, reset }: ErrorComponentProps) {
     await router.invalidate()
     reset()
   }
-  const reason = error instanceof Error ? error.message : String(error)
+  const reason = useMemo(() => failureText(error, unexpected), [error])
   return (
     <main className="mx-auto grid min-h-dvh max-w-2xl content-center justify-items-center gap-4 p-4 text-center">
       <TriangleAlert aria-hidden="true" size={40} className="text-alarm" />

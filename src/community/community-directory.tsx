@@ -1,7 +1,7 @@
 import { Search } from 'lucide-react'
 import { type FormEvent, useEffect, useId, useState } from 'react'
 import type { CommunityDirectoryPage, ListedCommunityProfile } from '#contract/accounts/community-operations.ts'
-import { failureText } from '#model/base/refusal.ts'
+import { failureText } from '#platform/failure-text.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { PageHero } from '#site/page-hero.tsx'
 import { SiteFrame } from '#site/site-frame.tsx'

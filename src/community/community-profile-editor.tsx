@@ -1,8 +1,9 @@
 import { type FormEvent, useEffect, useId, useState } from 'react'
 import type { CommunityProfile } from '#contract/accounts/community-operations.ts'
-import { failureText } from '#model/base/refusal.ts'
+import { parseUrl } from '#contract/parse-url.ts'
 import { appOrigins } from '#platform/app-origins.ts'
 import { revisedSave } from '#ledger/repeated-requests.ts'
+import { failureText } from '#platform/failure-text.ts'
 import { AccountError } from '#rooms/account-service/account-request.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
@@ -220,7 +221,7 @@ function ProfileForm({ form: { draft, gamesText }, isSaving, edit, save }: Profi
           <FormField
             label={
               <>
-                Handle (your profile address: {URL.parse(appOrigins.website)?.host}/community/
+                Handle (your profile address: {parseUrl(appOrigins.website)?.host}/community/
                 <b>{draft.handle || 'your-handle'}</b>)
               </>
             }

@@ -1,7 +1,7 @@
 import { type FormEvent, type ReactNode, useEffect, useState } from 'react'
 import type { CommunityProfileAnswer, PublicCommunityProfile } from '#contract/accounts/community-operations.ts'
-import { failureText } from '#model/base/refusal.ts'
 import { copyText } from '#platform/copy-text.ts'
+import { failureText } from '#platform/failure-text.ts'
 import { AccountError } from '#rooms/account-service/account-request.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { PageHero } from '#site/page-hero.tsx'

@@ -1,6 +1,7 @@
 import { toast } from 'sonner'
 import { randomId } from '#contract/cryptography.ts'
-import { failureText } from '#model/base/refusal.ts'
+import { failureText } from '#platform/failure-text.ts'
+import { onePress } from '#platform/one-press.ts'
 import { playSound } from '#platform/sound.ts'
 import { toastWithActions } from '#platform/toasts.ts'
 import type { CommandOutcome } from '#rooms/command-outcome.ts'
@@ -38,8 +39,13 @@ export async function reportFailure(
   }
 }
 
-/** Sends a command; a refusal throws with the sentence for the user. */
-export async function runCommand(command: DeviceCommand): Promise<CommandOutcome> {
+/** Sends a command, once for a press; a refusal throws with the sentence for the user. */
+export function runCommand(command: DeviceCommand): Promise<CommandOutcome> {
+  return onePress(() => sendCommand(command))
+}
+
+/** The same for what is meant to be pressed fast, such as hit points: each press counts. */
+export async function sendCommand(command: DeviceCommand): Promise<CommandOutcome> {
   const begun = captureSeatContext()
   const { commandDefinition, runDeviceCommand } = await loadEngine()
   const outcome = await inRoom((room) => room.queueRoomCommand(command, begun))
@@ -64,13 +70,15 @@ async function inRoom<Result>(action: (room: RoomClient) => Promise<Result>): Pr
 }
 
 /** Sends several commands of the clock and the finances as one: all or none, once for the batch's id. */
-export async function runBatch(batchId: string, commands: readonly DeviceCommand[]): Promise<CommandOutcome> {
-  const begun = captureSeatContext()
-  const outcome = await inRoom((room) => room.approveInOneStep(batchId, commands, begun))
-  if (outcome) return outcome
-  const { runDeviceBatch } = await loadEngine()
-  publishTable(await runDeviceBatch(batchId, commands))
-  return committed
+export function runBatch(batchId: string, commands: readonly DeviceCommand[]): Promise<CommandOutcome> {
+  return onePress(async () => {
+    const begun = captureSeatContext()
+    const outcome = await inRoom((room) => room.approveInOneStep(batchId, commands, begun))
+    if (outcome) return outcome
+    const { runDeviceBatch } = await loadEngine()
+    publishTable(await runDeviceBatch(batchId, commands))
+    return committed
+  })
 }
 
 /** Sends what one action makes: several commands go as a batch. */
@@ -135,9 +143,11 @@ export async function runEdit<Result>(make: EditMaker<Result>): Promise<Result> 
 }
 
 /** The same for what players may do as well. */
-export async function runOwnEdit<Result>(make: EditMaker<Result>): Promise<Result> {
-  assertTurn()
-  return writeEdit(make)
+export function runOwnEdit<Result>(make: EditMaker<Result>): Promise<Result> {
+  return onePress(async () => {
+    assertTurn()
+    return writeEdit(make)
+  })
 }
 
 async function writeEdit<Result>(make: EditMaker<Result>): Promise<Result> {

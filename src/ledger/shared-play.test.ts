@@ -92,11 +92,9 @@ test('a player’s screens have the ended sessions that the player sat in', asyn
     const { followCampaign, getSnapshot } = await import('./snapshot.ts')
     onTestFinished(followCampaign())
     await pollRoom()
-    return vi.waitFor(() => {
-      const reports = getSnapshot().table?.journal.reports ?? []
-      expect(reports).not.toEqual([])
-      return reports.map(({ name }) => name)
-    })
+    const shown = () => (getSnapshot().table?.journal.reports ?? []).map(({ name }) => name)
+    await expect.poll(shown).not.toEqual([])
+    return shown()
   })
   expect(names).toEqual(['With Ana'])
 })

@@ -1,5 +1,6 @@
 import { toast } from 'sonner'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { failureText } from '#platform/failure-text.ts'
 import { isOpenCampaign, readCampaign } from '#storage/db/change-table.ts'
 import { followMessages } from '#storage/device/message-notices.ts'
 import { readRoomSeat } from '#storage/device/room/room-seat.ts'
@@ -80,7 +81,7 @@ export async function showNewest(): Promise<void> {
 
 /** A campaign that shows already goes on showing; without one, its place tells what is wrong. */
 function tellFault(error: unknown): void {
-  const fault = error instanceof Error ? error.message : ''
+  const fault = failureText(error, '')
   if (snapshot.ready) toast.error(fault || 'This window could not refresh. Your draft is retained.')
   else show({ ready: false, fault: `The ledger on this device could not be opened. ${fault}`.trim() })
 }

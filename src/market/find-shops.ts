@@ -1,3 +1,4 @@
+import { groupBy } from '#model/base/group-by.ts'
 import { remembered } from '#model/base/remembered.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { locationPathLabel } from '#model/records/places/location-chain.ts'
@@ -79,7 +80,7 @@ export function withElsewhere(
   table: CampaignTable,
   groupIds: readonly string[],
 ): readonly (ListedShop | string)[] {
-  const groups = Map.groupBy(found, ({ shop }) => atGroupLocation(shop, table, groupIds))
+  const groups = groupBy(found, ({ shop }) => atGroupLocation(shop, table, groupIds))
   const elsewhere = groups.get(false)
   return elsewhere ? [...(groups.get(true) ?? []), 'Elsewhere', ...elsewhere] : found
 }

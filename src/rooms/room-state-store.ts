@@ -1,4 +1,5 @@
 import { must } from '#model/base/refusal.ts'
+import { failureText } from '#platform/failure-text.ts'
 import { createListeners } from '#platform/listeners.ts'
 import { showNotice } from '#platform/notices.ts'
 import { whileFollowed } from '#platform/while-followed.ts'
@@ -64,8 +65,7 @@ function tellNotices(before: RoomState, after: RoomState): void {
 
 /** What went wrong stays on the screen until it is mended. */
 export function markAttention(error: unknown): string {
-  const message =
-    error instanceof Error ? error.message : 'Connection failed. Your pending changes are saved on this device.'
+  const message = failureText(error, 'Connection failed. Your pending changes are saved on this device.')
   publishRoomState({ status: 'attention', error: message })
   return message
 }

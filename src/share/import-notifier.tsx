@@ -8,17 +8,26 @@ const answers: Partial<Record<ImportStatus, (name: string) => string>> = {
   denied: (name) => `The DM denied the import of ${name}.`,
 }
 
+interface ImportNotifierProps {
+  code: string
+  /** How many requests the player was known to have there before any was read. */
+  asked: number
+}
+
 /** Tells a player on whatever screen what the DM answered. */
-export function ImportNotifier({ code }: { code: string }) {
+export function ImportNotifier({ code, asked }: ImportNotifierProps) {
   const { requests, isRead } = useOwnImports(code)
   const told = useRef<Set<string>>(undefined)
   useEffect(() => {
     if (!isRead) return
     const answered = requests.filter(({ status }) => status !== 'pending')
-    // What was answered before is no news. A request that took another's place may never have been seen waiting.
+    // What was answered before is no news, unless it was waiting a moment ago: the latest stand first.
+    const early = Math.max(0, asked - (requests.length - answered.length))
+    told.current ??= new Set(answered.slice(early).map(({ id }) => id))
+    // A request that took another's place may never have been seen waiting.
     for (const { id, status, body } of answered)
-      if (told.current?.has(id) === false && answers[status]) toast(answers[status](body.name), { duration: 20_000 })
+      if (!told.current.has(id) && answers[status]) toast(answers[status](body.name), { duration: 20_000 })
     told.current = new Set(answered.map(({ id }) => id))
-  }, [requests, isRead])
+  }, [requests, isRead, asked])
   return null
 }

@@ -1,6 +1,7 @@
 import { useCallback, useEffect, useState } from 'react'
 import type { CommunityAction, CommunityReport } from '#contract/accounts/staff-operations.ts'
 import { failureText } from '#ledger/run.ts'
+import { groupBy } from '#model/base/group-by.ts'
 import { accountRequest } from '#rooms/account-service/account-request.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { Button } from '#ui/controls/button.tsx'
@@ -57,7 +58,7 @@ export function CommunityReportsPanel() {
       {reports?.length === 0 && <p className="hint">No open reports.</p>}
       {reports && reports.length > 0 && (
         <ul className="staff-list">
-          {[...Map.groupBy(reports, ({ handle }) => handle)].map(([handle, about]) => (
+          {[...groupBy(reports, ({ handle }) => handle)].map(([handle, about]) => (
             <ReportedProfile
               key={handle}
               handle={handle}

@@ -1,3 +1,4 @@
+import { failureText } from '#platform/failure-text.ts'
 import { type CopyTasks, copyTasks } from './copy-tasks.ts'
 
 export interface CopyQuestion<Name extends keyof CopyTasks = keyof CopyTasks> {
@@ -12,6 +13,6 @@ addEventListener('message', ({ data: { name, given } }: MessageEvent<CopyQuestio
   const task = copyTasks[name] as (given: unknown) => Promise<unknown>
   task(given).then(
     (answer) => tell({ answer }),
-    (error: unknown) => tell({ fault: error instanceof Error ? error.message : '' }),
+    (error: unknown) => tell({ fault: failureText(error, '') }),
   )
 })

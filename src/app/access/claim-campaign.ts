@@ -1,5 +1,6 @@
 import { must } from '#model/base/refusal.ts'
 import { keepValue, readValue } from '#platform/device-values.ts'
+import { askToKeepStorage } from '#platform/kept-storage.ts'
 import { accountRequest } from '#rooms/account-service/account-request.ts'
 import { createCampaign, getCampaignRegistry, openCampaign } from '#storage/device/campaign-registry.ts'
 import { ownerKey } from '#storage/state/campaign-owner.ts'
@@ -31,6 +32,7 @@ export async function claimDeviceCampaign(userId: string): Promise<void> {
   )
   leaveGuestSession()
   setSeat(defaultSeat)
+  askToKeepStorage()
 }
 
 async function linkRoom(): Promise<void> {

@@ -1,5 +1,6 @@
 import { lazy, type ReactNode, Suspense, useState, useSyncExternalStore } from 'react'
 import type { AccountLibrary, LibraryMember } from '#contract/accounts/account-operations.ts'
+import { failureText } from '#platform/failure-text.ts'
 import { getLargeLoadState, largeLoadPercent, subscribeLargeLoad } from '#platform/large-load.ts'
 import { libraryCampaignName } from '#rooms/campaign-names.ts'
 import { resumeLabel, resumeMember } from '#rooms/resume-member.ts'
@@ -36,7 +37,7 @@ export function OwnCampaigns({ library, isNewDevice, onFault, onOwn, children }:
     try {
       await action()
     } catch (error) {
-      onFault(error instanceof Error && error.message ? error.message : fallback)
+      onFault(failureText(error, fallback))
       setBusy(false)
     }
   }

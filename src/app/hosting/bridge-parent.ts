@@ -1,4 +1,5 @@
 import { framingHosts, type HostingPlatform } from '#contract/framing-hosts.ts'
+import { parseUrl } from '#contract/parse-url.ts'
 
 interface Framing {
   isTop: boolean
@@ -8,7 +9,7 @@ interface Framing {
 }
 
 function readOrigin(candidate: string): URL | null {
-  const url = URL.parse(candidate.includes('://') ? candidate : `https://${candidate}`)
+  const url = parseUrl(candidate.includes('://') ? candidate : `https://${candidate}`)
   return url && /^https?:$/.test(url.protocol) ? url : null
 }
 

@@ -1,3 +1,4 @@
+import { parseUrl } from '#contract/parse-url.ts'
 import { pickBridgeParentOrigin } from './bridge-parent.ts'
 
 const channel = 'vesk-preview-bridge'
@@ -24,7 +25,7 @@ function bridgeParentOrigin(): string | undefined {
 
 function isSafeBridgePath(path: string): boolean {
   const placeholder = 'https://coinreckoner.invalid'
-  return /^\/(?!\/)/.test(path) && !path.includes('\\') && URL.parse(path, placeholder)?.origin === placeholder
+  return /^\/(?!\/)/.test(path) && !path.includes('\\') && parseUrl(path, placeholder)?.origin === placeholder
 }
 
 function isRecord(value: unknown): value is Record<string, unknown> {

@@ -1,6 +1,7 @@
 import { z } from '#model/base/schema.ts'
 import { counter } from '#model/records/fields.ts'
 import { answers, type Operations, takes } from '../operation.ts'
+import { parseUrl } from '../parse-url.ts'
 import { assignableRoles, memberActions } from '../staff-rights.ts'
 import type { AccountRole } from './account-operations.ts'
 import type { GameAnalyticsSnapshot } from './monitor-snapshot.ts'
@@ -126,7 +127,7 @@ export const donationsInput = z.object({ donationUrl: donationAddress, revision:
 
 /** It becomes a link for everybody: no scripts, and no address that shows one host and leads to another. */
 function isSafeLink(text: string): boolean {
-  const url = URL.parse(text)
+  const url = parseUrl(text)
   return url?.protocol === 'https:' && url.hostname !== '' && url.username === '' && url.password === ''
 }
 

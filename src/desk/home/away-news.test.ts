@@ -43,20 +43,25 @@ test.each<[string, CampaignTable, CampaignTable, string[]]>([
   ['a journey at its end', table({}, 'proposed'), table({}, 'arrived'), ['Your journey was updated']],
   ['a journey that was news before', table({}, 'active'), table({}, 'arrived'), []],
 ])('decided while away: %s', (_, before, now, news) => {
-  const mark = buildAwayMark(before, mine, 50)
+  const mark = buildAwayMark(before, mine)
   expect(texts(now, mark)).toEqual(news)
   expect(texts(now, undefined)).toEqual([])
-  expect(texts(now, buildAwayMark(now, mine, 60))).toEqual([])
+  expect(texts(now, buildAwayMark(now, mine))).toEqual([])
 })
 
 test('a character that the player takes over brings no old news', () => {
   const now = table({ 'cleo-hat': 'approved' })
-  expect(texts(now, buildAwayMark(now, mine, 50), [...mine, 'cleo'])).toEqual([])
+  expect(texts(now, buildAwayMark(now, mine), [...mine, 'cleo'])).toEqual([])
 })
 
 test('what waits for the player is told at every visit, one by one and in plain numbers', () => {
   const pooled = (id: string) => holding({ id, purseId: 'fund', pool: { at: 1, source: 'dm' } })
   const claim = { at: 1, by: 'player', commandId: 'c', choice: 'need' } as const
+  const quests = (...changed: [id: string, updatedAt: number, archived?: boolean][]) => ({
+    quests: changed.map(([id, updatedAt, archived = false]) => quest({ id, updatedAt, archived })),
+  })
+  // However late the player left: a change may still have been on its way to them.
+  const before = campaign({ journal: { quests: quests(['a', 30], ['b', 40], ['c', 30]) } })
   const now = campaign({
     purses: [purse(), purse({ id: 'fund', kind: 'party' })],
     holdings: [pooled('gem'), pooled('wand'), holding({ id: 'rope' })],
@@ -67,16 +72,10 @@ test('what waits for the player is told at every visit, one by one and in plain 
           { ...claim, holdingId: 'wand', purseId: 'cleo' },
         ],
       },
-      quests: {
-        quests: [
-          quest({ id: 'a', updatedAt: 60 }),
-          quest({ id: 'b', updatedAt: 40 }),
-          quest({ id: 'c', updatedAt: 60, archived: true }),
-        ],
-      },
+      quests: quests(['a', 60], ['b', 40], ['c', 60, true]),
     },
   })
-  expect(sinceAwayItems(now, mine, buildAwayMark(now, mine, 50), 2)).toEqual([
+  expect(sinceAwayItems(now, mine, buildAwayMark(before, mine), 2)).toEqual([
     { id: 'chat', text: '2 unread messages', href: '/share?chat=1' },
     { id: 'pool', text: '1 item waiting for your claim', href: '/party?section=pool' },
     { id: 'quests', text: '1 quest updated', href: '/features/quests' },
@@ -94,7 +93,7 @@ test.each(['{', '[]', '{"at":"1","requests":{},"journeys":{}}', '{"at":1,"reques
 )
 
 test('each seat has its own mark', () => {
-  const mark = buildAwayMark(table({ 'ana-ferry': 'pending' }), mine, 50)
+  const mark = buildAwayMark(table({ 'ana-ferry': 'pending' }), mine)
   writeAwayMark(scope, mark)
   expect([readAwayMark(scope), readAwayMark({ ...scope, seatId: '' })]).toEqual([mark, undefined])
 })

@@ -9,8 +9,9 @@ import { keepValue, parseValue, readValue } from '#platform/device-values.ts'
 
 type Statuses = Readonly<Record<string, string>>
 
-/** How things stood when the player last left Home. */
+/** How things stood when the player last looked at Home. */
 export interface AwayMark {
+  /** The latest change of a quest that they saw. One that was made by then may have reached their device only later. */
   at: number
   /** The characters it speaks of: one that the player takes over later brings no old news. */
   mine: readonly string[]
@@ -44,7 +45,7 @@ const requestsOf = ({ journal, loans }: CampaignTable, mine: readonly string[]) 
 const journeysOf = ({ journal }: CampaignTable, mine: readonly string[]) =>
   (journal.world?.journeys ?? []).filter(({ requestedBy }) => mine.includes(requestedBy))
 
-/** What waits for a player, and what was decided since they last left Home. */
+/** What waits for a player, and what was decided since they last looked at Home. */
 export function sinceAwayItems(
   table: CampaignTable,
   mine: readonly string[],
@@ -81,11 +82,11 @@ export function sinceAwayItems(
   return items
 }
 
-export function buildAwayMark(table: CampaignTable, mine: readonly string[], at: number): AwayMark {
+export function buildAwayMark(table: CampaignTable, mine: readonly string[]): AwayMark {
   const statusesOf = (entries: readonly { id: string; status: string }[]) =>
     Object.fromEntries(entries.map(({ id, status }) => [id, status]))
   return {
-    at,
+    at: campaignQuests(table).reduce((latest, { updatedAt }) => Math.max(latest, updatedAt), 0),
     mine,
     requests: statusesOf(requestsOf(table, mine)),
     journeys: statusesOf(journeysOf(table, mine)),

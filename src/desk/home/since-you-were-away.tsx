@@ -1,8 +1,9 @@
-import { useEffect, useEffectEvent, useId, useState } from 'react'
+import { useId, useState } from 'react'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { useChatUnread } from '#shell/chat/use-chat-unread.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { isPreviewing } from '#storage/state/preview.ts'
+import { useOnceInSight } from '#ui/use-once-in-sight.ts'
 import { type AwayScope, buildAwayMark, readAwayMark, sinceAwayItems, writeAwayMark } from './away-news.ts'
 
 interface SinceYouWereAwayProps {
@@ -12,32 +13,19 @@ interface SinceYouWereAwayProps {
   scope: AwayScope
 }
 
-/** What was decided while the player was away. It is told for as long as they stay, and not at the next visit. */
+/**
+ * What was decided while the player was away. It is told for as long as they stay, and not at the next visit: that is
+ * remembered as soon as it is in sight, since a window may close without a word.
+ */
 export function SinceYouWereAway({ table, mine, scope }: SinceYouWereAwayProps) {
   const { count } = useChatUnread()
   const titleId = useId()
   const [mark] = useState(() => readAwayMark(scope))
   // The DM who tries to be a player takes no news away from the real one.
   const [isPreview] = useState(isPreviewing)
-  const leave = useEffectEvent(() => {
-    if (!isPreview) writeAwayMark(scope, buildAwayMark(table, mine, Date.now()))
+  useOnceInSight(table, () => {
+    if (!isPreview) writeAwayMark(scope, buildAwayMark(table, mine))
   })
-  useEffect(() => {
-    // Only what was in sight has been told: what comes to a hidden page is news when the player is back.
-    const leaveIfSeen = () => {
-      if (!document.hidden) leave()
-    }
-    const hide = () => {
-      if (document.hidden) leave()
-    }
-    document.addEventListener('visibilitychange', hide)
-    window.addEventListener('pagehide', leaveIfSeen)
-    return () => {
-      document.removeEventListener('visibilitychange', hide)
-      window.removeEventListener('pagehide', leaveIfSeen)
-      leaveIfSeen()
-    }
-  }, [])
 
   const items = sinceAwayItems(table, mine, mark, count)
   if (items.length === 0) return null

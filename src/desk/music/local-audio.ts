@@ -1,4 +1,5 @@
 import { useSyncExternalStore } from 'react'
+import { failureText } from '#platform/failure-text.ts'
 import { createStore } from '#platform/store.ts'
 import { broadcastWorkspaceEvent } from '#storage/device/workspace-events.ts'
 import type { AudioLibrary } from './library/audio-library.ts'
@@ -27,8 +28,7 @@ async function load(): Promise<void> {
     if (mine === generation) publish(library)
   } catch (error) {
     if (mine !== generation) return
-    const sentence = (error instanceof Error && error.message) || 'Audio storage is unavailable.'
-    state.write({ ...state.read(), loading: false, error: sentence })
+    state.write({ ...state.read(), loading: false, error: failureText(error, 'Audio storage is unavailable.') })
   }
 }
 

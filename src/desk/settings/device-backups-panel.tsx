@@ -1,4 +1,4 @@
-import { type SubmitEvent, useState, useSyncExternalStore } from 'react'
+import { type SubmitEvent, useEffect, useState, useSyncExternalStore } from 'react'
 import { toast } from 'sonner'
 import {
   type BackupAction,
@@ -14,9 +14,12 @@ import {
 import { reportFailure } from '#ledger/run.ts'
 import { useCampaignName } from '#ledger/use-campaign-name.ts'
 import { useRoomState } from '#ledger/use-room-state.ts'
+import { isStorageKept } from '#platform/kept-storage.ts'
+import { isPhoneApp } from '#platform/phone-bridge.ts'
 import { readJsonFile } from '#platform/read-json-file.ts'
 import { roomLabels } from '#rooms/status/room-status.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
+import { AppLink } from '#shell/links/app-link.tsx'
 import { deviceBackupNameFromFile } from '#storage/backup/backup-names.ts'
 import { onlyForTheirDm } from '#storage/backup/device-backups.ts'
 import { notABackup } from '#storage/backup/parse-backup.ts'
@@ -107,6 +110,7 @@ function DeviceBackups() {
         the current campaign.
         {isProtected && ' These actions ask for the campaign password, and the file is locked.'}
       </p>
+      {!isPhoneApp() && <BrowserPromise />}
       {room.joined && <p className="small hint mb-4">{roomText(room)}</p>}
       <form className="grid gap-3" onSubmit={submit}>
         <FormField label="Save name">
@@ -158,6 +162,29 @@ function DeviceBackups() {
         />
       )}
     </>
+  )
+}
+
+/** How long the browser keeps all this. */
+function BrowserPromise() {
+  const [isKept, setKept] = useState<boolean>()
+  useEffect(() => void isStorageKept().then(setKept), [])
+  if (isKept === undefined) return null
+  return (
+    <p className="small hint mb-4">
+      {isKept ? (
+        'This browser keeps what is stored here until you delete it.'
+      ) : (
+        <>
+          This browser may delete what is stored here when space runs short. Safari does so after seven days of use
+          without a visit. An icon on your home screen prevents that, and a copy in your{' '}
+          <AppLink href="/account#account-backups" className="link">
+            Cloud backups
+          </AppLink>{' '}
+          is safe from it.
+        </>
+      )}
+    </p>
   )
 }
 

@@ -1,4 +1,5 @@
 import { useEffect, useState, useSyncExternalStore } from 'react'
+import { parseUrl } from '#contract/parse-url.ts'
 import { useRoomState } from '#ledger/use-room-state.ts'
 import { useSeat } from '#ledger/use-ledger.ts'
 import { countOf } from '#model/base/text.ts'
@@ -16,7 +17,7 @@ import type { RoomState } from '#storage/state/room-state.ts'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 
 const { website, legacy } = appOrigins
-const host = URL.parse(website)?.host ?? ''
+const host = parseUrl(website)?.host ?? ''
 
 const deviceOnlyData = [
   'Private library PDFs and other original files you added',

@@ -1,7 +1,7 @@
 import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
-import { render, screen, within } from '@testing-library/react'
+import { render, screen, waitFor, within } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
-import { expect, onTestFinished, test, vi } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 import { followCampaign } from '#ledger/snapshot.ts'
 import { campaign, purse, shop } from '#model/testing/campaign.ts'
 import { changeCampaign } from '#storage/db/change-table.ts'
@@ -31,5 +31,5 @@ test('a switch tells how it stands now, and a player’s eyes are one press away
   expect(screen.queryByRole('button', { name: 'Preview as Mira' })).toBeNull()
   await userEvent.click(screen.getByRole('button', { name: 'Preview as Zoe' }))
   expect(getPlayerPreview()).toMatchObject({ name: 'Zoe', purseIds: ['zoe'] })
-  await vi.waitFor(() => expect(router.state.location.href).toBe('/?view=home'))
+  await waitFor(() => expect(router.state.location.href).toBe('/?view=home'))
 })

@@ -1,9 +1,10 @@
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import { isQuestUnseen, useQuestState } from '#ledger/quests/quest-state.ts'
 import { useSeat } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { campaignQuests, groupQuests } from '#model/rules/quests/quest-lists.ts'
 import { tabPanel, Tabs } from '#ui/menus/tabs.tsx'
+import { useOnceInSight } from '#ui/use-once-in-sight.ts'
 import { FollowedQuestCard } from './followed-quest-card.tsx'
 import { PlayerQuestDetail } from './player-quest-detail.tsx'
 import { type QuestLogProps, QuestRow } from './quest-views.tsx'
@@ -21,8 +22,8 @@ export function PlayerQuestLog({ table, questId, open }: QuestLogProps) {
   const [tab, setTab] = useState<(typeof lists)[number][0]>('play')
   const quests = campaignQuests(table)
   const quest = questId === undefined ? undefined : findById(quests, questId)
-  useEffect(() => {
-    if (quest) markSeen(quest)
+  useOnceInSight(quest, (shown) => {
+    if (shown) markSeen(shown)
   })
 
   if (quest) {

@@ -4,6 +4,7 @@ import { toast } from 'sonner'
 import { useRoomLink } from '#ledger/use-ledger.ts'
 import type { ViewerIdentity } from '#ledger/use-viewer-identity.ts'
 import { countOf } from '#model/base/text.ts'
+import { failureText } from '#platform/failure-text.ts'
 import { Button } from '#ui/controls/button.tsx'
 
 /** Downloads the whole money history, as far as this seat may see it. */
@@ -18,8 +19,7 @@ export function LedgerCsvButton({ seat }: { seat: ViewerIdentity }) {
       const whose = seat.role === 'dm' ? '' : " (your characters' history)"
       if (saved) toast.success(`Downloaded ${countOf(count, 'record')} as CSV${whose}.`)
     } catch (error) {
-      const fault = error instanceof Error ? error.message : ''
-      toast.error(fault || 'The CSV could not be built. Nothing was downloaded.')
+      toast.error(failureText(error, 'The CSV could not be built. Nothing was downloaded.'))
     } finally {
       setBusy(false)
     }

@@ -11,6 +11,7 @@ import type { Listing } from '#model/records/trade/listing.ts'
 import { listingPriceBreakdown } from '#model/rules/prices/listing-price.ts'
 import { negotiatorFor } from '#model/rules/prices/negotiator.ts'
 import { usePriceWhy } from '#market/price-why.tsx'
+import { onePress } from '#platform/one-press.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { useCommandForm } from '#shell/use-command-form.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -25,8 +26,6 @@ import { PropertyViewing } from './property-viewing.tsx'
 import './property-purchase.css'
 
 const most = 100_000
-/** A double press on the first step must not take the second one, too. */
-const doublePress = 600
 
 export interface PropertyPurchasePanelProps {
   listing: Listing
@@ -48,7 +47,7 @@ export function PropertyPurchasePanel(props: PropertyPurchasePanelProps) {
   const [chosen, setChosen] = useState(initialBuyer)
   const [typed, setTyped] = useState('1')
   /** The listing as it was reviewed. The id is the review's: confirming it again can't buy twice. */
-  const [review, setReview] = useState<{ listing: Listing; commandId: string; at: number }>()
+  const [review, setReview] = useState<{ listing: Listing; commandId: string }>()
   const sums = useRef<HTMLDListElement>(null)
   const { isBusy, error, notice, send, hush } = useCommandForm({
     done: 'Property purchased. Your deed and receipt are recorded.',
@@ -74,16 +73,16 @@ export function PropertyPurchasePanel(props: PropertyPurchasePanelProps) {
     setReview(undefined)
     hush()
   }
-  const takeNextStep = (at: number) => {
+  const takeNextStep = () => {
     if (!canBuy || isWaiting || isChanged) return
     if (!review) {
       hush()
-      setReview({ listing, commandId: randomId(), at })
+      // A hasty second press must not take the second step, too.
+      void onePress(async () => setReview({ listing, commandId: randomId() }))
       // On a phone the button stays in reach while its sums are still further down.
       sums.current?.scrollIntoView({ block: 'nearest', behavior: 'smooth' })
       return
     }
-    if (at - review.at < doublePress) return
     const { listing: before, commandId } = review
     const purchase = { listingId: listing.id, purseId: buyer.id, quantity: units, before }
     void send(
@@ -102,7 +101,7 @@ export function PropertyPurchasePanel(props: PropertyPurchasePanelProps) {
           aria-label="Property purchase"
           onSubmit={(event) => {
             event.preventDefault()
-            takeNextStep(event.timeStamp)
+            takeNextStep()
           }}
         >
           <div className="deed-terms">

@@ -7,6 +7,7 @@ import { blankCharacterSheet } from '#model/records/characters/blank-sheet.ts'
 import type { Listing } from '#model/records/trade/listing.ts'
 import { campaign, purse } from '#model/testing/campaign.ts'
 import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
+import { unhurried } from '#platform/testing/unhurried.ts'
 import { changeCampaign } from '#storage/db/change-table.ts'
 import { defaultSeat, setSeat } from '#storage/device/seat.ts'
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
@@ -78,8 +79,7 @@ test('what the purchase itself takes from the listing is no change to warn of', 
   observer.observe(document.body, { subtree: true, childList: true })
   onTestFinished(() => observer.disconnect())
   await userEvent.click(await step(/^Review property purchase/))
-  // Until then it would count as a double press.
-  await new Promise((resolve) => setTimeout(resolve, 700))
+  await unhurried()
   await userEvent.click(await step(/^Confirm purchase/))
   await screen.findByText('Property purchased. Your deed and receipt are recorded.')
   expect(warnings.filter(Boolean)).toEqual([])

@@ -7,6 +7,8 @@ import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { holding } from '#model/testing/campaign.ts'
 import { atSea } from '#model/testing/ship-at-sea.ts'
 import { fleetOf, gullOf, harbour, yard } from '#model/testing/ship.ts'
+import { unhurried } from '#platform/testing/unhurried.ts'
+import { whenReady } from '#platform/testing/when-ready.ts'
 import { ReviewCardsContext } from '#shell/review/review-cards.ts'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
 import { defaultSeat, setSeat } from '#storage/device/seat.ts'
@@ -51,7 +53,7 @@ const unfold = (name: RegExp) => user.click(screen.getByRole('button', { name })
 const form = (name: string) => within(screen.getByRole('form', { name }))
 const drawing = () => within(screen.getByRole('figure', { name: 'Gull in section' }))
 const isAboard = (names: string) => drawing().findByText(`Aboard: ${names}.`)
-const press = (name: string) => user.click(screen.getByRole('button', { name }))
+const press = async (name: string) => user.click(await whenReady(() => screen.getByRole('button', { name })))
 async function choose(label: string, option: RegExp) {
   await user.click(screen.getByRole('combobox', { name: label }))
   await user.click(await screen.findByRole('option', { name: option }))
@@ -78,6 +80,7 @@ test('a group boards as a whole and lands again', async () => {
   await unfold(/^Crew/)
   await press('Board Scouts as a group')
   await isAboard('Ben, Cleo')
+  await unhurried()
   await press('Land Scouts')
   await isAboard('nobody')
 })

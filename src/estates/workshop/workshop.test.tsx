@@ -8,6 +8,7 @@ import { emptyPropertyOperations } from '#model/records/estates/property-operati
 import type { PropertyTemplate } from '#model/records/estates/property-template.ts'
 import { campaign } from '#model/testing/campaign.ts'
 import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
+import { unhurried } from '#platform/testing/unhurried.ts'
 import { changeCampaign } from '#storage/db/change-table.ts'
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
@@ -90,6 +91,7 @@ test('from a preset to a mill where a barn can be built', async () => {
   await choose('Completed building / upgrade template', 'Barn')
   await user.click(recipe.getByRole('button', { name: 'Save' }))
   await recipe.findByText(/recorded\.$/)
+  await unhurried()
   await user.click(recipe.getByRole('button', { name: 'Save' }))
   await recipe.findByText(/^This recipe key already exists/)
   const built = { key: 'build-house', resultTemplateKey: 'barn', materials: [{ materialKey: 'timber', quantity: 12 }] }

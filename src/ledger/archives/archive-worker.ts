@@ -1,3 +1,4 @@
+import { failureText } from '#platform/failure-text.ts'
 import { answerArchive, type ArchiveQuestion } from './archive-answers.ts'
 import { type Part, partCollector, partsOf } from './parts.ts'
 
@@ -18,6 +19,6 @@ addEventListener('message', ({ data }: MessageEvent<ArchiveMessage>) => {
     for (const part of partsOf(answerArchive(asked))) tell(part)
     tell({ end: true })
   } catch (error) {
-    tell({ end: true, fault: error instanceof Error ? error.message : '' })
+    tell({ end: true, fault: failureText(error, '') })
   }
 })

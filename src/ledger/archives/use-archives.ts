@@ -12,6 +12,7 @@ import {
   deferredArchive,
   type UnreadArchive,
 } from '#model/view/history/archive-reading.ts'
+import { failureText } from '#platform/failure-text.ts'
 import { createListeners } from '#platform/listeners.ts'
 import { useLedgerValue, useSeat } from '../use-ledger.ts'
 import { useViewerIdentity } from '../use-viewer-identity.ts'
@@ -25,7 +26,7 @@ const { subscribe, notify } = createListeners()
 /** Reading failed before it began, such as without a connection on a device that never did it. */
 const notRead = (error: unknown): UnreadArchive => ({
   available: false,
-  error: (error instanceof Error && error.message) || 'This archived report could not be read. Try again.',
+  error: failureText(error, 'This archived report could not be read. Try again.'),
 })
 
 /** What is learned of every ended session, and then remembered. */

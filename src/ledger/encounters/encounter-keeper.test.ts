@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import { type Encounter, newEncounter } from '#model/records/encounters/encounter.ts'
 import { newCustomEnemy } from '#model/records/encounters/combatant.ts'
 import { nextTurn } from '#model/rules/encounters/turns.ts'
@@ -26,7 +26,7 @@ async function openWindow(id: string, cuts: () => 'before' | 'after' | undefined
   }
   const keeper = keepEncounter(id, ask as typeof encounterRequest)
   const close = keeper.open()
-  await vi.waitFor(() => expect(keeper.current().saved).toBeDefined())
+  await expect.poll(() => keeper.current().saved).toBeDefined()
   const type = (combatantId: string, fields: Partial<Encounter['combatants'][number]>) =>
     keeper.change((now) => ({
       ...now,
@@ -51,7 +51,7 @@ test('damage typed while the turn passes elsewhere is saved on top of it; the sa
   const [tracker, other] = [await openWindow(id), await openWindow(id)]
   tracker.type('a', { hp: 3 })
   await passTurn(id)
-  await vi.waitFor(() => expect(tracker.shown()).toMatchObject({ activeId: 'a', combatants: [{ hp: 3 }, {}] }))
+  await expect.poll(tracker.shown).toMatchObject({ activeId: 'a', combatants: [{ hp: 3 }, {}] })
   expect(await tracker.save()).toBe(true)
   other.type('b', { hp: 9 })
   tracker.type('b', { hp: 8 })

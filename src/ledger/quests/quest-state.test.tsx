@@ -1,5 +1,6 @@
+import { act, renderHook } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
-import { isQuestUnseen, questStateKey, readQuestState, writeQuestState } from './quest-state.ts'
+import { isQuestUnseen, questStateKey, readQuestState, useQuestState, writeQuestState } from './quest-state.ts'
 
 afterEach(() => {
   vi.restoreAllMocks()
@@ -14,6 +15,12 @@ test('each seat of a campaign remembers its own quests, in whatever order it has
   expect(readQuestState(questStateKey({ role: 'dm', purseIds: [] }, 'main'))).toEqual({ seen: {} })
   const isUnseen = (id: string, updatedAt: number) => isQuestUnseen(readQuestState(key), { id, updatedAt })
   expect([isUnseen('q', 5), isUnseen('q', 6), isUnseen('other', 0)]).toEqual([false, true, true])
+})
+
+test('a window that shows an older state of a quest leaves what another one has shown', () => {
+  const { result } = renderHook(useQuestState)
+  for (const updatedAt of [6, 5]) act(() => result.current.markSeen({ id: 'q', updatedAt }))
+  expect(result.current.state.seen).toEqual({ q: 6 })
 })
 
 test('what is stored by others counts only as far as it can be read', () => {

@@ -68,7 +68,9 @@ export function useQuestState() {
     },
     markSeen: ({ id, updatedAt }: Pick<Quest, 'id' | 'updatedAt'>): void => {
       const now = readQuestState(key)
-      if (now.seen[id] !== updatedAt) writeQuestState(key, { ...now, seen: { ...now.seen, [id]: updatedAt } })
+      // Another window may have shown something newer.
+      if (isQuestUnseen(now, { id, updatedAt }))
+        writeQuestState(key, { ...now, seen: { ...now.seen, [id]: updatedAt } })
     },
   }
 }

@@ -59,7 +59,7 @@ test('a character’s own sheet is replaced only when the user says so, and a li
   const own = { ...blankCharacterSheet(), name: 'Ana', notes: 'Owes Ben' }
   await changeCampaign(() => campaign({ purses: [purse({ sheet: own }), purse({ id: 'ben', name: 'Ben' })] }))
   const close = followCampaign()
-  await vi.waitFor(() => expect(getSnapshot().ready).toBe(true))
+  await expect.poll(() => getSnapshot().ready).toBe(true)
   const campaignId = getActiveCampaignId()
   const purses = ['ana', 'ben'].map((id) => ({ id, name: id }))
   const link = (sheetId: string, purseId: string, answer = false) => {
@@ -94,7 +94,7 @@ test('a linked character without a sheet gets the account’s, and one that has 
   linkSheet({ ...links, sheetId: 'mira', purseId: 'ana' })
   linkSheet({ ...links, sheetId: 'cleo', purseId: 'ben' })
   const close = followCampaign()
-  await vi.waitFor(async () => expect(await stored('ana')).toMatchObject({ profileId: 'mira', sheet: mira }), 5000)
+  await expect.poll(() => stored('ana')).toMatchObject({ profileId: 'mira', sheet: mira })
   expect(await stored('ben')).toMatchObject({ name: 'Ben', sheet: own })
   close()
 })

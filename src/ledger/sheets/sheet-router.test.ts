@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, test } from 'vitest'
 import { blankCharacterSheet } from '#model/records/characters/blank-sheet.ts'
 import { emptyWorld } from '#model/records/world/world-state.ts'
 import { campaign, position, purse } from '#model/testing/campaign.ts'
@@ -30,7 +30,7 @@ afterEach(() => {
 })
 
 /** Another test’s campaign may still be shown. */
-const shown = () => vi.waitFor(() => expect(getSnapshot().table?.purses.map(({ id }) => id)).toContain('elf'), 20_000)
+const shown = () => expect.poll(() => getSnapshot().table?.purses.map(({ id }) => id)).toContain('elf')
 const roll = { requestKey: 'a-press-of-the-button', revision: 0, kind: 'initiative' } as const
 
 test('a player reads a companion’s sheet, and neither rolls for it nor changes it', async () => {

@@ -9,7 +9,7 @@ import { getSeat } from '#storage/device/seat.ts'
 import { assertNotPreviewing } from '#storage/state/preview.ts'
 import { roomLink } from '#storage/state/room-link.ts'
 import { answerOfAccount } from '../answer-of-account.ts'
-import { runCommand } from '../run.ts'
+import { sendCommand } from '../run.ts'
 import { getSnapshot } from '../snapshot.ts'
 import { isPartySheet, partySheetId, type SheetRequests } from './sheet-requests.ts'
 
@@ -30,7 +30,7 @@ const answers: Answers = {
     must(isOwn, 'Only the DM can edit this NPC sheet.')
     const changed = withoutWeight(before, sheet)
     parseOrRefuse(characterSheetSchema, changed.sheet)
-    const { status } = await runCommand({ kind: 'character', purseId, ...changed })
+    const { status } = await sendCommand({ kind: 'character', purseId, ...changed })
     return { id: partySheetId(purseId), status }
   },
   'sheets/roll': async (purseId, { id: _, ...request }, isOwn) => {

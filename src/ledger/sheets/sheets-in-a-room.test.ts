@@ -96,7 +96,7 @@ test('presses that a broken line kept back are saved once there is a connection 
     expect(kept.current().error).toContain('can’t be reached')
     dm.line = 'up'
     connection.dispatchEvent(new Event('online'))
-    await vi.waitFor(() => expect(stored()).toMatchObject({ sheet: { hp: 19 } }))
+    await expect.poll(stored).toMatchObject({ sheet: { hp: 19 } })
     expect(kept.current()).toMatchObject({ error: '', draft: { taps: [] } })
     stop()
   })

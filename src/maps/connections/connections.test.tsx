@@ -1,5 +1,5 @@
 import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
-import { render, screen, within } from '@testing-library/react'
+import { render, screen, waitFor, within } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { useState } from 'react'
 import { beforeEach, expect, onTestFinished, test } from 'vitest'
@@ -10,6 +10,7 @@ import type { MapPoint } from '#model/records/world/map-point.ts'
 import { type MapRecord, mapRecordSchema } from '#model/records/world/map-record.ts'
 import { emptyWorld, readWorld } from '#model/records/world/world-state.ts'
 import { campaign, purse, shop } from '#model/testing/campaign.ts'
+import { whenReady } from '#platform/testing/when-ready.ts'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
@@ -81,9 +82,9 @@ async function open() {
   await screen.findByText('Sacks · dm')
 }
 
-const press = async (name: string) => userEvent.click(await screen.findByRole('button', { name }))
+const press = async (name: string) => userEvent.click(await whenReady(() => screen.getByRole('button', { name })))
 const choose = async (label: string, option: string) => {
-  await userEvent.click(screen.getByRole('combobox', { name: label }))
+  await userEvent.click(await whenReady(() => screen.getByRole('combobox', { name: label })))
   await userEvent.click(within(screen.getByRole('listbox', { name: label })).getByRole('option', { name: option }))
 }
 const world = async () => readWorld((await readCampaign()).journal.world)
@@ -129,6 +130,7 @@ test('the party goes into the wild, and is nowhere in particular afterwards', as
   await userEvent.type(screen.getByLabelText(/^Travel description/), 'Plank road')
   await press('Save party travel position')
   await screen.findByText('Travelling: Wilderness · Swamp · Plank road.')
+  await waitFor(() => expect(screen.queryByRole('combobox', { name: 'Travel environment' })).toBeNull())
   await press('Place party on map')
   await choose('Travel environment', 'Roads')
   await press('Save party travel position')

@@ -2,6 +2,7 @@ import encode from '@jsquash/webp/encode.js'
 import { imageDimensionsFromStream } from 'image-dimensions'
 import type { FogState } from '#model/records/world/fog.ts'
 import { isFogHiding } from '#model/rules/maps/fog.ts'
+import { failureText } from '#platform/failure-text.ts'
 import { paintExplored } from './paint-fog.ts'
 import { type Area, areaInSight, paintSight, type SightScene, type Size, surfaceFor } from './paint-sight.ts'
 
@@ -44,7 +45,7 @@ let fog: { surface: Surface; beginning: string; shapes: string[] } | undefined
 addEventListener('message', ({ data }: MessageEvent<SightTask>) => {
   draw(data).then(
     (answer) => postMessage(answer, { transfer: [answer.file, answer.preview] }),
-    (error: unknown) => postMessage({ fault: error instanceof Error ? error.message : '' }),
+    (error: unknown) => postMessage({ fault: failureText(error, '') }),
   )
 })
 

@@ -41,9 +41,6 @@ interface BuyRowProps {
   onActivate: (lineId: string) => void
 }
 
-/** A second tap on a character's sale may still be the first one's. */
-const tapPause = 700
-
 /** One line of stock: what it costs whoever pays, and the button that buys it. */
 export const BuyRow = memo(function BuyRow({ line, counter, isActive, onActivate }: BuyRowProps) {
   const { payerId, sellTo, isDm, estimate } = counter
@@ -54,7 +51,6 @@ export const BuyRow = memo(function BuyRow({ line, counter, isActive, onActivate
   const quantity = isSale ? 1 : wholeNumberIn(typed, 1)
   const { price, fault, lack } = useLedgerValue((table) => offerOf(table, line, payerId, quantity)) ?? noOffer
   const { commandId, renew } = useCommandId(`${payerId}|${isSale ? 1 : typed}`)
-  const [isBuying, setBuying] = useState(false)
   const [result, setResult] = useState<{ told?: ToldOutcome; fault?: string; refused?: boolean }>({})
   const doneText = useOutcomeText(result.told)
   // Once a row has told its sum, it goes on: folding it away would pull the next row from under the finger.
@@ -64,10 +60,8 @@ export const BuyRow = memo(function BuyRow({ line, counter, isActive, onActivate
 
   const submit = async (event: SubmitEvent) => {
     event.preventDefault()
-    if (isBuying) return
     onActivate(line.id)
     if (obstacle || !price || quantity === undefined) return setResult({ refused: true })
-    setBuying(true)
     setResult({})
     try {
       const expect = { unit: price.unit, name: line.name }
@@ -79,14 +73,11 @@ export const BuyRow = memo(function BuyRow({ line, counter, isActive, onActivate
         receipt: { title: 'Purchase receipt', commandId, holdingId: `${commandId}-item` },
         ...(isDm && { undo: () => void undoPurchase(commandId) }),
       })
-      if (isSale) await new Promise((resolve) => setTimeout(resolve, tapPause))
-      // Together with the end of this purchase: no press in between can send its id again.
       renew()
       setResult({ told: { ...outcome, text } })
     } catch (error) {
       setResult({ fault: failureText(error, 'Purchase failed.') })
     }
-    setBuying(false)
   }
 
   return (

@@ -5,6 +5,7 @@ import { useFinanceReadiness } from '#ledger/use-finance-readiness.ts'
 import { useLedgerActions, useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { type ToldOutcome, useOutcomeText } from '#ledger/use-outcome-text.ts'
 import { byName } from '#ledger/whole-ledger.ts'
+import { groupBy } from '#model/base/group-by.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { wholeNumberIn } from '#model/base/text.ts'
@@ -33,8 +34,9 @@ export function SellToShopForm({ shopId, initialHoldingId = '' }: SellToShopForm
   const { role } = useSeat()
   const isDm = role === 'dm'
   const { lots, options } = useLots(shopId)
-  const [chosenId, setChosenId] = useState(initialHoldingId)
-  const lot = findById(lots, chosenId) ?? lots[0]
+  // The first lot is offered only to begin with: after a sale, a hasty press must not sell what nobody chose.
+  const [chosenId, setChosenId] = useState(findById(lots, initialHoldingId)?.id)
+  const lot = chosenId === undefined ? lots[0] : findById(lots, chosenId)
   const [typed, setTyped] = useState('1')
   const quantity = wholeNumberIn(typed, 1)
   const sale = useLedgerValue((table) => lot && previewSale(table, { holding: lot, shopId, quantity, role }))
@@ -42,24 +44,22 @@ export function SellToShopForm({ shopId, initialHoldingId = '' }: SellToShopForm
   if (lot && lot.id !== chosenId && !sale?.isRefused) setChosenId(lot.id)
   const { commandId, renew } = useCommandId(`${lot?.id}|${typed}`)
   const { locked } = useFinanceReadiness()
-  const [isSelling, setSelling] = useState(false)
   const [result, setResult] = useState<{ told?: ToldOutcome; fault?: string }>({})
   const doneText = useOutcomeText(result.told)
   const form = useSaleInSight(initialHoldingId !== '')
 
-  if (!lot || !sale)
+  if (lots.length === 0)
     return (
       <p ref={form} className="hint">
         This account has nothing this shop will buy.
       </p>
     )
-  const { quote, terms, notices } = sale
-  const canSell = !locked && !sale.isRefused && quantity !== undefined && quantity <= lot.quantity
+  const quote = sale?.quote
+  const canSell = !locked && lot && !sale?.isRefused && quantity !== undefined && quantity <= lot.quantity
 
   const submit = async (event: SubmitEvent) => {
     event.preventDefault()
-    if (!canSell || !quote || isSelling) return
-    setSelling(true)
+    if (!canSell || !quote) return
     setResult({})
     try {
       const expect = { unit: quote.unit }
@@ -68,27 +68,30 @@ export function SellToShopForm({ shopId, initialHoldingId = '' }: SellToShopForm
       const done = outcomeMessage(outcome, text)
       tellOutcome(outcome, done, { pending: done, receipt: { title: 'Sale receipt', commandId } })
       renew()
+      setChosenId('')
       setResult({ told: { ...outcome, text } })
     } catch (error) {
       setResult({ fault: failureText(error, 'Sale failed.') })
     }
-    setSelling(false)
   }
   return (
     <form ref={form} id="sell" className="sell-to-shop" onSubmit={(event) => void submit(event)}>
       <h2 className="subheading">Sell to this shop</h2>
       <FinanceReadinessNotice />
       <FormField label="Item to sell">
-        <SearchSelect label="Item to sell" value={lot.id} options={options} onChange={setChosenId} />
+        <SearchSelect label="Item to sell" value={lot?.id ?? ''} options={options} onChange={setChosenId} />
       </FormField>
-      <div className="say">
-        {terms}{' '}
-        {quantity === undefined
-          ? 'Choose a whole quantity of at least one.'
-          : quote && `Preview payout ${formatCopper(quote.total)}; quantity remaining ${lot.quantity - quantity}.`}{' '}
-        <PriceWhy breakdown={quote} dm={isDm} label="Why this payout?" />
-      </div>
-      {notices.map((notice) => (
+      {lot && (
+        <div className="say">
+          {sale?.terms}{' '}
+          {quantity === undefined
+            ? 'Choose a whole quantity of at least one.'
+            : quote &&
+              `Preview payout ${formatCopper(quote.total)}; quantity remaining ${lot.quantity - quantity}.`}{' '}
+          <PriceWhy breakdown={quote} dm={isDm} label="Why this payout?" />
+        </div>
+      )}
+      {sale?.notices.map((notice) => (
         <p key={notice} role="status" className="small">
           {notice}
         </p>
@@ -131,7 +134,7 @@ function useLots(shopId: string) {
   const holders = useLedgerValue(({ purses }) => new Map(purses.map(({ id, name }) => [id, name])))
   return useMemo(() => {
     const lots = byName(holdings).filter(({ purseId }) => role === 'dm' || purseIds.includes(purseId))
-    const wanted = Map.groupBy(lots, (lot) => shop !== undefined && merchantBuysFault(lot, shop) === undefined)
+    const wanted = groupBy(lots, (lot) => shop !== undefined && merchantBuysFault(lot, shop) === undefined)
     const sorted = [...(wanted.get(true) ?? []), ...(wanted.get(false) ?? [])]
     const hasHolders = new Set(lots.map(({ purseId }) => purseId)).size > 1
     const optionOf = ({ id, name, quantity, purseId }: Holding) => ({

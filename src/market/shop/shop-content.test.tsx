@@ -11,6 +11,7 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { campaign, holding, purse, shop, stockLine } from '#model/testing/campaign.ts'
 import { answerQuestion } from '#platform/testing/answer-question.ts'
 import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
+import { unhurried } from '#platform/testing/unhurried.ts'
 import { noteArrived } from '#rooms/command-outcome.ts'
 import { publishNoRoom, publishRoomState } from '#rooms/room-state-store.ts'
 import { changeCampaign } from '#storage/db/change-table.ts'
@@ -58,9 +59,12 @@ test('a double press buys once, and the next press buys again', async () => {
   await user.dblClick(buy)
   await row('Lantern').findByText('Purchase recorded.')
   expect(bought()).toBe(1)
+  await unhurried()
   await user.click(buy)
   await row('Lantern').findByText(/1 left/)
   expect(balance()).toEqual([9000])
+  // What it still tells would reach the next test.
+  await row('Lantern').findByText('Purchase recorded.')
 })
 
 test.each([
@@ -121,6 +125,7 @@ test.each([
   )
   act(() => publishTable(now))
   await row('Lantern').findByText(/9 left/)
+  await unhurried()
   await user.click(buy)
   await row('Lantern').findByText(answer)
   expect([bought(), balance()]).toEqual([1, [9000]])

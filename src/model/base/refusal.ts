@@ -33,15 +33,3 @@ export function parseOrRefuse<S extends z.ZodType>(schema: S, value: unknown): z
   if (result.success) return result.data
   throw new Refusal(result.error.issues[0]?.message ?? 'This record isn’t valid.', { cause: result.error })
 }
-
-/** What went wrong, as the user reads it. */
-export function failureText(error: unknown, fallback: string): string {
-  if (!(error instanceof Error && error.message)) return fallback
-  return error instanceof TypeError && connectionFault.test(error.message) ? noConnection : error.message
-}
-
-/** How browsers tell that the network gave no answer, or not all parts of the application. */
-const connectionFault =
-  /^(?:Failed to fetch|NetworkError when|Load failed|error loading dynamically|Importing a module)/
-
-const noConnection = 'There is no connection. Check it, then reload the page or try again.'

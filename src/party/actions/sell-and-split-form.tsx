@@ -19,6 +19,7 @@ import { shopVisitable } from '#model/rules/party/reach.ts'
 import { defaultRemainderRule, eligibleSplitRecipients } from '#model/rules/splits/plan-coin-split.ts'
 import { splitLeftoverText } from '#model/rules/splits/split-text.ts'
 import { compareNames } from '#platform/compare-names.ts'
+import { onePress } from '#platform/one-press.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
@@ -159,7 +160,8 @@ function SaleForm({ table, funds, first, onDone }: SaleFormProps) {
     event.preventDefault()
     if (typeof plan === 'string') return
     setError('')
-    setConfirming(true)
+    // A hasty second press must not confirm it, too.
+    void onePress(async () => setConfirming(true))
   }
   const others = reachable.filter((other) => other !== shop)
   const drawItem = (holding: Holding) => (

@@ -6,6 +6,7 @@ import { runCommand } from '#ledger/run.ts'
 import { followCampaign } from '#ledger/snapshot.ts'
 import { purse } from '#model/testing/campaign.ts'
 import { serviceTown } from '#model/testing/services.ts'
+import { whenReady } from '#platform/testing/when-ready.ts'
 import { changeCampaign } from '#storage/db/change-table.ts'
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
@@ -32,9 +33,9 @@ test('a field follows the whole sheet until the DM decides on it alone; goods an
   expect(screen.queryByText(/Mira/)).toBeNull()
   expect(locked()).toEqual(money)
 
-  await userEvent.click(box('Ability scores'))
+  await userEvent.click(await whenReady(() => box('Ability scores')))
   await waitFor(() => expect(locked()).toEqual(['Ability scores', ...money]))
-  await userEvent.click(box('Ability scores'))
+  await userEvent.click(await whenReady(() => box('Ability scores')))
   await waitFor(() => expect(locked()).toEqual(money))
   await act(() => runCommand({ kind: 'character-editing', purseId: 'ana', allowed: false }))
   await waitFor(() => expect(screen.getAllByRole('checkbox', { checked: true })).toEqual([box('Ability scores')]))

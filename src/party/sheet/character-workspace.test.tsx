@@ -60,7 +60,7 @@ test.each([
   keepVerifiedAccount('kim')
   vi.stubGlobal('fetch', async () => Response.json({ error }, { status }))
   await visit('/characters')
-  await vi.waitFor(() =>
+  await waitFor(() =>
     expect(screen.getByRole<HTMLButtonElement>('button', { name: 'Refresh character list' }).disabled).toBe(false),
   )
   expect(screen.queryByText(error) !== null).toBe(isTold)

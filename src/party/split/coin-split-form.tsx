@@ -15,6 +15,7 @@ import {
   type SplitPlan,
 } from '#model/rules/splits/plan-coin-split.ts'
 import { splitLeftoverText } from '#model/rules/splits/split-text.ts'
+import { onePress } from '#platform/one-press.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
@@ -127,7 +128,8 @@ function SplitForm({ table, sources, first, onDone }: SplitFormProps) {
   const review = (event: SubmitEvent) => {
     event.preventDefault()
     setError('')
-    setConfirming(true)
+    // A hasty second press must not confirm it, too.
+    void onePress(async () => setConfirming(true))
   }
   return (
     <form className="split" onSubmit={review}>

@@ -1,8 +1,8 @@
 import type * as PdfEngine from 'pdfjs-dist'
 import type { PDFDocumentProxy, PDFPageProxy } from 'pdfjs-dist'
 /* oxlint-disable import/default -- the build answers with the addresses of these files */
-import engineUrl from 'pdfjs-dist/build/pdf.min.mjs?url'
-import workerUrl from 'pdfjs-dist/build/pdf.worker.min.mjs?url'
+import engineUrl from 'pdfjs-dist/legacy/build/pdf.min.mjs?url'
+import workerUrl from 'pdfjs-dist/legacy/build/pdf.worker.min.mjs?url'
 /* oxlint-enable import/default */
 import scanUrl from 'pdfjs-dist/wasm/jbig2.wasm?url'
 import photoUrl from 'pdfjs-dist/wasm/openjpeg.wasm?url'
@@ -24,6 +24,7 @@ class DecoderFiles {
   }
 }
 
+/** The engine's build for browsers of some years: the other one needs the newest. */
 async function ensurePdfWorker(): Promise<typeof PdfEngine> {
   await loadEngineFiles([engineUrl, workerUrl], 'Reading PDF files')
   // As a file of its own it stays the same from build to build, and on the device.

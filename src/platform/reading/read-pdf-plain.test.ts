@@ -1,3 +1,4 @@
+import { ReadableStream } from 'node:stream/web'
 import type { PDFDocumentProxy } from 'pdfjs-dist'
 import { expect, test } from 'vitest'
 import { pdfTextItem } from './page-lines.ts'
@@ -22,8 +23,11 @@ function pdf(pages: Page[], fields: Record<string, object[]> | null = null): PDF
           Promise.resolve(
             Object.entries(widgets).map(([fieldName, fieldValue]) => ({ subtype: 'Widget', fieldName, fieldValue })),
           ),
-        getTextContent: () =>
-          Promise.resolve({ items: [{ type: 'mark' }, { str: text, transform: [1, 0, 0, 10, 0, 700], width: 400 }] }),
+        streamTextContent: () =>
+          ReadableStream.from([
+            { items: [{ type: 'mark' }] },
+            { items: [{ str: text, transform: [1, 0, 0, 10, 0, 700], width: 400 }] },
+          ]),
         getViewport: () => ({ width: 612 }),
         cleanup: () => true,
       })

@@ -1,5 +1,6 @@
 import type { PDFDocumentProxy, PDFPageProxy } from 'pdfjs-dist'
 import { must } from '#model/base/refusal.ts'
+import { failureText } from '../failure-text.ts'
 import { withPdf } from './open-pdf.ts'
 import { textItemsToLines } from './page-lines.ts'
 import { orderPageLines } from './page-order.ts'
@@ -57,8 +58,8 @@ export async function readFormDocument(
         } catch (error) {
           // What was read so far, above all the form, is worth more than this page.
           failure ??= error
-          const reason = error instanceof Error ? error.message : ''
-          warnings.push(`Page ${number} is missing: its text is a picture that could not be read. ${reason}`.trim())
+          const missing = `Page ${number} is missing: its text is a picture that could not be read.`
+          warnings.push(`${missing} ${failureText(error, '')}`.trim())
           if (printed.length > 0) texts.push(printed.join('\n'))
         }
       page.cleanup()

@@ -1,9 +1,15 @@
 import type { PDFPageProxy } from 'pdfjs-dist'
+import type { TextContent } from 'pdfjs-dist/types/src/display/api.js'
 import { type PdfTextItem, pdfTextItem } from './page-lines.ts'
 
 /** A page's text where a reader sees it: what lies on its side in the file is shown turned. */
 export async function readTextItems(page: PDFPageProxy): Promise<PdfTextItem[]> {
-  const items = (await page.getTextContent()).items.flatMap(pdfTextItem)
+  // The engine's own way to all of it fails in Safari, which can't iterate over a stream.
+  const stream: ReadableStream<TextContent> = page.streamTextContent()
+  const reader = stream.getReader()
+  const items: PdfTextItem[] = []
+  for (let part = await reader.read(); !part.done; part = await reader.read())
+    items.push(...part.value.items.flatMap(pdfTextItem))
   if (page.rotate === 0) return items
   const viewport = page.getViewport({ scale: 1 })
   return items.map((item) => {

@@ -2,6 +2,8 @@ import { expect, onTestFinished, test } from 'vitest'
 import { coinsToCopper } from '#model/base/money/coins.ts'
 import { validateTable } from '#model/checks/validate-table.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { isForAnyTurn } from '#model/commands/define-command.ts'
+import { type Command, commandDefinition } from '#model/engine/vocabulary.ts'
 import { purse } from '#model/testing/campaign.ts'
 import { Chance } from '#model/testing/random/chance.ts'
 import { randomMoneyCommands } from '#model/testing/random/money-commands.ts'
@@ -21,8 +23,11 @@ function table(): CampaignTable {
 
 const allMoney = ({ purses }: CampaignTable) => purses.reduce((sum, { coins }) => sum + coinsToCopper(coins), 0)
 
-/** `unheard`: the line was cut, or the answer lost, and the user was told so. */
-type Outcome = 'committed' | 'pending' | 'refused' | 'unheard'
+/**
+ * What became of an action when its line was cut, or the answer lost: `told` if the user has to do it again, since it can't
+ * wait for a line, and `unheard` if any other was neither kept nor refused.
+ */
+type Outcome = 'committed' | 'pending' | 'refused' | 'told' | 'unheard'
 
 /** Six people at a table, who do whatever they please over lines that break now and then. */
 async function openTable(database: string, mode: 'live' | 'turns') {
@@ -54,7 +59,10 @@ async function openTable(database: string, mode: 'live' | 'turns') {
     window.line = () => (['cut', 'answer lost'] as const)[chance.below(16)] ?? 'up'
     outcomes.set(id, 'unheard')
     try {
-      const command = { ...maker?.({ ...current, purses }, chance), id } as never
+      const command = { ...maker?.({ ...current, purses }, chance), id } as Command
+      const definition = commandDefinition(command)
+      const isAnyTurn = isForAnyTurn(definition, { role: own ? 'player' : 'dm' })
+      if (isAnyTurn || definition?.goesAlone || definition?.needsConnection) outcomes.set(id, 'told')
       outcomes.set(id, (await window.run(({ queueRoomCommand }) => queueRoomCommand(command))).status)
     } catch (error) {
       if (error instanceof Error && error.name === 'Refusal') outcomes.set(id, 'refused')

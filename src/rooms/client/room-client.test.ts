@@ -143,7 +143,7 @@ test('without any connection an action waits, and is sent as soon as there is on
   const told = () => ana.run(({ outcomeMessage }) => outcomeMessage(outcome, 'Purchase recorded.'))
   expect([told(), money(await tableOf(ana), 'ana')]).toEqual([expect.stringMatching(/^Not in the room yet/), 1999])
   ana.line = 'up'
-  await expect.poll(() => state(ana), { timeout: 30_000 }).toMatchObject({ pending: 0, status: 'synced', error: '' })
+  await expect.poll(() => state(ana)).toMatchObject({ pending: 0, status: 'synced', error: '' })
   expect(told()).toBe('Purchase recorded.')
   await refresh(dm)
   expect(money(await tableOf(dm), 'ana')).toBe(1999)

@@ -216,7 +216,7 @@ test('the pictures of ended sessions go online once, and come back with each', a
     await changeCampaign(() => campaign({ journal: { reports } }))
     await setRoomMode('live')
   })
-  await vi.waitFor(() => expect(dm.run(({ getHistoryState }) => getHistoryState()).arriving).toBeNull(), 5000)
+  await expect.poll(() => dm.run(({ getHistoryState }) => getHistoryState()).arriving).toBeNull()
   expect(sent.map((length) => length > 100_000)).toEqual([true, false, false])
   const seat = dm.run(({ roomCredentials }) => roomCredentials())
   const { journal } = await readWhole(running.server, seat)

@@ -68,7 +68,7 @@ describe.each(testDatabases)('years of play on %s', (database) => {
     return dm
   }
   const allSent = (window: TestWindow) =>
-    vi.waitFor(() => expect(window.run(({ getHistoryState }) => getHistoryState()).arriving).toBeNull(), 20_000)
+    expect.poll(() => window.run(({ getHistoryState }) => getHistoryState()).arriving).toBeNull()
   /** Goes to the room from My account, as on a device that has never seen the campaign. */
   const takeUp = async (window: TestWindow, code: string) => {
     await window.run(async ({ accountRequest, keepVerifiedAccount, resumeAccountCampaign }) => {
@@ -126,7 +126,7 @@ describe.each(testDatabases)('years of play on %s', (database) => {
 
     const loaded = async () => (await tableOf(away)).ledger.map(({ id }) => id)
     await away.run(({ loadEarlierHistory }) => loadEarlierHistory('ledger'))
-    await vi.waitFor(async () => expect((await loaded()).length).toBe(1000))
+    await expect.poll(loaded).toHaveLength(1000)
     const backup = await away.run(({ buildCampaignBackup }) => buildCampaignBackup())
     expect(new Set(await loaded()).size).toBe(20_000)
 
@@ -152,7 +152,7 @@ describe.each(testDatabases)('years of play on %s', (database) => {
       await setRoomMode('live')
     })
     const arriving = (window: TestWindow) => window.run(({ getHistoryState }) => getHistoryState()).arriving
-    await vi.waitFor(() => expect(arriving(dm)?.error).toContain('can’t be reached'), 10_000)
+    await expect.poll(() => arriving(dm)?.error).toContain('can’t be reached')
     expect(arriving(dm)).toMatchObject({ total: 30, isHere: true })
 
     const { code } = dm.run(({ getRoomState }) => getRoomState())
@@ -243,10 +243,11 @@ describe.each(testDatabases)('years of play on %s', (database) => {
       await queueRoomCommand({ id: 'e', kind: 'session', name: 'Evening', end: true })
       await loadAllHistory()
     })
-    await vi.waitFor(async () => {
+    const keptLines = async () => {
       const [evening] = (await tableOf(away)).journal.reports ?? []
-      expect((JSON.parse(evening?.snapshot ?? '') as CampaignTable).ledger).toHaveLength(2000)
-    })
+      return (JSON.parse(evening?.snapshot || '{}') as Partial<CampaignTable>).ledger
+    }
+    await expect.poll(keptLines).toHaveLength(2000)
   })
 
   test('a player reads a session that it sat in, and nothing of what was there before it or is another’s', async () => {
@@ -290,9 +291,6 @@ describe.each(testDatabases)('years of play on %s', (database) => {
     )
     expect(await tableOf(ben)).toBe(before)
     await ben.run(({ loadAllHistory }) => loadAllHistory())
-    await vi.waitFor(async () => {
-      const [second] = (await tableOf(ben)).journal.reports ?? []
-      expect(second?.snapshot).toContain('"name":"Ben"')
-    })
+    await expect.poll(async () => (await tableOf(ben)).journal.reports?.[0]?.snapshot).toContain('"name":"Ben"')
   })
 })

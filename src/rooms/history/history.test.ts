@@ -69,7 +69,7 @@ test('when the room has moved on, what is loaded connects again without being fe
   await loadEarlierHistory('notes')
   await loadEarlierHistory('notes')
   record({ notes: 'c3' })
-  await vi.waitFor(() => expect(getHistoryState().notes).toMatchObject({ more: false, loaded: 4 }))
+  await expect.poll(() => getHistoryState().notes).toMatchObject({ more: false, loaded: 4 })
   expect(read.mock.calls.at(-1)?.[0]).toMatchObject({ before: 'c3', held: ['h2', 'h1'] })
   expect(read).toHaveBeenCalledTimes(3)
 })

@@ -1,5 +1,6 @@
 import type { HistoryAnswer, HistoryList, SeatCredential } from '#contract/rooms/room-answers.ts'
 import { refuse } from '#model/base/refusal.ts'
+import { failureText } from '#platform/failure-text.ts'
 import { createListeners } from '#platform/listeners.ts'
 import {
   chainOf,
@@ -41,8 +42,7 @@ async function load<T>(begun: History, run: () => Promise<T>, end: (error: strin
   try {
     return await run()
   } catch (reason) {
-    const message = reason instanceof Error ? reason.message : ''
-    error = message || 'Earlier history could not be loaded. Try again.'
+    error = failureText(reason, 'Earlier history could not be loaded. Try again.')
     throw reason
   } finally {
     end(error)

@@ -88,7 +88,7 @@ test('what comes between sessions is tried again by itself', async () => {
   await userEvent.type(field(), 'Too late?{Control>}{Enter}')
   await screen.findByText('The session has ended. It is sent by itself when the DM resumes play.')
   const before = asked
-  await waitFor(() => expect(asked).toBeGreaterThan(before), { timeout: 8000 })
+  await waitFor(() => expect(asked).toBeGreaterThan(before))
 })
 
 test('a text that is too long stays whole, and so does one to somebody who has left', async () => {

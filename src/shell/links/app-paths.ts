@@ -1,3 +1,4 @@
+import { parseUrl } from '#contract/parse-url.ts'
 import { isFeatureId } from './feature-registry.ts'
 
 /** Paths are read relative to an origin that nobody owns: what leaves it was no path of ours. */
@@ -27,7 +28,7 @@ function leadsToScreen({ pathname }: URL): boolean {
 export function safeReturnPath(value: unknown): string {
   if (typeof value !== 'string' || value.length > 600 || !/^\/(?!\/)/.test(value) || value.includes('\\'))
     return homePath
-  const url = URL.parse(value, placeholder)
+  const url = parseUrl(value, placeholder)
   if (url?.origin !== placeholder || !leadsToScreen(url)) return homePath
   // Return paths never nest, and never carry the split view's other pane.
   url.searchParams.delete('from')

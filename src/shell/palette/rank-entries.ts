@@ -1,3 +1,4 @@
+import { groupBy } from '#model/base/group-by.ts'
 import { compareNames } from '#platform/compare-names.ts'
 import { plainText, searchTerms } from '#platform/plain-text.ts'
 import type { PaletteEntry, PaletteGroup } from './palette-entry.ts'
@@ -64,5 +65,5 @@ function insert(best: Ranked[], found: Ranked, limit: number): void {
 
 /** The same entries by group, the group of the best one first. */
 export function groupEntries(ranked: readonly PaletteEntry[]): [PaletteGroup, PaletteEntry[]][] {
-  return [...Map.groupBy(ranked, ({ group }) => group)]
+  return [...groupBy(ranked, ({ group }) => group)]
 }

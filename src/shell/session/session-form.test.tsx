@@ -8,6 +8,7 @@ import type { Journal } from '#model/records/journal/journal.ts'
 import type { ZoneRequest } from '#model/records/party/zone-request.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
 import { campaign, purse } from '#model/testing/campaign.ts'
+import { whenReady } from '#platform/testing/when-ready.ts'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
@@ -36,7 +37,7 @@ async function open(journal: Partial<Journal> = {}) {
   render(<RouterProvider router={createRouter({ routeTree, history: createMemoryHistory() }) as never} />)
 }
 
-const press = async (name: string) => userEvent.click(await screen.findByRole('button', { name }))
+const press = async (name: string) => userEvent.click(await whenReady(() => screen.getByRole('button', { name })))
 const journal = async () => (await readCampaign()).journal
 const sessions = async () => (await journal()).sessions.map(({ name }) => name)
 
@@ -54,6 +55,8 @@ test('an evening begins without downtime once that is said, and asks no more', a
   clock.mockReturnValue(1_700_000_001_000)
   await press('End & start next')
   await waitFor(async () => expect(await sessions()).toEqual(['Session 1', 'Session 2']))
+  // What it still does would reach the next test.
+  await whenReady(() => screen.getByRole('button', { name: 'End recorded session' }))
 })
 
 test('days before an evening pass as they were reviewed, or are worked out again', async () => {
@@ -81,15 +84,17 @@ test('days before an evening pass as they were reviewed, or are worked out again
 
   const start = screen.getByRole('button', { name: 'Approve downtime & start session' })
   expect(start.hasAttribute('disabled')).toBe(true)
+  const approve = async () => {
+    await userEvent.click(await whenReady(() => screen.getByLabelText('I approve the downtime plan.')))
+    await userEvent.click(start)
+  }
   await changeCampaign((table) => ({ ...table, purses: [purse({ copper: 500_000 })] }))
   await act(showNewest)
-  await userEvent.click(screen.getByLabelText('I approve the downtime plan.'))
-  await userEvent.click(start)
+  await approve()
   await screen.findByText(/Recalculate downtime before approving/)
   await press('Recalculate downtime')
   await waitFor(async () => expect(await sums()).toBe('Expenses paid120 gp'))
-  await userEvent.click(screen.getByLabelText('I approve the downtime plan.'))
-  await userEvent.click(start)
+  await approve()
   await waitFor(async () => expect(await sessions()).toEqual(['x'.repeat(100)]))
   expect((await journal()).finance).toMatchObject({ day: 3, rules: [{ arrears: 0 }] })
 })

@@ -1,5 +1,6 @@
 import { ArrowUpRight, Heart } from 'lucide-react'
 import { useEffect, useState } from 'react'
+import { parseUrl } from '#contract/parse-url.ts'
 import { accountRequest } from '#rooms/account-service/account-request.ts'
 import market from '#shell/scenery/drawings/market-street.svg?no-inline'
 import tavern from '#shell/scenery/drawings/tavern.svg?no-inline'
@@ -61,7 +62,7 @@ function DonationOptions() {
         </Button>
       </>
     )
-  const address = URL.parse(options.donationUrl)
+  const address = parseUrl(options.donationUrl)
   if (!address) return <p>Donations aren’t open yet. Check back here for a donation link.</p>
   return (
     <>

@@ -1,5 +1,6 @@
 import { Download } from 'lucide-react'
 import type { ReactNode } from 'react'
+import { parseUrl } from '#contract/parse-url.ts'
 import { appOrigins } from '#platform/app-origins.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { buttonClass } from '#ui/controls/button.tsx'
@@ -10,7 +11,7 @@ import { openAppLabel } from '../site-navigation.ts'
 import { type AndroidRelease, earlierAndroidRelease, supportAddress } from '../site-settings.ts'
 
 export function BrowserCard() {
-  const host = URL.parse(appOrigins.website)?.host
+  const host = parseUrl(appOrigins.website)?.host
   return (
     <article className="downloads-platform">
       <SmallCaps>Browser and PC · no download</SmallCaps>

@@ -1,4 +1,4 @@
-import { act, screen, within } from '@testing-library/react'
+import { act, screen, waitFor, within } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { madeUpEntry, madeUpNote } from '../testing/made-up-releases.ts'
@@ -77,7 +77,7 @@ test('an address shows its release open, among those of its kind', async () => {
   const router = await open('#web-old')
   expect(shown()).toEqual(['web-many', 'web-one', 'web-old'])
   expect(isOpen('web-old')).toBe(true)
-  await vi.waitFor(() => expect(scrolledTo).toContain('web-old'))
+  await waitFor(() => expect(scrolledTo).toContain('web-old'))
 
   await act(() => router.navigate({ to: '/updates', hash: 'android-1.18.0' } as never))
   expect(shown()).toEqual(['android-1.19.0', 'android-1.18.0'])

@@ -1,5 +1,6 @@
 import { ChevronDown, Download } from 'lucide-react'
 import type { ReactNode } from 'react'
+import { groupBy } from '#model/base/group-by.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { buttonClass } from '#ui/controls/button.tsx'
@@ -104,9 +105,7 @@ export function SourceCommit({ commit, children }: { commit: string; children: s
 }
 
 function AudienceGroups({ changes, id }: { changes: readonly ReleaseChange[]; id: string }) {
-  const groups = Map.groupBy(changes, ({ audience }) =>
-    Object.hasOwn(releaseAudiences, audience) ? audience : 'everyone',
-  )
+  const groups = groupBy(changes, ({ audience }) => (Object.hasOwn(releaseAudiences, audience) ? audience : 'everyone'))
   return Object.entries(releaseAudiences).map(([audience, label]) => {
     const group = groups.get(audience)
     if (!group) return null

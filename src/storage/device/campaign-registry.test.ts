@@ -19,13 +19,16 @@ async function openWindow(signedIn = 'u1') {
 beforeEach(() => vi.stubGlobal('localStorage', new MemoryStorage()))
 
 describe('the campaigns of a device', () => {
-  test('a new one opens at once, belongs to the account, and has its own database', async () => {
+  test('a new one opens at once, belongs to the account, and has its own database, which the browser is asked to keep', async () => {
+    const persist = vi.fn(async () => true)
+    vi.stubGlobal('navigator', { storage: { persist } })
     const window = await openWindow()
     window.createCampaign('  Curse   of the Crown ')
     const { campaigns, activeId } = window.getCampaignRegistry()
     expect(campaigns.map((entry) => entry.name)).toEqual(['Party overview', 'Curse of the Crown'])
     expect(window.campaignDatabaseName()).toBe(`velto-${activeId}`)
     expect(localStorage.getItem(`velto.owner.${activeId}`)).toBe('u1')
+    expect(persist).toHaveBeenCalledTimes(1)
   })
 
   test('nobody opens, renames or deletes a campaign of another account, or opens one that nobody claimed', async () => {

@@ -1,6 +1,7 @@
 import { must, refuse } from '#model/base/refusal.ts'
 import { randomId } from '#contract/cryptography.ts'
 import { keepValue, parseValue, readValue, valueKeys } from '#platform/device-values.ts'
+import { askToKeepStorage } from '#platform/kept-storage.ts'
 import { createListeners } from '#platform/listeners.ts'
 import { closeCampaignDb, deleteCampaignDb } from '../db/campaign-db.ts'
 import { getActiveCampaignId, setActiveCampaignId, setDeviceCampaignId } from '../state/active-campaign.ts'
@@ -166,6 +167,7 @@ function openNewCampaign(entry: CampaignEntry): void {
   }
   adopt({ campaigns, activeId: entry.id })
   switchOver()
+  askToKeepStorage()
 }
 
 function assertOwn(id: string): void {

@@ -1,6 +1,7 @@
 import { ChevronsRight, Ellipsis, type LucideIcon } from 'lucide-react'
 import { clsx } from 'clsx'
 import { useId, useState } from 'react'
+import { groupBy } from '#model/base/group-by.ts'
 import { IconButton } from '#ui/controls/icon-button.tsx'
 import { useMapToolLayout } from './tool-layout.ts'
 import { useNameTips } from './use-name-tips.tsx'
@@ -56,7 +57,7 @@ function MapToolbar({ label, tools, id, className }: MapToolbarProps) {
         {...handlers}
       >
         {Array.from(
-          Map.groupBy(tools, ({ group }) => group),
+          groupBy(tools, ({ group }) => group),
           ([caption, members]) => (
             <div key={caption} className="map-tools" role={caption && 'group'} aria-label={caption || undefined}>
               {caption && (

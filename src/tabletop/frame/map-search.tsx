@@ -25,12 +25,7 @@ const textOf = ({ label, kind, context }: MapSearchResult) => `${label} ${kind} 
 export function findOnMaps(entries: readonly MapSearchResult[], query: string): MapSearchResult[] {
   const wanted = query.trim().toLowerCase()
   if (wanted === '') return []
-  return Array.from(
-    entries
-      .values()
-      .filter((entry) => textOf(entry).includes(wanted))
-      .take(mostResults),
-  )
+  return entries.filter((entry) => textOf(entry).includes(wanted)).slice(0, mostResults)
 }
 
 interface MapSearchProps {

@@ -2,6 +2,7 @@ import { clsx } from 'clsx'
 import { type MouseEvent, type ReactNode, useCallback, useEffect, useEffectEvent, useLayoutEffect, useRef } from 'react'
 import { useQuestState } from '#ledger/quests/quest-state.ts'
 import { useSeat } from '#ledger/use-ledger.ts'
+import { groupBy } from '#model/base/group-by.ts'
 import type { MapPoint } from '#model/records/world/map-point.ts'
 import type { QuestOnMap } from '#model/rules/quests/quest-map.ts'
 import { useStored } from '#platform/store.ts'
@@ -63,7 +64,7 @@ export function QuestMarks({ quests, mapId, camera, isPlaced, onPress }: QuestMa
   const shown = useShownQuests(quests)
   useSoughtQuest(quests, mapId, camera, isPlaced)
   const pins = view.markers ? shown.flatMap(({ quest, pins: own }) => own.map((pin) => ({ ...pin, quest }))) : []
-  const spots = Map.groupBy(pins, ({ x, y }) => `${x}:${y}`)
+  const spots = groupBy(pins, ({ x, y }) => `${x}:${y}`)
   return (
     <>
       {Array.from(spots, ([spot, here]) =>

@@ -10,6 +10,7 @@ import { mapRecordSchema } from '#model/records/world/map-record.ts'
 import { emptyWorld } from '#model/records/world/world-state.ts'
 import { campaign, purse, quest } from '#model/testing/campaign.ts'
 import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
+import { whenReady } from '#platform/testing/when-ready.ts'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
@@ -74,7 +75,7 @@ test('an area follows the arrow keys at once, and is saved when they rest', asyn
   hold('ArrowRight', 30)
   hold('ArrowDown', 10)
   expect(await read()).toMatchObject({ revision: 4 })
-  await waitFor(async () => expect((await read())?.revision).toBe(5), { timeout: 3000 })
+  await waitFor(async () => expect((await read())?.revision).toBe(5))
   expect((await read())?.areas[0]).toMatchObject({ x: expect.closeTo(0.4), y: expect.closeTo(0.6), r: 0.1 })
 
   // The next hold begins while the one before is being saved.
@@ -82,7 +83,7 @@ test('an area follows the arrow keys at once, and is saved when they rest', asyn
   fireEvent.blur(handle)
   hold('ArrowUp', 10)
   fireEvent.blur(handle)
-  await waitFor(async () => expect((await read())?.revision).toBe(7), { timeout: 3000 })
+  await waitFor(async () => expect((await read())?.revision).toBe(7))
   expect((await read())?.areas[0]).toMatchObject({ x: expect.closeTo(0.3), y: expect.closeTo(0.5) })
 })
 
@@ -93,7 +94,7 @@ test('the DM puts a quest on a map, and gives its area a radius that is one', as
   await user.selectOptions(screen.getByLabelText('Link a pin on this map'), 'cart')
   await user.click(screen.getByRole('button', { name: 'Link pin' }))
   await screen.findByRole('button', { name: 'Quest: The lost horse' })
-  await user.click(screen.getByRole('button', { name: 'Add radius area' }))
+  await user.click(await whenReady(() => screen.getByRole('button', { name: 'Add radius area' })))
   const radius = await screen.findByLabelText(/^Radius \(ft\)/)
   const save = screen.getByRole('button', { name: 'Save area' })
   for (const text of ['0', '-3']) {

@@ -1,3 +1,4 @@
+import { groupBy } from '#model/base/group-by.ts'
 import { remembered } from '#model/base/remembered.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { MoveRequest } from '#model/records/world/move-request.ts'
@@ -5,7 +6,7 @@ import type { MoveRequest } from '#model/records/world/move-request.ts'
 const nothing: readonly MoveRequest[] = []
 
 const waitingOf = remembered((requests: readonly MoveRequest[]) =>
-  Map.groupBy(
+  groupBy(
     requests.filter(({ status }) => status === 'pending'),
     ({ mapId }) => mapId,
   ),

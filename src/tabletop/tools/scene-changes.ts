@@ -3,7 +3,7 @@ import { findById } from '#model/base/index-of-id.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
 import { mapTabletopSettings, type TabletopSettings } from '#model/records/world/tabletop-settings.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
-import { failureText, runCommand } from '#ledger/run.ts'
+import { failureText, sendCommand } from '#ledger/run.ts'
 import { getSnapshot, showNewest } from '#ledger/snapshot.ts'
 import { createStore, type Store, useStored } from '#platform/store.ts'
 import { assertSeatContext, captureSeatContext } from '#storage/device/room/seat-context.ts'
@@ -50,7 +50,7 @@ function createChangeQueue() {
     waiting.write([{ ...change, sentFor: mapTabletopSettings(map) }, ...waiting.read().slice(1)])
     try {
       assertSeatContext(change.begun)
-      await runCommand(change.command(map))
+      await sendCommand(change.command(map))
       return undefined
     } catch (fault) {
       await showNewest().catch(() => undefined)

@@ -1,5 +1,6 @@
 import { clsx } from 'clsx'
 import { memo } from 'react'
+import { groupBy } from '#model/base/group-by.ts'
 import type { MapGrid } from '#model/records/world/map-grid.ts'
 import type { AreaTemplate, MapLight, MapWall, TabletopSettings } from '#model/records/world/tabletop-settings.ts'
 import { type Store, useStored } from '#platform/store.ts'
@@ -54,7 +55,7 @@ const Walls = memo(function Walls({
   picture: Size
   isQuiet: boolean
 }) {
-  const looks = Map.groupBy(walls, ({ kind, open }) => clsx(`map-wall--${kind}`, open && 'is-open'))
+  const looks = groupBy(walls, ({ kind, open }) => clsx(`map-wall--${kind}`, open && 'is-open'))
   return (
     <g className={clsx('map-walls', isQuiet && 'is-quiet')}>
       {Array.from(looks, ([look, alike]) => {

@@ -12,6 +12,7 @@ import { campaign, purse } from '#model/testing/campaign.ts'
 import { followCampaign } from '#ledger/snapshot.ts'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
+import { whenReady } from '#platform/testing/when-ready.ts'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
 import { defaultSeat, type Seat, setSeat } from '#storage/device/seat.ts'
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
@@ -65,7 +66,8 @@ async function open(map: MapRecord, show: (table: CampaignTable, seat: Seat) => 
   })
 }
 
-const press = async (name: string | RegExp) => userEvent.click(await screen.findByRole('button', { name }))
+const press = async (name: string | RegExp) =>
+  userEvent.click(await whenReady(() => screen.getByRole('button', { name })))
 const world = async () => readWorld((await readCampaign()).journal.world)
 const journeyNow = async () => (await world()).journeys?.at(-1)
 
@@ -166,7 +168,7 @@ test('the DM changes pace and costs, and each time the days are worked out anew'
   await screen.findByText(/Departs day 0; arrives day 4 at about noon\./)
   await press(/^Fast/)
   await screen.findByText(/arrives day 3 at about 2 pm\./)
-  await userEvent.click(screen.getByRole('switch', { name: 'Trail rations' }))
+  await userEvent.click(await whenReady(() => screen.getByRole('switch', { name: 'Trail rations' })))
   const quote = await screen.findByRole('region', { name: 'Downtime quote' })
   await within(quote).findByText('Fund 100 gp → 99 gp, 8 sp.')
   await press('Cancel')

@@ -1,5 +1,6 @@
 import { clsx } from 'clsx'
 import { memo, type MouseEvent } from 'react'
+import { groupBy } from '#model/base/group-by.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { MapPoint } from '#model/records/world/map-point.ts'
 import type { MapPlaceRecord, MapRecordKind } from '#model/rules/maps/map-record-entries.ts'
@@ -27,12 +28,12 @@ export function groupRecordsByPoint(
   shown: ReadonlySet<MapRecordKind>,
 ): RecordGroup[] {
   const isShown = records.filter(({ kind }) => shown.has(kind))
-  const spots = Map.groupBy(isShown, ({ point: { x, y } }) => `${x}:${y}`)
+  const spots = groupBy(isShown, ({ point: { x, y } }) => `${x}:${y}`)
   return Array.from(spots, ([key, here]) => ({
     key,
     point: here[0]?.point ?? { x: 0, y: 0 },
     icons: Array.from(
-      Map.groupBy(here, ({ kind }) => kind),
+      groupBy(here, ({ kind }) => kind),
       ([kind, ofKind]) => ({ kind, records: ofKind }),
     ),
   }))

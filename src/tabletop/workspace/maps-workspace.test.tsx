@@ -12,6 +12,7 @@ import { tabletopSessionSchema } from '#model/records/world/tabletop-session.ts'
 import { emptyWorld, readWorld, type WorldState } from '#model/records/world/world-state.ts'
 import { campaign, purse, shop } from '#model/testing/campaign.ts'
 import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
+import { whenReady } from '#platform/testing/when-ready.ts'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
 import { defaultSeat, setSeat } from '#storage/device/seat.ts'
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
@@ -196,7 +197,8 @@ test('those who fight in an encounter get hidden tokens, each of them once', asy
   await userEvent.click(setup.getByRole('button', { name: 'Load campaign encounters' }))
   await userEvent.click(await setup.findByRole('combobox', { name: 'Map encounter' }))
   await userEvent.click(screen.getByRole('option', { name: 'Ambush · draft' }))
-  const place = () => userEvent.click(setup.getByRole('button', { name: 'Place encounter roster' }))
+  const place = async () =>
+    userEvent.click(await whenReady(() => setup.getByRole('button', { name: 'Place encounter roster' })))
   await place()
   const tokens = async () => (await storedMap('a'))?.tokens
   const hidden = { kind: 'creature', encounterId: id, visibility: 'dm' }

@@ -11,6 +11,7 @@ import { emptyTradeEconomy } from '#model/records/trade/trade-economy.ts'
 import { campaign, money, purse } from '#model/testing/campaign.ts'
 import { project, recipe, workingMill } from '#model/testing/working-mill.ts'
 import { serviceProvider, serviceTown } from '#model/testing/services.ts'
+import { whenReady } from '#platform/testing/when-ready.ts'
 import { ThemedPromptHost } from '#ui/dialogs/themed-prompt-host.tsx'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
@@ -47,9 +48,9 @@ async function open(table: CampaignTable, section: Parameters<typeof FinanceDesk
   render(<RouterProvider router={createRouter({ routeTree, history: createMemoryHistory() }) as never} />)
 }
 
-const press = async (name: string) => userEvent.click(await screen.findByRole('button', { name }))
+const press = async (name: string) => userEvent.click(await whenReady(() => screen.getByRole('button', { name })))
 const fill = async (label: string, text: string) => {
-  await userEvent.clear(await screen.findByLabelText(label))
+  await userEvent.clear(await whenReady(() => screen.getByLabelText(label)))
   await userEvent.type(screen.getByLabelText(label), text)
 }
 /** The test's page takes 2.5 for no multiple of 0.01, so its buttons would send nothing. */
@@ -80,11 +81,12 @@ test('days bring a new market season, unless the DM would rather have none', asy
   await open(campaign({ purses, journal: { tradeEconomy: { ...emptyTradeEconomy(), settings } } }), 'downtime')
   await press('Preview downtime')
   await screen.findByText('New market season: Summer')
-  const season = screen.getByRole('switch', { name: 'Settle one new market season with this downtime' })
-  await userEvent.click(season)
+  const name = 'Settle one new market season with this downtime'
+  const turnSeason = async () => userEvent.click(await whenReady(() => screen.getByRole('switch', { name })))
+  await turnSeason()
   await press('Recalculate downtime')
   await waitFor(() => expect(screen.queryByText('New market season: Summer')).toBeNull())
-  await userEvent.click(season)
+  await turnSeason()
   await press('Recalculate downtime')
   await screen.findByText('New market season: Summer')
   await press('Approve downtime now')

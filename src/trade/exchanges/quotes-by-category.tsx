@@ -1,3 +1,4 @@
+import { groupBy } from '#model/base/group-by.ts'
 import { optionLabel, shopCategoryOptions } from '#model/records/option-lists.ts'
 import { marketCategories } from '#model/records/trade/market-category.ts'
 import type { CommodityQuoteRow } from '#model/rules/trade/commodity-quote-rows.ts'
@@ -16,7 +17,7 @@ interface QuotesByCategoryProps {
 export function QuotesByCategory({ rows, isNamed }: QuotesByCategoryProps) {
   const { drawn, room } = useDrawnRows(rows.length)
   const shown = rows.toSorted((a, b) => placeOf(a) - placeOf(b)).slice(0, drawn)
-  const groups = Map.groupBy(shown, ({ commodity }) => commodity.category)
+  const groups = groupBy(shown, ({ commodity }) => commodity.category)
   return (
     <div role="group" aria-label="Global commodity quotes">
       {Array.from(groups, ([category, group]) => {

@@ -8,6 +8,7 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { readTradeEconomy } from '#model/records/trade/trade-economy.ts'
 import { starterCommodities } from '#model/rules/trade/starter-commodities.ts'
 import { corner, fair, wheatTerms } from '#model/testing/fair.ts'
+import { whenReady } from '#platform/testing/when-ready.ts'
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
 import { type DeviceCommand, runDeviceCommand } from '#storage/ops/run-command.ts'
@@ -39,9 +40,10 @@ async function open(table: CampaignTable) {
   render(<RouterProvider router={createRouter({ routeTree, history: createMemoryHistory() }) as never} />)
 }
 
-const press = async (name: string | RegExp) => userEvent.click(await screen.findByRole('button', { name }))
+const press = async (name: string | RegExp) =>
+  userEvent.click(await whenReady(() => screen.getByRole('button', { name })))
 const fill = async (label: string, text: string) => {
-  const field = await screen.findByLabelText(label)
+  const field = await whenReady(() => screen.getByLabelText(label))
   await userEvent.clear(field)
   await userEvent.click(field)
   await userEvent.paste(text)

@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { groupBy } from '#model/base/group-by.ts'
 import type { DowntimeActivities } from '#model/records/finance/downtime-activities.ts'
 import {
   type TrainingCounter,
@@ -50,7 +51,7 @@ export function CategoryTotals({ activities, dm, locked }: CountersProps) {
 /** Each topic that somebody trains with an NPC, with the rewards that the DM gave for it. */
 export function ProgressCounters({ activities, dm, locked }: CountersProps) {
   const counters = trainingCounters(activities).map(withId)
-  const rewards = Map.groupBy(activities.resets, trainingTopicKey)
+  const rewards = groupBy(activities.resets, trainingTopicKey)
   return (
     <FoldSection title="Training progress counters" defaultOpen>
       {counters.length === 0 && <p className="hint">No approved training yet.</p>}

@@ -1,3 +1,4 @@
+import { parseUrl } from '#contract/parse-url.ts'
 import { must, refuse } from '#model/base/refusal.ts'
 import type { Scene } from '#shell/ambience/scenes.ts'
 
@@ -68,7 +69,7 @@ export function importedBytes({ tracks }: AudioLibrary): number {
 export function normalizeAudioSource(text: string): string {
   const trimmed = text.trim()
   if (trimmed === '') return ''
-  const url = trimmed.length <= 1000 && URL.parse(trimmed)
+  const url = trimmed.length <= 1000 && parseUrl(trimmed)
   if (!url || url.protocol !== 'https:' || url.username || url.password)
     refuse('Use an HTTPS source link without credentials.')
   return url.href

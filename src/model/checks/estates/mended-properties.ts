@@ -1,4 +1,5 @@
 import { derivedId } from '../../base/derived-id.ts'
+import { groupBy } from '../../base/group-by.ts'
 import { sameParts } from '../../base/same-parts.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { PropertyJob } from '../../records/estates/property-job.ts'
@@ -132,7 +133,7 @@ function withoutOverwork(jobs: readonly PropertyJob[]): PropertyJob[] {
   const booked = new Map<string, number>()
   return jobs.map((job) => {
     if (!isUnderWork(job)) return job
-    const shares = Map.groupBy(job.assignments, ({ purseId }) => purseId)
+    const shares = groupBy(job.assignments, ({ purseId }) => purseId)
     const after = Array.from(shares, ([purseId, parts]) => {
       return [purseId, parts.reduce((sum, { share }) => sum + share, booked.get(purseId) ?? 0)] as const
     })

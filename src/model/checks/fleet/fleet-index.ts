@@ -1,3 +1,4 @@
+import { groupBy } from '../../base/group-by.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { readPropertyOperations } from '../../records/estates/property-operations.ts'
 import { readFleet } from '../../records/fleet/fleet-state.ts'
@@ -29,8 +30,8 @@ export function indexFleet(table: CampaignTable) {
     sites: new Map(sites.map((site) => [site.propertyId, site])),
     jobs: new Map(jobs.map((job) => [job.id, job])),
     facilities: new Map(fleet.facilities.map((facility) => [facility.id, facility])),
-    crews: Map.groupBy(fleet.aboard, ({ propertyId }) => propertyId),
-    berthed: Map.groupBy(fleet.vessels, ({ facilityId }) => facilityId),
+    crews: groupBy(fleet.aboard, ({ propertyId }) => propertyId),
+    berthed: groupBy(fleet.vessels, ({ facilityId }) => facilityId),
   }
 }
 

@@ -67,7 +67,7 @@ function mergeEquipment(
   const [known, sent] = [byId(before.equipment), byId(sheet.equipment)]
   must(sent.size === sheet.equipment.filter(({ id }) => id !== undefined).length, 'Duplicate inventory item.')
   must(
-    sent.keys().every((id) => known.has(id)),
+    [...sent.keys()].every((id) => known.has(id)),
     'Unknown inventory item. Reload the sheet.',
   )
   const held = byId(current)

@@ -1,3 +1,4 @@
+import { groupBy } from '../../base/group-by.ts'
 import { remembered } from '../../base/remembered.ts'
 import type { FinanceRule } from '../../records/finance/finance-rule.ts'
 import type { LedgerLine } from '../../records/ledger/ledger-line.ts'
@@ -38,5 +39,5 @@ export function recordsByProperty(
   const lines = new Map<string, PropertyRecord>()
   for (const record of records) lines.set(record.id, record)
   const sorted = [...lines.values()].toSorted((a, b) => b.at - a.at)
-  return Map.groupBy(sorted, ({ id, boughtId }) => boughtId ?? settledPropertyId(id, rules) ?? '')
+  return groupBy(sorted, ({ id, boughtId }) => boughtId ?? settledPropertyId(id, rules) ?? '')
 }

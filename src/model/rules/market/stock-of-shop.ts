@@ -1,3 +1,4 @@
+import { groupBy } from '../../base/group-by.ts'
 import { remembered } from '../../base/remembered.ts'
 import { settled } from '../../base/settled.ts'
 import type { Shop } from '../../records/shops/shop.ts'
@@ -8,7 +9,7 @@ let lastIndex: ReadonlyMap<string, readonly StockLine[]> = new Map()
 
 const stockByShop = remembered((stock: readonly StockLine[]) => {
   const shops = new Map<string, readonly StockLine[]>()
-  for (const [shopId, lines] of Map.groupBy(stock, (line) => line.shopId))
+  for (const [shopId, lines] of groupBy(stock, (line) => line.shopId))
     shops.set(shopId, Object.freeze(settled(lines, lastIndex.get(shopId))))
   return (lastIndex = shops)
 })

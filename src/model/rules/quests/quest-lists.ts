@@ -102,7 +102,9 @@ export function diffQuestUpdates(
   previous: ReadonlyMap<string, number> | undefined,
   quests: readonly Quest[],
 ): { next: ReadonlyMap<string, number>; changed: QuestUpdate[] } {
-  const next = new Map([...(previous ?? []), ...quests.map(({ id, updatedAt }) => [id, updatedAt] as const)])
+  // Another window of the device may bring back an older state for a moment: what was told stays told.
+  const latest = ({ id, updatedAt }: Quest) => Math.max(updatedAt, previous?.get(id) ?? updatedAt)
+  const next = new Map([...(previous ?? []), ...quests.map((quest) => [quest.id, latest(quest)] as const)])
   const changed = quests.flatMap((quest) => {
     const seen = previous?.get(quest.id)
     const isNews = previous && !quest.archived && (seen === undefined || quest.updatedAt > seen)

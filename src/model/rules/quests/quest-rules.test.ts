@@ -56,6 +56,8 @@ test('news are quests that are new or changed since the last look; one that was 
     ['changed', false],
     ['new', true],
   ])
+  const after = diffQuestUpdates(diffQuestUpdates(seen, now).next, all).next
+  expect(diffQuestUpdates(after, now).changed).toEqual([])
 })
 
 test('a player reads who else knows of a quest', () => {

@@ -1,3 +1,4 @@
+import { groupBy } from '../../base/group-by.ts'
 import { findById } from '../../base/index-of-id.ts'
 import { remembered } from '../../base/remembered.ts'
 import type { Journal } from '../../records/journal/journal.ts'
@@ -88,7 +89,7 @@ export function placeLocationId(table: Places, key: string): string | undefined 
 
 /** Whoever asks which places are near each other asks for each of them again and again. */
 const mapsByPlace = remembered((journal: Places['journal']) =>
-  Map.groupBy(readWorld(journal.world).maps, ({ id }) => mapPlaceKey({ journal }, id)),
+  groupBy(readWorld(journal.world).maps, ({ id }) => mapPlaceKey({ journal }, id)),
 )
 
 export function mapsAtPlace({ journal }: Places, key: string): readonly MapRecord[] {

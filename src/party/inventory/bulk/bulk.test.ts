@@ -59,7 +59,7 @@ async function openWindow(fateOf: () => Fate = () => 'sent', onAnswer = () => {}
   for (const kind of ['success', 'error'] as const) vi.spyOn(toast, kind).mockImplementation((text) => told.push(text))
   const stop = followCampaign()
   onTestFinished(stop)
-  await vi.waitFor(() => expect(getSnapshot().ready).toBe(true))
+  await expect.poll(() => getSnapshot().ready).toBe(true)
   const fill = async (holdings: Holding[]) => publishTable(await changeCampaign(() => table(holdings)))
   return { ...active, ...runs, ...runner, readCampaign, fill, stop, told, closed: closed.promise }
 }

@@ -67,9 +67,10 @@ test('a book of lists gives no more than can be looked through, and a hostile on
   const list = Array.from({ length: 300 }, (_, price) => `Grey cloak ${price + 1} gp`).join('\n')
   expect(extractBookItems([page(list)])).toHaveLength(200)
   const start = performance.now()
-  for (const text of ['A', ' ', '. ', '1,', 'Aa '].map((piece) => piece.repeat(100_000))) {
+  for (const text of ['A', ' ', '. ', '1,', 'Aa '].map((piece) => piece.repeat(300_000))) {
     extractBookNames([page(text)])
     extractBookItems([page(`${text}x 1 gp`)])
   }
-  expect(performance.now() - start).toBeLessThan(2000)
+  // What takes the square of a text’s length would take minutes, on any machine.
+  expect(performance.now() - start).toBeLessThan(30_000)
 })

@@ -1,3 +1,4 @@
+import { groupBy } from '../../../base/group-by.ts'
 import { findById } from '../../../base/index-of-id.ts'
 import { must, refuse } from '../../../base/refusal.ts'
 import { remembered } from '../../../base/remembered.ts'
@@ -99,7 +100,7 @@ export function countsAsFailedTry({ cleared, status, counterCopper, roll, quote 
 }
 
 /** There may be thousands of attempts, and a quote is made with every key. */
-const attemptsByNpc = remembered((attempts: readonly NpcBarterAttempt[]) => Map.groupBy(attempts, ({ npcId }) => npcId))
+const attemptsByNpc = remembered((attempts: readonly NpcBarterAttempt[]) => groupBy(attempts, ({ npcId }) => npcId))
 
 export function npcAttempts({ attempts }: NpcBarterState, npcId: string): readonly NpcBarterAttempt[] {
   return attemptsByNpc(attempts).get(npcId) ?? []

@@ -1,0 +1,47 @@
+import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
+import { act, render, screen } from '@testing-library/react'
+import { beforeEach, expect, onTestFinished, test } from 'vitest'
+import { followCampaign } from '#ledger/snapshot.ts'
+import { campaign, purse } from '#model/testing/campaign.ts'
+import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
+import { changeCampaign } from '#storage/db/change-table.ts'
+import { defaultSeat, setSeat } from '#storage/device/seat.ts'
+import { emptyDevice } from '#storage/testing/empty-device.ts'
+import { PlayerHome } from './player-home.tsx'
+
+const asked = (status: 'pending' | 'approved') =>
+  campaign({
+    purses: [purse()],
+    journal: { requests: [{ id: 'ferry', purseId: 'ana', note: 'The ferry', copper: 84, at: 1, status }] },
+  })
+const news = 'The DM approved your request: The ferry'
+
+beforeEach(async () => {
+  await emptyDevice()
+  localStorage.clear()
+  setSeat({ ...defaultSeat, role: 'player', purseIds: ['ana'] })
+})
+
+/** Home in a window of its own. */
+async function open(status: 'pending' | 'approved') {
+  await changeCampaign(() => asked(status))
+  const close = followCampaign()
+  onTestFinished(close)
+  const router = createRouter({
+    routeTree: createRootRoute({ component: PlayerHome }),
+    history: createMemoryHistory(),
+  })
+  const { container, unmount } = render(<RouterProvider router={router as never} />, { wrapper: PreferencesProvider })
+  await screen.findAllByText('Your character')
+  return { text: () => container.textContent, close: () => act(() => (close(), unmount())) }
+}
+
+test('what was decided is told once, though the window that told it closes without a word', async () => {
+  const first = await open('pending')
+  first.close()
+  const second = await open('approved')
+  expect(second.text()).toContain(news)
+  const third = await open('approved')
+  expect(third.text()).not.toContain(news)
+  expect(second.text()).toContain(news)
+})

@@ -1,0 +1,25 @@
+import { expect, test, vi } from 'vitest'
+import { z } from '#model/base/schema.ts'
+import { Refusal } from '#model/base/refusal.ts'
+import { readClientErrors } from './error-log.ts'
+import { failureText } from './failure-text.ts'
+
+const offline = 'There is no connection. Check it, then reload the page or try again.'
+
+test.each([
+  ['a refusal', new Refusal('Too dear.'), 'Too dear.', []],
+  ['an error of ours', new Error('Your account can’t be reached now.'), 'Your account can’t be reached now.', []],
+  ['a broken line', new TypeError('Failed to fetch'), offline, []],
+  ['nothing to read', undefined, 'It failed.', []],
+  ['a fault of the program', new TypeError('x is not a function'), 'It failed.', ['TypeError: x is not a function']],
+  ['a browser’s storage', new DOMException('Gone.', 'NotFoundError'), 'It failed.', ['NotFoundError: Gone.']],
+  ['a schema', z.string().safeParse(1).error, 'It failed.', [expect.stringMatching(/^ZodError: \[/)]],
+])('%s is told as a sentence, and what no user can read is logged', (_what, error, text, logged) => {
+  const kept = new Map<string, string>()
+  vi.stubGlobal('localStorage', {
+    getItem: (key: string) => kept.get(key) ?? null,
+    setItem: (key: string, value: string) => kept.set(key, value),
+  })
+  expect(failureText(error, 'It failed.')).toBe(text)
+  expect(readClientErrors().map(({ message }) => message)).toEqual(logged)
+})
