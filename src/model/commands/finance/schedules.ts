@@ -1,5 +1,4 @@
 import { derivedId } from '../../base/derived-id.ts'
-import { findById } from '../../base/index-of-id.ts'
 import { must } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import { cutText } from '../../base/text.ts'
