@@ -156,7 +156,7 @@ test('what somebody else was faster with holds up nothing else that waited for t
   await buy(ana, 'sword', 'ana')
   await buy(ana, 'torch', 'ana')
   await buy(dm, 'sword', 'ben')
-  toldOnce()
+  toast.dismiss()
   ana.line = 'up'
   await expect.poll(() => state(ana)).toMatchObject({ pending: 0, status: 'synced', error: '' })
   expect(toldOnce()).toEqual([expect.stringMatching(/^The room refused an action.* Sword: Not enough stock/)])
