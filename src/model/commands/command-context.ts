@@ -6,10 +6,13 @@ import { cutText } from '../base/text.ts'
 import type { Actor } from '../records/actor.ts'
 import type { CampaignTable, DraftLists, FrozenLists, TableDraft, TableRecords } from '../records/campaign-table.ts'
 import type { Purse } from '../records/characters/purse.ts'
+import type { Holding } from '../records/items/holding.ts'
 import type { ActivityEvent } from '../records/journal/activity-event.ts'
 import type { LedgerLine } from '../records/ledger/ledger-line.ts'
 import type { ChatNote } from '../records/notes/chat-note.ts'
 import { isNpcCharacter } from '../rules/party/character-placement.ts'
+import type { SplitOptions } from '../rules/splits/plan-coin-split.ts'
+import { isDirectoryVisible, isShown } from '../view/player-view.ts'
 import type { ApplyOptions } from './apply-options.ts'
 import type { CommandRun } from './command-run.ts'
 import { findDraft, indexOfDraft } from './find-draft.ts'
@@ -44,6 +47,22 @@ export class CommandContext {
 
   assertDm(): void {
     must(this.actor.role === 'dm', 'Only the DM can perform this action.')
+  }
+
+  /**
+   * The goods under change with this id, if the actor sees them. What is hidden from players answers as what isn't there:
+   * whoever tries ids learns nothing.
+   */
+  shownHolding(id: string): Holding | undefined {
+    const holding = this.find('holdings', id)
+    if (!holding || this.owns(holding.purseId)) return holding
+    return isShown(this.before, this.actor, 'holdings', id) ? holding : undefined
+  }
+
+  /** The same for a purse, as it was. */
+  shownPurse(id: string): Purse | undefined {
+    const isKnown = isDirectoryVisible(this.before, this.actor, id, this.options.preview)
+    return isKnown ? findById(this.before.purses, id) : undefined
   }
 
   /** Whether the actor may spend from a purse. */
@@ -113,8 +132,12 @@ export class CommandContext {
   }
 
   /** How splits are planned for this actor; a player's preview works on a copy that lacks records. */
-  splitOptions(): { actor: Actor['role']; projected: boolean } {
-    return { actor: this.actor.role, projected: this.actor.role === 'player' && this.options.preview === true }
+  splitOptions(): Required<SplitOptions> {
+    return {
+      actor: this.actor.role,
+      projected: this.actor.role === 'player' && this.options.preview === true,
+      isShown: (purseId) => this.shownPurse(purseId) !== undefined,
+    }
   }
 }
 

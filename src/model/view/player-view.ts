@@ -20,8 +20,10 @@ import { playerSections } from './journal-view.ts'
 import { openSheets } from './people/open-sheets.ts'
 import { shownPurseIds, shownPurses, withoutEditBaseline } from './people/purses.ts'
 import type { ArchiveSource } from './history/shown-reports.ts'
+import { shownMarket } from './places.ts'
+import { shownServices } from './services.ts'
 import { ownPurses, seat } from './setting.ts'
-import { seatKey, type Viewer, type ViewOptions, viewPart, viewingOf } from './viewing.ts'
+import { seatKey, type Viewer, type Viewing, type ViewOptions, viewPart, viewingOf } from './viewing.ts'
 
 const shownNotes = viewPart(
   (viewing) => [viewing.table.notes, seat(viewing)],
@@ -123,6 +125,19 @@ export function reportFromSource({ report, reader, knownItems }: ArchiveSource):
 /** Another one as soon as this seat would read any ended session in another way. */
 export function archiveReadingOf(table: CampaignTable, actor: Viewer, options: ViewOptions): string {
   return archiveReading(wholeViewing(table, actor, options))
+}
+
+type ShownList = 'holdings' | 'places' | 'providers'
+
+const shownLists: Record<ShownList, (viewing: Viewing) => readonly { readonly id: string }[] | undefined> = {
+  holdings: shownHoldings,
+  places: (viewing) => shownMarket(viewing)?.locations,
+  providers: (viewing) => shownServices(viewing)?.providers,
+}
+
+/** Whether somebody sees a record at all, whoever's it is. The DM sees also what isn't there. */
+export function isShown(table: CampaignTable, actor: Viewer, list: ShownList, id: string): boolean {
+  return actor.role === 'dm' || findById(shownLists[list](viewingOf(table, actor)) ?? [], id) !== undefined
 }
 
 /**

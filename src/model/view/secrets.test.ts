@@ -188,3 +188,48 @@ test.each([1, 2, 3])('a player can’t tell two campaigns apart that differ in s
   // In a campaign that isn't sound every command is refused, and nothing is proved.
   expect(applied).toBeGreaterThan(300)
 })
+
+/** What players may try to find by its id. Who missed the last of an offer hears that it is sold. */
+const findable = ({ journal, ...stores }: CampaignTable): readonly (readonly { readonly id: string }[])[] => [
+  stores.purses,
+  stores.holdings,
+  stores.shops,
+  stores.stock,
+  stores.listings.filter(({ quantity }) => quantity !== 0),
+  journal.market?.locations ?? [],
+  journal.tradeEconomy?.exchanges ?? [],
+  journal.services?.providers ?? [],
+]
+
+test('what is hidden from a player answers like what isn’t there', () => {
+  const chance = new Chance(7919)
+  let table = campaignWith(otherTruth)
+  let tried = 0
+  for (let round = 0; round < 1500; round += 1) {
+    vi.advanceTimersByTime(1000)
+    const maker = randomCommands[round % randomCommands.length]
+    const actor = chance.below(3) ? dm : ana
+    const view = viewOf(table)
+    const command = { ...made(actor === dm ? table : view, maker, chance), id: `r${round}` }
+    const text = JSON.stringify(command)
+    const shown = actor === dm ? [] : findable(view)
+    for (const [place, records] of shown.entries()) {
+      const hidden = findable(table)[place]?.filter(({ id }) => !records.some((record) => record.id === id)) ?? []
+      for (const { id } of records.filter((record) => text.includes(`"${record.id}"`))) {
+        const answer = (other: string) => {
+          const swapped = (value: unknown) => (value === id ? other : value)
+          const swap = (key: string, value: unknown): unknown => {
+            if (Array.isArray(value)) return key.endsWith('Ids') ? value.map(swapped) : value
+            return /id$/i.test(key) ? swapped(value) : value
+          }
+          return outcome(table, ana, JSON.parse(text, swap)).refusal
+        }
+        const expected = answer('nothing')
+        for (const other of hidden) expect(answer(other.id), `${other.id} for ${id} in ${text}`).toBe(expected)
+        tried += hidden.length
+      }
+    }
+    table = outcome(table, actor, command).after
+  }
+  expect(tried).toBeGreaterThan(300)
+})

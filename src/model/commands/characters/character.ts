@@ -1,4 +1,3 @@
-import { findById } from '../../base/index-of-id.ts'
 import { must, refuse } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import { characterSheetSchema } from '../../records/characters/character-sheet.ts'
@@ -7,7 +6,6 @@ import { id } from '../../records/fields.ts'
 import { applyCharacterCommand } from '../../rules/characters/save-character.ts'
 import { applyLegacySheet } from '../../rules/characters/save-legacy-sheet.ts'
 import { canViewSheet } from '../../rules/party/can-view-sheet.ts'
-import { isCharacterVisible } from '../../rules/party/character-placement.ts'
 import { defineCommand } from '../define-command.ts'
 
 export const character = defineCommand({
@@ -16,13 +14,11 @@ export const character = defineCommand({
   schema: z.object({ purseId: id, before: characterSheetSchema, sheet: characterSheetSchema }),
   describe: ({ purseId }) => `Character sheet change · ${purseId}`,
   run(context, { id: changeId, purseId, before, sheet }) {
-    const purse = findById(context.before.purses, purseId)
-    if (context.actor.role === 'player' && purse)
-      must(
-        isCharacterVisible(context.before, purse) &&
-          (purse.control !== 'npc' || canViewSheet(context.before, purse, context.actor)),
-        'This character sheet is unavailable.',
-      )
+    if (context.actor.role === 'player') {
+      const purse = context.shownPurse(purseId)
+      const isOpen = purse && (purse.control !== 'npc' || canViewSheet(context.before, purse, context.actor))
+      must(isOpen, 'This character sheet is unavailable.')
+    }
     const save = { purseId, before, sheet, changeId, at: context.now }
     applyCharacterCommand(context.before, context.draft, context.actor, save)
     context.writeEvent({ summary: `Character sheet updated: ${context.find('purses', purseId)?.name}`, purseId })

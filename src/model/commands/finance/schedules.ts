@@ -1,5 +1,4 @@
 import { derivedId } from '../../base/derived-id.ts'
-import { findById } from '../../base/index-of-id.ts'
 import { must } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import { cutText } from '../../base/text.ts'
@@ -60,7 +59,7 @@ export const propertyPlan = defineCommand({
   }),
   run(context, { id: commandId, holdingId, income, upkeep, periodDays, active }) {
     const finance = financeForEdit(context)
-    const holding = findById(context.before.holdings, holdingId)
+    const holding = context.shownHolding(holdingId)
     must(holding?.kind === 'property' && holding.quantity > 0, 'Choose an owned campaign property.')
     context.ownPurse(holding.purseId)
     const own = finance.rules.filter((rule) => rule.holdingId === holdingId)

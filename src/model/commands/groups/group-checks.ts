@@ -33,11 +33,10 @@ export function assertGroup(table: CampaignTable, groupId: string): void {
   must(partyGroupIds(table).includes(groupId), 'This group no longer exists. Refresh before saving.')
 }
 
+export const noSuchLocation = 'Choose an existing location.'
+
 export function assertLocation({ journal }: CampaignTable, locationId: string | null): void {
-  must(
-    locationId === null || findById(readMarket(journal.market).locations, locationId),
-    'Choose an existing location.',
-  )
+  must(locationId === null || findById(readMarket(journal.market).locations, locationId), noSuchLocation)
 }
 
 /** The character, if it can be put into a group now. */

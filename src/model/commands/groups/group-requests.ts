@@ -8,10 +8,11 @@ import { isCharacterVisible } from '../../rules/party/character-placement.ts'
 import { groupBadge } from '../../rules/party/group-badge.ts'
 import { activeGroupId, groupPlace, partyGroupIds, purseGroupId } from '../../rules/party/party-groups.ts'
 import { journeyUnderWay } from '../../rules/travel/journeys.ts'
+import { isShown } from '../../view/player-view.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
 import { draftWorld } from './draft-group.ts'
-import { assertGroup, assertLocation, assertNoPendingDowntime, assertSplit, placeText } from './group-checks.ts'
+import { assertGroup, noSuchLocation, assertNoPendingDowntime, assertSplit, placeText } from './group-checks.ts'
 import { makeRoomForRequest } from './make-room.ts'
 import { setGroupLocation } from './set-group-location.ts'
 
@@ -37,7 +38,7 @@ export const partyGroupRequest = defineCommand({
       'You can ask to move only a group your character is in.',
     )
     assertGroup(before, groupId)
-    assertLocation(before, locationId)
+    must(isShown(before, actor, 'places', locationId), noSuchLocation)
     must(groupPlace(before, groupId).locationId !== locationId, 'Your group is already there.')
     const requests = before.journal.world?.groupRequests ?? []
     must(!findById(requests, requestId), 'This request was already sent.')

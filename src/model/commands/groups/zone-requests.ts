@@ -41,7 +41,7 @@ export const zoneRequest = defineCommand({
     const { before, actor, now, options } = context
     must(actor.role === 'player', 'The DM moves characters directly; requests are for players.')
     must(actor.purseIds.includes(purseId), "You can only move your own character's token.")
-    const purse = shownCharacter(before, purseId)
+    const purse = shownCharacter(context, purseId)
     const map = openMapOf(context, toMapId)
     if (fromMapId !== null) openMapOf(context, fromMapId)
     must(

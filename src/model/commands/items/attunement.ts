@@ -59,7 +59,7 @@ export const itemAttune = defineCommand({
   describe: ({ attuned, override, holdingId }) =>
     `${attuned ? 'Attune' : 'End attunement'}${override ? ' past the limit' : ''} · item ${holdingId}`,
   run(context, { holdingId, attuned, override, expect }) {
-    const holding = context.find('holdings', holdingId) ?? refuse('This item is no longer in the inventory.')
+    const holding = context.shownHolding(holdingId) ?? refuse('This item is no longer in the inventory.')
     const purse = context.ownPurse(holding.purseId)
     const isDm = context.actor.role === 'dm'
     must(isDm || !override, 'Only the DM can attune past the limit.')

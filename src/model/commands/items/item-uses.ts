@@ -68,7 +68,7 @@ interface SeenItem {
 
 /** The item that a command is about, as long as it still is what the user saw. */
 function chargedItem(context: CommandContext, { kind, holdingId, expect: seen }: SeenItem) {
-  const holding = context.find('holdings', holdingId) ?? refuse('This item is no longer in the inventory.')
+  const holding = context.shownHolding(holdingId) ?? refuse('This item is no longer in the inventory.')
   if (kind === 'item-recharge' || holding.pool) context.assertDm()
   else context.ownPurse(holding.purseId)
   const uses = holding.uses ?? refuse("This item doesn't track uses. The DM can add uses in Edit item.")

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { maxCopper } from '../../base/money/coins.ts'
 import { applyCommand } from '../../engine/apply-command.ts'
+import { emptyWorld } from '../../records/world/world-state.ts'
 import { campaign, dm, holding, money, player, purse, shop } from '../../testing/campaign.ts'
 import type { CommandInput } from '../../engine/vocabulary.ts'
 import { unchecked } from '../../testing/unchecked.ts'
@@ -85,8 +86,13 @@ test('the DM can keep a rule for the leftover', () => {
   expect(() => applyCommand(table, player('fund'), byPlayer)).toThrow('Only the DM can perform this action.')
 })
 
-test('a player can’t share with the DM’s characters', () =>
-  expect(() => applyCommand(table, player('fund'), split)).toThrow('Only the DM can include NPCs in a split.'))
+test('a player can’t share with the DM’s characters, nor find out about them', () => {
+  const world = { ...emptyWorld(), companionFundsVisible: true }
+  const known = campaign({ purses: [...party, mira], journal: { world } })
+  const ana = player('ana', 'fund')
+  expect(() => applyCommand(known, ana, split)).toThrow('Only the DM can include NPCs in a split.')
+  expect(() => applyCommand(table, ana, split)).toThrow('A recipient is not available.')
+})
 
 test('selling and sharing the proceeds is one action', () => {
   const lots = [holding({ id: 'gem', name: 'Gem', purseId: 'fund', quantity: 3, unitCopper: 101, category: 'general' })]

@@ -14,7 +14,7 @@ import { emptyWorld, readWorld } from '../../records/world/world-state.ts'
 import { hasPendingDowntime } from '../../rules/finance/pending-downtime.ts'
 import { itemDetails } from '../../rules/items/item-details.ts'
 import { assertItemMovable } from '../../rules/items/item-movable.ts'
-import { controlsNpc, isNpcVisible, npcPresentForGroups } from '../../rules/npcs/npc-presence.ts'
+import { controlsNpc, npcPresentForGroups } from '../../rules/npcs/npc-presence.ts'
 import { storedPlacement } from '../../rules/party/character-placement.ts'
 import { groupIdsForPurse } from '../../rules/party/group-members.ts'
 import type { CommandContext } from '../command-context.ts'
@@ -150,9 +150,9 @@ export const npcMessage = defineCommand({
   run(context, { id: messageId, npcId, purseId, asNpc, text }) {
     const { before, actor, draft, now } = context
     const away = 'This NPC is not available at the current location.'
-    const npc = findById(readWorld(before.journal.world).npcs, npcId) ?? refuse(actor.role === 'dm' ? gone : away)
-    must(actor.role === 'dm' || isNpcVisible(npc, before), away)
-    const purse = findById(before.purses, purseId)
+    const npc = context.shownPurse(npcId) && findById(readWorld(before.journal.world).npcs, npcId)
+    if (!npc) refuse(actor.role === 'dm' ? gone : away)
+    const purse = context.shownPurse(purseId)
     must(purse?.kind === 'character' && !purse.nonParty, 'Choose an existing party character.')
     if (asNpc) must(controlsNpc(npc, actor), 'Only the configured NPC controller can respond.')
     else tradeSideAccount(context, purseId)

@@ -35,6 +35,7 @@ export function tradeSideAccount({ before, actor }: CommandContext, purseId: str
 
 /** Whether all that was offered is still there as it was, and may change hands. */
 export function checkTradeLots({ before }: CommandContext, { left, right }: BothSides, isPlayer = false): void {
+  // Who is there comes first: of somebody elsewhere, players learn nothing by what they offer.
   for (const [side, other] of [
     [left, right],
     [right, left],
@@ -43,6 +44,8 @@ export function checkTradeLots({ before }: CommandContext, { left, right }: Both
     const npc = findById(readWorld(before.journal.world).npcs, side.purseId)
     const isHere = npc?.barterAllowed && npcPresentForGroups(npc, before, groupIdsForPurse(before, other.purseId))
     must(!npc || isHere, unavailable)
+  }
+  for (const side of [left, right]) {
     for (const { holdingId, quantity, before: offered } of side.items) {
       const holding = findById(before.holdings, holdingId)
       if (holding?.purseId !== side.purseId || holding.quantity < quantity) refuse(lotChanged)

@@ -9,7 +9,6 @@ import {
   tradeSideSchema,
 } from '../../records/npcs/barter-trade.ts'
 import { emptyWorld, readWorld } from '../../records/world/world-state.ts'
-import { isDirectoryVisible } from '../../view/player-view.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
 import { checkTradeLots, settleBarterTrade, tradeSideAccount, withoutPictures } from './settle-barter.ts'
@@ -85,14 +84,11 @@ interface PlayersOffer {
 
 /** A player offers only the own things, to somebody they know, and asks for nothing that they couldn't have seen. */
 function assertPlayersOffer(context: CommandContext, { actorId, left, right, earlier }: PlayersOffer): void {
-  const { before, actor, options } = context
+  const { before } = context
   must(earlier || actorId === left.purseId, 'Start an offer from your own character.')
   const [other, shown] = actorId === left.purseId ? [right, earlier?.right] : [left, earlier?.left]
   const isNpc = findById(readWorld(before.journal.world).npcs, other.purseId) !== undefined
-  must(
-    earlier || isNpc || isDirectoryVisible(before, actor, other.purseId, options.preview),
-    'This NPC is not available for bartering at the current location.',
-  )
+  must(earlier || context.shownPurse(other.purseId), 'This NPC is not available for bartering at the current location.')
   if (isNpc) return
   const isShown = ({ holdingId, before: text }: TradeSide['items'][number]) =>
     shown?.items.some((item) => item.holdingId === holdingId && item.before === text)

@@ -77,7 +77,7 @@ describe('a property', () => {
     expect(applyCommand(table, dm, profile).holdings[0]?.property).toEqual({ type: 'workshop' })
     expect(() => applyCommand(table, player('ana'), profile)).toThrow('Only the DM')
     expect(() => applyCommand(table, player('ben'), { ...details, name: 'Mine', notes: '' })).toThrow(
-      'You do not have permission',
+      'Property no longer exists.',
     )
     expect(() => applyCommand(named, dm, { ...details, name: 'X', notes: '' })).toThrow('Property details changed.')
   })

@@ -71,6 +71,6 @@ export const propertyDetails = defineCommand({
 })
 
 function ownedProperty(context: CommandContext, holdingId: string): Holding {
-  const holding = context.find('holdings', holdingId)
+  const holding = context.shownHolding(holdingId)
   return holding?.kind === 'property' && holding.quantity > 0 ? holding : refuse('Property no longer exists.')
 }

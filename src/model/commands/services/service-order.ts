@@ -5,11 +5,19 @@ import { id, key } from '../../records/fields.ts'
 import { serviceOrderRequestSchema } from '../../records/places/service-order-request.ts'
 import type { ServiceOrder } from '../../records/places/service-order.ts'
 import { setOrderStatus } from '../../rules/places/order-status.ts'
+import { noSuchAnimal } from '../../rules/services/order-particulars.ts'
 import { quoteServiceOrder } from '../../rules/services/quote-service-order.ts'
 import { serviceOrderTitle } from '../../rules/services/service-order-title.ts'
 import { defineCommand } from '../define-command.ts'
 import { bookCoach } from './book-coach.ts'
-import { assertCustomer, clockOf, draftServices, playerLinkRefusal, writeServiceEvent } from './services.ts'
+import {
+  assertCustomer,
+  assertProviderShown,
+  clockOf,
+  draftServices,
+  playerLinkRefusal,
+  writeServiceEvent,
+} from './services.ts'
 import { startServiceOrder } from './start-order.ts'
 
 /** Somebody orders what a provider offers: it begins at once, or waits for the DM. */
@@ -28,6 +36,12 @@ export const serviceOrder = defineCommand({
   run(context, { id: orderId, providerId, offerKey, purseId, request, before: agreed }) {
     const services = draftServices(context)
     assertCustomer(context, purseId)
+    assertProviderShown(context, providerId)
+    const animalIds = request.stabling?.animalHoldingIds ?? []
+    must(
+      animalIds.every((holdingId) => context.shownHolding(holdingId)),
+      noSuchAnimal,
+    )
     const { before, now } = context
     const { terms, before: current } = quoteServiceOrder(before, providerId, offerKey, purseId, request)
     must(current === agreed, 'The price or details changed. Review again before ordering.')

@@ -6,7 +6,14 @@ import { id } from '../../records/fields.ts'
 import { quoteRumourPurchase } from '../../rules/services/rumours.ts'
 import { defineCommand } from '../define-command.ts'
 import { writeThread } from '../npcs/write-thread.ts'
-import { assertCustomer, chargeService, draftServices, playerLinkRefusal, writeServiceEvent } from './services.ts'
+import {
+  assertCustomer,
+  assertProviderShown,
+  chargeService,
+  draftServices,
+  playerLinkRefusal,
+  writeServiceEvent,
+} from './services.ts'
 
 /** Somebody pays for a rumour, and hears it from its teller. */
 export const serviceRumour = defineCommand({
@@ -24,6 +31,7 @@ export const serviceRumour = defineCommand({
   run(context, { id: commandId, providerId, rumourId, purseId, before: agreed }) {
     const services = draftServices(context)
     assertCustomer(context, purseId)
+    assertProviderShown(context, providerId)
     const { before, draft, now } = context
     const quote = quoteRumourPurchase(before, providerId, rumourId, purseId)
     must(quote.before === agreed, 'The price or details changed. Review again before buying.')

@@ -10,6 +10,8 @@ import type { ServiceOrder } from '../../records/places/service-order.ts'
 import { emptyServices, readServices, type ServicesState } from '../../records/places/services-state.ts'
 import { hasPendingDowntime } from '../../rules/finance/pending-downtime.ts'
 import { redactForTable } from '../../rules/items/redact-unidentified.ts'
+import { noLongerOffered } from '../../rules/services/unavailable.ts'
+import { isShown } from '../../view/player-view.ts'
 import type { CommandContext } from '../command-context.ts'
 import { postFinanceMovement } from '../finance/post-finance-movement.ts'
 
@@ -33,6 +35,11 @@ export function assertCustomer({ actor }: CommandContext, payerId: string | unde
     actor.role === 'dm' || (payerId !== undefined && actor.purseIds.includes(payerId)),
     'You can only order, cancel or collect for your own character.',
   )
+}
+
+/** Players deal with those whom they meet: anybody else's services answer as none. */
+export function assertProviderShown({ before, actor }: CommandContext, providerId: string): void {
+  must(isShown(before, actor, 'providers', providerId), noLongerOffered)
 }
 
 export function storedOrder({ before }: CommandContext, orderId: string): ServiceOrder | undefined {

@@ -35,7 +35,7 @@ export const mapTokenClaim = defineCommand({
     const map = openMap(context, mapId)
     const grid = map.grid ?? refuse('Configure a combat grid before placing tokens.')
     must(isGridSeen(seen, grid), 'The combat grid changed. Refresh before placing your token.')
-    const purse = shownCharacter(before, purseId)
+    const purse = shownCharacter(context, purseId)
     const { name } = purse
     if (actor.role === 'player') {
       must(actor.purseIds.includes(purseId), "You can only place your own character's token.")

@@ -60,7 +60,7 @@ export function applyTokenFollow(context: CommandContext, follow: z.output<typeo
     fromRequest || tabletopSessionOf(readWorld(before.journal.world)).followView,
     "The DM hasn't turned on tokens following your map view.",
   )
-  const purse = shownCharacter(before, purseId)
+  const purse = shownCharacter(context, purseId)
   const { name } = purse
   must(actor.role === 'dm' || actor.purseIds.includes(purseId), "You can only move your own character's token.")
   const grid = map.grid ?? refuse('This map has no combat grid. Tokens follow only onto gridded maps.')

@@ -1,4 +1,3 @@
-import { findById } from '../../base/index-of-id.ts'
 import { refuse } from '../../base/refusal.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Purse } from '../../records/characters/purse.ts'
@@ -7,11 +6,12 @@ import { isCharacterVisible } from '../../rules/party/character-placement.ts'
 import { mapPlaceKey } from '../../rules/world/place-keys.ts'
 import type { GroupChange, ZoneTravelCheck } from '../../rules/world/zone-travel.ts'
 import type { ApplyOptions } from '../apply-options.ts'
+import type { CommandContext } from '../command-context.ts'
 
 /** A character that players may know of. */
-export function shownCharacter(table: CampaignTable, purseId: string): Purse {
-  const purse = findById(table.purses, purseId)
-  return purse?.kind === 'character' && isCharacterVisible(table, purse)
+export function shownCharacter(context: CommandContext, purseId: string): Purse {
+  const purse = context.shownPurse(purseId)
+  return purse?.kind === 'character' && isCharacterVisible(context.before, purse)
     ? purse
     : refuse('This character is unavailable.')
 }

@@ -1,4 +1,3 @@
-import { findById } from '../../base/index-of-id.ts'
 import { refuse } from '../../base/refusal.ts'
 import { countOf } from '../../base/text.ts'
 import { tradeCommandFields } from '../../records/trade/trade-command-fields.ts'
@@ -28,7 +27,7 @@ export const tradeSell = defineCommand({
   describe: ({ quantity, commodityId, holdingId }) =>
     `Sell ${countOf(quantity, 'unit')} of ${commodityId} at an exchange · item ${holdingId}`,
   run: (context, order) => {
-    const holding = findById(context.before.holdings, order.holdingId) ?? refuse('The goods owner is missing.')
+    const holding = context.shownHolding(order.holdingId) ?? refuse('The goods owner is missing.')
     trade(context, { ...order, purseId: holding.purseId })
   },
 })

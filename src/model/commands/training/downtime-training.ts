@@ -14,7 +14,7 @@ import { lessonFeeCopper } from '../../rules/services/service-offers.ts'
 import { type LessonsOrder, lessonSessionOrder } from '../../rules/training/lesson-sessions.ts'
 import { lessonProgress, trainingDays } from '../../rules/training/training-counters.ts'
 import { remainingTrainingMinutes } from '../../rules/training/training-hours.ts'
-import { checkTrainingPair } from '../../rules/training/training-pair.ts'
+import { checkTrainingPair, chooseTrainingPair } from '../../rules/training/training-pair.ts'
 import { defineCommand } from '../define-command.ts'
 import { assertOwnTrainer, draftActivities, playerLinkRefusal, writeTrainingEvent } from './training.ts'
 
@@ -45,6 +45,7 @@ export const downtimeTraining = defineCommand({
     const lessons = asked.lessonOrderId === undefined ? undefined : lessonSessionOrder(before, asked)
     must(!lessons || earlier === undefined, 'Log paid lessons as they happen, not as earlier training.')
     const isHistorical = earlier !== undefined
+    must(context.shownPurse(npcId), chooseTrainingPair)
     const { trainer, npc } = checkTrainingPair(before, { ...asked, isHistorical, isLesson: lessons !== undefined })
     const stored = parseDowntimeActivities(before.journal.downtimeActivities)
     const window = findById(stored.windows, windowId) ?? refuse('Choose approved campaign downtime.')

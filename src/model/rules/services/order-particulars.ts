@@ -4,6 +4,7 @@ import { allDistinct } from '../../records/fields.ts'
 import type { Holding } from '../../records/items/holding.ts'
 import type { CoachRoute, CoachTrip, CourierRecipient } from '../../records/places/service-routes.ts'
 import { toldHolding } from '../items/told-holding.ts'
+import { isCharacterVisible } from '../party/character-placement.ts'
 import { partyFunds } from '../party/party-funds.ts'
 import { isMountAnimal } from '../travel/quote-journey.ts'
 import { checkCarriedItem } from './carried-items.ts'
@@ -55,7 +56,7 @@ function chosenBeneficiaries({ table, provider, offer, shop, request }: OrderSub
   )
   return purseIds.map((purseId) => {
     const purse = findById(table.purses, purseId)
-    if (!purse || !isPartyMember(purse)) return refuse('Choose a party character.')
+    if (!purse || !isPartyMember(purse) || !isCharacterVisible(table, purse)) return refuse('Choose a party character.')
     must(isPresentAt(table, shop.locationId, purseId), `${purse.name} isn't at ${shop.name}.`)
     return { purseId, name: purse.name }
   })
@@ -88,6 +89,8 @@ function letterToSend({ table, provider, payer, request }: OrderSubject): OrderP
   return { ...recipient, locationId, deciMiles, days, placeName, text: letter.text }
 }
 
+export const noSuchAnimal = 'Choose animals: horses, ponies, mules and the like.'
+
 function animalsToStable({ table, provider, offer, payer, request }: OrderSubject): OrderParticulars['stabling'] {
   const { stabling } = request
   if (provider.kind !== 'stable' || offer.time.kind !== 'per-night') {
@@ -100,8 +103,7 @@ function animalsToStable({ table, provider, offer, payer, request }: OrderSubjec
   const animals = stabling.animalHoldingIds.map((holdingId) => {
     const holding = findById(table.holdings, holdingId)
     const animal = holding && toldHolding(holding)
-    if (animal?.kind !== 'item' || animal.quantity < 1 || !isMountAnimal(animal))
-      return refuse('Choose animals: horses, ponies, mules and the like.')
+    if (animal?.kind !== 'item' || animal.quantity < 1 || !isMountAnimal(animal)) return refuse(noSuchAnimal)
     must(owners.has(animal.purseId), `${animal.name} isn't ${payer.name}'s. Its owner books for it.`)
     must(!animal.custody && !animal.reservedFor && !animal.pool, `${animal.name} isn't here with the party.`)
     return animal

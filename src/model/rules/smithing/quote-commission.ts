@@ -12,7 +12,7 @@ import { readWorld } from '../../records/world/world-state.ts'
 import { approvedEnchantments } from './commission.ts'
 import { type MadePart, madeParts, offeredHoldings } from './made-parts.ts'
 import { smithCopper, smithMultiply } from './smith-money.ts'
-import { smithUnavailableReason } from './smith-unavailable-reason.ts'
+import { forgeClosed, openForgeShop, smithUnavailableReason } from './smith-unavailable-reason.ts'
 
 export interface SmithQuote {
   terms: SmithOrderTerms
@@ -39,6 +39,8 @@ export function quoteSmithCommission(
   design: SmithDesign,
   { legacyRounding = false }: QuoteOptions = {},
 ): SmithQuote {
+  // Before its profile: a forge that the DM hides answers as none at all.
+  must(openForgeShop(table, shopId), forgeClosed)
   const profile =
     readBlacksmith(table.journal.blacksmith).profiles.find((forge) => forge.shopId === shopId) ??
     refuse("The DM must configure this forge's services first.")

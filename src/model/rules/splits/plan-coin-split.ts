@@ -23,6 +23,8 @@ export interface SplitOptions {
   actor: 'dm' | 'player'
   /** The table is a player's copy, which may lack the fund or other characters. */
   projected?: boolean
+  /** Whether the actor sees a purse; everybody in the table, unless it is told. */
+  isShown?: (purseId: string) => boolean
 }
 
 /** What a split will do, down to the copper: forms show it and the command carries it out. */
@@ -60,7 +62,7 @@ export function planCoinSplit(table: CampaignTable, input: SplitInput, options: 
   must(remainderRules.includes(rule), 'Choose where the leftover copper goes.')
   const source = sourceId === null ? undefined : (purseOf(table, sourceId) ?? refuse('Account no longer exists.'))
   const recipients = recipientIds.map((id) => {
-    const purse = purseOf(table, id)
+    const purse = options.isShown?.(id) === false ? undefined : purseOf(table, id)
     const problem = splitRecipientProblem(table, purse, options.actor)
     return purse && !problem ? purse : refuse(problem ?? missingRecipient)
   })

@@ -16,6 +16,8 @@ import { checkTradeCopper, maxTradeQuantity, offerOf, unitsText } from './exchan
 import { exchangeReachable } from './exchange-reach.ts'
 import { tradeQuoteFingerprint } from './trade-fingerprints.ts'
 
+const exchangeUnavailable = 'That commodity exchange is unavailable.'
+
 /** Buys or sells at an exchange: goods, stock, money and receipt, or nothing of it. Gives back what it came to. */
 export function applyExchangeTrade(
   table: CampaignTable,
@@ -25,13 +27,17 @@ export function applyExchangeTrade(
 ): number {
   const economy = draft.journal.tradeEconomy
   must(!economy?.receipts.some(({ id }) => id === order.id), 'This exchange transaction already has a market receipt.')
+  const purse = findPurse(draft, order, trader)
   const { exchange, commodity, offer } = findOffer(economy, order, trader)
+  const treasury = draft.purses.find(({ id }) => id === exchange.purseId)
+  if (!isTreasuryPurse(treasury)) refuse(treasurySentence)
   must(
     economy && order.before === tradeQuoteFingerprint(economy, exchange, commodity),
-    'The seasonal quote changed. Review the current bid and ask before trading.',
+    isMet(table, exchange, order, trader)
+      ? 'The seasonal quote changed. Review the current bid and ask before trading.'
+      : exchangeUnavailable,
   )
   assertPresent(table, exchange, order, trader)
-  const purses = findPurses(draft, exchange, order, trader)
   const { quantity } = order
   must(
     Number.isInteger(quantity) && quantity >= 1 && quantity <= maxTradeQuantity,
@@ -39,7 +45,7 @@ export function applyExchangeTrade(
   )
   const copper = checkTradeCopper((order.holdingId ? offer.bidCopper : offer.askCopper) * quantity)
   const isKnown = exchange.visible && exchangeReachable(table, exchange, groupIdsForPurse(table, order.purseId))
-  const deal: Deal = { table, draft, order, trader, exchange, commodity, offer, ...purses, copper, isKnown }
+  const deal: Deal = { table, draft, order, trader, exchange, commodity, offer, purse, treasury, copper, isKnown }
 
   const goods = order.holdingId ? sellGoods(deal, order.holdingId) : buyGoods(deal)
   moveMoney(deal)
@@ -56,8 +62,19 @@ function findOffer(
   const commodity = economy?.commodities.find(({ id }) => id === commodityId)
   const offer = exchange && offerOf(exchange, commodityId)
   const isOpen = economy?.settings.enabled && exchange?.open && (exchange.visible || actor.role === 'dm')
-  if (!isOpen || !commodity?.active || !offer) refuse('That commodity exchange is unavailable.')
+  if (!isOpen || !commodity?.active || !offer) refuse(exchangeUnavailable)
   return { exchange, commodity, offer }
+}
+
+/** Whether somebody may know of an exchange who doesn't know its prices: players see those where they are. */
+function isMet(
+  table: CampaignTable,
+  exchange: TradeExchange,
+  { purseId }: ExchangeOrder,
+  { actor, manager }: Trader,
+): boolean {
+  if (actor.role === 'dm' || manager) return true
+  return exchangeReachable(table, exchange, groupIdsForPurse(table, purseId, actor.purseIds))
 }
 
 function assertPresent(
@@ -85,18 +102,11 @@ function assertPresent(
 
 const seatPurses = ({ role, purseIds }: Trader['actor']) => (role === 'player' ? purseIds : undefined)
 
-function findPurses(
-  draft: TableDraft,
-  exchange: TradeExchange,
-  { purseId }: ExchangeOrder,
-  { actor }: Trader,
-): Pick<Deal, 'purse' | 'treasury'> {
+function findPurse(draft: TableDraft, { purseId }: ExchangeOrder, { actor }: Trader): Deal['purse'] {
   const purse = draft.purses.find(({ id }) => id === purseId)
   const isTheirs = actor.role === 'dm' || actor.purseIds.includes(purseId)
   if (!purse || purse.nonParty || !isTheirs) refuse('Trade only from an assigned party or character account.')
-  const treasury = draft.purses.find(({ id }) => id === exchange.purseId)
-  if (!isTreasuryPurse(treasury)) refuse(treasurySentence)
-  return { purse, treasury }
+  return purse
 }
 
 /** The buyer pays the treasury, or it pays the seller. */

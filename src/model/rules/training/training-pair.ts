@@ -20,16 +20,17 @@ interface Training extends Pick<TrainingRequest, 'trainerId' | 'npcId' | 'classN
   isLesson: boolean
 }
 
+export const chooseTrainingPair = 'Choose an available trainer and NPC.'
+
 /** Who trains with whom, or the reason why they can't. */
 export function checkTrainingPair(
   table: CampaignTable,
   { trainerId, npcId, className, isHistorical, isLesson }: Training,
 ): TrainingPair {
-  const choose = 'Choose an available trainer and NPC.'
   const [trainer, npc] = [trainerId, npcId].map((id) => findById(table.purses, id))
-  if (!trainer || !npc || trainer.id === npc.id) return refuse(choose)
-  must(trainer.kind === 'character' && isNpcCharacter(table, npc), choose)
-  must(isCharacterVisible(table, trainer) && isCharacterVisible(table, npc), choose)
+  if (!trainer || !npc || trainer.id === npc.id) return refuse(chooseTrainingPair)
+  must(trainer.kind === 'character' && isNpcCharacter(table, npc), chooseTrainingPair)
+  must(isCharacterVisible(table, trainer) && isCharacterVisible(table, npc), chooseTrainingPair)
   if (isHistorical) return { trainer, npc, verify: true }
   assertTogether(table, trainer, npc)
   return { trainer, npc, verify: !isLesson && !compareLevels(trainer, npc, className) }
