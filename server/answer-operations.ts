@@ -91,17 +91,25 @@ const reservedNames = new Set(['__proto__', 'constructor', 'prototype'])
 export function parseJson(text: string): unknown {
   let value: unknown
   try {
-    value = JSON.parse(text, text.includes('\\u0000') ? withoutNul : undefined)
+    value = JSON.parse(text)
   } catch {
     refuse(unreadable)
   }
   assertPlain(value)
-  return value
+  return text.includes('\\u0000') ? withoutNul(value) : value
 }
 
-/** What is copied out of a PDF can hold the one character that PostgreSQL doesn't store. */
-function withoutNul(_key: string, value: unknown): unknown {
-  return typeof value === 'string' ? value.replaceAll('\0', '') : value
+/**
+ * What is copied out of a PDF can hold the one character that PostgreSQL doesn't store. Having `JSON.parse` take it out
+ * would make reading many values ten times as long.
+ */
+function withoutNul(value: unknown): unknown {
+  if (typeof value === 'string') return value.replaceAll('\0', '')
+  if (Array.isArray(value)) return value.map(withoutNul)
+  if (typeof value !== 'object' || value === null) return value
+  const record = value as Record<string, unknown>
+  for (const name of Object.keys(record)) record[name] = withoutNul(record[name])
+  return record
 }
 
 /** Refuses names that mean something to every object, and nesting that would exhaust whatever goes through it. */

@@ -4,10 +4,11 @@ import { Refusal } from '#model/base/refusal.ts'
 import { clientAddress, networkOf, type TrustedProxies } from './client-address.ts'
 import { FewAtATime } from './few-at-a-time.ts'
 import { HttpRefusal, refuseBusy } from './http-refusal.ts'
+import { RequestMeter } from './request-meter.ts'
 import { OneAtATime } from './rooms/store/one-at-a-time.ts'
 import { ValueCount } from './value-count.ts'
 
-/** A body up to this size costs next to nothing, whatever is in it. */
+/** A body up to this size takes next to no memory, whatever is in it. */
 const small = 100_000
 
 /** A larger body holds a whole campaign, or a picture. */
@@ -16,6 +17,12 @@ const mostLarge = 4
 
 /** So much may one network have under way at once: a new campaign, and the pictures of a whole table. */
 const mostFromOne = 128_000_000
+
+/**
+ * The values that one network may have read: five of the largest campaigns in ten seconds. What is made to be slow takes
+ * a third of the server's time at that pace, in a few large bodies as in many small ones.
+ */
+const mostValuesASecond = 150_000
 
 /** An upload that brings nothing for so long won't end. */
 const defaultPatience = 20_000
@@ -39,6 +46,7 @@ interface Expected {
 export class RequestBodies {
   readonly #trustedProxies: TrustedProxies
   readonly #patience: number
+  readonly #valuesRead = new RequestMeter(mostValuesASecond)
   readonly #arrived = new Map<string, number>()
   readonly #turns = new OneAtATime()
   readonly #worked = new FewAtATime(mostLarge)
@@ -52,9 +60,15 @@ export class RequestBodies {
   async read<T>(context: Context, expected: Expected, work: (body: Buffer) => Promise<T>): Promise<T> {
     const announced = announcedLength(context)
     if (announced > expected.most) refuseTooLarge()
-    if (announced <= small) return work(Buffer.from(await arriving(context.req.arrayBuffer())))
-
     const network = networkOf(clientAddress(context, this.#trustedProxies))
+    const values = expected.mostValues === undefined ? undefined : new ValueCount(expected.mostValues)
+    if (announced <= small) {
+      const body = Buffer.from(await arriving(context.req.arrayBuffer()))
+      values?.add(body)
+      this.#valuesRead.count(network, values?.count)
+      return work(body)
+    }
+
     let counted = 0
     const count = (bytes: number) => {
       const sum = (this.#arrived.get(network) ?? 0) + bytes
@@ -64,7 +78,8 @@ export class RequestBodies {
       if (bytes > 0 && sum > mostFromOne) refuseBusy()
     }
     try {
-      const body = await this.#receive(context, expected, count)
+      const body = await this.#receive(context, expected, values, count)
+      this.#valuesRead.count(network, values?.count)
       if (body.length <= large || expected.mostValues === undefined) return await work(body)
       return await this.#turns.run(network, () => this.#worked.run(network, () => work(body)))
     } finally {
@@ -74,10 +89,10 @@ export class RequestBodies {
 
   async #receive(
     context: Context,
-    { most, mostValues, admit }: Expected,
+    { most, admit }: Expected,
+    values: ValueCount | undefined,
     count: (bytes: number) => void,
   ): Promise<Buffer> {
-    const values = mostValues === undefined ? undefined : new ValueCount(mostValues)
     const chunks: Uint8Array[] = []
     let length = 0
     let isAdmitted = false

@@ -165,7 +165,7 @@ function PlayerShares({ shares, onRemoved }: { shares: readonly FilledShare[]; o
               <span>
                 {name} <span className="small hint hub-size-hint">{what}</span>
               </span>
-              <span className="actions">
+              <span className="flex items-center">
                 <span className="figure whitespace-nowrap">{sizeText(bytes)}</span>
                 <Button
                   variant="ghost"

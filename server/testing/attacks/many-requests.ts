@@ -2,6 +2,9 @@ import { ok } from 'node:assert/strict'
 import { read } from '../play.ts'
 import type { Attack } from './besieged-server.ts'
 
+/** Each has a name of its own: nothing takes longer to read. */
+const slowBody = JSON.stringify({ list: Array.from({ length: 6000 }, (_, at) => ({ [`name${at}`]: 0 })) })
+
 /** What only many requests at once make expensive. */
 export const manyRequests: Attack[] = [
   {
@@ -10,6 +13,20 @@ export const manyRequests: Attack[] = [
       const answers = await Promise.allSettled(Array.from({ length: 100 }, () => read(server, player)))
       const answered = answers.filter(({ status }) => status === 'fulfilled').length
       ok(answered > 3 && answered < 30, `${answered} were answered`)
+    },
+  },
+  {
+    name: 'a stranger who sends hundreds of small bodies that take long to read',
+    async run({ origin }) {
+      const send = () =>
+        fetch(`${origin}/api/account/auth/sign-in/email`, {
+          method: 'POST',
+          headers: { 'x-forwarded-for': '198.51.100.251' },
+          body: slowBody,
+        })
+      const answers = await Promise.all(Array.from({ length: 400 }, send))
+      const refused = answers.filter(({ status }) => status === 429).length
+      ok(refused > 100, `${refused} were refused`)
     },
   },
 ]
