@@ -35,7 +35,9 @@ async function isShown(page: Page, href: string, isDm: boolean): Promise<boolean
   const [path = '', anchor = ''] = href.split('#')
   // The account page and the website's have titles for whoever searches the web.
   const hasOwnTitle = path === '/account' || isPublicPage(path)
-  const title = (hasOwnTitle && pageHeadAt(path)?.title) || pageTitle(href, isDm)
+  const screen = (hasOwnTitle && pageHeadAt(path)?.title) || pageTitle(href, isDm)
+  // At home, a player's window is called after the character alone.
+  const title = screen === 'Home' && !isDm ? 'Kaito' : screen
   return page
     .waitForFunction(
       ([address, name, title]) => {

@@ -1,10 +1,9 @@
 import { describe, expect, test } from 'vitest'
+import { hastyPause } from '#platform/one-press.ts'
 import { findBarriers } from './find-barriers.ts'
 import { hostCampaign, joinRoom, readLink } from './host-campaign.ts'
 import { stage } from './stage.ts'
 import { goToShop, phone, ropeIn, wide } from './travel.ts'
-
-/** What happened elsewhere shows within seconds, on a busy machine too. */
 
 describe.each([
   ['at a desk', { viewport: wide }],
@@ -30,6 +29,9 @@ describe.each([
     await dm.getByLabel('Hidden from players').last().check()
     await dm.getByLabel(/^Promised reward/).fill('90 gp')
     await press('Save draft')
+    // On a phone, the next button comes to stand where this one was.
+    await dm.getByRole('button', { name: 'Save & reveal…' }).waitFor()
+    await dm.waitForTimeout(hastyPause)
     await press('Save & reveal…')
     await dialog.getByLabel('Chosen characters').check()
     for (const name of ['Hemi', 'Kaito']) await dialog.getByLabel(name).check()
