@@ -93,7 +93,8 @@ export class BesiegedServer implements Target {
     }
     const play = async ({ seat, purseId }: { seat: TestSeat; purseId: string }) => {
       let { revision, seatId } = await read(this.server, seat)
-      for (let isLast = false; !isLast; await setTimeout(100)) {
+      // One network may ask a hundred times a second, and the attack may come from here, too.
+      for (let isLast = false; !isLast; await setTimeout(500)) {
         isLast = isOver
         const poll = { ...seat, tabletopProtocol, knownRevision: revision, knownSeatId: seatId }
         ;({ revision, seatId } = await inTime(this.server.call('pollCloudRoom', poll)))
