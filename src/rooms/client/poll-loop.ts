@@ -21,6 +21,7 @@ export function startPollLoop(poll: PollLoop['poll']): void {
   if (!loop) {
     loop = { poll, level: 0 }
     schedule(loop)
+    globalThis.window?.addEventListener('online', hurry)
   }
   guardLeaving()
 }
@@ -28,6 +29,7 @@ export function startPollLoop(poll: PollLoop['poll']): void {
 export function stopRoomPolling(): void {
   clearTimeout(loop?.timer)
   loop = undefined
+  globalThis.window?.removeEventListener('online', hurry)
   forgetHeldRevision()
   guardLeaving()
 }
@@ -36,7 +38,17 @@ function schedule(run: PollLoop): void {
   run.timer = setTimeout(() => void runOnce(run), pauseAt(run.level))
 }
 
+/** What waited for the line goes soon after it is back, however long the pause had become. */
+function hurry(): void {
+  // While the room is being asked, the next time isn't set yet.
+  if (loop?.timer === undefined) return
+  clearTimeout(loop.timer)
+  loop.level = 0
+  schedule(loop)
+}
+
 async function runOnce(run: PollLoop): Promise<void> {
+  delete run.timer
   const isAway = globalThis.navigator?.onLine === false || globalThis.document?.visibilityState === 'hidden'
   if (!isAway) {
     let isInVain = true

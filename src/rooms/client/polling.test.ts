@@ -35,6 +35,23 @@ test('a room that can’t be reached is asked less and less often, and a hidden 
   expect(asked).toHaveLength(8)
 })
 
+test('a device whose line is back asks soon, and once', async () => {
+  const device = new EventTarget()
+  vi.stubGlobal('window', device)
+  let asked = 0
+  startPollLoop(async () => {
+    asked += 1
+    throw new Error('Offline.')
+  })
+  await vi.advanceTimersByTimeAsync(31_000)
+  expect(asked).toBe(4)
+  device.dispatchEvent(new Event('online'))
+  device.dispatchEvent(new Event('online'))
+  await vi.advanceTimersByTimeAsync(2500)
+  expect(asked).toBe(5)
+  stopRoomPolling()
+})
+
 test('a read whose answer doesn’t begin gives the room free after a while', async () => {
   const forever = (_: string, { signal }: RequestInit) =>
     new Promise<Response>((_done, fail) => signal?.addEventListener('abort', () => fail(signal.reason)))
