@@ -1,0 +1,42 @@
+import { decisionText, type Teller, toldReason } from './answer.ts'
+
+/** So many of the latest moves are looked at: players ask for hundreds in an evening. */
+const latestMoves = 100
+
+const isDecided = ({ status }: { readonly status: string }) => status !== 'pending' && status !== 'withdrawn'
+
+export const journeyAnswers: Teller = ({ table, isOwn }) =>
+  (table.journal.world?.journeys ?? [])
+    .filter(({ requestedBy, status }) => isOwn(requestedBy) && status !== 'proposed')
+    .map(({ id, requestedBy: purseId, status, reason }) => {
+      const text = decisionText('journey', status, toldReason(reason))
+      return { id, status, purseId, text, href: '/maps' }
+    })
+
+export const groupAnswers: Teller = ({ table, isOwn }) =>
+  (table.journal.world?.groupRequests ?? [])
+    .filter((request) => isOwn(request.purseId) && isDecided(request))
+    .map(({ id, purseId, status, reason }) => {
+      const text = decisionText('group’s way', status, toldReason(reason))
+      return { id, status, purseId, text, href: '/party?section=characters' }
+    })
+
+export const moveAnswers: Teller = ({ table, isOwn }) =>
+  (table.journal.world?.moveRequests ?? [])
+    .filter(({ purseId }) => isOwn(purseId))
+    .slice(-latestMoves)
+    .filter(isDecided)
+    .map(({ id, purseId, mapId, status, reason }) => {
+      const text = decisionText('move', status, reason)
+      return { id, status, purseId, text, href: `/maps?map=${encodeURIComponent(mapId)}` }
+    })
+
+/** Leaving the party for another place: the DM decides, or the others' votes do. */
+export const zoneAnswers: Teller = ({ table, isOwn }) =>
+  (table.journal.world?.zoneRequests ?? [])
+    .filter(({ purseId, status }) => isOwn(purseId) && status !== 'open' && status !== 'withdrawn')
+    .map(({ id, purseId, status, reason }) => {
+      const isGranted = status === 'applied' || status === 'not-needed'
+      const said = isGranted ? 'You went your own way' : 'You stay with the party'
+      return { id, status, purseId, text: reason ? `${said}: ${reason}` : said, href: '/maps' }
+    })
