@@ -19,8 +19,6 @@ export interface Told {
 export interface AskerSource {
   table: CampaignTable
   isOwn: (purseId: string) => boolean
-  /** Some things a seat asks for, rather than a character. */
-  isAsker: (request: { readonly requestedBy: string }) => boolean
 }
 
 /** Finds the answers to one kind of request. What players took back themselves is none. */

@@ -4,7 +4,7 @@ import type { CampaignTable } from '../../records/campaign-table.ts'
 import { serviceOrderTitle } from '../services/service-order-title.ts'
 import { decisionText, type Teller, type Told } from './answer.ts'
 
-const talk = '/features/npcs'
+const talkHref = (npcId: string) => `/features/npcs?npc=${encodeURIComponent(npcId)}`
 
 function nameOf({ journal, purses }: CampaignTable, purseId: string): string {
   const { npcs = [], partyCharacters = [] } = journal.world ?? {}
@@ -19,11 +19,11 @@ export const serviceAnswers: Teller = ({ table, isOwn }) =>
     // A coach is decided about as a journey.
     if (!isOwn(purseId) || !wasAsked || route || status === 'requested' || status === 'cancelled') return []
     if (reveal && item)
-      return [{ id, status, purseId, npcId, text: `${npcName} told you about ${item.name}`, href: talk }]
+      return [{ id, status, purseId, npcId, text: `${npcName} told you about ${item.name}`, href: talkHref(npcId) }]
     const title = serviceOrderTitle(order)
     const text =
       status === 'denied' ? decisionText('request', status, title, message) : decisionText('request', 'approved', title)
-    return [{ id, status, purseId, text, href: talk }]
+    return [{ id, status, purseId, text, href: talkHref(npcId) }]
   })
 
 export const trainingAnswers: Teller = ({ table, isOwn }) =>
@@ -50,7 +50,16 @@ export const barterAnswers: Teller = ({ table, isOwn }) =>
     const isPlayers = counterCopper !== undefined && status !== 'countered'
     if (!isOwn(purseId) || revision === 0 || !answer || isPlayers) return []
     const said = `${nameOf(table, npcId)} ${answer}`
-    return [{ id, status, purseId, npcId, text: showReason && dmReason ? `${said}: ${dmReason}` : said, href: talk }]
+    return [
+      {
+        id,
+        status,
+        purseId,
+        npcId,
+        text: showReason && dmReason ? `${said}: ${dmReason}` : said,
+        href: talkHref(npcId),
+      },
+    ]
   })
 
 /** Offers at the trading table: the other side decided, or asks for something else. */
@@ -72,7 +81,7 @@ export const messageAnswers: Teller = ({ table, isOwn }) =>
     if (!reply || !isOwn(purseId) || isOwn(npcId)) return []
     const words = reply.text.length > 80 ? `${cutText(reply.text, 80).trimEnd()}…` : reply.text
     const text = `${nameOf(table, npcId)} answered: “${words}”`
-    return [{ id: reply.id, status: 'answered', purseId, npcId, text, href: talk }]
+    return [{ id: reply.id, status: 'answered', purseId, npcId, text, href: talkHref(npcId) }]
   })
 
 export const favorAnswers: Teller = ({ table, isOwn }) =>

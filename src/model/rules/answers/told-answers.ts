@@ -42,18 +42,8 @@ export interface Answer extends Told {
   kind: AnswerKind
 }
 
-/** Who is told: a seat's characters, and in a shared room the seat itself. */
-export interface Asker {
-  purseIds: readonly string[]
-  seatId?: string
-}
-
-/** All that came of what a player asked for, as their own copy of the campaign tells it. */
-export function toldAnswers(table: CampaignTable, { purseIds, seatId = 'local' }: Asker): Answer[] {
-  const source = {
-    table,
-    isOwn: (purseId: string) => purseIds.includes(purseId),
-    isAsker: ({ requestedBy }: { readonly requestedBy: string }) => requestedBy === seatId,
-  }
+/** All that came of what the players of these characters asked for, as their own copy of the campaign tells it. */
+export function toldAnswers(table: CampaignTable, purseIds: readonly string[]): Answer[] {
+  const source = { table, isOwn: (purseId: string) => purseIds.includes(purseId) }
   return answerKinds.flatMap((kind) => tellers[kind](source).map((told) => ({ kind, ...told })))
 }
