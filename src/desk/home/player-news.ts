@@ -27,5 +27,7 @@ export function playerNews(table: CampaignTable, mine: readonly string[]): Playe
     href: '/features/finances',
     lines,
   }))
-  return [...toldAnswers(table, mine), ...days]
+  // A token that moves tells it itself.
+  const answers = toldAnswers(table, mine).filter(({ kind, status }) => kind !== 'move' || status !== 'approved')
+  return [...answers, ...days]
 }

@@ -23,7 +23,8 @@ interface SinceYouWereAwayProps {
 export function SinceYouWereAway({ table, mine, scope }: SinceYouWereAwayProps) {
   const { count } = useChatUnread()
   const titleId = useId()
-  const [mark] = useState(() => readAwayMark(scope))
+  // Who is here for the first time hears of what happens from now on.
+  const [mark] = useState(() => readAwayMark(scope) ?? buildAwayMark(table, mine))
   // The DM who tries to be a player takes no news away from the real one.
   const [isPreview] = useState(isPreviewing)
   useOnceInSight(table, () => {

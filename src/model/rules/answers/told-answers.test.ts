@@ -21,7 +21,7 @@ test('a move that wasn’t allowed is told with its reason, and one that was tak
   const move = (status: MoveRequest['status'], reason?: string): MoveRequest => ({
     id: status,
     mapId: 'crypt',
-    tokenId: 'ana',
+    tokenId: status,
     purseId: 'ana',
     before: at,
     after: at,
@@ -32,13 +32,14 @@ test('a move that wasn’t allowed is told with its reason, and one that was tak
   const moveRequests = [
     move('pending'),
     move('withdrawn', 'Replaced by a newer move.'),
+    { ...move('denied', 'An earlier try'), id: 'earlier' },
     move('denied', 'The bridge is up.'),
     move('cancelled', 'The grid changed; the request was cancelled.'),
     { ...move('denied', 'Somebody else’s'), purseId: 'ben' },
   ]
   expect(textsFor({ moveRequests })).toEqual([
     'The DM declined your move: The bridge is up.',
-    'Your move was cancelled: The grid changed; the request was cancelled.',
+    'Your move: The grid changed; the request was cancelled.',
   ])
 })
 

@@ -1,8 +1,5 @@
 import { decisionText, type Teller, toldReason } from './answer.ts'
 
-/** So many of the latest moves are looked at: players ask for hundreds in an evening. */
-const latestMoves = 100
-
 const isDecided = ({ status }: { readonly status: string }) => status !== 'pending' && status !== 'withdrawn'
 
 export const journeyAnswers: Teller = ({ table, isOwn }) =>
@@ -21,15 +18,16 @@ export const groupAnswers: Teller = ({ table, isOwn }) =>
       return { id, status, purseId, text, href: '/party?section=characters' }
     })
 
-export const moveAnswers: Teller = ({ table, isOwn }) =>
-  (table.journal.world?.moveRequests ?? [])
-    .filter(({ purseId }) => isOwn(purseId))
-    .slice(-latestMoves)
-    .filter(isDecided)
-    .map(({ id, purseId, mapId, status, reason }) => {
-      const text = decisionText('move', status, reason)
-      return { id, status, purseId, text, href: `/maps?map=${encodeURIComponent(mapId)}` }
-    })
+/** Players ask for dozens of moves in an evening: of each token, only the last one still matters. */
+export const moveAnswers: Teller = ({ table, isOwn }) => {
+  const own = (table.journal.world?.moveRequests ?? []).filter(({ purseId }) => isOwn(purseId))
+  const latest = new Map(own.map((request) => [`${request.mapId}:${request.tokenId}`, request]))
+  return [...latest.values()].filter(isDecided).map(({ id, purseId, mapId, status, reason }) => {
+    // What ended it says itself that it was cancelled.
+    const text = status === 'cancelled' && reason ? `Your move: ${reason}` : decisionText('move', status, reason)
+    return { id, status, purseId, text, href: `/maps?map=${encodeURIComponent(mapId)}` }
+  })
+}
 
 /** Leaving the party for another place: the DM decides, or the others' votes do. */
 export const zoneAnswers: Teller = ({ table, isOwn }) =>
