@@ -23,7 +23,7 @@ export function playerNews(table: CampaignTable, mine: readonly string[]): Playe
     kind: 'days',
     id,
     status: 'passed',
-    text: `${countOf(count, 'day')} passed: it is day ${fromDay + count}`,
+    text: `${countOf(count, 'day')} passed (day ${fromDay} to ${fromDay + count})`,
     href: '/features/finances',
     lines,
   }))

@@ -4,8 +4,6 @@ import type { CampaignTable } from '../../records/campaign-table.ts'
 /** Days that passed, as a player reads of them. */
 export interface DaysNews {
   id: string
-  /** When the DM approved them. */
-  at: number
   days: number
   fromDay: number
   /** What they brought and cost, and what was finished or arrived. */
@@ -19,6 +17,7 @@ export function daysNews({ journal }: Pick<CampaignTable, 'journal'>): DaysNews[
     const money = brought.ledger
       .filter(({ copper }) => copper !== 0)
       .map(({ summary, copper }) => `${summary}: ${copper < 0 ? '−' : '+'}${formatCopper(Math.abs(copper))}`)
-    return [{ id, at: appliedAt, days, fromDay, lines: [...brought.events.map(({ summary }) => summary), ...money] }]
+    const happened = brought.events.map(({ summary }) => summary.replace('; aboard characters and cargo retained', ''))
+    return [{ id, days, fromDay, lines: [...happened, ...money] }]
   })
 }
