@@ -7,7 +7,7 @@ import { answerKinds } from '#model/rules/answers/told-answers.ts'
 import { campaignQuests } from '#model/rules/quests/quest-lists.ts'
 import { poolLots } from '#model/rules/treasure/pool-lots.ts'
 import { keepValue, parseValue, readValue } from '#platform/device-values.ts'
-import { type PlayerNews, playerNews } from './player-news.ts'
+import { isToldAfter, type PlayerNews, playerNews } from './player-news.ts'
 
 type Statuses = Readonly<Record<string, string>>
 
@@ -35,9 +35,9 @@ interface AwayItem {
 const firstKinds = ['payment', 'loan', 'journey']
 const newsKinds = [...answerKinds, 'days']
 
-function isTold(mark: AwayMark, { kind, id, purseId }: PlayerNews): boolean {
+function isTold(mark: AwayMark, { kind, id, status, purseId }: PlayerNews): boolean {
   const known = ownField(kind === 'journey' ? mark.journeys : mark.requests, id)
-  if (known !== undefined) return known !== 'pending' && known !== 'proposed'
+  if (known !== undefined) return !isToldAfter(known, status)
   // What the mark doesn't know was asked for after it.
   return !mark.kinds.includes(kind) || (purseId !== undefined && !mark.mine.includes(purseId))
 }

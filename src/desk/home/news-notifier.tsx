@@ -7,7 +7,7 @@ import { withReturnParam } from '#shell/links/app-paths.ts'
 import { navigateTo } from '#shell/links/navigate-to.ts'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
 import { isTalkingWith } from '#world/talk/talking-with.ts'
-import { playerNews } from './player-news.ts'
+import { isToldAfter, playerNews } from './player-news.ts'
 
 const wholeTable = (table: CampaignTable) => table
 
@@ -22,18 +22,19 @@ export function NewsNotifier() {
   })
   const table = useLedgerValue(wholeTable)
   const scope = JSON.stringify([joined ? code : getActiveCampaignId(), purseIds])
-  const last = useRef<{ scope: string; told: ReadonlySet<string> }>(undefined)
+  const last = useRef<{ scope: string; told: ReadonlyMap<string, string> }>(undefined)
 
   useEffect(() => {
     if (!table) return
     const news = playerNews(table, purseIds)
     const keyOf = ({ kind, id }: { kind: string; id: string }) => `${kind}:${id}`
     const told = last.current?.scope === scope ? last.current.told : undefined
-    last.current = { scope, told: new Set(news.map(keyOf)) }
+    last.current = { scope, told: new Map(news.map((entry) => [keyOf(entry), entry.status])) }
     if (!told || isHome) return
     for (const entry of news) {
-      const { text, href, npcId } = entry
-      if (told.has(keyOf(entry)) || (npcId && isTalkingWith(npcId))) continue
+      const { text, href, npcId, status } = entry
+      const known = told.get(keyOf(entry))
+      if ((known !== undefined && !isToldAfter(known, status)) || (npcId && isTalkingWith(npcId))) continue
       toast(text, {
         id: keyOf(entry),
         duration: 20_000,

@@ -17,6 +17,12 @@ export interface PlayerNews {
   npcId?: string
 }
 
+/** Whether something is told that a player last knew at another status. What was granted may still be called off. */
+export function isToldAfter(known: string, status: string): boolean {
+  if (known === 'pending' || known === 'proposed') return true
+  return status === 'cancelled' && known !== 'cancelled'
+}
+
 /** What the DM answered, and the days that passed. */
 export function playerNews(table: CampaignTable, mine: readonly string[]): PlayerNews[] {
   const days = daysNews(table).map(({ id, days: count, fromDay, lines }) => ({

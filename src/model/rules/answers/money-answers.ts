@@ -1,3 +1,4 @@
+import type { ActivityEvent } from '../../records/journal/activity-event.ts'
 import type { PaymentRequest } from '../../records/journal/payment-request.ts'
 import { decisionText, type Teller, type Told } from './answer.ts'
 
@@ -14,17 +15,20 @@ export const paymentAnswers: Teller = ({ table, isOwn }) =>
 export const loanAnswers: Teller = ({ table, isOwn }) =>
   table.loans.filter(({ purseId }) => isOwn(purseId)).flatMap(answered)
 
-export const poolAnswers: Teller = ({ table, isOwn }) =>
-  table.journal.events.flatMap(({ id, lootResolution }): Told[] => {
-    const lots = lootResolution?.lots ?? []
-    const won = lots.flatMap(({ name, awards }) =>
-      awards.filter(({ purseId }) => isOwn(purseId)).map(({ quantity }) => `${name} × ${quantity}`),
+/** The last time that something was divided which a character claimed or got: earlier entries may load later. */
+export const poolAnswers: Teller = ({ table, isOwn }) => {
+  const concerns = ({ lootResolution }: ActivityEvent) =>
+    lootResolution?.lots.some(({ claims, awards }) =>
+      [...claims.filter(({ choice }) => choice !== 'pass'), ...awards].some(({ purseId }) => isOwn(purseId)),
     )
-    const wasWanted = lots.some(({ claims }) =>
-      claims.some(({ purseId, choice }) => choice !== 'pass' && isOwn(purseId)),
-    )
-    if (won.length === 0 && !wasWanted) return []
-    const text =
-      won.length > 0 ? `From the treasure pool: ${won.join(', ')}` : 'What you claimed in the pool went to others'
-    return [{ id, status: 'resolved', text, href: '/party?section=pool' }]
-  })
+  const event = table.journal.events.findLast(concerns)
+  if (!event) return []
+  const won = (event.lootResolution?.lots ?? []).flatMap(({ name, awards }) =>
+    awards.filter(({ purseId }) => isOwn(purseId)).map(({ quantity }) => `${name} × ${quantity}`),
+  )
+  const text =
+    won.length > 0
+      ? `From the treasure pool: ${won.join(', ')}`
+      : 'What you claimed in the treasure pool went to others'
+  return [{ id: event.id, status: 'resolved', text, href: '/party?section=pool' }]
+}

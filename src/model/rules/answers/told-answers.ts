@@ -1,4 +1,5 @@
 import type { CampaignTable } from '../../records/campaign-table.ts'
+import type { ReviewKind } from '../review/review-request.ts'
 import type { Teller, Told } from './answer.ts'
 import { loanAnswers, paymentAnswers, poolAnswers } from './money-answers.ts'
 import {
@@ -32,7 +33,7 @@ const tellers = {
   trade: tradeAnswers,
   message: messageAnswers,
   favor: favorAnswers,
-} satisfies Record<string, Teller>
+} satisfies Record<Exclude<ReviewKind, 'imports'>, Teller> & Record<string, Teller>
 
 export type AnswerKind = keyof typeof tellers
 

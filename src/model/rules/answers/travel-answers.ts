@@ -1,10 +1,14 @@
+import type { Journey } from '../../records/party/journey.ts'
 import { decisionText, type Teller, toldReason } from './answer.ts'
 
 const isDecided = ({ status }: { readonly status: string }) => status !== 'pending' && status !== 'withdrawn'
 
+/** A proposal that ended without the DM's review was taken back. */
+const isTakenBack = ({ status, frozen, reason }: Journey) => status === 'cancelled' && !frozen && !reason
+
 export const journeyAnswers: Teller = ({ table, isOwn }) =>
   (table.journal.world?.journeys ?? [])
-    .filter(({ requestedBy, status }) => isOwn(requestedBy) && status !== 'proposed')
+    .filter((journey) => isOwn(journey.requestedBy) && journey.status !== 'proposed' && !isTakenBack(journey))
     .map(({ id, requestedBy: purseId, status, reason }) => {
       const text = decisionText('journey', status, toldReason(reason))
       return { id, status, purseId, text, href: '/maps' }
