@@ -35,6 +35,11 @@ function filled(before: string, value: string, megabytes: number, after: string)
   return [Buffer.from(before), ...Array<Buffer>(megabytes).fill(many), Buffer.from(after)]
 }
 
+/** Each has a name of its own: nothing takes longer to read. */
+export function slowList(length: number): string {
+  return `[${Array.from({ length }, (_, at) => `{"name${at}":0}`).join()}]`
+}
+
 const tooMany = /too much to read at once|hung up/
 
 /** What is sent in one request to take a server's time and memory. */
@@ -55,6 +60,19 @@ export const largeBodies: Attack[] = [
       const seat = `{"data":{"code":"${code}","token":"${token}","tabletopProtocol":34,"batchId":"a","commands":[`
       const body = filled(seat, '{},', 15, '0]}}')
       match(await sendBody(target, serverFunctionPath('submitCloudBatch'), body), tooMany)
+    },
+  },
+  {
+    name: 'batches that take long to read, from eight networks at once',
+    async run(target) {
+      const dm = await host(target.server, randomCampaign())
+      const { code, token } = await join(target.server, dm, 'ana')
+      const seat = `{"data":{"code":"${code}","token":"${token}","tabletopProtocol":34,"batchId":"a","commands":[`
+      const change = `{"store":"realm","id":"a","after":{"list":${slowList(170_000)}}}`
+      const body = [`${seat}{"id":"a","kind":"patch","changes":[${change}]}]}}`]
+      const sendFrom = (_: unknown, network: number) =>
+        sendBody(target, serverFunctionPath('submitCloudBatch'), body, { 'x-forwarded-for': `203.0.113.${network}` })
+      for (const answer of await Promise.all(Array.from({ length: 8 }, sendFrom))) match(answer, /Only the DM|busy/)
     },
   },
   {

@@ -1,9 +1,9 @@
 import { ok } from 'node:assert/strict'
 import { read } from '../play.ts'
 import type { Attack } from './besieged-server.ts'
+import { slowList } from './large-bodies.ts'
 
-/** Each has a name of its own: nothing takes longer to read. */
-const slowBody = JSON.stringify({ list: Array.from({ length: 6000 }, (_, at) => ({ [`name${at}`]: 0 })) })
+const slowBody = slowList(6000)
 
 /** What only many requests at once make expensive. */
 export const manyRequests: Attack[] = [
