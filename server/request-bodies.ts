@@ -82,7 +82,7 @@ export class RequestBodies {
     try {
       const body = await this.#receive(context, expected, values, count)
       this.#valuesRead.count(network, values?.count)
-      if (expected.mostValues === undefined) return await work(body)
+      if (expected.mostValues === undefined || body.length <= small) return await work(body)
       const workInTurn = () => this.#inTurn(async () => work(body))
       if (body.length <= large) return await workInTurn()
       return await this.#turns.run(network, () => this.#worked.run(network, workInTurn))

@@ -16,7 +16,7 @@ const attacker = '203.0.113.1'
 const million = 1_000_000
 
 /** Sends pieces as fast as they are taken, and gives what the server says; one that has heard enough may hang up. */
-function sendBody(
+export function sendBody(
   { origin }: Target,
   path: string,
   pieces: readonly (string | Buffer)[],
