@@ -33,7 +33,8 @@ export class ValueCount {
       else if (isInText) isEscaped = byte === backslash
       else if (byte === comma || byte === list || byte === record) count += 1
     }
-    if (count > this.#most) throw new HttpRefusal(413, 'That is too much to read at once.')
+    if (count > this.#most)
+      throw new HttpRefusal(413, 'That is too much to read at once. Remove something first; nothing was changed.')
     ;[this.#count, this.#isInText, this.#isEscaped] = [count, isInText, isEscaped]
   }
 }
