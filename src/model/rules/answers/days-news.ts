@@ -2,7 +2,7 @@ import { formatCopper } from '../../base/money/money-text.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 
 /** Days that passed, as a player reads of them. */
-export interface DaysNews {
+interface DaysNews {
   id: string
   days: number
   fromDay: number

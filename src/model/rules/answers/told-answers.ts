@@ -35,11 +35,11 @@ const tellers = {
   favor: favorAnswers,
 } satisfies Record<Exclude<ReviewKind, 'imports'>, Teller> & Record<string, Teller>
 
-export type AnswerKind = keyof typeof tellers
+type AnswerKind = keyof typeof tellers
 
 export const answerKinds = Object.keys(tellers) as readonly AnswerKind[]
 
-export interface Answer extends Told {
+interface Answer extends Told {
   kind: AnswerKind
 }
 
