@@ -78,9 +78,12 @@ export const randomNpcCommands = [
     const npc = chance.pick(npcs)
     const tries = readNpcBarter(worldOf(table)).attempts
     const attempt = chance.pick(tries)
+    const thread = chance.pick(worldOf(table).conversations)
+    const [npcId, purseId, messageId] = [thread?.npcId, thread?.purseId, thread?.messages.at(-1)?.id]
     return chance.pick([
       { kind: 'companion-funds-visibility', before: companionFundsVisible, visible: !companionFundsVisible },
       { kind: 'npc-barter-npc', npcId: npc?.id, before: npc?.barter ?? null, config: { stance: 'shrewd' } },
+      { kind: 'npc-message-heard', npcId, purseId, messageId },
       { kind: 'npc-barter-clear-wait', attemptId: attempt?.id, revision: attempt?.revision },
     ])
   },
