@@ -16,7 +16,7 @@ import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { NumberInput } from '#ui/controls/number-input.tsx'
 import { ConversationLog } from '../talk/conversation-log.tsx'
-import { barterAttemptLines, offerSummary } from '../talk/lines.ts'
+import { barterAttemptLines, formatChance, offerSummary } from '../talk/lines.ts'
 import { BarterQuoteFacts, barterCharacter, useBarterValues } from './barter-resolve-card.tsx'
 import { barterRollEvent } from './new-rolls.ts'
 import './desk.css'
@@ -59,6 +59,7 @@ function Card({ table, attempt, ...props }: ReviewCardProps & { table: CampaignT
     return { ...outcome, ...(now && { ended: decidedOutcome(now, props.row) }) }
   }
 
+  const odds = `Fairness ${(quote.ratio / 10).toFixed(1)}% · DC ${quote.dc} · ${formatChance(quote.chance)}`
   const result = roll
     ? `Rolled ${roll.total} against DC ${quote.dc}: ${roll.total >= quote.dc ? 'accepted' : 'refused'}, if you confirm`
     : 'Accepted without a roll, if you confirm'
@@ -96,6 +97,7 @@ function Card({ table, attempt, ...props }: ReviewCardProps & { table: CampaignT
       what={
         <>
           Offers {npc} <strong>{offerSummary(give)}</strong> for <strong>{offerSummary(ask)}</strong>
+          {status === 'queued' && <small>{odds}</small>}
           {status === 'confirm' && <small>{result}</small>}
         </>
       }

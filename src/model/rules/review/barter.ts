@@ -1,7 +1,6 @@
 import type { TradeSide } from '../../records/npcs/barter-trade.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
-import { npcOf } from '../npcs/barter/barter-table.ts'
-import { movement, purseName, recordRule } from './review-rule.ts'
+import { movement, npcOf, purseName, recordRule } from './review-rule.ts'
 
 /** The coins that one side is to pay or to get, if there are any. */
 function coinsFor(table: CampaignTable, own: TradeSide, other: TradeSide) {

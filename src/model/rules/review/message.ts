@@ -1,8 +1,7 @@
 import { remembered } from '../../base/remembered.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Conversation, ConversationMessage } from '../../records/npcs/conversation.ts'
-import { npcOf } from '../npcs/barter/barter-table.ts'
-import { purseName, type ReviewRule } from './review-rule.ts'
+import { npcOf, purseName, type ReviewRule } from './review-rule.ts'
 
 /** What somebody bought to hear answers no question. */
 const isSold = ({ id }: ConversationMessage) => id.endsWith('-rumour') || id.endsWith('-answer')

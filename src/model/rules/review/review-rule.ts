@@ -2,6 +2,7 @@ import { findById } from '../../base/index-of-id.ts'
 import { coinsToCopper } from '../../base/money/coins.ts'
 import { remembered } from '../../base/remembered.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
+import type { Npc } from '../../records/npcs/npc.ts'
 import { locationPathLabel } from '../../records/places/location-chain.ts'
 import { readMarket } from '../../records/places/market-state.ts'
 import type { ReviewKind, ReviewOutcome, ReviewRequest, ReviewType } from './review-request.ts'
@@ -76,6 +77,10 @@ export function purseName({ purses }: CampaignTable, id: string, otherwise: stri
 
 export function holdingName({ holdings }: CampaignTable, id: string, otherwise: string): string {
   return findById(holdings, id)?.name ?? otherwise
+}
+
+export function npcOf({ journal }: CampaignTable, id: string): Npc | undefined {
+  return findById(journal.world?.npcs ?? [], id)
 }
 
 export function mapName({ journal }: CampaignTable, id: string, otherwise: string): string {
