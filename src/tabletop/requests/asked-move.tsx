@@ -28,7 +28,7 @@ function Card({ requestId, onClose, table }: AskedMoveProps & { table: CampaignT
   const { rows, mark } = useReviewRows(asked, keyOf, (row) => decidedOutcome(table, row))
   const savedReasons = useDenyReasons()
   return (
-    <ThemedDialog open onOpenChange={onClose} title="Token move">
+    <ThemedDialog open onOpenChange={onClose} title="Token move" returnFocus=".map-viewport">
       <div className="map-ask">
         <ReviewList
           rows={rows}

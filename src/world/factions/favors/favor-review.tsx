@@ -35,7 +35,8 @@ export function FavorReview(props: ReviewCardProps) {
       label="Favor"
       what={
         <>
-          <strong>{name}</strong> from {faction.name} · {cost} Favor, has {favor}
+          <strong>{name}</strong> from {faction.name} · {cost} Favor
+          {!props.decided && <small>Has {favor} Favor with them</small>}
         </>
       }
       onApprove={() => decide(true)}
