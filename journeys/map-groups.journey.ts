@@ -210,6 +210,7 @@ test('a player asks for a move by phone, and the DM who moved the token meanwhil
   await dm.getByText('Cancelled').first().waitFor()
   await expect.poll(() => squareOf(jo, 'Ana, you')).toEqual([8, 7])
   await jo.getByText('Ana: waiting for the DM').waitFor({ state: 'detached' })
+  await jo.getByText('Your move: Ana moved since; the request was cancelled.').waitFor()
 
   await ask(7)
   await dm.goto('/maps?map=hall')

@@ -11,8 +11,6 @@ import { readFleet } from '../records/fleet/fleet-state.ts'
 import { readTradeEconomy } from '../records/trade/trade-economy.ts'
 import type { MapRecord } from '../records/world/map-record.ts'
 import { mapTabletopSettings } from '../records/world/tabletop-settings.ts'
-import { waitingReviews } from '../rules/review/review-queue.ts'
-import type { ReviewKind } from '../rules/review/review-request.ts'
 import { characterEyes } from '../rules/maps/sight.ts'
 import { characterLocationId } from '../rules/party/character-location.ts'
 import { characterPlacement } from '../rules/party/character-placement.ts'
@@ -22,6 +20,7 @@ import { byOtherClock } from '../testing/other-clock.ts'
 import { Chance } from '../testing/random/chance.ts'
 import { randomCampaign } from '../testing/random/random-campaign.ts'
 import { randomAward } from '../testing/random/random-encounter.ts'
+import { RequestWatch } from '../testing/random/request-watch.ts'
 import { randomImports } from '../testing/random/import-commands.ts'
 import { randomCommands } from '../testing/random/random-commands.ts'
 import { unchecked } from '../testing/unchecked.ts'
@@ -95,61 +94,9 @@ const onMaps =
   'map-token-move map-token-claim map-token-follow map-template map-move-request map-move-request-withdraw zone-request zone-request-withdraw zone-vote zone-request-resolve'
 const forPlayers = `${moneyForPlayers} ${trades.join(' ')} trade-offer npc-message loot-claim character portrait message journal-note sheet item-attune item-use property-details party-group-request party-group-request-withdraw favor-request favor-withdraw party-journey smith-order smith-claim service-order service-rumour service-cancel service-claim estate-storage estate-withdrawal-review estate-job estate-staff estate-arrears estate-letter estate-letter-cancel estate-shipment ship-name ship-berth ship-board ship-voyage ship-work ship-arrears downtime-training downtime-training-cancel ${onMaps}`
 
-/** With what players ask the DM for something, by the kind of request that then waits in the Review Inbox. */
-const asking: Record<Exclude<ReviewKind, 'imports'>, string> = {
-  payment: 'payment-request',
-  loan: 'loan',
-  service: 'service-order',
-  journey: 'party-journey service-order',
-  group: 'party-group-request',
-  move: 'map-move-request',
-  zone: 'zone-request',
-  training: 'downtime-training',
-  pool: 'loot-claim',
-  hire: 'estate-staff',
-  job: 'estate-job ship-work',
-  withdrawal: 'estate-storage',
-  boarding: 'ship-board',
-  voyage: 'ship-voyage',
-  barter: 'npc-barter-offer',
-  trade: 'trade-offer',
-  message: 'npc-message',
-  favor: 'favor-request',
-}
-const asked = new Set<string>()
-/** What no player asked for yet. */
-const unasked = () => Object.keys(asking).filter((kind) => !asked.has(kind))
-
-const undecided = ['pending', 'requested', 'proposed', 'planned', 'open', 'queued', 'confirm', 'draft']
-
-/** What a command changed and left without a decision. */
-function leftUndecided(after: unknown, before?: unknown): { id: string }[] {
-  if (typeof after !== 'object' || after === null || after === before) return []
-  const known = new Set(Object.values(before ?? {}))
-  const inside = Object.entries(after).flatMap(([name, value]) =>
-    known.has(value) ? [] : leftUndecided(value, (before as Record<string, unknown> | undefined)?.[name]),
-  )
-  const { id, status } = after as { id?: string; status?: string }
-  return id !== undefined && undecided.includes(status ?? '') ? [{ ...after, id }, ...inside] : inside
-}
-
-/** Whatever a player asks for, the DM hears of it. */
-function expectHeard(before: CampaignTable, after: CampaignTable, kind: string): void {
-  const known = new Set(waitingReviews(before).map(({ key }) => key))
-  const queue = waitingReviews(after)
-  for (const request of queue) {
-    if (known.has(request.key) || request.kind === 'imports') continue
-    expect(asking[request.kind].split(' '), request.kind).toContain(kind)
-    asked.add(request.kind)
-  }
-  // Somebody else at the table may be the one who is asked.
-  if (kind === 'trade-offer') return
-  const waiting = queue.map(({ id }) => id)
-  for (const record of leftUndecided([after.journal, after.loans], [before.journal, before.loans]))
-    expect(waiting, `${kind} leaves this waiting, but not in the Review Inbox: ${JSON.stringify(record)}`).toContain(
-      record.id,
-    )
-}
+/** Two players, so that one's wish to leave is the other's to vote on. */
+const players = [player('ana', 'fund'), { ...player('ben', 'fund'), id: 'ben-seat' }]
+const requests = new RequestWatch(players)
 
 /** What others own, in copper and in pieces: no player takes from it. What lies in a store is there for its users. */
 const ofOthers = ({ purses, holdings }: CampaignTable, own: readonly string[]) =>
@@ -188,8 +135,6 @@ function expectRestorable(text: string): void {
   expect(table && checkBackupReferences(table, { books: [], articles: [] })).toEqual([])
 }
 
-/** Two players, so that one's wish to leave is the other's to vote on. */
-const players = [player('ana', 'fund'), { ...player('ben', 'fund'), id: 'ben-seat' }]
 /** All that is in players' pictures of a map. */
 function drawnOf(table: CampaignTable, map: MapRecord): string {
   const { image, grid } = map
@@ -258,8 +203,9 @@ function playRound(table: CampaignTable, chance: Chance, round: number): Campaig
     expect(JSON.stringify([after.notes.at(-1), lines.map(({ summary }) => summary)])).not.toContain('Relic of Doom')
     if (inside.has(kind)) expect(allMoney(after)).toBe(allMoney(table))
     if (inside.has(kind) || sold(command) > 0) expect(allGoods(after)).toBe(allGoods(table) - sold(command))
+    if (actor.role === 'dm') requests.expectAnswered(table, after, kind)
     if (actor.role === 'player') {
-      expectHeard(table, after, kind)
+      requests.expectHeard(table, after, kind)
       expect(forPlayers.split(' '), 'A player did this: may they? Then it joins `forPlayers`').toContain(kind)
       const left = ofOthers(after, actor.purseIds)
       const lost = ofOthers(table, actor.purseIds).some((had, index) => had > (left[index] ?? 0))
@@ -286,6 +232,7 @@ function playRound(table: CampaignTable, chance: Chance, round: number): Campaig
 function play(seed: number, turns: number, isEnough = () => false): void {
   const chance = new Chance(seed * 7919)
   let table = randomCampaign()
+  requests.beginCampaign()
   for (let round = 0; round < turns * makers.length && !isEnough(); round += 1) {
     try {
       table = playRound(table, chance, round)
@@ -315,7 +262,7 @@ test.each(campaigns)(
 
 test('every kind of command has a maker and succeeds now and then, or these runs would prove nothing about it', () => {
   // The rarest need some luck: every new maker turns the dice for all.
-  for (let seed = 8; seed < 12; seed += 1) play(seed, 40, () => untried().length + unasked().length === 0)
+  for (let seed = 8; seed < 12; seed += 1) play(seed, 40, () => untried().length + requests.unasked().length === 0)
   expect(untried()).toEqual([])
-  expect(unasked()).toEqual([])
+  expect(requests.unasked()).toEqual([])
 })

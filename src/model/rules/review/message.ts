@@ -4,7 +4,7 @@ import type { Conversation, ConversationMessage } from '../../records/npcs/conve
 import { npcOf, purseName, type ReviewRule } from './review-rule.ts'
 
 /** What somebody bought to hear answers no question. */
-const isSold = ({ id }: ConversationMessage) => id.endsWith('-rumour') || id.endsWith('-answer')
+export const isSold = ({ id }: Pick<ConversationMessage, 'id'>) => id.endsWith('-rumour') || id.endsWith('-answer')
 
 /** What a character said last, by letter too, and nobody answered yet. */
 export const unanswered = remembered(({ messages, heardId }: Conversation): readonly ConversationMessage[] => {
