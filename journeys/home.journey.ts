@@ -19,6 +19,12 @@ async function joinAsKaito(page: Page, link: string) {
   await page.getByRole('heading', { name: 'Kaito' }).waitFor()
 }
 
+async function goOnAsKaito(page: Page, link: string) {
+  await page.goto(link)
+  await page.getByRole('button', { name: 'Go on as Kaito' }).tap()
+  await page.getByRole('heading', { name: 'Kaito' }).waitFor()
+}
+
 test('what the DM decided while a player was away is told at Home, once', async () => {
   const site = stage().site
   const dm = await hostCampaign(site, 'host-of-home@example.org')
@@ -48,7 +54,7 @@ test('what the DM decided while a player was away is told at Home, once', async 
   }
 
   const later = await openWindow('/help')
-  await joinAsKaito(later, link)
+  await goOnAsKaito(later, link)
   const news = later.getByRole('region', { name: 'Since you were away' })
   for (const about of ['The ferry', 'A shield'])
     await news.getByRole('link', { name: `The DM approved your request: ${about}` }).waitFor()
@@ -72,7 +78,7 @@ test('what the DM decided while a player was away is told at Home, once', async 
   await later.close()
 
   const muchLater = await openWindow('/help')
-  await joinAsKaito(muchLater, link)
+  await goOnAsKaito(muchLater, link)
   await muchLater.getByRole('link', { name: /^Quest log/ }).waitFor()
   expect(await muchLater.getByText('The DM approved').count()).toBe(0)
 

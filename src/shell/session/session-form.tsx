@@ -6,7 +6,9 @@ import { pendingDowntime } from '#model/rules/finance/pending-downtime.ts'
 import { tellOutcome } from '#ledger/run.ts'
 import { useCommandId } from '#ledger/use-command-id.ts'
 import { useLedgerActions, useLedgerValue } from '#ledger/use-ledger.ts'
+import { useRoomState } from '#ledger/use-room-state.ts'
 import type { CommandOutcome } from '#rooms/command-outcome.ts'
+import { loadRoomTools } from '#rooms/resume-room.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
@@ -46,6 +48,8 @@ function Form({ table, onStart, onEnd, onLeave, isReviewed = false }: SessionFor
   const { running, number } = sessionInfo(journal)
   const { name, setName } = useSessionName(`Session ${running ? number + 1 : number}`)
   const { command, commandBatch } = useLedgerActions()
+  const { joined, viewOnly } = useRoomState()
+  const isPaused = joined && viewOnly
   const { isBusy, error, run, hush } = useCommandForm({ done: '', failed: 'Could not save' })
   const formId = useId()
   const recordedAt = useRef(0)
@@ -74,11 +78,13 @@ function Form({ table, onStart, onEnd, onLeave, isReviewed = false }: SessionFor
   const begin = (prepare?: () => Promise<unknown>) =>
     run(
       async () => {
+        // Players could look on, but not play.
+        if (isPaused) await (await loadRoomTools()).resumePlay()
         await prepare?.()
         return record(false)
       },
       (_, outcome) => {
-        finish(outcome, 'Session record saved.')
+        finish(outcome, `Session record saved.${isPaused ? ' Play resumed, with a new join link.' : ''}`)
         setName(undefined)
         setAsking(false)
         onStart?.()
