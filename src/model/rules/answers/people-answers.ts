@@ -1,6 +1,7 @@
 import { findById } from '../../base/index-of-id.ts'
 import { cutText } from '../../base/text.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
+import { isSold } from '../review/message.ts'
 import { serviceOrderTitle } from '../services/service-order-title.ts'
 import { decisionText, type Teller, type Told } from './answer.ts'
 
@@ -77,7 +78,7 @@ export const tradeAnswers: Teller = ({ table, isOwn }) =>
 /** The last thing that somebody said; what was bought to hear was heard at once, or is told as a service. */
 export const messageAnswers: Teller = ({ table, isOwn }) =>
   (table.journal.world?.conversations ?? []).flatMap(({ npcId, purseId, messages }): Told[] => {
-    const reply = messages.findLast(({ id, author }) => author === 'npc' && !/-(?:answer|rumour)$/.test(id))
+    const reply = messages.findLast((message) => message.author === 'npc' && !isSold(message))
     if (!reply || !isOwn(purseId) || isOwn(npcId)) return []
     const words = reply.text.length > 80 ? `${cutText(reply.text, 80).trimEnd()}…` : reply.text
     const text = `${nameOf(table, npcId)} answered: “${words}”`
