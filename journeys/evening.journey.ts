@@ -84,7 +84,8 @@ test('a DM at a desk and a player with a phone play an evening, from the days be
   expect(await dialog(player).textContent()).not.toContain('Kaito')
   await atEachWidth(player, expectUsable)
 
-  await goTo(player, '/features/journal')
+  // A page that is loaded anew has to fetch the evening's records again.
+  await player.goto('/features/journal')
   await player.getByRole('article').getByText('Nobody paid the toll.').waitFor()
   await player.getByRole('button', { name: 'Write an entry' }).click()
   await player.keyboard.type('What I owe')
