@@ -1,7 +1,7 @@
 import { readdirSync } from 'node:fs'
 import { resolve } from 'node:path'
 import { buildWhatIsStale } from './lib/build.mjs'
-import { findChromium } from './lib/chromium.mjs'
+import { findChromium } from './lib/browsers.mjs'
 import { installWhatIsMissing } from './lib/install.mjs'
 import { project, projectNode } from './lib/paths.mjs'
 import { run } from './lib/run.mjs'
