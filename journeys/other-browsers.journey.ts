@@ -6,7 +6,7 @@ import { createDmAccount, moveIn } from './dm-account.ts'
 import { filledSheet } from './filled-sheet.ts'
 import { startFirefox } from './firefox.ts'
 import { stage } from './stage.ts'
-import { keepMessages, phone } from './travel.ts'
+import { declineGuide, keepMessages, phone } from './travel.ts'
 import { seenPlaces, twoRooms } from './two-rooms.ts'
 import { type OtherBrowser, type Visitor, visitor } from './visitor.ts'
 import { startWebKit } from './webkit.ts'
@@ -70,6 +70,7 @@ async function playEvening(name: string, browser: OtherBrowser) {
   await player.press('field', 'Ada')
   await player.type('Your name', 'Jo')
   await player.press('button', 'Join room')
+  await player.read('Your character')
 
   // What somebody sees of a map is drawn on the DM's device.
   const sees = (places: boolean[]) =>
@@ -110,6 +111,7 @@ async function enter(who: Visitor, site: string, path: string, account?: Awaited
   }
   await who.goTo(site + path)
   await who.ask(keepMessages)
+  await who.ask(declineGuide)
   await who.press('button', /^Coinreckoner\. /)
 }
 

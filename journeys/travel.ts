@@ -190,7 +190,7 @@ export function likeOldestSafari() {
 }
 
 /** Runs in every page before the application: the guide offers itself once to each device, over whatever is there. */
-function declineGuide() {
+export function declineGuide() {
   if (window.origin !== 'null') window.localStorage.setItem('velto.guide.offer.v3', 'no')
 }
 
