@@ -55,12 +55,7 @@ export function LibraryPage({ record }: { record: string | undefined }) {
         <ErrorLine>{fault}</ErrorLine>
         <LibraryTiles search={search} />
         <div className="library-stacks">
-          <RecordsSection
-            records={records}
-            isComplete={isComplete}
-            search={search}
-            wanted={record}
-          />
+          <RecordsSection records={records} isComplete={isComplete} search={search} wanted={record} />
           {/* All at once: a link may lead to one of them, and what came later would push it away. */}
           {isComplete && (
             <div className="library-beside">
