@@ -8,7 +8,6 @@ import {
 } from 'playwright-core'
 import { expect, onTestFinished } from 'vitest'
 import { seatKey } from '#storage/device/seat.ts'
-import { releaseIdentityPath } from '../server/pages.ts'
 import { type DmAccount, moveIn, skipOpening } from './dm-account.ts'
 import { stage } from './stage.ts'
 
@@ -75,9 +74,7 @@ export async function travel(
   context.on('page', (page) => {
     page.on('pageerror', (error) => faults.push(error.stack ?? error.message))
     page.on('console', (message) => {
-      // A build of changed files is of no commit, and has none to name.
-      const isUnnamedBuild = message.location().url.endsWith(releaseIdentityPath)
-      if (message.type() === 'error' && !isUnnamedBuild) faults.push(message.text())
+      if (message.type() === 'error') faults.push(message.text())
     })
   })
   const openWindow = async (to = path) => {

@@ -3,7 +3,6 @@ import type { AnswerOf, Operation, Operations, ParsedInputOf } from '#contract/o
 import { must, parseOrRefuse, refuse } from '#model/base/refusal.ts'
 import { refusalOf } from './http-refusal.ts'
 import type { RequestBodies } from './request-bodies.ts'
-import { mostValues } from './value-count.ts'
 
 /** JSON that is packed already: a whole campaign, which would hold up everybody else while it is written. */
 export class PackedJson {
@@ -35,7 +34,8 @@ export interface Requests {
   read(context: Context, sent?: unknown): unknown
 }
 
-/** In a campaign, a value takes 19 on average. */
+/** A whole shared campaign: it has 4 MB, and a value takes 19 bytes on average, 11 in the tersest lists. */
+const mostValues = 350_000
 const leastBytesOfValue = 16
 
 /** Answers a table of operations. Nothing reaches an answer that its schema hasn't read. */

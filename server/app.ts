@@ -80,21 +80,30 @@ export async function startApp(settings: Settings, website = unbuiltWebsite): Pr
     await next()
     context.header('cross-origin-resource-policy', 'cross-origin')
   })
-  app.use(
-    secureHeaders({
-      xFrameOptions: false,
-      // The site itself may know which of its pages somebody comes from.
-      referrerPolicy: 'same-origin',
-      strictTransportSecurity: false,
-      // Only browsers that can't run the application know these, and a small script would be a fifth longer.
-      xDownloadOptions: false,
-      xPermittedCrossDomainPolicies: false,
-      xXssProtection: false,
-      // Over plain http, browsers ignore these two and complain on every page.
-      crossOriginOpenerPolicy: isSecure(settings),
-      originAgentCluster: isSecure(settings),
-    }),
-  )
+  const forFiles = {
+    xFrameOptions: false,
+    strictTransportSecurity: false,
+    // Only browsers that can't run the application know these.
+    xDownloadOptions: false,
+    xPermittedCrossDomainPolicies: false,
+    xXssProtection: false,
+    // These are read from a page alone, and the first screen loads hundreds of scripts that are hardly longer than them.
+    referrerPolicy: false,
+    xDnsPrefetchControl: false,
+    crossOriginOpenerPolicy: false,
+    originAgentCluster: false,
+  }
+  const fileHeaders = secureHeaders(forFiles)
+  const pageHeaders = secureHeaders({
+    ...forFiles,
+    // The site itself may know which of its pages somebody comes from.
+    referrerPolicy: 'same-origin',
+    xDnsPrefetchControl: true,
+    // Over plain http, browsers ignore these two and complain on every page.
+    crossOriginOpenerPolicy: isSecure(settings),
+    originAgentCluster: isSecure(settings),
+  })
+  app.use((context, next) => (context.req.path.startsWith('/assets/') ? fileHeaders : pageHeaders)(context, next))
   app.use('/api/*', monitor.count)
   app.use('/_serverFn/*', monitor.count)
   const fromOtherOrigins = cors({

@@ -1,4 +1,3 @@
-import { readFile } from 'node:fs/promises'
 import { isPublicPage, withoutLastSlash } from '#contract/page-heads.ts'
 
 interface BuiltFile {
@@ -11,9 +10,8 @@ interface BuiltFile {
  * Names the files of a page of the website, for its head. The browser asks for all of them at once then; otherwise each
  * would wait for the one that needs it, and a first visitor on a slow connection for them all.
  */
-export async function readPageFiles(folder: string): Promise<(path: string) => string> {
-  const text = await readFile(`${folder}/.vite/manifest.json`, 'utf8').catch(() => '{}')
-  const built = JSON.parse(text) as Record<string, BuiltFile>
+export function readPageFiles(manifest: string): (path: string) => string {
+  const built = JSON.parse(manifest) as Record<string, BuiltFile>
   const collect = (name: string, found: Set<BuiltFile>) => {
     const entry = built[name]
     // The shell has the first script already.

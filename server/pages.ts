@@ -18,7 +18,8 @@ export async function servePages(app: Hono, folder: string, settings: Settings):
     throw new SettingFault("The application isn't built yet. Start it with npm start, which builds it first.")
   })
   const policyAt = pagePolicy(shell, settings.hostingPlatform)
-  const filesOf = await readPageFiles(folder)
+  const manifest = await readFile(`${folder}/.vite/manifest.json`, 'utf8').catch(() => '{}')
+  const filesOf = readPageFiles(manifest)
   // The build leaves this mark (`tools/site-settings.ts`).
   const hasAndroidApp = shell.includes('<meta name="android-release"')
   const page = async (context: Context) => {
@@ -50,7 +51,11 @@ export async function servePages(app: Hono, folder: string, settings: Settings):
     return context.redirect('/welcome')
   })
   app.get('/index.html', (context) => context.redirect('/'))
+  // Devices keep what it names together with the shell: after a build, the file would be another one's.
+  app.get('/.vite/manifest.json', (context) => context.body(manifest, 200, { 'content-type': 'application/json' }))
   app.get('*', serveStatic({ root: folder, precompressed: true }))
+  // Sources that no commit has are no fault.
+  app.get(releaseIdentityPath, (context) => context.json(null))
   app.get('/assets/*', (context) => context.text('This file is gone. Reload the page.', 404))
   app.get('*', page)
 }

@@ -1,4 +1,5 @@
 import { BlockList } from 'node:net'
+import { setTimeout as pause } from 'node:timers/promises'
 import type { Context } from 'hono'
 import { Refusal } from '#model/base/refusal.ts'
 import { clientAddress, networkOf, type TrustedProxies } from './client-address.ts'
@@ -50,6 +51,7 @@ export class RequestBodies {
   readonly #arrived = new Map<string, number>()
   readonly #turns = new OneAtATime()
   readonly #worked = new FewAtATime(mostLarge)
+  #lastTurn = Promise.resolve()
 
   constructor(trustedProxies: TrustedProxies = new BlockList(), patience = defaultPatience) {
     this.#trustedProxies = trustedProxies
@@ -80,11 +82,28 @@ export class RequestBodies {
     try {
       const body = await this.#receive(context, expected, values, count)
       this.#valuesRead.count(network, values?.count)
-      if (body.length <= large || expected.mostValues === undefined) return await work(body)
-      return await this.#turns.run(network, () => this.#worked.run(network, () => work(body)))
+      if (expected.mostValues === undefined || body.length <= small) return await work(body)
+      const workInTurn = () => this.#inTurn(async () => work(body))
+      if (body.length <= large) return await workInTurn()
+      return await this.#turns.run(network, () => this.#worked.run(network, workInTurn))
     } finally {
       count(-counted)
     }
+  }
+
+  /**
+   * Nothing else is answered while a large body is read, so the next one waits twice as long as that took. What is made
+   * to be slow then holds nobody up for longer than a single one does, however many networks send it.
+   */
+  async #inTurn<T>(work: () => Promise<T>): Promise<T> {
+    const turn = this.#lastTurn.then(async () => {
+      await pause()
+      const start = performance.now()
+      const working = work()
+      return { working, rest: 2 * (performance.now() - start) }
+    })
+    this.#lastTurn = turn.then(({ rest }) => pause(rest))
+    return (await turn).working
   }
 
   async #receive(

@@ -142,17 +142,21 @@ describe('server functions', () => {
 
 test('a browser keeps the files of a build for ever, but asks anew which build is online', async () => {
   await mkdir(join(folder, 'assets'))
-  for (const file of ['index.html', 'assets/page-1a2b3c4d.js', releaseIdentityPath])
-    await writeFile(join(folder, file), '')
+  await mkdir(join(folder, '.vite'))
+  const manifest = '.vite/manifest.json'
+  for (const file of ['index.html', 'assets/page-1a2b3c4d.js']) await writeFile(join(folder, file), '')
+  await writeFile(join(folder, manifest), '{}')
   const app = new Hono()
   await servePages(app, folder, readSettings({}))
   const lifetime = async (path: string) => (await app.request(path)).headers.get('cache-control')
   expect(await lifetime('/assets/page-1a2b3c4d.js')).toContain('immutable')
   expect(await lifetime(releaseIdentityPath)).toBe('no-cache')
+  // What was built meanwhile belongs to another shell than the one that this server gives.
+  await writeFile(join(folder, manifest), '{"index.html":{"file":"new.js"}}')
+  expect(await (await app.request(`/${manifest}`)).json()).toEqual({})
 })
 
-test('a page of the website names its own files, and no other page’s', async () => {
-  const built = await mkdtemp(join(folder, 'built-'))
+test('a page of the website names its own files, and no other page’s', () => {
   const manifest = {
     'index.html': { file: 'main.js', css: ['main.css'], imports: ['src/app/start-app.tsx'] },
     'src/app/start-app.tsx': { file: 'start.js', imports: ['index.html', '_icon.js'] },
@@ -164,14 +168,12 @@ test('a page of the website names its own files, and no other page’s', async (
     },
     'src/app/routes/help.tsx?tsr-split=component': { file: 'help.js' },
   }
-  await mkdir(join(built, '.vite'))
-  await writeFile(join(built, '.vite/manifest.json'), JSON.stringify(manifest))
-  const filesOf = await readPageFiles(built)
+  const filesOf = readPageFiles(JSON.stringify(manifest))
   const named = (path: string) => Array.from(filesOf(path).matchAll(/href="(.*?)"/g), ([, href]) => href)
   expect(named('/community/')).toEqual(['/group.css', '/start.js', '/icon.js', '/group.js'])
   expect(named('/help')).toEqual(['/start.js', '/icon.js', '/help.js'])
   expect(named('/party')).toEqual([])
-  expect((await readPageFiles(folder))('/help')).toBe('')
+  expect(readPageFiles('{}')('/help')).toBe('')
 })
 
 test('the plain address leads first visitors to the website, and everybody else into the application', async () => {

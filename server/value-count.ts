@@ -1,4 +1,4 @@
-import { refuse } from '#model/base/refusal.ts'
+import { HttpRefusal } from './http-refusal.ts'
 
 const [quote, backslash, comma, list, record] = Buffer.from('"\\,[{')
 
@@ -26,14 +26,15 @@ export class ValueCount {
   /** Refuses the text once it has too many. */
   add(piece: Uint8Array): void {
     let [count, isInText, isEscaped] = [this.#count, this.#isInText, this.#isEscaped]
-    for (let at = 0; at < piece.length; at += 1) {
+    for (let at = 0; at < piece.length && count <= this.#most; at += 1) {
       const byte = piece[at]
       if (isEscaped) isEscaped = false
       else if (byte === quote) isInText = !isInText
       else if (isInText) isEscaped = byte === backslash
       else if (byte === comma || byte === list || byte === record) count += 1
     }
-    if (count > this.#most) refuse('That is too much to read at once.')
+    if (count > this.#most)
+      throw new HttpRefusal(413, 'That is too much to read at once. Remove something first; nothing was changed.')
     ;[this.#count, this.#isInText, this.#isEscaped] = [count, isInText, isEscaped]
   }
 }

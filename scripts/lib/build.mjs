@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto'
-import { readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import { brotliCompressSync, gzipSync } from 'node:zlib'
 import { ownCommit } from './own-commit.mjs'
@@ -36,6 +36,17 @@ export function sourceStamp(environment = process.env) {
   return hash.digest('hex')
 }
 
+const writtenAt = (path) => statSync(resolve(project, path), { throwIfNoEntry: false })?.mtimeMs ?? 0
+
+/**
+ * Pages that are open, and a server that runs, go on asking for the files of the build that they began with. So the next
+ * one joins them, and only what earlier builds left goes. A build writes all of its files within seconds.
+ */
+function removeEarlierBuilds() {
+  const lastBuild = writtenAt('dist/client/index.html') - 60_000
+  for (const file of filesIn('dist/client')) if (writtenAt(file) < lastBuild) rmSync(resolve(project, file))
+}
+
 function builtStamp() {
   try {
     return readFileSync(stampFile, 'utf8')
@@ -50,7 +61,7 @@ function builtStamp() {
  */
 function packTexts() {
   for (const file of filesIn('dist/client')) {
-    if (!/\.(?:m?js|css|svg|wasm)$/.test(file)) continue
+    if (!/\.(?:m?js|css|svg|wasm)$/.test(file) || writtenAt(`${file}.gz`) > writtenAt(file)) continue
     const path = resolve(project, file)
     const text = readFileSync(path)
     writeFileSync(`${path}.gz`, gzipSync(text, { level: 9 }))
@@ -74,7 +85,9 @@ export async function buildWhatIsStale() {
   const stamp = sourceStamp()
   if (stamp !== builtStamp()) {
     console.log('Building the application.')
-    await runStep('The build', projectNode(), ['node_modules/vite/bin/vite.js', 'build', '--logLevel', 'warn'])
+    removeEarlierBuilds()
+    const build = ['node_modules/vite/bin/vite.js', 'build', '--logLevel', 'warn', '--emptyOutDir=false']
+    await runStep('The build', projectNode(), build)
     packTexts()
     writeFileSync(stampFile, stamp)
   }

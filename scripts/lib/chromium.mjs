@@ -3,7 +3,15 @@ import { delimiter, join } from 'node:path'
 import { run } from './run.mjs'
 import { Fault } from './script.mjs'
 
-const names = ['chromium', 'chromium-browser', 'google-chrome-stable', 'google-chrome', 'chrome']
+/** The first is Chromium without windows of its own, which opens a page for two thirds of the work. */
+const names = [
+  'chromium-headless-shell',
+  'chromium',
+  'chromium-browser',
+  'google-chrome-stable',
+  'google-chrome',
+  'chrome',
+]
 
 function onPath() {
   const folders = (process.env.PATH ?? '').split(delimiter)
@@ -20,7 +28,7 @@ export async function findChromium() {
     console.log('Installing Chromium for the journeys.')
     const options = { output: 'ignore', env: { DEBIAN_FRONTEND: 'noninteractive' } }
     await run('apt-get', ['update', '-qq'], options)
-    await run('apt-get', ['install', '-y', '-qq', '--no-install-recommends', 'chromium'], options)
+    await run('apt-get', ['install', '-y', '-qq', '--no-install-recommends', 'chromium-headless-shell'], options)
     const installed = onPath()
     if (installed) return installed
   }

@@ -144,8 +144,10 @@ export function accountRoutes(service: AccountService, bodies: RequestBodies): H
     },
 
     'GET activity': async (_, context) => {
-      await noteActivity(db, (await signedIn(context)).id)
-      return {}
+      const { id, email } = await signedIn(context)
+      await noteActivity(db, id)
+      // A new password by recovery ends all sessions: who has one knew the password that counts.
+      return { deviceProof: await deviceProof(db, hash, email) }
     },
 
     'POST profile': async (profile, context) => saveProfile(db, await signedIn(context), profile),

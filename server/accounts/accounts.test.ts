@@ -133,6 +133,7 @@ describe.each(testDatabases)('accounts on %s', (kind) => {
       server.ask('auth/sign-in/email', { from, body: { email, password: guess, deviceProofs } })
     const { token, answer } = await signUp(email)
     const proof = answer.deviceProof
+    expect(await server.ask('activity', { token })).toMatchObject({ answer: { deviceProof: proof } })
     const { key } = (await server.ask('recovery-key', { token, body: {} })).answer
     const others = (await signUp('ned@example.org')).answer.deviceProof
     // Somebody in the same network guesses until it may ask nothing more.

@@ -29,10 +29,11 @@ export class GrowthMeter {
     // Who leaves and joins again is still the same.
     const player = `${code} ${purseId}`
     const grown = (this.#grown.get(player) ?? 0) + growth
-    const left = mostCampaignBytes - after.bytes + grown
+    const share = (mostCampaignBytes - after.bytes + grown) * mostOfWhatIsLeft
+    const advice = share < mostAnHour ? 'Ask the DM to make room, or go on in an hour' : 'Go on in an hour'
     must(
-      grown <= Math.min(mostAnHour, left * mostOfWhatIsLeft),
-      'You wrote as much as this campaign takes from one player in an hour. Ask the DM to make room, or go on later; nothing was changed.',
+      grown <= Math.min(mostAnHour, share),
+      `You wrote as much as this campaign takes from one player in an hour. ${advice}; nothing was changed.`,
     )
     this.#grown.set(player, grown)
   }

@@ -1,7 +1,7 @@
 import { ArrowRight } from 'lucide-react'
 import { type ComponentProps, type FormEvent, useRef, useState } from 'react'
-import { keepValue, readValue } from '#platform/device-values.ts'
 import { accountRequest, humanCheckedAccountRequest } from '#rooms/account-service/account-request.ts'
+import { deviceProofs, keepDeviceProof } from '#rooms/account-service/device-proofs.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
@@ -135,19 +135,6 @@ export function SignInCard({ account, email, onEmail, onKey }: SignInCardProps) 
       </button>
     </section>
   )
-}
-
-const proofsKey = 'coinreckon.account.device-proofs.v1'
-
-/** What this device shows so that nobody else's wrong guesses keep its people from signing in. */
-function deviceProofs(): string[] {
-  return readValue(proofsKey)?.split(' ') ?? []
-}
-
-/** A few people may share a device. */
-function keepDeviceProof(proof: string): void {
-  const others = deviceProofs().filter((other) => other !== proof)
-  keepValue(proofsKey, [proof, ...others].slice(0, 5).join(' '))
 }
 
 interface FieldProps extends ComponentProps<typeof TextInput> {

@@ -2,6 +2,7 @@ import { useEffect } from 'react'
 import { keepValue, readValue } from '#platform/device-values.ts'
 import { activeAccountKey } from '#rooms/account-service/account-markers.ts'
 import { accountRequest } from '#rooms/account-service/account-request.ts'
+import { keepDeviceProof } from '#rooms/account-service/device-proofs.ts'
 
 const checkedKey = 'coinreckon.activity.checked.v1'
 const pause = 240_000
@@ -26,5 +27,8 @@ function tellActivity(): void {
   if (document.visibilityState !== 'visible' || readValue(activeAccountKey) !== 'yes' || now - last < pause) return
   keepValue(checkedKey, String(now), 'sessionStorage')
   // Whoever is offline is simply not seen.
-  accountRequest('activity').catch(() => {})
+  accountRequest('activity').then(
+    ({ deviceProof }) => keepDeviceProof(deviceProof),
+    () => {},
+  )
 }

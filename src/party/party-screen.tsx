@@ -18,6 +18,7 @@ import { ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
 import { NavigationEmblem } from '#ui/icons/navigation-emblem.tsx'
 import type { NavigationIcon } from '#ui/icons/navigation-icons.ts'
 import { EmptyState } from '#ui/messages/empty-state.tsx'
+import { NoCharacter } from './no-character.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { columnsFor } from '#ui/money/worth.tsx'
 import { type TabItem, tabPanel, Tabs } from '#ui/menus/tabs.tsx'
@@ -352,8 +353,4 @@ function FirstPurses({ isLocked, onAdd }: FirstPursesProps) {
       }
     />
   )
-}
-
-function NoCharacter() {
-  return <EmptyState title="No character assigned on this device." />
 }

@@ -36,17 +36,17 @@ export function JoinedRoom() {
 }
 
 /*
- * The way out isn't locked when the room can't be reached: what it says then tells why.
+ * With a connection, the way out isn't locked when the room doesn't answer: what it says then tells why.
  */
 
 function HostExits() {
   const { viewOnly } = useRoomState()
-  const { isBusy, isLocked, changeWhenSure } = useRoomActions()
+  const { isBusy, isOnline, isLocked, changeWhenSure } = useRoomActions()
   const endPlay = () =>
     changeWhenSure(
       {
         title: 'End play and keep room online?',
-        body: 'Archive this session and keep player sheets and campaign information available to view. Player changes and rolls pause until you resume play. Resolve pending turns first. You can then leave the room online and return from My account.',
+        body: 'Archive this session and keep player sheets and campaign information available to view. Player changes and rolls pause until you resume play. The join link ends as well: the next session has a new one, and seated players need none. Resolve pending turns first. You can then leave the room online and return from My account.',
         confirmLabel: 'End play & keep room online',
       },
       (room) => room.endSession(),
@@ -68,7 +68,7 @@ function HostExits() {
           End play & keep room online
         </Button>
       )}
-      <Button variant="ghost" className="loss" disabled={isBusy} onClick={() => void close()}>
+      <Button variant="ghost" className="loss" disabled={isBusy || !isOnline} onClick={() => void close()}>
         Close room & revoke access
       </Button>
     </>
@@ -76,7 +76,7 @@ function HostExits() {
 }
 
 function PlayerExit() {
-  const { isBusy, changeWhenSure } = useRoomActions()
+  const { isBusy, isOnline, changeWhenSure } = useRoomActions()
   const leave = () =>
     changeWhenSure(
       {
@@ -88,7 +88,7 @@ function PlayerExit() {
       'You left the room.',
     )
   return (
-    <Button variant="ghost" className="loss" disabled={isBusy} onClick={() => void leave()}>
+    <Button variant="ghost" className="loss" disabled={isBusy || !isOnline} onClick={() => void leave()}>
       Leave room
     </Button>
   )

@@ -11,6 +11,7 @@ type RoomChange = (room: RoomTools) => unknown
 interface RoomActions {
   /** Something is being done in the room: nothing else begins meanwhile. */
   isBusy: boolean
+  isOnline: boolean
   /** Nothing can be done there now, for want of an answer or a connection. */
   isLocked: boolean
   /** Does something, and tells how it went. */
@@ -52,7 +53,7 @@ export function RoomActionProvider({ children }: { children: ReactNode }) {
   }
   const isLocked = isBusy || !isOnline || (joined && lastSync === 0)
   return (
-    <RoomActionContext value={{ isBusy, isLocked, runRoomAction, changeRoom, changeWhenSure }}>
+    <RoomActionContext value={{ isBusy, isOnline, isLocked, runRoomAction, changeRoom, changeWhenSure }}>
       {children}
     </RoomActionContext>
   )

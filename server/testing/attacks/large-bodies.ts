@@ -16,7 +16,7 @@ const attacker = '203.0.113.1'
 const million = 1_000_000
 
 /** Sends pieces as fast as they are taken, and gives what the server says; one that has heard enough may hang up. */
-function sendBody(
+export function sendBody(
   { origin }: Target,
   path: string,
   pieces: readonly (string | Buffer)[],
@@ -33,6 +33,11 @@ function sendBody(
 function filled(before: string, value: string, megabytes: number, after: string): Buffer[] {
   const many = Buffer.from(value.repeat(million / value.length))
   return [Buffer.from(before), ...Array<Buffer>(megabytes).fill(many), Buffer.from(after)]
+}
+
+/** Each has a name of its own: nothing takes longer to read. */
+export function slowList(length: number): string {
+  return `[${Array.from({ length }, (_, at) => `{"name${at}":0}`).join()}]`
 }
 
 const tooMany = /too much to read at once|hung up/
@@ -55,6 +60,19 @@ export const largeBodies: Attack[] = [
       const seat = `{"data":{"code":"${code}","token":"${token}","tabletopProtocol":34,"batchId":"a","commands":[`
       const body = filled(seat, '{},', 15, '0]}}')
       match(await sendBody(target, serverFunctionPath('submitCloudBatch'), body), tooMany)
+    },
+  },
+  {
+    name: 'batches that take long to read, from eight networks at once',
+    async run(target) {
+      const dm = await host(target.server, randomCampaign())
+      const { code, token } = await join(target.server, dm, 'ana')
+      const seat = `{"data":{"code":"${code}","token":"${token}","tabletopProtocol":34,"batchId":"a","commands":[`
+      const change = `{"store":"realm","id":"a","after":{"list":${slowList(170_000)}}}`
+      const body = [`${seat}{"id":"a","kind":"patch","changes":[${change}]}]}}`]
+      const sendFrom = (_: unknown, network: number) =>
+        sendBody(target, serverFunctionPath('submitCloudBatch'), body, { 'x-forwarded-for': `203.0.113.${network}` })
+      for (const answer of await Promise.all(Array.from({ length: 8 }, sendFrom))) match(answer, /Only the DM|busy/)
     },
   },
   {

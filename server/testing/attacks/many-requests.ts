@@ -1,9 +1,9 @@
 import { ok } from 'node:assert/strict'
 import { read } from '../play.ts'
 import type { Attack } from './besieged-server.ts'
+import { sendBody, slowList } from './large-bodies.ts'
 
-/** Each has a name of its own: nothing takes longer to read. */
-const slowBody = JSON.stringify({ list: Array.from({ length: 6000 }, (_, at) => ({ [`name${at}`]: 0 })) })
+const slowBody = slowList(6000)
 
 /** What only many requests at once make expensive. */
 export const manyRequests: Attack[] = [
@@ -17,15 +17,11 @@ export const manyRequests: Attack[] = [
   },
   {
     name: 'a stranger who sends hundreds of small bodies that take long to read',
-    async run({ origin }) {
-      const send = () =>
-        fetch(`${origin}/api/account/auth/sign-in/email`, {
-          method: 'POST',
-          headers: { 'x-forwarded-for': '198.51.100.251' },
-          body: slowBody,
-        })
+    async run(target) {
+      const headers = { 'x-forwarded-for': '198.51.100.251', 'content-length': String(slowBody.length) }
+      const send = () => sendBody(target, '/api/account/auth/sign-in/email', [slowBody], headers)
       const answers = await Promise.all(Array.from({ length: 400 }, send))
-      const refused = answers.filter(({ status }) => status === 429).length
+      const refused = answers.filter((answer) => answer.includes('Too many requests')).length
       ok(refused > 100, `${refused} were refused`)
     },
   },

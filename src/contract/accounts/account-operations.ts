@@ -125,7 +125,8 @@ export const accountOperations = {
   'POST auth/sign-out': answers<Done>(),
   'POST recovery-key': answers<{ key: string }>(),
   'POST recover': takes(recoverInput).answers<{ key: string } & DeviceProof>(),
-  'GET activity': answers<Done>(),
+  /** Devices that signed in before there were proofs get theirs here. */
+  'GET activity': answers<DeviceProof>(),
   'POST character': takes(characterInput).answers<Done>(),
   'POST link': takes(linkInput).answers<Done>(),
   'POST resume': takes(resumeInput).answers<ResumedSeat>(),

@@ -34,7 +34,8 @@ export async function shareSessions(): Promise<void> {
   try {
     await inOneWindow(() => sendAll(seat, history, wanted))
   } catch (error) {
-    history.sendError = error instanceof Error ? error.message : null
+    history.sendError =
+      error instanceof ServerRefusal ? error.message : 'The connection broke. They go on by themselves when it is back.'
   } finally {
     isSharing = false
     tellHistory()

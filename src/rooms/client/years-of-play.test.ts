@@ -152,7 +152,7 @@ describe.each(testDatabases)('years of play on %s', (database) => {
       await setRoomMode('live')
     })
     const arriving = (window: TestWindow) => window.run(({ getHistoryState }) => getHistoryState()).arriving
-    await expect.poll(() => arriving(dm)?.error).toContain('can’t be reached')
+    await expect.poll(() => arriving(dm)?.error).toContain('go on by themselves')
     expect(arriving(dm)).toMatchObject({ total: 30, isHere: true })
 
     const { code } = dm.run(({ getRoomState }) => getRoomState())
