@@ -11,8 +11,9 @@ async function purchase(rest: number): Promise<number> {
     for (let round = 0; round < 30; round += 1) {
       await new Promise((done) => setTimeout(done, rest))
       const rows = Array.from(document.querySelectorAll('main li')).filter((item) => item.textContent.includes('left'))
-      // A hasty second press on the same button would count with the first.
+      // A hasty second press on the same button counts with the first, unless something was typed in between.
       const row = rows[round % 8]
+      window.dispatchEvent(new Event('input'))
       const left = row?.textContent
       const start = performance.now()
       row?.querySelector<HTMLElement>('[type=submit]')?.click()
