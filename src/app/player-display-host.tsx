@@ -1,6 +1,8 @@
 import { lazy, type ReactNode, Suspense } from 'react'
 import { useLedgerValue, useRoomLink, useSeat } from '#ledger/use-ledger.ts'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
+import { isGuestSession } from '#storage/state/guest-session.ts'
+import { isPreviewing } from '#storage/state/preview.ts'
 
 const MapVisibilityPublisher = lazy(async () => ({
   default: (await import('../maps/sight/map-visibility-publisher.tsx')).MapVisibilityPublisher,
@@ -14,13 +16,15 @@ const PlayerDisplayController = lazy(async () => ({
 export function PlayerDisplayHost({ children }: { children: ReactNode }) {
   const { role, openedAt } = useSeat()
   const isDm = role === 'dm'
-  const { code = '' } = useRoomLink()
+  const { code = '', joined } = useRoomLink()
+  // Without a room, players take turns at the device that has the maps.
+  const hasOriginals = isDm || (!joined && !isGuestSession() && !isPreviewing())
   const hasDisplay = useLedgerValue(({ journal }) => journal.world?.tabletop?.tvEnabled === true)
   const hasScenes = useLedgerValue(({ journal }) => journal.world?.maps.some(({ tabletop }) => tabletop))
   return (
     <>
       {children}
-      <Suspense>{isDm && hasScenes && <MapVisibilityPublisher />}</Suspense>
+      <Suspense>{hasOriginals && hasScenes && <MapVisibilityPublisher />}</Suspense>
       <Suspense>
         {isDm && hasDisplay && <PlayerDisplayController key={[getActiveCampaignId(), openedAt, code].join(':')} />}
       </Suspense>

@@ -11,7 +11,7 @@ import type { MapCameraControl } from '../camera/map-camera.ts'
 import { usePlace } from '../camera/map-layers.tsx'
 import type { TurnStatus } from '../tools/scene-tool.ts'
 import type { GroupTools } from '../tools/use-group-tools.ts'
-import type { TokenMoving } from '../tools/use-token-moving.ts'
+import { type TokenMoving, useIsRefused } from '../tools/use-token-moving.ts'
 import type { TokenSelection } from '../tools/use-token-selection.ts'
 import { PlacementGhosts, WaitingGhosts } from './ghost-tokens.tsx'
 import { MapTokenButton } from './map-token.tsx'
@@ -26,7 +26,7 @@ interface TokenLayerProps {
   tokens: readonly MapToken[]
   tools: {
     selection: Pick<TokenSelection, 'ids' | 'box'>
-    moving: Pick<TokenMoving, 'moves' | 'notTurn'>
+    moving: Pick<TokenMoving, 'moves' | 'refused' | 'notTurn'>
     group: Pick<GroupTools, 'placing' | 'plan'>
   }
   /** Moves that wait for the DM. */
@@ -47,6 +47,7 @@ export function TokenLayer({ map, tokens, tools, requests, turn, speedFeet, onAc
   const { selection, group } = tools
   const { moves, notTurn } = tools.moving
   const moving = useMovingIds(moves)
+  const isRefused = useIsRefused(tools.moving)
   const placed = useSyncExternalStore(group.placing.subscribe, () => group.placing.read()?.tokens)
   const activate = useUnchanging(onActivate)
   const { grid } = map
@@ -95,6 +96,7 @@ export function TokenLayer({ map, tokens, tools, requests, turn, speedFeet, onAc
         grid={grid}
         ids={moving}
         moves={moves}
+        isRefused={isRefused}
         portraits={portraits}
         isDm={seat.role === 'dm'}
       />

@@ -5,11 +5,12 @@ import type { ReactNode } from 'react'
 import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Journey } from '#model/records/party/journey.ts'
+import { travelSettings, travelSettingsSchema } from '#model/records/party/travel-settings.ts'
 import { mapGridSchema } from '#model/records/world/map-grid.ts'
 import { type MapRecord, mapRecordSchema } from '#model/records/world/map-record.ts'
 import { emptyWorld, readWorld } from '#model/records/world/world-state.ts'
 import { campaign, purse } from '#model/testing/campaign.ts'
-import { followCampaign } from '#ledger/snapshot.ts'
+import { followCampaign, showNewest } from '#ledger/snapshot.ts'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
 import { whenReady } from '#platform/testing/when-ready.ts'
@@ -138,6 +139,18 @@ test('a player types a way, sends it, changes it and takes it back', async () =>
   await userEvent.type(point, '95, 5{Enter}')
   await press('Update request')
   await waitFor(async () => expect((await journeyNow())?.points).toHaveLength(3))
+  // Meanwhile the DM has changed how fast everybody travels.
+  await changeCampaign((table) => {
+    const paces = { slow: 10, normal: 20, fast: 30 }
+    const travel = travelSettingsSchema.parse({ ...travelSettings(undefined), paces })
+    return { ...table, journal: { ...table.journal, world: { ...readWorld(table.journal.world), travel } } }
+  })
+  await act(async () => showNewest())
+  await press('Undo last waypoint')
+  await press('Update request')
+  await waitFor(async () =>
+    expect(await journeyNow()).toMatchObject({ message: 'Uphill', pace: { milesPerDay: 20 }, points: [{}, {}] }),
+  )
   await press('Withdraw request')
   await waitFor(async () => expect((await journeyNow())?.status).toBe('cancelled'))
   await press('Send to the DM')
