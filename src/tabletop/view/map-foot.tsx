@@ -15,7 +15,7 @@ import type { MapPings } from '../pings/map-pings.ts'
 import { PingLines } from '../pings/ping-layer.tsx'
 import { MovementChips } from '../turns/movement-chips.tsx'
 import type { MapFight } from '../turns/use-map-fight.ts'
-import { OwnTokenLine } from './own-token-line.tsx'
+import { AwayTokenLine, OwnTokenLine } from './own-token-line.tsx'
 import { PlayerViewBadge } from './player-view-badge.tsx'
 import { ToolLine } from './tool-line.tsx'
 import type { Travel } from './use-travel.ts'
@@ -71,6 +71,7 @@ export function MapFoot({
         )}
         {tools.feedback}
         {isDm && <PlayerViewBadge />}
+        <AwayTokenLine {...props} seat={seat} />
         {props.tileMode && (
           <OwnTokenLine
             character={movement.myTurn ? characterToPlace(table, map, seat) : undefined}
