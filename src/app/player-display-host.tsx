@@ -12,6 +12,10 @@ const PlayerDisplayController = lazy(async () => ({
   default: (await import('../tabletop/display/player-display-controller.tsx')).PlayerDisplayController,
 }))
 
+const LeftTokensOffer = lazy(async () => ({
+  default: (await import('../tabletop/groups/left-tokens-offer.tsx')).LeftTokensOffer,
+}))
+
 /** What players get to see of the DM's maps is made on the DM's device, whatever screen is open there. */
 export function PlayerDisplayHost({ children }: { children: ReactNode }) {
   const { role, openedAt } = useSeat()
@@ -21,9 +25,11 @@ export function PlayerDisplayHost({ children }: { children: ReactNode }) {
   const hasOriginals = isDm || (!joined && !isGuestSession() && !isPreviewing())
   const hasDisplay = useLedgerValue(({ journal }) => journal.world?.tabletop?.tvEnabled === true)
   const hasScenes = useLedgerValue(({ journal }) => journal.world?.maps.some(({ tabletop }) => tabletop))
+  const hasTokens = useLedgerValue(({ journal }) => journal.world?.maps.some(({ tokens }) => tokens?.length))
   return (
     <>
       {children}
+      <Suspense>{isDm && hasTokens && <LeftTokensOffer key={getActiveCampaignId()} />}</Suspense>
       <Suspense>{hasOriginals && hasScenes && <MapVisibilityPublisher />}</Suspense>
       <Suspense>
         {isDm && hasDisplay && <PlayerDisplayController key={[getActiveCampaignId(), openedAt, code].join(':')} />}
