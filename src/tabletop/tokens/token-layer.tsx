@@ -1,4 +1,5 @@
 import { type MouseEvent, useCallback, useLayoutEffect, useMemo, useRef, useSyncExternalStore } from 'react'
+import { clamp } from '#model/base/clamp.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
 import type { MapToken } from '#model/records/world/map-token.ts'
@@ -86,7 +87,7 @@ export function TokenLayer({ map, tokens, tools, requests, turn, speedFeet, onAc
           />
         )
       })}
-      {refused && turn && <NotYourTurnNotice map={map} token={refused} turn={turn} />}
+      {refused && turn && <NotYourTurnNotice map={map} token={refused} turn={turn} camera={camera} />}
       <WaitingGhosts map={map} grid={grid} requests={requests} portraits={portraits} />
       <PlacementGhosts map={map} grid={grid} group={group} portraits={portraits} />
       <SelectionRectangle box={selection.box} />
@@ -104,16 +105,30 @@ export function TokenLayer({ map, tokens, tools, requests, turn, speedFeet, onAc
   )
 }
 
-function NotYourTurnNotice({ map, token, turn }: { map: MapRecord; token: MapToken; turn: TurnStatus }) {
+interface NotYourTurnProps extends Pick<TokenLayerProps, 'map' | 'camera'> {
+  token: MapToken
+  turn: TurnStatus
+}
+
+/** The notice keeps so many pixels from the edges of the map. */
+const edge = 8
+
+function NotYourTurnNotice({ map, token, turn, camera }: NotYourTurnProps) {
   const element = useRef<HTMLParagraphElement>(null)
   const { grid, tokens = [] } = map
   const place = useCallback(
     (picture: Size) => {
       if (!element.current || !grid) return
       const { left, top, width, height } = pixelBox(grid, tokenBox(token), picture)
-      element.current.style.translate = `${left + width / 2 - 40}px ${top + height + 28}px`
+      const { camera: at, viewport } = camera.read()
+      const { offsetWidth, offsetHeight } = element.current
+      const inside = (wanted: number, start: number, room: number, size: number) =>
+        clamp(wanted, edge - start, Math.max(edge, room - size - edge) - start)
+      const x = inside(left + width / 2 - 40, at.x, viewport.width, offsetWidth)
+      const y = inside(top + height + 28, at.y, viewport.height, offsetHeight)
+      element.current.style.translate = `${x}px ${y}px`
     },
-    [grid, token],
+    [grid, token, camera],
   )
   usePlace(place)
   return (
