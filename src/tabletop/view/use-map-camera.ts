@@ -24,6 +24,8 @@ const saveAfterMs = 180
 
 /** So near to the viewport's edge, in pixels, a token counts as out of sight. */
 const edge = 24
+/** What is told along the lower edge covers so much of the map. */
+const footHeight = 140
 
 /** Opens each map with the view that it should have, keeps it while the window changes, and remembers it. */
 export function useMapCamera({ mapId, ratio, asked, initialView, focus, own, scope }: MapCameraProps): {
@@ -54,8 +56,8 @@ export function useMapCamera({ mapId, ratio, asked, initialView, focus, own, sco
   }
 
   const withOwn = (view: MapViewState) => {
-    const { width, height } = view.viewport
-    return own && fitPointsInView(view, [own], { left: 0, top: 0, right: width, bottom: height }, 2 * edge)
+    const { width: right, height } = view.viewport
+    return own && fitPointsInView(view, [own], { left: 0, top: 0, right, bottom: height - footHeight }, 2 * edge)
   }
 
   const arrange = useEffectEvent(() => {
