@@ -29,6 +29,7 @@ export function LibraryPage({ record }: { record: string | undefined }) {
     () => (table ? buildLibraryRecords(table, seat, goods?.catalog, goods?.lexicon) : []),
     [table, seat, goods],
   )
+  const isComplete = table !== undefined && (!isDm || goods !== undefined)
   return (
     <AppShell>
       <FeatureHeader
@@ -54,17 +55,15 @@ export function LibraryPage({ record }: { record: string | undefined }) {
         <ErrorLine>{fault}</ErrorLine>
         <LibraryTiles search={search} />
         <div className="library-stacks">
-          <RecordsSection
-            records={records}
-            isComplete={table !== undefined && (!isDm || goods !== undefined)}
-            search={search}
-            wanted={record}
-          />
-          <div className="library-beside">
-            {isDm && goods && <CatalogReferences catalog={goods.catalog} search={search} />}
-            <SharedHandouts search={search} />
-            {isDm && <ReferenceAccess />}
-          </div>
+          <RecordsSection records={records} isComplete={isComplete} search={search} wanted={record} />
+          {/* All at once: a link may lead to one of them, and what came later would push it away. */}
+          {isComplete && (
+            <div className="library-beside">
+              {isDm && goods && <CatalogReferences catalog={goods.catalog} search={search} />}
+              <SharedHandouts search={search} />
+              {isDm && <ReferenceAccess />}
+            </div>
+          )}
         </div>
         {isDm && <ResourcePacksPanel />}
         <p className="mt-8">

@@ -1,5 +1,6 @@
 import { render, waitFor } from '@testing-library/react'
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { randomId } from '#contract/cryptography.ts'
 import { createMapAssetBundle } from '#contract/maps/map-asset.ts'
 import { runCommand } from '#ledger/run.ts'
 import { followCampaign, getSnapshot } from '#ledger/snapshot.ts'
@@ -17,7 +18,7 @@ import { MapVisibilityPublisher } from './map-visibility-publisher.tsx'
 vi.mock('./render-player-view.ts', () => ({
   mapPicture: () => ({ name: 'hall' }),
   renderPlayerView: () =>
-    createMapAssetBundle(new Blob([crypto.randomUUID()], { type: 'image/webp' }), {
+    createMapAssetBundle(new Blob([randomId()], { type: 'image/webp' }), {
       width: 10,
       height: 10,
       preview: 'data:image/webp;base64,AAAA',

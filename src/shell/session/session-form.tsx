@@ -1,6 +1,7 @@
 import { type SubmitEvent, useId, useRef, useState } from 'react'
 import { countOf, cutText } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { daysSinceLastStart } from '#model/rules/finance/passed-days.ts'
 import { pendingDowntime } from '#model/rules/finance/pending-downtime.ts'
 import { tellOutcome } from '#ledger/run.ts'
 import { useCommandId } from '#ledger/use-command-id.ts'
@@ -59,6 +60,7 @@ function Form({ table, onStart, onEnd, onLeave, isReviewed = false }: SessionFor
   const isApproved = pending !== undefined && pending.id === approvedId
   const splits = running ? splitsAtSessionEnd(table) : []
   const { enabled: isReminded = true, days: usualDays = 0 } = journal.downtimePrompt ?? {}
+  const passedDays = daysSinceLastStart(journal).reduce((sum, { days }) => sum + days, 0)
   const { commandId } = useCommandId([running?.id, name, approvedId, ...declined].join('|'))
 
   const record = (end: boolean): Promise<CommandOutcome> => {
@@ -107,7 +109,8 @@ function Form({ table, onStart, onEnd, onLeave, isReviewed = false }: SessionFor
     )
   }
   const answerDays = (days: number) => {
-    if (days === 0) void begin(() => command({ kind: 'downtime-preference', days }))
+    // No further days aren't no days at all: the next evening asks again.
+    if (days === 0) void begin(passedDays > 0 ? undefined : () => command({ kind: 'downtime-preference', days }))
     else
       void run(
         () => {
@@ -199,6 +202,7 @@ function Form({ table, onStart, onEnd, onLeave, isReviewed = false }: SessionFor
       {isAsking && (
         <DowntimeQuestion
           usual={usualDays}
+          passed={passedDays}
           isBusy={isBusy}
           error={error}
           // What was worked out comes first in the form.

@@ -1,4 +1,5 @@
 import { cleanup, render } from '@testing-library/react'
+import { useEffect } from 'react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { MapPoint } from '#model/records/world/map-point.ts'
 import { toScreen } from '../camera/camera.ts'
@@ -24,7 +25,9 @@ function Map({ own, asked }: { own?: MapPoint; asked?: string }) {
     own,
     scope: { key: 'viewer', ephemeral: false },
   })
-  camera = control
+  useEffect(() => {
+    camera = control
+  }, [control])
   return <div ref={control.attach} />
 }
 
