@@ -19,6 +19,7 @@ import { defaultSeat, type Seat, setSeat } from '#storage/device/seat.ts'
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
 import { createMapCamera } from '../camera/map-camera.ts'
+import { useTravel } from '../view/use-travel.ts'
 import { JourneyProposalForm } from './journey-proposal-form.tsx'
 import { JourneyRequests } from './journey-requests.tsx'
 import { JourneyReviewPanel } from './journey-review-panel.tsx'
@@ -187,6 +188,33 @@ test('the DM changes pace and costs, and each time the days are worked out anew'
   await press('Cancel')
   await waitFor(async () => expect((await readCampaign()).journal.finance?.downtime.at(-1)?.status).toBe('cancelled'))
   expect((await journeyNow())?.status).toBe('planned')
+})
+
+const scouts = { id: 'scouts', name: 'Scouts', colour: 'blue', status: 'active', createdAt: 0 } as const
+
+function Ways({ table, seat }: { table: CampaignTable; seat: Seat }) {
+  const world = { ...readWorld(table.journal.world), groups: [{ ...scouts, locationId: null }] }
+  const pin = (id: string, at: number) => ({ id, point: { x: at, y: at } })
+  const { planner: way, startRoute } = useTravel({
+    props: {
+      map: measured,
+      table: { ...table, journal: { ...table.journal, world } },
+      groupPins: [pin('main', 0.15), pin('scouts', 0.85)],
+    } as never,
+    seat,
+    camera,
+    isPlaced: true,
+    ratio: 1,
+    panels: {} as never,
+  })
+  if (way.isOpen) return <p>{JSON.stringify(way.route.waypoints)}</p>
+  return <button onClick={() => startRoute(undefined, 'scouts')}>Plan</button>
+}
+
+test('a group’s journey begins where that group stands', async () => {
+  await open(measured, (table, seat) => <Ways table={table} seat={seat} />)
+  await press('Plan')
+  await screen.findByText('[{"x":0.85,"y":0.85}]')
 })
 
 test('the DM sets how fast the party travels', async () => {
