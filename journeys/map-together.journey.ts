@@ -34,7 +34,7 @@ const map = (id: string, name: string, fields: object) =>
     id,
     name,
     image:
-      'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',
+      'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAMAAAACCAIAAAASFvFNAAAAEElEQVR42mMQmSgAQQxwFgAqmAQ/wePIEQAAAABJRU5ErkJggg==',
     locationId: null,
     visible: true,
     anchors: [],
