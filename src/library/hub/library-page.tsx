@@ -19,6 +19,15 @@ import { SharedHandouts } from './shared-handouts.tsx'
 
 /** All that a seat can look up, behind one search: where it stands, and every record of the campaign. */
 export function LibraryPage({ record }: { record: string | undefined }) {
+  return (
+    <AppShell>
+      <Library record={record} />
+    </AppShell>
+  )
+}
+
+/** It follows the whole campaign, which the frame needn't. */
+function Library({ record }: { record: string | undefined }) {
   const seat = useSeat()
   const isDm = seat.role === 'dm'
   const { fault } = useLedgerState()
@@ -31,7 +40,7 @@ export function LibraryPage({ record }: { record: string | undefined }) {
   )
   const isComplete = table !== undefined && (!isDm || goods !== undefined)
   return (
-    <AppShell>
+    <>
       <FeatureHeader
         className="library-head"
         picture={<FantasyIcon ui="Library" size={40} />}
@@ -72,7 +81,7 @@ export function LibraryPage({ record }: { record: string | undefined }) {
           </AppLink>
         </p>
       </div>
-    </AppShell>
+    </>
   )
 }
 
