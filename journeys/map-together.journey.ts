@@ -136,7 +136,7 @@ test('a token goes where its player looks, and the party votes on whether it may
   await cleo.getByText('2 yes · 0 no · 1 waiting').waitFor()
   expect(await findBarriers(cleo)).toEqual([])
   await vote(cleo, 'Keep together')
-  await ada.getByText('Ada stays with the party: the vote tied.').waitFor()
+  await ada.getByText('Ada stays with the party: the vote tied.', { exact: true }).waitFor()
   // The next vote is another one.
   await bo.getByRole('alertdialog', { name: 'Party vote' }).waitFor({ state: 'detached' })
 
