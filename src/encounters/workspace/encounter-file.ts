@@ -24,7 +24,7 @@ export function encounterFromFile(value: unknown): Encounter {
   return {
     ...encounter,
     coinPurseId: '',
-    loot: encounter.loot.filter(({ sourceTableId }) => !sourceTableId).map((line) => ({ ...line, purseId: '' })),
+    loot: ownLoot(encounter).map((line) => ({ ...line, purseId: '' })),
     tables: encounter.tables.map((table) => ({
       ...table,
       selected: null,
@@ -41,5 +41,15 @@ export function encounterCopy(encounter: Encounter, name: string): Encounter {
     initiative: null,
     conditions: '',
   })
-  return { ...encounter, name, round: 1, activeId: '', combatants: encounter.combatants.map(rested) }
+  return {
+    ...encounter,
+    name,
+    round: 1,
+    activeId: '',
+    combatants: encounter.combatants.map(rested),
+    loot: ownLoot(encounter),
+  }
 }
+
+/** Without what its tables gave when it was concluded: they give it again. */
+const ownLoot = ({ loot }: Encounter) => loot.filter(({ sourceTableId }) => !sourceTableId)

@@ -5,6 +5,7 @@ import { findById } from '#model/base/index-of-id.ts'
 import { refuse } from '#model/base/refusal.ts'
 import { type Combatant, newCustomEnemy } from '#model/records/encounters/combatant.ts'
 import type { Encounter } from '#model/records/encounters/encounter.ts'
+import { withoutCombatants } from '#model/rules/encounters/turns.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
 import type { MapToken } from '#model/records/world/map-token.ts'
 import { tokenCombatKey } from '#model/rules/maps/map-combat.ts'
@@ -42,17 +43,7 @@ export async function removeTokensFromCombat(encounterId: string | undefined, to
   if (encounterId === undefined) return
   await changeTracker(async () => {
     const leaving = new Set(tokens.map(tokenCombatKey))
-    const count = await changeCombatants(encounterId, (body) => {
-      const { combatants, activeId } = body
-      const stays = ({ id }: Combatant) => !leaving.has(id)
-      const at = combatants.findIndex(({ id }) => id === activeId)
-      const following = [...combatants.slice(at), ...combatants.slice(0, at)].find(stays)
-      return {
-        ...body,
-        combatants: combatants.filter(stays),
-        activeId: leaving.has(activeId) ? (following?.id ?? '') : activeId,
-      }
-    })
+    const count = await changeCombatants(encounterId, (body) => withoutCombatants(body, leaving))
     return count < 0 ? `Removed ${-count} from combat` : 'Not in combat'
   })
 }
