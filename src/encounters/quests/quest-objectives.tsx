@@ -109,6 +109,7 @@ function QuestObjectiveEditRow(props: RowProps) {
           className="input--blank"
           aria-label={`Objective ${number}`}
           placeholder="What has to be done"
+          // oxlint-disable-next-line jsx-a11y/no-autofocus -- it was asked for a moment ago
           autoFocus={isNew}
           rows={1}
           maxLength={200}
