@@ -166,6 +166,21 @@ test('who joins is named first, and leaves the focus alone when a turn comes', a
   }
 })
 
+test('the party joins the fight as its sheets tell, each once', async () => {
+  const sheet = { ...blankCharacterSheet(), hp: 7, maxHp: 12, ac: 16, initiative: 3 }
+  await open([{ combatants: goblins(1) }], campaign({ purses: [purse({ sheet }), purse({ id: 'bo', name: 'Bo' })] }))
+  await press('Add character')
+  await userEvent.click(await screen.findByRole('menuitem', { name: 'All 2' }))
+  await waitFor(() => expect(screen.queryByRole('button', { name: 'Add character' })).toBeNull())
+  await press('Save encounter')
+  await screen.findByText('Encounter saved.')
+  const { body } = await encounterRequest('encounters/detail', { id: (await list()).encounters[0]?.id ?? '' })
+  expect(body.combatants.slice(1)).toMatchObject([
+    { id: 'ana', name: 'Ana', side: 'ally', hp: 7, maxHp: 12, ac: 16, initiativeBonus: 3, initiative: null },
+    { id: 'bo', name: 'Bo', side: 'ally' },
+  ])
+})
+
 test('the party is planned for once the DM has looked at it', async () => {
   const sheet = (level: number) => ({ ...blankCharacterSheet(), level })
   const party = [

@@ -129,6 +129,7 @@ function LoadedEncounter({ open, saved, encounter, showsLoot, onSaved, onDuplica
         {tab === 'battle' && (
           <BattleTracker
             id={id}
+            code={saved.code}
             encounter={encounter}
             change={change}
             isLocked={isLocked}
