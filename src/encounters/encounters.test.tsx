@@ -1,5 +1,5 @@
 import { createMemoryHistory, createRootRoute, createRouter, RouterProvider, useSearch } from '@tanstack/react-router'
-import { render, renderHook, screen, waitFor, within } from '@testing-library/react'
+import { act, render, renderHook, screen, waitFor, within } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { createEncounter } from '#ledger/encounters/create-encounter.ts'
@@ -15,6 +15,7 @@ import { answerQuestion } from '#platform/testing/answer-question.ts'
 import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
 import { changeCampaign } from '#storage/db/change-table.ts'
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
+import { setRoomLink } from '#storage/state/room-link.ts'
 import { keepVerifiedAccount } from '#storage/state/verified-account.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
 import { EncounterWorkspace } from './workspace/encounter-workspace.tsx'
@@ -99,6 +100,21 @@ test('encounters of a shared campaign stand in its own place, where new ones go,
   await screen.findByRole('button', { name: /^The ford/ })
   await press('New encounter')
   await waitFor(() => expect(sent).toMatchObject([{ code: 'ABCD', encounter: { name: 'New encounter' } }]))
+
+  // What was prepared before the campaign was shared is brought in, under one id however often.
+  act(() => setRoomLink({ joined: true, code: 'ABCD', mine: true, live: true, who: '' }))
+  onTestFinished(() => setRoomLink())
+  await press('Bring in Mill')
+  const id = expect.stringMatching(/^local-/) as string
+  await waitFor(() => expect(sent[1]).toMatchObject({ code: 'ABCD', id, encounter: { name: 'Mill' } }))
+})
+
+test('an encounter is deleted after a yes', async () => {
+  await open([{ name: 'Mill' }, { name: 'Tollgate' }])
+  await press('Delete')
+  await answerQuestion('Delete “Tollgate”?', true)
+  await waitFor(() => expect(screen.queryByRole('heading', { name: 'Tollgate' })).toBeNull())
+  expect((await list()).encounters.map(({ name }) => name)).toEqual(['Mill'])
 })
 
 test('another encounter takes the place of unsaved changes only after a yes, which drops them', async () => {

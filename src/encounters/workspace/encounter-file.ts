@@ -24,7 +24,7 @@ export function encounterFromFile(value: unknown): Encounter {
   return {
     ...encounter,
     coinPurseId: '',
-    loot: ownLoot(encounter).map((line) => ({ ...line, purseId: '' })),
+    loot: withoutTableLoot(encounter).loot.map((line) => ({ ...line, purseId: '' })),
     tables: encounter.tables.map((table) => ({
       ...table,
       selected: null,
@@ -42,14 +42,15 @@ export function encounterCopy(encounter: Encounter, name: string): Encounter {
     conditions: '',
   })
   return {
-    ...encounter,
+    ...withoutTableLoot(encounter),
     name,
     round: 1,
     activeId: '',
     combatants: encounter.combatants.map(rested),
-    loot: ownLoot(encounter),
   }
 }
 
-/** Without what its tables gave when it was concluded: they give it again. */
-const ownLoot = ({ loot }: Encounter) => loot.filter(({ sourceTableId }) => !sourceTableId)
+/** An encounter that is still to be concluded, or once more: only then its tables give their loot. */
+export function withoutTableLoot(encounter: Encounter): Encounter {
+  return { ...encounter, loot: encounter.loot.filter(({ sourceTableId }) => !sourceTableId) }
+}

@@ -5,6 +5,7 @@ import { clsx } from 'clsx'
 import type { EncounterSummary } from '#contract/encounters/encounter-requests.ts'
 import { copyName } from '#ledger/duplicates.ts'
 import { createEncounter } from '#ledger/encounters/create-encounter.ts'
+import { encounterRequest } from '#ledger/encounters/encounter-request.ts'
 import type { OpenEncounter } from '#ledger/encounters/use-open-encounter.ts'
 import { failureText } from '#ledger/run.ts'
 import { useRoomLink } from '#ledger/use-ledger.ts'
@@ -23,7 +24,7 @@ import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import { EmptyState } from '#ui/messages/empty-state.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { EncounterEditor } from './encounter-editor.tsx'
-import { checkEncounterFileSize, encounterCopy, encounterFromFile } from './encounter-file.ts'
+import { checkEncounterFileSize, encounterCopy, encounterFromFile, withoutTableLoot } from './encounter-file.ts'
 import { sortEncountersForReview } from './encounter-list.ts'
 import { useEncounterList } from './use-encounter-list.ts'
 import { type EncountersAddress, useShownEncounter } from './use-shown-encounter.ts'
@@ -45,13 +46,15 @@ interface EncounterWorkspaceProps {
 /** The encounters that are kept, and beside them the one in hand. */
 export function EncounterWorkspace({ address, allowsDevice }: EncounterWorkspaceProps) {
   const { list, isOffline, error: listError, reload } = useEncounterList(allowsDevice)
-  const { code: roomCode } = useRoomLink()
+  const { joined, code: roomCode } = useRoomLink()
   const [chosenPlace, setPlace] = useState<string>()
   const addressed = list?.encounters.find(({ id }) => id === address.encounter)?.code
   const isListed = (place: string | undefined) => list?.campaigns.some((one) => one.code === place) ?? false
   const usual = allowsDevice ? 'device' : 'personal'
   const code = [addressed, chosenPlace, address.storage, roomCode].find(isListed) ?? usual
-  const shownId = useShownEncounter(list?.encounters, code, address)
+  const [removedId, setRemovedId] = useState<string>()
+  const usualId = useShownEncounter(list?.encounters, code, address)
+  const shownId = usualId === removedId ? undefined : usualId
   const [isBusy, setBusy] = useState(false)
   const [error, setError] = useState('')
   const editor = useRef<OpenEncounter>(null)
@@ -73,21 +76,51 @@ export function EncounterWorkspace({ address, allowsDevice }: EncounterWorkspace
     // On a phone the list folds, and the pressed row with it.
     if (document.activeElement === document.body) document.getElementById('encounter')?.focus()
   }
-  const create = async (encounter: Encounter = newEncounter()) => {
-    if (isBusy || !(await mayLeave())) return
+  const run = async (step: () => Promise<void>) => {
     setBusy(true)
     setError('')
     try {
-      const id = await createEncounter(code, encounter)
-      // Until the list has it, nothing else tells where it is.
-      setPlace(code)
-      reload()
-      await show(id)
+      await step()
     } catch (failure) {
       setError(failureText(failure, 'Unable to complete request.'))
     } finally {
       setBusy(false)
     }
+  }
+  const add = async (createIt: () => Promise<string>) => {
+    if (isBusy || !(await mayLeave())) return
+    await run(async () => {
+      const id = await createIt()
+      // Until the list has it, nothing else tells where it is.
+      setPlace(code)
+      reload()
+      await show(id)
+    })
+  }
+  const create = (encounter: Encounter = newEncounter()) => add(() => createEncounter(code, encounter))
+  const bringIn = (deviceId: string) =>
+    add(async () => {
+      const { body } = await encounterRequest('encounters/detail', { id: deviceId })
+      // Under the same id, pressed again it leads to the one that is there already.
+      const { id } = await encounterRequest('encounters/create', {
+        code,
+        id: deviceId,
+        encounter: withoutTableLoot(body),
+      })
+      return id
+    })
+  const remove = async (id: string, name: string) => {
+    const body = 'It goes with its rolls and its receipt. What it gave stays with those who received it.'
+    const question = { title: `Delete “${name}”?`, body, tone: 'danger', confirmLabel: 'Delete encounter' } as const
+    if (isBusy || !(await askConfirm(question))) return
+    await run(async () => {
+      // What was typed is kept on the device, and would stay there for ever.
+      if (editor.current?.isDirty) await editor.current.reload()
+      await encounterRequest('encounters/remove', { id })
+      setRemovedId(id)
+      reload()
+      await show(undefined)
+    })
   }
   const importFile = async (file: File) => {
     try {
@@ -156,6 +189,12 @@ export function EncounterWorkspace({ address, allowsDevice }: EncounterWorkspace
             </div>
             <SavedEncounters
               encounters={list.encounters.filter((row) => row.code === code)}
+              onDevice={
+                joined && code === roomCode && isOpenPlace
+                  ? list.encounters.filter((row) => row.code === 'device' && row.status !== 'awarded')
+                  : []
+              }
+              onBringIn={bringIn}
               shownId={shownId}
               hint={
                 list.campaigns.length === 0
@@ -176,6 +215,7 @@ export function EncounterWorkspace({ address, allowsDevice }: EncounterWorkspace
           id={shownId}
           showsLoot={address.review === '1'}
           onSaved={reload}
+          onRemove={(name) => void remove(shownId, name)}
           onDuplicate={(body) => void create(encounterCopy(body, copyName(body.name)))}
         />
       ) : (
@@ -199,13 +239,16 @@ export function EncounterWorkspace({ address, allowsDevice }: EncounterWorkspace
 
 interface SavedEncountersProps {
   encounters: readonly EncounterSummary[]
+  /** Those that were left on the device when its campaign was shared. */
+  onDevice: readonly EncounterSummary[]
+  onBringIn: (id: string) => Promise<void>
   shownId: string | undefined
   /** Where they are kept. */
   hint: string
   onChoose: (id: string) => Promise<void>
 }
 
-function SavedEncounters({ encounters, shownId, hint, onChoose }: SavedEncountersProps) {
+function SavedEncounters({ encounters, onDevice, onBringIn, shownId, hint, onChoose }: SavedEncountersProps) {
   const isWide = useMediaQuery('(min-width: 1024px)')
   return (
     <>
@@ -236,6 +279,24 @@ function SavedEncounters({ encounters, shownId, hint, onChoose }: SavedEncounter
             </li>
           ))}
         </ul>
+        {onDevice.length > 0 && (
+          <section className="encounters-left" aria-labelledby="encounters-left">
+            <h3 id="encounters-left" className="caps">
+              Still on this device
+            </h3>
+            <p className="small hint">Brought in, an encounter can be played and hand out its loot here.</p>
+            <ul>
+              {onDevice.map(({ id, name }) => (
+                <li key={id}>
+                  <span className="name">{name}</span>
+                  <Button variant="secondary" aria-label={`Bring in ${name}`} onClick={() => void onBringIn(id)}>
+                    Bring in
+                  </Button>
+                </li>
+              ))}
+            </ul>
+          </section>
+        )}
       </Disclosure>
       <p className="small hint">
         {hint}{' '}

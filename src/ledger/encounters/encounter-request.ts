@@ -13,6 +13,7 @@ const changing = new Set<EncounterPath>([
   'encounters/save',
   'encounters/start',
   'encounters/conclude',
+  'encounters/remove',
   'encounters/roll',
 ])
 /** These change the campaign too, which the screens then show. */
