@@ -102,7 +102,7 @@ function LoanRequestForm({ purses, opening }: LoanRequestFormProps) {
       const outcome = await askLoan(purse.id, copper, reason.trim())
       setTold({ ...outcome, text: 'Loan request recorded; funds wait for DM approval.' })
       setAmount('')
-      setReason('')
+      setReason(opening)
     } catch (error) {
       setFault(failureText(error, 'Could not request loan.'))
     } finally {
