@@ -105,7 +105,8 @@ test('encounters of a shared campaign stand in its own place, where new ones go,
   act(() => setRoomLink({ joined: true, code: 'ABCD', mine: true, live: true, who: '' }))
   onTestFinished(() => setRoomLink())
   await press('Bring in Mill')
-  const id = expect.stringMatching(/^local-/) as string
+  const [mill] = (await list()).encounters
+  const id = mill?.id.replace('local-', '')
   await waitFor(() => expect(sent[1]).toMatchObject({ code: 'ABCD', id, encounter: { name: 'Mill' } }))
 })
 

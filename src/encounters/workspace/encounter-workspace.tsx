@@ -101,13 +101,9 @@ export function EncounterWorkspace({ address, allowsDevice }: EncounterWorkspace
   const bringIn = (deviceId: string) =>
     add(async () => {
       const { body } = await encounterRequest('encounters/detail', { id: deviceId })
-      // Under the same id, pressed again it leads to the one that is there already.
-      const { id } = await encounterRequest('encounters/create', {
-        code,
-        id: deviceId,
-        encounter: withoutTableLoot(body),
-      })
-      return id
+      // Always under the same id: pressed again, it leads to the one that is there already.
+      const request = { code, id: deviceId.replace('local-', ''), encounter: withoutTableLoot(body) }
+      return (await encounterRequest('encounters/create', request)).id
     })
   const remove = async (id: string, name: string) => {
     const body = 'It goes with its rolls and its receipt. What it gave stays with those who received it.'
@@ -116,8 +112,14 @@ export function EncounterWorkspace({ address, allowsDevice }: EncounterWorkspace
     await run(async () => {
       // What was typed is kept on the device, and would stay there for ever.
       if (editor.current?.isDirty) await editor.current.reload()
-      await encounterRequest('encounters/remove', { id })
+      // Its editor goes first, or it would ask for what isn't there any more.
       setRemovedId(id)
+      try {
+        await encounterRequest('encounters/remove', { id })
+      } catch (failure) {
+        setRemovedId(undefined)
+        throw failure
+      }
       reload()
       await show(undefined)
     })
