@@ -8,7 +8,7 @@ import { findBarriers } from './find-barriers.ts'
 import { joinRoom, readLink, startRoom } from './host-campaign.ts'
 import { openCampaign } from './open-campaign.ts'
 import { stage } from './stage.ts'
-import { phone, travel, wide } from './travel.ts'
+import { phone, pressHastily, travel, wide } from './travel.ts'
 
 const onPhone = { viewport: phone, hasTouch: true, isMobile: true }
 /** What happened elsewhere shows within seconds, on a busy machine too. */
@@ -95,10 +95,24 @@ test('a player haggles with somebody of the world by keys, and the DM answers ho
   await dm.goto('/features/time?hours=2')
   await dm.getByRole('button', { name: 'Approve & advance session time' }).click()
   await dm.getByRole('heading', { name: 'Campaign day 0 · 02:00' }).waitFor()
-  await counter()
+  await dm.goto('/features/review')
+  const waiting = (kind: string) => dm.getByRole('article', { name: `${kind}: Ana` })
+  await waiting('Barter').getByText('Offers Mira Silver ring for Axe').waitFor()
+  await waiting('Barter').getByLabel('Counter: extra coins (copper)').fill('70')
+  expect(await findBarriers(dm)).toEqual([])
+  await pressHastily(waiting('Barter').getByRole('button', { name: 'Send counter-offer' }))
+  await dm.getByText('All caught up').first().waitFor()
   await reply('Deal.').waitFor()
   await ana.locator('body').press('1')
   await said.getByText('Received Axe').waitFor()
+
+  await ana.getByLabel('Message').fill('Who sold you the axe?')
+  await ana.getByRole('button', { name: 'Speak to NPC' }).tap()
+  await waiting('Message').getByText('Who sold you the axe?').waitFor()
+  await waiting('Message').getByLabel('Mira says').fill('A dwarf with a limp.')
+  await pressHastily(waiting('Message').getByRole('button', { name: 'Send NPC response' }))
+  await ana.getByText('Mira: A dwarf with a limp.').waitFor()
+  expect(await ana.getByText('Mira: A dwarf with a limp.').count()).toBe(1)
 
   await dm.goto('/features/npcs')
   await dm.getByRole('button', { name: 'View & interact' }).click()

@@ -62,7 +62,8 @@ describe.each([
 
     await dm.goto('/features/bank')
     await dm.getByRole('button', { name: 'Approve payment' }).click()
-    await player.getByRole('listitem').filter({ hasText: 'Stabling' }).getByText('Approved').waitFor()
+    const paid = player.getByRole('main').getByRole('listitem').filter({ hasText: 'Stabling' })
+    await paid.getByText('Approved').waitFor()
 
     await chip(dm).click()
     await press(dm, 'End recorded session')
@@ -85,6 +86,7 @@ describe.each([
     const own = dialog(player).getByRole('region', { name: 'Your recap' })
     await own.getByText('Hearth & Nail: bought 1 time for 2 sp.').waitFor()
     await own.getByText('Coin split from Party fund: your share 4 gp.').waitFor()
+    await own.getByText('3 days passed before the session.').waitFor()
     await dialog(player).getByText('Shared with the party on').waitFor()
     expect(await dialog(player).textContent()).not.toContain('Kaito')
     expect(await findBarriers(player)).toEqual([])

@@ -19,6 +19,12 @@ async function joinAsKaito(page: Page, link: string) {
   await page.getByRole('heading', { name: 'Kaito' }).waitFor()
 }
 
+async function goOnAsKaito(page: Page, link: string) {
+  await page.goto(link)
+  await page.getByRole('button', { name: 'Go on as Kaito' }).tap()
+  await page.getByRole('heading', { name: 'Kaito' }).waitFor()
+}
+
 test('what the DM decided while a player was away is told at Home, once', async () => {
   const site = stage().site
   const dm = await hostCampaign(site, 'host-of-home@example.org')
@@ -48,16 +54,31 @@ test('what the DM decided while a player was away is told at Home, once', async 
   }
 
   const later = await openWindow('/help')
-  await joinAsKaito(later, link)
+  await goOnAsKaito(later, link)
   const news = later.getByRole('region', { name: 'Since you were away' })
   for (const about of ['The ferry', 'A shield'])
     await news.getByRole('link', { name: `The DM approved your request: ${about}` }).waitFor()
+  // Who is there hears of it at once: at Home in the list, and elsewhere beside whatever they do.
+  await dm.goto('/features/downtime')
+  await dm.getByLabel('In-game days').fill('30')
+  await dm.getByRole('button', { name: 'Preview downtime' }).click()
+  await dm.getByRole('button', { name: 'Approve downtime now' }).click()
+  await news.getByRole('link', { name: '30 days passed' }).waitFor()
   expect(await findBarriers(later)).toEqual([])
+  await later.getByRole('region', { name: 'Player features' }).getByRole('link', { name: 'Bank' }).tap()
+  await later.getByLabel('Payment amount in copper').fill('20')
+  await later.getByLabel('Payment description').fill('The inn')
+  await later.getByRole('button', { name: 'Submit request' }).tap()
+  await dm.goto('/features/review')
+  await dm.getByRole('article', { name: 'Payment: Kaito, The inn' }).getByRole('button', { name: 'Approve' }).click()
+  await later.getByText('The DM approved your request: The inn').waitFor()
+  await later.goto('/')
+  await later.getByRole('link', { name: 'The DM approved your request: The inn' }).waitFor()
   // A window may close before it hears that it was left.
   await later.close()
 
   const muchLater = await openWindow('/help')
-  await joinAsKaito(muchLater, link)
+  await goOnAsKaito(muchLater, link)
   await muchLater.getByRole('link', { name: /^Quest log/ }).waitFor()
   expect(await muchLater.getByText('The DM approved').count()).toBe(0)
 

@@ -10,7 +10,7 @@ import { findBarriers } from './find-barriers.ts'
 import { readLink } from './host-campaign.ts'
 import { openCampaign } from './open-campaign.ts'
 import { stage } from './stage.ts'
-import { phone, travel } from './travel.ts'
+import { phone, pressHastily, travel } from './travel.ts'
 
 /** A picture of a single pixel. */
 const dot =
@@ -176,20 +176,24 @@ test('a player asks for a move by phone, and the DM who moved the token meanwhil
   await jo.getByText("You're playing Ana").waitFor()
   await jo.getByRole('link', { name: 'Maps' }).tap()
   await jo.getByText('Ask the DM: your moves wait for approval').waitFor()
-  const [from, to] = [await pointAt(jo, 8, 8), await pointAt(jo, 10, 8)]
   const devtools = await jo.context().newCDPSession(jo)
   const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...touchPoints: { x: number; y: number }[]) =>
     devtools.send('Input.dispatchTouchEvent', { type, touchPoints })
-  await touch('touchStart', from)
-  await touch('touchMove', { ...from, x: from.x + 15 })
-  await touch('touchMove', to)
-  await touch('touchEnd')
-  await jo.getByText('Ana: waiting for the DM').waitFor()
+  const ask = async (row: number) => {
+    const [from, to] = [await pointAt(jo, 8, row), await pointAt(jo, 10, row)]
+    await touch('touchStart', from)
+    await touch('touchMove', { ...from, x: from.x + 15 })
+    await touch('touchMove', to)
+    await touch('touchEnd')
+    await jo.getByText('Ana: waiting for the DM').waitFor()
+  }
+  await ask(8)
   expect(await squareOf(jo, 'Ana, you')).toEqual([8, 8])
   expect(await findBarriers(jo)).toEqual([])
 
   await dm.goto('/maps?map=hall')
-  await dm.getByRole('img', { name: 'Ana: move waiting for the DM' }).waitFor()
+  const ghost = dm.getByRole('button', { name: 'Ana asks to move here' })
+  await ghost.waitFor()
   await tokenOn(dm, 'Ana').focus()
   await dm.keyboard.press('Enter')
   await dm.keyboard.press('ArrowUp')
@@ -206,4 +210,15 @@ test('a player asks for a move by phone, and the DM who moved the token meanwhil
   await dm.getByText('Cancelled').first().waitFor()
   await expect.poll(() => squareOf(jo, 'Ana, you')).toEqual([8, 7])
   await jo.getByText('Ana: waiting for the DM').waitFor({ state: 'detached' })
+  await jo.getByText('Your move: Ana moved since; the request was cancelled.').waitFor()
+
+  await ask(7)
+  await dm.goto('/maps?map=hall')
+  await ghost.click()
+  const card = dm.getByRole('dialog', { name: 'Token move' })
+  await card.getByText('to column 11, row 8').waitFor()
+  expect(await findBarriers(dm)).toEqual([])
+  await pressHastily(card.getByRole('button', { name: 'Approve move' }))
+  await card.waitFor({ state: 'detached' })
+  await expect.poll(() => squareOf(jo, 'Ana, you')).toEqual([10, 7])
 })

@@ -33,23 +33,37 @@ async function answer(page: Page, question: string, yes: string) {
   await page.getByRole('alertdialog', { name: question }).getByRole('button', { name: yes }).click()
 }
 
+async function resumePlay(dm: Page) {
+  await dm.getByRole('button', { name: 'Resume play' }).click()
+  await dm.getByText('Play resumed.').waitFor()
+}
+
+async function startSession(dm: Page) {
+  await dm.getByRole('button', { name: /Session controls/ }).click()
+  await dm.getByRole('button', { name: 'Start session' }).click()
+  await dm.getByRole('button', { name: 'Use 0 days & start session' }).click()
+  await dm.getByRole('button', { name: 'Submit changes & end turn' }).click()
+  await dm.getByText('Waiting for Jo.').waitFor()
+}
+
 test.each([
-  ['one server', async () => [stage().site, stage().site]],
-  ['two servers with one database', () => startServers('127.0.0.1', '127.0.0.1')],
-])('through %s, a campaign is played on several devices, at once and in turns', async (which, sites) => {
+  ['one server', async () => [stage().site, stage().site], resumePlay],
+  ['two servers with one database', () => startServers('127.0.0.1', '127.0.0.1'), startSession],
+])('through %s, a campaign is played on several devices, at once and in turns', async (which, sites, beginAgain) => {
   const [home = '', away = ''] = await sites()
   const dm = await hostCampaign(home, `${which.replaceAll(' ', '-')}@example.org`)
   expect(await findBarriers(dm)).toEqual([])
 
   // A player who has never seen us, with a phone.
   const link = (await readLink(dm)).replace(home, away)
-  const { page: jo } = await travel(link, {
+  const { page, openWindow } = await travel(link, {
     viewport: phone,
     hasTouch: true,
     isMobile: true,
     // How the server says that the room is closed.
     expectedFault: /status of 403/,
   })
+  let jo = page
   await jo.getByRole('button', { name: /^Coinreckoner\. Tap to continue/ }).tap()
   await jo.getByRole('radio', { name: 'Kaito' }).check()
   expect(await findBarriers(jo)).toEqual([])
@@ -102,12 +116,19 @@ test.each([
   await dm.getByRole('button', { name: 'End play & keep room online' }).click()
   await answer(dm, 'End play and keep room online?', 'End play & keep room online')
   await jo.getByText('Session ended · Room remains online').waitFor()
-  await dm.getByRole('button', { name: 'Resume play' }).click()
-  await dm.getByText('Play resumed.').waitFor()
-  await jo.getByText('Session ended · Room remains online').waitFor({ state: 'detached' })
+  // A phone closes the tab; a week later, the same link leads back to the character.
+  await jo.close()
+  jo = await openWindow(link)
+  await jo.getByRole('button', { name: /^Coinreckoner\. Tap to continue/ }).tap()
+  await jo.getByRole('button', { name: 'Go on as Kaito' }).waitFor()
+  expect(await findBarriers(jo)).toEqual([])
+  await jo.getByRole('button', { name: 'Go on as Kaito' }).tap()
+  const pause = jo.getByText('Between sessions · players view only. The DM can prepare')
+  await pause.waitFor()
+  await beginAgain(dm)
+  await pause.waitFor({ state: 'detached' })
 
   // Whoever loses the seat reads why, wherever that was.
-  await jo.getByRole('link', { name: 'Home' }).tap()
   await dm.getByRole('button', { name: 'Close room & revoke access' }).click()
   await answer(dm, 'Close room and revoke player access?', 'Close room & revoke access')
   await jo.getByText('Campaign access ended. This room is closed.').waitFor()

@@ -23,9 +23,13 @@ import { PlayerDisplayHost } from './player-display-host.tsx'
 import { reviewCards } from './review-cards.ts'
 import { shellSlots } from './shell-slots.ts'
 
-/** Only players are told what changes in their quests. */
+/** Only players are told what changes in their quests, and what the DM answers. */
 const QuestUpdateNotifier = lazy(async () => ({
   default: (await import('../encounters/quests/quest-update-notifier.tsx')).QuestUpdateNotifier,
+}))
+
+const NewsNotifier = lazy(async () => ({
+  default: (await import('../desk/home/news-notifier.tsx')).NewsNotifier,
 }))
 
 const ChatCourier = lazy(async () => ({ default: (await import('../share/chat/stored-outboxes.ts')).ChatCourier }))
@@ -65,11 +69,12 @@ function OwnMusic() {
   return <Suspense>{isDm && isOwner && <MusicController />}</Suspense>
 }
 
-function QuestNotices() {
+function PlayerNotices() {
   return (
     useSeat().role === 'player' && (
       <Suspense>
         <QuestUpdateNotifier />
+        <NewsNotifier />
       </Suspense>
     )
   )
@@ -81,8 +86,16 @@ export function CampaignProviders({ children }: { children: ReactNode }) {
   // Another campaign, or the same one in other hands, is read anew.
   useEffect(followCampaign, [campaign])
   const { ready } = useLedgerState()
+  const [isDrawn, setDrawn] = useState(false)
   useEffect(() => {
-    if (ready) setTimeout(loadTheRest)
+    if (!ready) return
+    // Asking for all the files of the rules takes a slow phone long enough to hold up the campaign's first picture.
+    requestAnimationFrame(() =>
+      setTimeout(() => {
+        setDrawn(true)
+        loadTheRest()
+      }),
+    )
   }, [ready])
   return (
     <PreferencesProvider>
@@ -90,7 +103,7 @@ export function CampaignProviders({ children }: { children: ReactNode }) {
       <DiceOverlayHost />
       <RouteToaster />
       <RoomLoadingSlot />
-      {ready && <QuestNotices />}
+      {ready && <PlayerNotices />}
       {ready && <WaitingMessages />}
       {ready && <ImportNotices />}
       <ShellSlotsContext value={shellSlots}>
@@ -102,7 +115,7 @@ export function CampaignProviders({ children }: { children: ReactNode }) {
           </SplitViewProvider>
         </ReviewCardsContext>
       </ShellSlotsContext>
-      {ready && <OwnMusic />}
+      {ready && isDrawn && <OwnMusic />}
     </PreferencesProvider>
   )
 }

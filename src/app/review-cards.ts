@@ -30,4 +30,8 @@ export const reviewCards: ReviewCards = {
   })),
   boarding: lazy(async () => ({ default: (await import('../estates/review/boarding-review.tsx')).BoardingReview })),
   voyage: lazy(async () => ({ default: (await import('../estates/review/voyage-review.tsx')).VoyageReview })),
+  barter: lazy(async () => ({ default: (await import('../world/desk/barter-review.tsx')).BarterReview })),
+  trade: lazy(async () => ({ default: (await import('../trade/barter/trade-review.tsx')).TradeReview })),
+  message: lazy(async () => ({ default: (await import('../world/people/message-review.tsx')).MessageReview })),
+  favor: lazy(async () => ({ default: (await import('../world/factions/favors/favor-review.tsx')).FavorReview })),
 }

@@ -18,6 +18,7 @@ import { ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
 import { NavigationEmblem } from '#ui/icons/navigation-emblem.tsx'
 import type { NavigationIcon } from '#ui/icons/navigation-icons.ts'
 import { EmptyState } from '#ui/messages/empty-state.tsx'
+import { NoCharacter } from './no-character.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { columnsFor } from '#ui/money/worth.tsx'
 import { type TabItem, tabPanel, Tabs } from '#ui/menus/tabs.tsx'
@@ -48,7 +49,16 @@ export interface PartySections {
 }
 
 /** The party's characters, money and goods; for players, their own. */
-export function PartyScreen({ sections: { pool: Pool, fairness: Fairness } }: { sections: PartySections }) {
+export function PartyScreen({ sections }: { sections: PartySections }) {
+  return (
+    <AppShell>
+      <Party sections={sections} />
+    </AppShell>
+  )
+}
+
+/** It follows the whole campaign, which the frame needn't. */
+function Party({ sections: { pool: Pool, fairness: Fairness } }: { sections: PartySections }) {
   const seat = useSeat()
   const { joined, mine } = useRoomLink()
   const { ready, fault } = useLedgerState()
@@ -114,7 +124,7 @@ export function PartyScreen({ sections: { pool: Pool, fairness: Fairness } }: { 
   ]
 
   return (
-    <AppShell>
+    <>
       <FeatureHeader
         title={isDm ? 'Party' : 'Inventory & purse'}
         primary={
@@ -225,7 +235,7 @@ export function PartyScreen({ sections: { pool: Pool, fairness: Fairness } }: { 
           <ActionForm purses={purses} action={action} isLocked={isLocked} onDone={closeAction} />
         </ThemedDialog>
       )}
-    </AppShell>
+    </>
   )
 }
 
@@ -343,8 +353,4 @@ function FirstPurses({ isLocked, onAdd }: FirstPursesProps) {
       }
     />
   )
-}
-
-function NoCharacter() {
-  return <EmptyState title="No character assigned on this device." />
 }

@@ -40,6 +40,10 @@ export function JoinForm({ characters, chosen, onChoose, fault, onJoin }: JoinFo
         onChange={onChoose}
         disabled={isBusy}
       />
+      <p className="small hint">
+        Is your character missing? It still has its seat. Go on where you last played, or ask the DM to release it: it
+        then appears here.
+      </p>
       <div className="join-slip" data-tone="paper">
         <label className="field">
           <span className="label">Your name</span>

@@ -1,6 +1,6 @@
 import { useNavigate, useRouter } from '@tanstack/react-router'
 import { clsx } from 'clsx'
-import { type SubmitEvent, useEffect, useRef, useState } from 'react'
+import { type SubmitEvent, useEffect, useEffectEvent, useRef, useState } from 'react'
 import { toast } from 'sonner'
 import type { RoomLookup } from '#contract/rooms/room-answers.ts'
 import { failureText } from '#ledger/run.ts'
@@ -17,6 +17,7 @@ import { type Invitation, isRoomCode } from './invitation.ts'
 import { JoinForm } from './join-form.tsx'
 import { useRoomActions } from './room-action.tsx'
 import { TableScene } from './table-scene.tsx'
+import type { LostSeat } from './way-back.tsx'
 
 interface FoundRoom {
   /** What the campaign is called; without a name, its code says which one it is. */
@@ -26,13 +27,15 @@ interface FoundRoom {
 
 interface JoinPanelProps {
   link: Invitation
+  /** The seat that this browser had there until now. */
+  lost?: LostSeat
   /** Tells when somebody begins and ends taking a seat. */
   onSeating: (isSeating: boolean) => void
   onBack: () => void
 }
 
 /** A player's way into a room: its code, then a character, then a name. An invitation brings the code along. */
-export function JoinPanel({ link, onSeating, onBack }: JoinPanelProps) {
+export function JoinPanel({ link, lost, onSeating, onBack }: JoinPanelProps) {
   const { isBusy, isLocked, runRoomAction } = useRoomActions()
   const router = useRouter()
   const navigate = useNavigate()
@@ -42,6 +45,7 @@ export function JoinPanel({ link, onSeating, onBack }: JoinPanelProps) {
   const [fault, setFault] = useState('')
   const isLink = link.code !== '' && code === link.code
   const address = () => router.state.location.searchStr
+  const lookUp = () => lookupRoom(code, isLink ? link.session : undefined)
 
   /** What goes wrong stays in sight: whoever is new here has to read it. */
   const attempt = (action: () => Promise<void>) =>
@@ -53,10 +57,11 @@ export function JoinPanel({ link, onSeating, onBack }: JoinPanelProps) {
   const findCharacters = () =>
     attempt(async () => {
       const asked = address()
-      const { characters, campaignName } = await lookupRoom(code, isLink ? link.session : undefined)
+      const { characters, campaignName } = await lookUp()
       // Another invitation was opened meanwhile.
       if (address() !== asked) return
-      const invited = isLink && link.character ? link.character : characters[0]?.id
+      const own = characters.find(({ id }) => id === lost?.purseId) ?? characters[0]
+      const invited = isLink && link.character ? link.character : own?.id
       must(
         !invited || characters.some(({ id }) => id === invited),
         'The invited character is unavailable. Ask the DM to release it or send a new invitation.',
@@ -76,9 +81,15 @@ export function JoinPanel({ link, onSeating, onBack }: JoinPanelProps) {
     void findCharacters()
   })
 
+  useReleases(found !== undefined && !isBusy, async () => {
+    const { characters } = await lookUp()
+    // Unless it is about another room by now.
+    setFound((known) => (known === found ? { ...known, characters } : known))
+  })
+
   /** Somebody was faster: who is left shows at once, and the player chooses anew. */
   const offerOthers = async (goneId: string) => {
-    const room = await lookupRoom(code, isLink ? link.session : undefined).catch(() => undefined)
+    const room = await lookUp().catch(() => undefined)
     if (!room) return
     const characters = room.characters.filter(({ id }) => id !== goneId)
     setFound((known) => known && { ...known, characters })
@@ -130,6 +141,7 @@ export function JoinPanel({ link, onSeating, onBack }: JoinPanelProps) {
           </span>
         )}
       </TableScene>
+      {lost && <p role="status">{lost.why}</p>}
       {characters.length > 0 ? (
         <JoinForm characters={characters} chosen={chosen} onChoose={choose} fault={fault} onJoin={join} />
       ) : found ? (
@@ -159,6 +171,33 @@ export function JoinPanel({ link, onSeating, onBack }: JoinPanelProps) {
       />
     </>
   )
+}
+
+/** Half an hour of looks is limited for a whole network, and five phones may be waiting behind one. */
+const lookPause = 15_000
+const mostLooks = 8
+
+/** Looks for a while whether the DM frees a character meanwhile, and again when the player comes back to the page. */
+function useReleases(isWaiting: boolean, look: () => Promise<void>) {
+  const onLook = useEffectEvent(look)
+  useEffect(() => {
+    if (!isWaiting) return undefined
+    let looks = 0
+    const stop = () => {
+      clearInterval(timer)
+      document.removeEventListener('visibilitychange', lookAgain)
+    }
+    const lookAgain = () => {
+      if (document.visibilityState === 'hidden' || !navigator.onLine) return
+      looks += 1
+      if (looks >= mostLooks) clearInterval(timer)
+      // The button is still there, and says what is wrong.
+      void onLook().catch(stop)
+    }
+    const timer = setInterval(lookAgain, lookPause)
+    document.addEventListener('visibilitychange', lookAgain)
+    return stop
+  }, [isWaiting])
 }
 
 interface CodeFormProps {

@@ -46,7 +46,7 @@ function HostExits() {
     changeWhenSure(
       {
         title: 'End play and keep room online?',
-        body: 'Archive this session and keep player sheets and campaign information available to view. Player changes and rolls pause until you resume play. Resolve pending turns first. You can then leave the room online and return from My account.',
+        body: 'Archive this session and keep player sheets and campaign information available to view. Player changes and rolls pause until you resume play. The join link ends as well: the next session has a new one, and seated players need none. Resolve pending turns first. You can then leave the room online and return from My account.',
         confirmLabel: 'End play & keep room online',
       },
       (room) => room.endSession(),

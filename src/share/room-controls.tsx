@@ -6,6 +6,7 @@ import { getOnlineStatus, subscribeOnlineStatus } from '#platform/online-status.
 import { runMembershipSave } from '#rooms/membership-saves.ts'
 import type { RoomTools } from '#rooms/resume-room.ts'
 import { roomStatusLines } from '#rooms/status/room-status.ts'
+import { type LastSeat, listLastSeats } from '#storage/device/room/last-seats.ts'
 import { subscribeSeat } from '#storage/device/seat.ts'
 import { isGuestSession } from '#storage/state/guest-session.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -14,6 +15,7 @@ import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { EndedSession } from './ended-session.tsx'
 import { useClearInvitation, useInvitation } from './invitation.ts'
 import { JoinPanel } from './join-panel.tsx'
+import { LastSeatSlip, type LostSeat, seatFor, WayBack } from './way-back.tsx'
 import { JoinedRoom } from './joined-room.tsx'
 import { OtherInvitation } from './other-invitation.tsx'
 import { RoomActionProvider, useRoomActions } from './room-action.tsx'
@@ -41,10 +43,16 @@ function Room() {
   // Each invitation opens the way into its room, and begins anew there.
   const linkKey = Object.values(link).join(' ')
   const [followed, setFollowed] = useState({ linkKey: '', joined })
+  const [lastSeat, setLastSeat] = useState<LastSeat>()
+  const [lost, setLost] = useState<LostSeat>()
   if (followed.linkKey !== linkKey || followed.joined !== joined) {
     setFollowed({ linkKey, joined })
-    if (joined) setPanel(undefined)
-    else if (link.code) setPanel('join')
+    // What led into a room stays until somebody has sat down.
+    if (!joined) {
+      setPanel(link.code ? 'join' : undefined)
+      setLastSeat(seatFor(link))
+      setLost(undefined)
+    }
   }
 
   /** The server knows already whose room it is, but not yet what they call it. */
@@ -63,6 +71,11 @@ function Room() {
         await saveRoomToAccount(room)
       }),
     )
+
+  const goBack = () => {
+    setPanel(undefined)
+    clearLink()
+  }
 
   return (
     <div className="hub-panel" aria-busy={isBusy} {...tabPanel('hub', 'room')} {...useKeptFocus(isBusy)}>
@@ -92,20 +105,22 @@ function Room() {
         <JoinedRoom />
       ) : (
         <div className="hub-main hub-way-in">
-          {isSeating || panel === 'join' ? (
-            <JoinPanel
-              key={linkKey}
-              link={link}
+          {panel === 'join' && lastSeat ? (
+            <WayBack
+              seat={lastSeat}
               onSeating={setSeating}
-              onBack={() => {
-                setPanel(undefined)
-                clearLink()
+              onBack={goBack}
+              onOther={(gone) => {
+                setLastSeat(undefined)
+                setLost(gone)
               }}
             />
+          ) : panel === 'join' ? (
+            <JoinPanel key={linkKey} link={link} lost={lost} onSeating={setSeating} onBack={goBack} />
           ) : panel === 'start' ? (
             <StartPanel onBack={() => setPanel(undefined)} onCreate={(mode) => void createRoom(mode)} />
           ) : (
-            <Welcome onStart={() => setPanel('start')} onJoin={() => setPanel('join')} />
+            <Welcome onStart={() => setPanel('start')} onJoin={() => setPanel('join')} onSeating={setSeating} />
           )}
         </div>
       )}
@@ -152,14 +167,35 @@ function StatusLine() {
   )
 }
 
-function Welcome({ onStart, onJoin }: { onStart: () => void; onJoin: () => void }) {
+interface WelcomeProps {
+  onStart: () => void
+  onJoin: () => void
+  onSeating: (isSeating: boolean) => void
+}
+
+function Welcome({ onStart, onJoin, onSeating }: WelcomeProps) {
   const isDm = useSeat().role === 'dm'
+  const [lastSeats, setLastSeats] = useState(listLastSeats)
+  const [fault, setFault] = useState('')
   const { isLocked } = useRoomActions()
   const isOnline = useSyncExternalStore(subscribeOnlineStatus, getOnlineStatus)
   return (
     <>
       <h2 className="join-name">Gather your party</h2>
       <TableScene />
+      {lastSeats.map((seat) => (
+        <LastSeatSlip
+          key={seat.code}
+          seat={seat}
+          isNamed
+          onSeating={onSeating}
+          onLost={({ why }) => {
+            setFault(why)
+            setLastSeats(listLastSeats)
+          }}
+        />
+      ))}
+      <ErrorLine>{fault}</ErrorLine>
       <p>One shared ledger for your adventure. Host a room or enter your dungeon master’s code.</p>
       <div className="actions">
         {isDm && (
@@ -167,7 +203,7 @@ function Welcome({ onStart, onJoin }: { onStart: () => void; onJoin: () => void 
             Start a room
           </Button>
         )}
-        <Button variant={isDm ? 'secondary' : 'primary'} disabled={!isOnline} onClick={onJoin}>
+        <Button variant={isDm || lastSeats.length > 0 ? 'secondary' : 'primary'} disabled={!isOnline} onClick={onJoin}>
           Join a room
         </Button>
       </div>

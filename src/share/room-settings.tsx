@@ -5,7 +5,7 @@ import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { copyFreshInvitation } from './hand-out.ts'
-import { seatName } from './participants.tsx'
+import { seatName, useRelease } from './participants.tsx'
 import { useRoomActions } from './room-action.tsx'
 
 const linkChanged =
@@ -82,15 +82,7 @@ function SeatRights({ seat }: { seat: SeatEntry }) {
     await changeRoom((room) => room.seatAction('permission', id, checked))
     setWished(undefined)
   }
-  const release = () =>
-    changeWhenSure(
-      {
-        title: 'Release this character?',
-        body: 'Their old connection will stop working. They can join again with a current session invitation. Pending actions must be resolved first.',
-        confirmLabel: 'Release character',
-      },
-      (room) => room.seatAction('release', id),
-    )
+  const release = useRelease()
   const kick = () =>
     changeWhenSure(
       {
@@ -132,7 +124,7 @@ function SeatRights({ seat }: { seat: SeatEntry }) {
             onChange={(checked) => void allow(checked)}
           />
           <div className="actions">
-            <Button variant="ghost" disabled={isLocked} onClick={() => void release()}>
+            <Button variant="ghost" disabled={isLocked} onClick={() => void release(id)}>
               Dismiss player
             </Button>
             <Button variant="ghost" disabled={isLocked} onClick={() => void kick()}>

@@ -1,7 +1,7 @@
 import { createMemoryHistory, createRootRoute, createRoute, createRouter, RouterProvider } from '@tanstack/react-router'
 import { act, render, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
-import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
 import type { AccountLibrary } from '#contract/accounts/account-operations.ts'
 import { clearAccountSessionCache } from '#rooms/account-service/account-request.ts'
 import { publishNoRoom, publishRoomState } from '#rooms/room-state-store.ts'
@@ -102,6 +102,43 @@ describe('joining', () => {
     expect(screen.queryByRole('alert')).toBeNull()
     expect(screen.getByRole<HTMLInputElement>('textbox', { name: 'Your name' }).value).toBe('Jo')
     expect(screen.getByRole<HTMLButtonElement>('button', { name: 'Join room' }).disabled).toBe(false)
+  })
+
+  const keepSeat = () => {
+    const seat = { code: 'K7MQ2P', token: 't', seatId: 's', purseIds: ['kaito'], holder: 'h', at: 1 }
+    const names = { character: 'Kaito', campaignName: 'Saltmarsh' }
+    localStorage.setItem('coinreckon.player.last-seat.v1.K7MQ2P', JSON.stringify({ ...seat, ...names }))
+  }
+
+  test('whoever sat there before goes on, or reads why not and finds the character chosen', async () => {
+    setGuestSession(true)
+    keepSeat()
+    const message = 'This browser is not seated at that table.'
+    answers['readCloudRoom'] = () => Response.json({ message }, { status: 403 })
+    await openHub('/share?join=K7MQ2P&session=last-week')
+    await press('Go on as Kaito')
+    await screen.findByText('Kaito has no seat there any more. Join again.')
+    await screen.findByRole('heading', { name: 'Joining Saltmarsh' })
+    expect([chosen(), localStorage.length]).toEqual([1, 0])
+  })
+
+  test('an invitation for another character is not answered with the old one', async () => {
+    keepSeat()
+    await openHub('/share?join=K7MQ2P&character=hemi')
+    await screen.findByRole('radio', { name: 'Hemi' })
+    expect(screen.queryByRole('button', { name: 'Go on as Kaito' })).toBeNull()
+  })
+
+  test('a character that the DM frees appears by itself', async () => {
+    vi.useFakeTimers({ shouldAdvanceTime: true })
+    onTestFinished(() => void vi.useRealTimers())
+    const room = answers['lookupCloudRoom']
+    answers['lookupCloudRoom'] = () => ({ characters: [] })
+    await openHub('/share?join=K7MQ2P&session=s1')
+    await screen.findByText(/^No characters are available/)
+    answers['lookupCloudRoom'] = () => room?.()
+    await act(() => vi.advanceTimersByTimeAsync(15_000))
+    await screen.findByRole('radio', { name: 'Kaito' })
   })
 
   test('a typed code keeps what can be in one, and never uses a link’s session', async () => {

@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { AppLink } from '#shell/links/app-link.tsx'
+import { listLastSeats } from '#storage/device/room/last-seats.ts'
 import { Button, buttonClass } from '#ui/controls/button.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import type { CampaignAccess } from './check-campaign-access.ts'
@@ -35,12 +36,18 @@ export function CampaignChooser({ access, onRetry, onOwn }: CampaignChooserProps
         {trouble}
       </OwnCampaigns>
     )
+  const [lastSeat] = listLastSeats()
   return (
     <GatePage
       title="Welcome to Coinreckoner"
       text="Create an account or sign in to proceed as a Dungeon Master in your own campaign"
     >
-      <AppLink href="/account" className={buttonClass()}>
+      {lastSeat && (
+        <AppLink href="/share" className={buttonClass()}>
+          Go back to the table as {lastSeat.character}
+        </AppLink>
+      )}
+      <AppLink href="/account" className={buttonClass(lastSeat ? 'secondary' : 'primary')}>
         Create an account or sign in
       </AppLink>
       <AppLink href="/share" className={buttonClass('ghost')}>

@@ -17,7 +17,7 @@ function table(requests: Statuses, journey?: string): CampaignTable {
     const [purseId = ''] = id.split('-')
     return { id, purseId, note: `for ${id}`, copper: 100, at: 1, status: status as 'pending' }
   })
-  const journeys = [{ id: 'north', requestedBy: 'ana', status: journey } as Journey]
+  const journeys = [{ id: 'north', requestedBy: 'ana', status: journey, frozen: {} } as Journey]
   const [payments, loans] = [asked.slice(1), asked.slice(0, 1).map((loan) => ({ ...loan, purseName: loan.purseId }))]
   const { journal, ...rest } = campaign({ loans, journal: { requests: payments } })
   return { ...rest, journal: { ...journal, ...(journey && { world: { ...readWorld(undefined), journeys } }) } }
@@ -41,6 +41,7 @@ test.each<[string, CampaignTable, CampaignTable, string[]]>([
   ],
   ['a journey under way', table({}, 'proposed'), table({}, 'active'), ['The DM approved your journey']],
   ['a journey at its end', table({}, 'proposed'), table({}, 'arrived'), ['Your journey was updated']],
+  ['a journey that was called off', table({}, 'planned'), table({}, 'cancelled'), ['Your journey was cancelled']],
   ['a journey that was news before', table({}, 'active'), table({}, 'arrived'), []],
 ])('decided while away: %s', (_, before, now, news) => {
   const mark = buildAwayMark(before, mine)

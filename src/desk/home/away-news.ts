@@ -3,9 +3,11 @@ import { ownField } from '#model/base/own-field.ts'
 import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { readLootClaims } from '#model/records/treasure/loot-claims.ts'
+import { answerKinds } from '#model/rules/answers/told-answers.ts'
 import { campaignQuests } from '#model/rules/quests/quest-lists.ts'
 import { poolLots } from '#model/rules/treasure/pool-lots.ts'
 import { keepValue, parseValue, readValue } from '#platform/device-values.ts'
+import { isToldAfter, type PlayerNews, playerNews } from './player-news.ts'
 
 type Statuses = Readonly<Record<string, string>>
 
@@ -15,7 +17,9 @@ export interface AwayMark {
   at: number
   /** The characters it speaks of: one that the player takes over later brings no old news. */
   mine: readonly string[]
-  /** Of payments, loans and journeys, by id. */
+  /** The kinds of news it speaks of: what only a later version tells is no news from before it either. */
+  kinds: readonly string[]
+  /** What was told by then, by id. Older marks also say what still waited. */
   requests: Statuses
   journeys: Statuses
 }
@@ -24,26 +28,19 @@ interface AwayItem {
   id: string
   text: string
   href: string
+  /** What else there is to it. */
+  lines?: readonly string[]
 }
 
-const phrases: Partial<Record<string, (thing: string) => string>> = {
-  approved: (thing) => `The DM approved your ${thing}`,
-  planned: (thing) => `The DM approved your ${thing}`,
-  active: (thing) => `The DM approved your ${thing}`,
-  denied: (thing) => `The DM declined your ${thing}`,
-  cancelled: (thing) => `Your ${thing} was cancelled`,
+const firstKinds = ['payment', 'loan', 'journey']
+const newsKinds = [...answerKinds, 'days']
+
+function isTold(mark: AwayMark, { kind, id, status, purseId }: PlayerNews): boolean {
+  const known = ownField(kind === 'journey' ? mark.journeys : mark.requests, id)
+  if (known !== undefined) return !isToldAfter(known, status)
+  // What the mark doesn't know was asked for after it.
+  return !mark.kinds.includes(kind) || (purseId !== undefined && !mark.mine.includes(purseId))
 }
-
-function decisionText(thing: string, status: string): string {
-  return phrases[status]?.(thing) ?? `Your ${thing} was updated`
-}
-
-/** All that the characters asked money for: payments, then loans. */
-const requestsOf = ({ journal, loans }: CampaignTable, mine: readonly string[]) =>
-  [...journal.requests, ...loans].filter(({ purseId }) => mine.includes(purseId))
-
-const journeysOf = ({ journal }: CampaignTable, mine: readonly string[]) =>
-  (journal.world?.journeys ?? []).filter(({ requestedBy }) => mine.includes(requestedBy))
 
 /** What waits for a player, and what was decided since they last looked at Home. */
 export function sinceAwayItems(
@@ -68,28 +65,28 @@ export function sinceAwayItems(
     })
   if (!mark) return items
 
-  /** What the mark doesn't know was asked for after it. */
-  const wasWaiting = (known: Statuses, id: string, owner: string, waiting: string) =>
-    (ownField(known, id) ?? (mark.mine.includes(owner) ? waiting : undefined)) === waiting
-  for (const { id, purseId, status, note } of requestsOf(table, mine))
-    if (status !== 'pending' && wasWaiting(mark.requests, id, purseId, 'pending'))
-      items.push({ id: `request-${id}`, text: `${decisionText('request', status)}: ${note}`, href: '/features/bank' })
-  for (const { id, requestedBy, status } of journeysOf(table, mine))
-    if (status !== 'proposed' && wasWaiting(mark.journeys, id, requestedBy, 'proposed'))
-      items.push({ id: `journey-${id}`, text: decisionText('journey', status), href: '/maps' })
+  for (const news of playerNews(table, mine)) {
+    const { kind, id, text, href, lines } = news
+    const prefix = kind === 'journey' || kind === 'days' ? kind : 'request'
+    if (!isTold(mark, news)) items.push({ id: `${prefix}-${id}`, text, href, ...(lines && { lines }) })
+  }
   const quests = campaignQuests(table).filter(({ archived, updatedAt }) => !archived && updatedAt > mark.at).length
   if (quests > 0) items.push({ id: 'quests', text: `${countOf(quests, 'quest')} updated`, href: '/features/quests' })
   return items
 }
 
 export function buildAwayMark(table: CampaignTable, mine: readonly string[]): AwayMark {
-  const statusesOf = (entries: readonly { id: string; status: string }[]) =>
-    Object.fromEntries(entries.map(({ id, status }) => [id, status]))
+  const news = playerNews(table, mine)
+  const statusesOf = (isJourney: boolean) =>
+    Object.fromEntries(
+      news.filter(({ kind }) => (kind === 'journey') === isJourney).map(({ id, status }) => [id, status]),
+    )
   return {
     at: campaignQuests(table).reduce((latest, { updatedAt }) => Math.max(latest, updatedAt), 0),
     mine,
-    requests: statusesOf(requestsOf(table, mine)),
-    journeys: statusesOf(journeysOf(table, mine)),
+    kinds: newsKinds,
+    requests: statusesOf(false),
+    journeys: statusesOf(true),
   }
 }
 
@@ -105,9 +102,15 @@ const keyOf = ({ campaign, seatId }: AwayScope) => `coinreckon.away.v1.${campaig
 export function readAwayMark(scope: AwayScope): AwayMark | undefined {
   const stored = parseValue(readValue(keyOf(scope)))
   if (!isRecord(stored)) return undefined
-  const { at, mine, requests, journeys } = stored
+  const { at, mine, kinds, requests, journeys } = stored
   if (typeof at !== 'number' || !isRecord(requests) || !isRecord(journeys)) return undefined
-  return { at, mine: Array.isArray(mine) ? mine : [], requests: requests as Statuses, journeys: journeys as Statuses }
+  return {
+    at,
+    mine: Array.isArray(mine) ? mine : [],
+    kinds: Array.isArray(kinds) ? kinds : firstKinds,
+    requests: requests as Statuses,
+    journeys: journeys as Statuses,
+  }
 }
 
 /** It stays when a player's window closes with the campaign in it: who comes back wants to know what was decided. */

@@ -1,7 +1,7 @@
 import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
 import { act, render, screen } from '@testing-library/react'
 import { beforeEach, expect, onTestFinished, test } from 'vitest'
-import { followCampaign } from '#ledger/snapshot.ts'
+import { followCampaign, showNewest } from '#ledger/snapshot.ts'
 import { campaign, purse } from '#model/testing/campaign.ts'
 import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
 import { changeCampaign } from '#storage/db/change-table.ts'
@@ -44,4 +44,14 @@ test('what was decided is told once, though the window that told it closes witho
   const third = await open('approved')
   expect(third.text()).not.toContain(news)
   expect(second.text()).toContain(news)
+})
+
+test('who is at Home for the first time hears of what happens there, and of nothing older', async () => {
+  const { text } = await open('pending')
+  await changeCampaign(() => asked('approved'))
+  await act(showNewest)
+  await screen.findByText(news)
+  localStorage.clear()
+  expect((await open('approved')).text()).not.toContain(news)
+  expect(text()).toContain(news)
 })

@@ -5,6 +5,7 @@ import { coinsToCopper } from '#model/base/money/coins.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import { characterSheetView, importedSheetOf } from '#model/rules/characters/character-sheet-view.ts'
+import { NoCharacter } from '#party/no-character.tsx'
 import { RoomStatusLine } from '#shell/connection/room-status-line.tsx'
 import { FeatureLink } from '#shell/features/feature-link.tsx'
 import { FeatureHeader } from '#shell/frame/feature-header.tsx'
@@ -48,7 +49,7 @@ export function PlayerHome() {
         <div className="home-mines">
           <ErrorLine>{fault}</ErrorLine>
           {!ready && !fault && <p role="status">Loading your campaign…</p>}
-          {ready && !first && <p>Join a campaign and select your assigned character to begin.</p>}
+          {ready && !first && <NoCharacter />}
           {table && characters.map((purse) => <OwnCharacter key={purse.id} purse={purse} table={table} />)}
         </div>
         {table && first && (

@@ -6,6 +6,9 @@ import { isPreviewing } from '#storage/state/preview.ts'
 import { useOnceInSight } from '#ui/use-once-in-sight.ts'
 import { type AwayScope, buildAwayMark, readAwayMark, sinceAwayItems, writeAwayMark } from './away-news.ts'
 
+/** What months bring an estate is read in the finances. */
+const mostLines = 8
+
 interface SinceYouWereAwayProps {
   table: CampaignTable
   /** The player's own characters. */
@@ -20,7 +23,8 @@ interface SinceYouWereAwayProps {
 export function SinceYouWereAway({ table, mine, scope }: SinceYouWereAwayProps) {
   const { count } = useChatUnread()
   const titleId = useId()
-  const [mark] = useState(() => readAwayMark(scope))
+  // Who is here for the first time hears of what happens from now on.
+  const [mark] = useState(() => readAwayMark(scope) ?? buildAwayMark(table, mine))
   // The DM who tries to be a player takes no news away from the real one.
   const [isPreview] = useState(isPreviewing)
   useOnceInSight(table, () => {
@@ -35,11 +39,20 @@ export function SinceYouWereAway({ table, mine, scope }: SinceYouWereAwayProps) 
         Since you were away
       </h2>
       <ul className="lines">
-        {items.map(({ id, text, href }) => (
+        {items.map(({ id, text, href, lines = [] }) => (
           <li key={id}>
             <AppLink href={href}>
               <span>{text}</span> <span className="arrow">→</span>
             </AppLink>
+            {lines.length > 0 && (
+              <ul className="home-brought small">
+                {lines.slice(0, mostLines).map((line, index) => (
+                  // oxlint-disable-next-line react/no-array-index-key -- the same thing can happen twice
+                  <li key={index}>{line}</li>
+                ))}
+                {lines.length > mostLines && <li className="hint">and {lines.length - mostLines} more</li>}
+              </ul>
+            )}
           </li>
         ))}
       </ul>

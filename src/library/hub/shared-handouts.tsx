@@ -24,7 +24,7 @@ export function SharedHandouts({ search }: { search: string }) {
       {all.length === 0 && (
         <p className="hint py-2">
           {isDm
-            ? 'Mark an entry as a handout in your PDF reader, then include it in a player link or file.'
+            ? 'Mark an entry as a handout in your PDF reader. Players can read it when they join your room.'
             : 'No shared handouts are available yet.'}
         </p>
       )}

@@ -20,6 +20,7 @@ import { byOtherClock } from '../testing/other-clock.ts'
 import { Chance } from '../testing/random/chance.ts'
 import { randomCampaign } from '../testing/random/random-campaign.ts'
 import { randomAward } from '../testing/random/random-encounter.ts'
+import { RequestWatch } from '../testing/random/request-watch.ts'
 import { randomImports } from '../testing/random/import-commands.ts'
 import { randomCommands } from '../testing/random/random-commands.ts'
 import { unchecked } from '../testing/unchecked.ts'
@@ -93,6 +94,10 @@ const onMaps =
   'map-token-move map-token-claim map-token-follow map-template map-move-request map-move-request-withdraw zone-request zone-request-withdraw zone-vote zone-request-resolve'
 const forPlayers = `${moneyForPlayers} ${trades.join(' ')} trade-offer npc-message loot-claim character portrait message journal-note sheet item-attune item-use property-details party-group-request party-group-request-withdraw favor-request favor-withdraw party-journey smith-order smith-claim service-order service-rumour service-cancel service-claim estate-storage estate-withdrawal-review estate-job estate-staff estate-arrears estate-letter estate-letter-cancel estate-shipment ship-name ship-berth ship-board ship-voyage ship-work ship-arrears downtime-training downtime-training-cancel ${onMaps}`
 
+/** Two players, so that one's wish to leave is the other's to vote on. */
+const players = [player('ana', 'fund'), { ...player('ben', 'fund'), id: 'ben-seat' }]
+const requests = new RequestWatch(players)
+
 /** What others own, in copper and in pieces: no player takes from it. What lies in a store is there for its users. */
 const ofOthers = ({ purses, holdings }: CampaignTable, own: readonly string[]) =>
   purses
@@ -130,8 +135,6 @@ function expectRestorable(text: string): void {
   expect(table && checkBackupReferences(table, { books: [], articles: [] })).toEqual([])
 }
 
-/** Two players, so that one's wish to leave is the other's to vote on. */
-const players = [player('ana', 'fund'), { ...player('ben', 'fund'), id: 'ben-seat' }]
 /** All that is in players' pictures of a map. */
 function drawnOf(table: CampaignTable, map: MapRecord): string {
   const { image, grid } = map
@@ -200,7 +203,9 @@ function playRound(table: CampaignTable, chance: Chance, round: number): Campaig
     expect(JSON.stringify([after.notes.at(-1), lines.map(({ summary }) => summary)])).not.toContain('Relic of Doom')
     if (inside.has(kind)) expect(allMoney(after)).toBe(allMoney(table))
     if (inside.has(kind) || sold(command) > 0) expect(allGoods(after)).toBe(allGoods(table) - sold(command))
+    if (actor.role === 'dm') requests.expectAnswered(table, after, kind)
     if (actor.role === 'player') {
+      requests.expectHeard(table, after, kind)
       expect(forPlayers.split(' '), 'A player did this: may they? Then it joins `forPlayers`').toContain(kind)
       const left = ofOthers(after, actor.purseIds)
       const lost = ofOthers(table, actor.purseIds).some((had, index) => had > (left[index] ?? 0))
@@ -227,6 +232,7 @@ function playRound(table: CampaignTable, chance: Chance, round: number): Campaig
 function play(seed: number, turns: number, isEnough = () => false): void {
   const chance = new Chance(seed * 7919)
   let table = randomCampaign()
+  requests.beginCampaign()
   for (let round = 0; round < turns * makers.length && !isEnough(); round += 1) {
     try {
       table = playRound(table, chance, round)
@@ -256,6 +262,7 @@ test.each(campaigns)(
 
 test('every kind of command has a maker and succeeds now and then, or these runs would prove nothing about it', () => {
   // The rarest need some luck: every new maker turns the dice for all.
-  for (let seed = 8; seed < 12; seed += 1) play(seed, 40, () => untried().length === 0)
+  for (let seed = 8; seed < 12; seed += 1) play(seed, 40, () => untried().length + requests.unasked().length === 0)
   expect(untried()).toEqual([])
+  expect(requests.unasked()).toEqual([])
 })

@@ -1,4 +1,5 @@
 import type { Journal } from '../records/journal/journal.ts'
+import type { DowntimeReceipt } from '../records/finance/downtime-receipt.ts'
 import { parseFinance } from '../records/finance/finance-state.ts'
 import { anyOf } from './any-of.ts'
 import type { PartsOf } from './assemble.ts'
@@ -9,7 +10,8 @@ import { shownFactions } from './goods/factions.ts'
 import { shownFactionAdjustments, shownMarketAdjustments, shownMarketEvents } from './goods/told-prices.ts'
 import { shownTradeEconomy } from './goods/trade-economy.ts'
 import { shownEditReports, shownEntries } from './history/entries.ts'
-import { shownEvents } from './history/events.ts'
+import { shownEvent, shownEvents } from './history/events.ts'
+import { shownLine } from './history/ledger.ts'
 import { dmOnly } from './not-shown.ts'
 import { shownCoinSplit } from './people/coin-split.ts'
 import { shownMarket } from './places.ts'
@@ -23,10 +25,28 @@ import { shownLootClaims } from './treasure/pool.ts'
 import { viewPart } from './viewing.ts'
 import { shownWorld } from './world/world-view.ts'
 
+/** The days that passed lately, with what they brought the viewer. How the DM called them is left out. */
+const shownDays = viewPart(
+  (viewing) => [
+    parseFinance(viewing.table.journal.finance).downtime,
+    ownPurses(viewing),
+    shownLine(viewing),
+    shownEvent(viewing),
+  ],
+  (downtime, own, line, event) =>
+    downtime.flatMap(({ brought, sessionId: _, ...receipt }): DowntimeReceipt[] => {
+      if (!brought) return []
+      const ledger = brought.ledger.filter(({ purseId }) => own.has(purseId)).map((entry) => line(entry))
+      const events = brought.events.flatMap((entry) => event(entry) ?? [])
+      const quote = { loans: [], rules: [], lines: [], balances: [] }
+      return [{ ...receipt, name: 'Downtime', quote, brought: { ledger, events } }]
+    }),
+)
+
 /** The campaign's day, and the agreements of the viewer's own purses. */
 const shownFinance = viewPart(
-  (viewing) => [viewing.table.journal.finance, ownPurses(viewing)],
-  (stored, own) => {
+  (viewing) => [viewing.table.journal.finance, ownPurses(viewing), shownDays(viewing)],
+  (stored, own, downtime) => {
     if (!stored) return undefined
     const { day, minuteOfDay, loans, rules } = parseFinance(stored)
     return {
@@ -34,7 +54,7 @@ const shownFinance = viewPart(
       ...(minuteOfDay !== undefined && { minuteOfDay }),
       loans: loans.filter(({ purseId }) => own.has(purseId)),
       rules: rules.filter(({ purseId }) => own.has(purseId)),
-      downtime: [],
+      downtime,
     }
   },
 )

@@ -27,8 +27,9 @@ import { buildSessionRecap } from './recap/session-recap.ts'
 import { unchecked } from '../testing/unchecked.ts'
 
 const ana = player('ana', 'fund')
+// Where people take turns, they go by name: a hidden one has the same place in both campaigns.
 const truth = { text: 'The first truth', copper: 111, extra: false }
-const otherTruth = { text: 'Another secret', copper: 99_999, extra: true }
+const otherTruth = { text: 'The other secret', copper: 99_999, extra: true }
 
 /** A secret debt shows in the borrower's purse once something is paid, so finances are left alone here. */
 const finances: readonly CommandMaker[] = randomFinanceCommands

@@ -1,6 +1,7 @@
 import { type SubmitEvent, useState } from 'react'
 import { useCommandId } from '#ledger/use-command-id.ts'
 import { useLedgerActions, useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { findById } from '#model/base/index-of-id.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
 import { type GroupSummary, myAndOtherGroups, placePath } from '#model/rules/party/group-summaries.ts'
@@ -76,6 +77,7 @@ function MoveRequestForm({ table, group }: { table: CampaignTable; group: GroupS
   const waiting = table.journal.world?.groupRequests?.find(
     ({ groupId, status }) => groupId === group.id && status === 'pending',
   )
+  const isOwn = waiting !== undefined && purseIds.includes(waiting.purseId)
   const ask = async (event: SubmitEvent) => {
     event.preventDefault()
     if (!asking || !place) return
@@ -95,8 +97,11 @@ function MoveRequestForm({ table, group }: { table: CampaignTable; group: GroupS
       <p className="small hint">Ask the DM. Nothing moves until the DM approves.</p>
       {waiting ? (
         <div className="flex flex-wrap items-center gap-3">
-          <p>Request sent · waiting: move to {placePath(table, waiting.locationId) || 'a place'}.</p>
-          {purseIds.includes(waiting.purseId) && <WithdrawMove requestId={waiting.id} />}
+          <p>
+            {isOwn ? 'Request sent' : `${findById(table.purses, waiting.purseId)?.name ?? 'Somebody'} has asked`} ·
+            waiting: move to {placePath(table, waiting.locationId) || 'a place'}.
+          </p>
+          {isOwn && <WithdrawMove requestId={waiting.id} />}
         </div>
       ) : (
         <>

@@ -18,6 +18,7 @@ import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { EmptyState } from '#ui/messages/empty-state.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { NoCharacter } from '../no-character.tsx'
 import { SheetImport } from './import/sheet-import.tsx'
 import { PlaySheet } from './play-sheet.tsx'
 import { useChosenCharacter } from './use-chosen-character.ts'
@@ -124,9 +125,9 @@ export function CharacterSheets({ library, chosen, choose }: CharacterSheetsProp
           />
         </div>
       )}
-      {characters?.length === 0 && !isLoading && (
-        <EmptyState title={isDm || hasAccount ? 'No characters yet.' : 'No character assigned on this device.'} />
-      )}
+      {characters?.length === 0 &&
+        !isLoading &&
+        (isDm || hasAccount ? <EmptyState title="No characters yet." /> : <NoCharacter />)}
       {!isDm && choice}
       {hosted.length > 0 && (
         <Suspense>

@@ -108,6 +108,7 @@ function SheetView({ open, alert, alertAction, assignment, crumbs, onLibrary }: 
           background={sheet.background}
           isEditable={isEditable}
           isLocked={open.isLocked}
+          isBlank={!sheet.classes && sheet.maxHp === 0}
           canEditLevel={open.mayChange('level')}
           mode={mode}
           status={isAsking ? '' : savedText}

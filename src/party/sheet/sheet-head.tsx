@@ -21,6 +21,8 @@ interface SheetHeadProps extends Pick<CharacterSheet, Shown> {
   crumbs: ReactNode
   isEditable: boolean
   isLocked: boolean
+  /** Nobody has filled it in yet. */
+  isBlank: boolean
   canEditLevel: boolean
   mode: SheetMode
   /** Whether the sheet is saved, for as long as nothing waits. */
@@ -33,49 +35,62 @@ interface SheetHeadProps extends Pick<CharacterSheet, Shown> {
 /** Who it is. */
 export const SheetHead = memo(function SheetHead(props: SheetHeadProps) {
   const { crumbs, name, portrait, level, edition, species, classes, background } = props
-  const { isEditable, isLocked, canEditLevel, mode, status, onMode, onLevel, onTools } = props
+  const { isEditable, isLocked, isBlank, canEditLevel, mode, status, onMode, onLevel, onTools } = props
   const about = [species, classes, background].filter(Boolean).join(' · ')
+  // The icon is enough for whoever only plays, unless there is nothing to play from.
+  const isLockTold = isLocked && (mode === 'edit' || isBlank)
   return (
-    <div className="place bearer-place">
-      {crumbs && <SceneDrawing />}
-      {crumbs}
-      <div className="bearer">
-        <span role="img" aria-label="Character portrait">
-          <Person name={name} portrait={portrait} />
-        </span>
-        <div>
-          <p className="caps hint">
-            LEVEL {level} · {edition}
-          </p>
-          <h2 className="title">{name}</h2>
-          <p className="small hint bearer-about">{about || 'Build your adventurer in Character details.'}</p>
+    <>
+      <div className="place bearer-place">
+        {crumbs && <SceneDrawing />}
+        {crumbs}
+        <div className="bearer">
+          <span role="img" aria-label="Character portrait">
+            <Person name={name} portrait={portrait} />
+          </span>
+          <div>
+            <p className="caps hint">
+              LEVEL {level} · {edition}
+            </p>
+            <h2 className="title">{name}</h2>
+            <p className="small hint bearer-about">
+              {about || (isLocked && isBlank ? 'Still empty' : 'Build your adventurer in Character details.')}
+            </p>
+          </div>
+          <Button variant="secondary" className="bearer-tools" aria-haspopup="dialog" onClick={onTools}>
+            <Wrench className="ico" aria-hidden /> <span>Sheet tools</span>
+          </Button>
         </div>
-        <Button variant="secondary" className="bearer-tools" aria-haspopup="dialog" onClick={onTools}>
-          <Wrench className="ico" aria-hidden /> <span>Sheet tools</span>
-        </Button>
+        {isEditable && <LevelUpNotice sheet={props} canEditLevel={canEditLevel} onLevel={onLevel} />}
+        <div className="ground bearer-ground">
+          <SegmentedControl
+            label="Sheet mode"
+            value={mode}
+            onChange={onMode}
+            options={[
+              { value: 'play', label: 'Play sheet' },
+              { value: 'edit', label: 'Edit sheet' },
+            ]}
+          />
+          {isLocked && !isLockTold && (
+            <IconButton label={lockText} title={lockText} onClick={() => toast(lockText)}>
+              <Lock className="ico" aria-hidden />
+            </IconButton>
+          )}
+          {status && (
+            <p aria-hidden className="bearer-saved">
+              {isEditable ? <Check className="ico" /> : <Eye className="ico" />} {status}
+            </p>
+          )}
+        </div>
       </div>
-      {isEditable && <LevelUpNotice sheet={props} canEditLevel={canEditLevel} onLevel={onLevel} />}
-      <div className="ground bearer-ground">
-        <SegmentedControl
-          label="Sheet mode"
-          value={mode}
-          onChange={onMode}
-          options={[
-            { value: 'play', label: 'Play sheet' },
-            { value: 'edit', label: 'Edit sheet' },
-          ]}
-        />
-        {isLocked && (
-          <IconButton label={lockText} title={lockText} onClick={() => toast(lockText)}>
-            <Lock className="ico" aria-hidden />
-          </IconButton>
-        )}
-        {status && (
-          <p aria-hidden className="bearer-saved">
-            {isEditable ? <Check className="ico" /> : <Eye className="ico" />} {status}
-          </p>
-        )}
-      </div>
-    </div>
+      {isLockTold && (
+        <p className="content bearer-lock small">
+          {isBlank
+            ? 'This sheet is still empty, and locked. Ask your DM to allow character editing, then fill it in here.'
+            : lockText}
+        </p>
+      )}
+    </>
   )
 })

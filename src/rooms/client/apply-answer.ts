@@ -1,6 +1,7 @@
 import { toast } from 'sonner'
 import { randomId } from '#contract/cryptography.ts'
 import { deepFreeze } from '#model/base/frozen.ts'
+import { findById } from '#model/base/index-of-id.ts'
 import { must, Refusal } from '#model/base/refusal.ts'
 import { applyCommand } from '#model/engine/apply-command.ts'
 import type { Command } from '#model/engine/vocabulary.ts'
@@ -8,6 +9,7 @@ import type { Actor } from '#model/records/actor.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { splitJournalPatch } from '#model/rules/patch/diff-to-patch.ts'
 import { readCampaign } from '#storage/db/change-table.ts'
+import { updateLastSeat } from '#storage/device/room/last-seats.ts'
 import { expectRoomSeat, readRoomSeat, type RoomSeat, saveRoomSeat } from '#storage/device/room/room-seat.ts'
 import { sameRoomCommand } from '#storage/device/room/same-room-command.ts'
 import { readStoredSeat, setSeat } from '#storage/device/seat.ts'
@@ -59,7 +61,7 @@ export async function applyRoomResponse(answer: unknown, settled?: readonly Comm
   const isSolved = rewrites && !conflict && error === standingConflict(seat)
   if (conflict) saveRoomSeat({ ...expectRoomSeat(), revision: seat.revision })
   holdRevision(next, { revision, userId, sessionId, ...(conflict && { conflict }) })
-  if (next.role === 'player') followPlayerSeat(remote)
+  if (next.role === 'player') followPlayerSeat(next, remote)
   else warnOfSize(remote)
   tellLost(unsent, { remote, draft })
   acknowledgeMessages(remote.acknowledged)
@@ -147,10 +149,12 @@ async function rewriteOrConflict(seat: RoomSeat, remote: Remote) {
 }
 
 /** The characters and shops that a player may use here are those of the seat. */
-function followPlayerSeat({ purseIds, shopIds }: Remote): void {
+function followPlayerSeat(roomSeat: RoomSeat, { purseIds, shopIds, table, campaignName }: Remote): void {
   const seat = readStoredSeat()
   const next = { ...seat, role: 'player', purseIds, shopIds } as const
   if (!sameValue(seat, next)) setSeat(next)
+  const [characterId = ''] = purseIds
+  updateLastSeat(roomSeat, { character: findById(table.purses, characterId)?.name, campaignName })
 }
 
 /** A player's unsent actions end with the page: whoever reloaded it too early hears of it. */

@@ -1,18 +1,21 @@
+import type { RoomResponse } from '#contract/rooms/room-answers.ts'
 import { randomId } from '#contract/cryptography.ts'
 import { must } from '#model/base/refusal.ts'
 import { saveDeviceBackup } from '#storage/backup/device-backups.ts'
 import { exportDeviceCampaign } from '#storage/backup/export-campaign.ts'
 import { closeCampaignDb } from '#storage/db/campaign-db.ts'
-import { readRoomSeat, saveRoomSeat } from '#storage/device/room/room-seat.ts'
+import { forgetLastSeat, holdSeat, type LastSeat } from '#storage/device/room/last-seats.ts'
+import { readRoomSeat, type RoomSeat, saveRoomSeat } from '#storage/device/room/room-seat.ts'
 import { readSeatLock } from '#storage/lock/seat-lock.ts'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
 import { isGuestSession, setGuestSession } from '#storage/state/guest-session.ts'
 import { hasPendingCommands, publishSeat } from '../room-state-store.ts'
-import { guardedRoomJoin } from './ask-room.ts'
+import { applyRoomResponse } from './apply-answer.ts'
+import { guardedRoomJoin, sectionedRoomRead } from './ask-room.ts'
 import { ensureFullHistory } from './full-history.ts'
 import { readInvitation } from './look-up-room.ts'
 import { startRoomPolling } from './follow-room.ts'
-import { refreshRoomState } from './refresh-room.ts'
+import { isAccessEnded, refreshRoomState } from './refresh-room.ts'
 import { withRoomWriteLock } from './write-lock.ts'
 
 interface NewPlayer {
@@ -27,19 +30,46 @@ interface NewPlayer {
 /** Takes a seat in a room. Its campaign lives in this window alone; the device's own campaigns stay as they are. */
 export function joinRoom(codeInput: string, { purseId, name, invitation, sessionId }: NewPlayer): Promise<void> {
   return withRoomWriteLock(async () => {
-    must(!hasPendingCommands(), 'Resolve pending changes before joining another campaign.')
-    if (!isGuestSession()) await backUpOwnCampaign(codeInput.trim().toUpperCase())
+    await prepareToLeave(codeInput)
     const room = readInvitation(codeInput, sessionId)
     const joined = await guardedRoomJoin({ ...room, purseId, name, invitation })
-    setGuestSession(true)
-    await closeCampaignDb()
-    const { code } = room
-    const seat = { ...joined, code, role: 'player', revision: 0, pending: [], batchId: randomId() } as const
-    saveRoomSeat(seat)
-    publishSeat(seat)
-    startRoomPolling()
+    await sitDown(holdSeat(newSeat({ ...joined, code: room.code })))
     await refreshRoomState()
   })
+}
+
+/** Goes on in a seat that this browser had in a room; a tab that still plays there gives it up. */
+export function goOnInRoom({ character, campaignName, at: _, holder: __, ...last }: LastSeat): Promise<void> {
+  return withRoomWriteLock(async () => {
+    await prepareToLeave(last.code)
+    const { code, token } = last
+    let answer: RoomResponse
+    try {
+      answer = await sectionedRoomRead({ code, token })
+    } catch (error) {
+      if (isAccessEnded(error)) forgetLastSeat(last)
+      throw error
+    }
+    await sitDown(holdSeat(newSeat(last), { character, campaignName }))
+    await applyRoomResponse(answer)
+  })
+}
+
+function newSeat(seat: Pick<RoomSeat, 'code' | 'token' | 'seatId' | 'purseIds' | 'userId'>): RoomSeat {
+  return { ...seat, role: 'player', revision: 0, pending: [], batchId: randomId() }
+}
+
+async function prepareToLeave(codeInput: string): Promise<void> {
+  must(!hasPendingCommands(), 'Resolve pending changes before joining another campaign.')
+  if (!isGuestSession()) await backUpOwnCampaign(codeInput.trim().toUpperCase())
+}
+
+async function sitDown(seat: RoomSeat): Promise<void> {
+  setGuestSession(true)
+  await closeCampaignDb()
+  saveRoomSeat(seat)
+  publishSeat(seat)
+  startRoomPolling()
 }
 
 async function backUpOwnCampaign(room: string): Promise<void> {

@@ -1,4 +1,5 @@
 import { must } from '#model/base/refusal.ts'
+import { forgetLastSeat } from '#storage/device/room/last-seats.ts'
 import { expectRoomSeat, readRoomSeat, saveRoomSeat } from '#storage/device/room/room-seat.ts'
 import { assertNotPreviewing } from '#storage/state/preview.ts'
 import { getRoomState, hasPendingCommands } from '../room-state-store.ts'
@@ -41,6 +42,7 @@ export function leaveRoom(): Promise<void> {
     if (!seat) return
     const { code, token, seatId } = seat
     await sectionedSeatAction({ code, token, action: 'leave', seatId })
+    forgetLastSeat(seat)
     await resetToLocal(true)
   })
 }

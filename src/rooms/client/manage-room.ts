@@ -12,7 +12,8 @@ import {
   sectionedTurnSkip,
 } from './ask-room.ts'
 import { refreshRoomState } from './refresh-room.ts'
-import { sharedDeviceName } from './room-mode.ts'
+import { setRoomMode, sharedDeviceName } from './room-mode.ts'
+import { endTurn } from './send-pending.ts'
 import { withRoomWriteLock } from './write-lock.ts'
 
 /*
@@ -46,6 +47,14 @@ export function endSession(): Promise<void> {
     await guardedRoomClose({ ...roomCredentials(), keepOnline: true })
     await refreshRoomState()
   })
+}
+
+/** Begins the next evening: players may act again. In turns, what the DM prepared counts, and the first turn is the DM's. */
+export async function resumePlay(): Promise<void> {
+  const { live, seatId } = getRoomState()
+  if (hasPendingCommands()) await endTurn()
+  await setRoomMode(live ? 'live' : 'turns')
+  if (!getRoomState().mine) await seatAction('start', seatId)
 }
 
 /** Lets the room wait no longer for ended sessions that a lost device has. */

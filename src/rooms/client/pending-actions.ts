@@ -3,6 +3,8 @@ import { isRecord } from '#model/base/is-record.ts'
 import { commandSchema } from '#model/engine/vocabulary.ts'
 import { readJsonFile } from '#platform/read-json-file.ts'
 import { downloadJson } from '#platform/save-file.ts'
+import { readCampaign } from '#storage/db/change-table.ts'
+import { describeRecoveryCommand } from '#storage/device/room/recovery-preview.ts'
 import { expectRoomSeat, saveRoomSeat } from '#storage/device/room/room-seat.ts'
 import { sameRoomCommand } from '#storage/device/room/same-room-command.ts'
 import { assertNotPreviewing } from '#storage/state/preview.ts'
@@ -16,6 +18,12 @@ import { withRoomWriteLock } from './write-lock.ts'
 /*
  * What this seat did and the room doesn't have: as a file, and back into the same seat.
  */
+
+/** Says in a line each what the room doesn't have yet. */
+export async function describePendingActions(): Promise<string[]> {
+  const tables = [await readCampaign()]
+  return expectRoomSeat().pending.map((command) => describeRecoveryCommand(command, tables))
+}
 
 /** Gives whether the user kept the file. */
 export function exportPendingActions(): Promise<boolean> {

@@ -1,5 +1,6 @@
 import type { RoomResponse, UnchangedResponse } from '#contract/rooms/room-answers.ts'
 import { showNotice } from '#platform/notices.ts'
+import { forgetLastSeat, isSeatTakenOver } from '#storage/device/room/last-seats.ts'
 import { readRoomSeat, type RoomSeat, roomSeatKey } from '#storage/device/room/room-seat.ts'
 import { isGuestSession } from '#storage/state/guest-session.ts'
 import { isPreviewing } from '#storage/state/preview.ts'
@@ -46,6 +47,10 @@ export async function refreshRoomState(asPoll = false): Promise<void> {
     if (getRoomState().joined) publishNoRoom()
     return
   }
+  if (isSeatTakenOver(seat)) {
+    const next = await giveUpSeat(seat, getRoomState().staged < seat.pending.length)
+    return publishRoomState({ error: `You went on with this character in another tab. ${next}`.trim() })
+  }
   const key = roomSeatKey()
   const isLeft = () => key !== roomSeatKey() || readRoomSeat()?.token !== seat.token
   let answer: RoomResponse | UnchangedResponse
@@ -84,17 +89,21 @@ function takeUnchanged(seat: RoomSeat, answer: UnchangedResponse): void {
 
 async function endAccess(seat: RoomSeat, error: unknown): Promise<void> {
   const isPlayer = seat.role === 'player'
-  const hasUnsent = seat.pending.length > 0
-  if (hasUnsent) createRecoveryCopy(seat, isGuestSession())
-  if (!isPlayer) await addHistoryDeviceNotice()
-  await resetToLocal(isPlayer)
+  if (isPlayer) forgetLastSeat(seat)
+  const next = (await giveUpSeat(seat, seat.pending.length > 0)) || 'Authorized session reports remain in My account.'
   const why = error instanceof Error && error.message === roomClosed ? roomClosed : 'Your seat was released.'
-  const next = hasUnsent
-    ? 'Export the unsent recovery copy before closing this document.'
-    : 'Authorized session reports remain in My account.'
   // The hub says it, where players are then; the DM goes on with the own copy wherever that was.
   publishRoomState({ error: `Campaign access ended. ${why} ${next}` })
   showNotice('Campaign access ended', `${why} ${next}`, 'mode', !isPlayer)
+}
+
+/** Keeps aside what the room never took, and says what to do about it. */
+async function giveUpSeat(seat: RoomSeat, hasUnsent: boolean): Promise<string> {
+  if (hasUnsent) createRecoveryCopy(seat, isGuestSession())
+  const isPlayer = seat.role === 'player'
+  if (!isPlayer) await addHistoryDeviceNotice()
+  await resetToLocal(isPlayer)
+  return hasUnsent ? 'Export the unsent recovery copy before closing this document.' : ''
 }
 
 export const pollRoom = () => withRoomWriteLock(() => refreshRoomState(true))

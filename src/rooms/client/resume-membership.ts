@@ -8,6 +8,7 @@ import { reloadHomeWithResume } from '#platform/navigation-resume.ts'
 import { closeCampaignDb } from '#storage/db/campaign-db.ts'
 import { selectAccountCampaign } from '#storage/device/campaign-registry.ts'
 import { archivedTurn } from '#storage/device/room/device-copies.ts'
+import { shareSeat } from '#storage/device/room/last-seats.ts'
 import {
   forgetRoomSeat,
   readRoomSeat,
@@ -71,7 +72,7 @@ async function takeUpSeat({ userId, code, token, seatId, name }: ResumedSeat): P
     withKeptTexts(texts, () => selectAccountCampaign(campaignId, name, ownSeat))
     // A player's seat in this window would take the page back to its room.
     if (isGuestSession()) forgetRoomSeat()
-  } else saveRoomSeat(seat)
+  } else saveRoomSeat(shareSeat(seat))
   stopRoomPolling()
   setGuestSession(role === 'player')
   await closeCampaignDb()

@@ -552,6 +552,37 @@ test('whoever loses the seat keeps what never reached the room', async () => {
   expect(ana.run(() => Object.keys(localStorage))).toEqual([])
 })
 
+test('whoever closed the tab goes on in the next one, with the turn that was begun', async () => {
+  const dm = await openRoom('turns', party())
+  const ana = await join(dm, 'ana')
+  const { seatId } = state(ana)
+  await dm.run(({ seatAction }) => seatAction('start', seatId))
+  await refresh(ana)
+  await buy(ana, 'torch', 'ana')
+  // The first tab is open after all.
+  const next = await openWindow(server.app, undefined, ana.device)
+  const lastSeats = () => next.run(({ listLastSeats }) => listLastSeats())
+  const goOn = () => next.run(({ goOnInRoom }) => Promise.all(lastSeats().map(goOnInRoom)))
+  expect(lastSeats()).toMatchObject([{ character: 'Ana', seatId }])
+  await goOn()
+  expect([state(next), money(await tableOf(next), 'ana')]).toMatchObject([{ joined: true, seatId, pending: 1 }, 1999])
+  await refresh(ana)
+  const error = 'You went on with this character in another tab.'
+  expect(state(ana)).toMatchObject({ joined: false, error, recoveries: [] })
+
+  // What is given back, and what the DM has freed, nobody goes on in.
+  await next.run(({ endTurn }) => endTurn())
+  await next.run(({ leaveRoom }) => leaveRoom())
+  expect(lastSeats()).toEqual([])
+  const ben = await join(dm, 'ben')
+  const benLater = await openWindow(server.app, undefined, ben.device)
+  await dm.run(({ seatAction }) => seatAction('release', state(ben).seatId))
+  const [last] = benLater.run(({ listLastSeats }) => listLastSeats())
+  const tooLate = benLater.run(({ goOnInRoom }) => last && goOnInRoom(last))
+  await expect(tooLate).rejects.toThrow('This browser is not seated at that table.')
+  expect([state(benLater).joined, benLater.run(({ listLastSeats }) => listLastSeats())]).toEqual([false, []])
+})
+
 test('while an action that no longer fits waits for the line, messages keep coming', async () => {
   const dm = await openRoom('live', party())
   const ana = await join(dm, 'ana')
@@ -623,6 +654,17 @@ test('a seat is saved to the account of whoever plays it, and to one alone', asy
   await expect(save(other)).rejects.toThrow('Your account has another seat in this room.')
   guest.account = ben
   await expect(save(guest)).rejects.toThrow('This seat belongs to another account.')
+})
+
+test('the next evening begins with the DM, who may have prepared it in a turn', async () => {
+  const dm = await openRoom('turns', party())
+  await join(dm, 'ana')
+  await dm.run(({ endSession }) => endSession())
+  await buy(dm, 'torch', 'ben')
+  expect(state(dm)).toMatchObject({ viewOnly: true, pending: 1 })
+  await dm.run(({ resumePlay }) => resumePlay())
+  expect(state(dm)).toMatchObject({ viewOnly: false, live: false, mine: true, pending: 0 })
+  expect(money(await tableOf(dm), 'ben')).toBe(1999)
 })
 
 test('between sessions players only look, and the DM may go on alone', async () => {

@@ -1,9 +1,22 @@
 /** What people do with a room beside playing in it: the hub's part of the client, loaded when it is needed. */
 export { buildCampaignBackup, ensureHistoryForChange } from './full-history.ts'
-export { joinRoom } from './join-room.ts'
+export { goOnInRoom, joinRoom } from './join-room.ts'
 export { disconnectRoom, disconnectWithRecovery, leaveRoom, leaveRoomOnline } from './leave-room.ts'
-export { endSession, giveUpSessions, readRoomSize, seatAction, skipTurn, syncRoomName } from './manage-room.ts'
-export { discardPendingOnServer, exportPendingActions, importRecoveryFile } from './pending-actions.ts'
+export {
+  endSession,
+  giveUpSessions,
+  readRoomSize,
+  resumePlay,
+  seatAction,
+  skipTurn,
+  syncRoomName,
+} from './manage-room.ts'
+export {
+  describePendingActions,
+  discardPendingOnServer,
+  exportPendingActions,
+  importRecoveryFile,
+} from './pending-actions.ts'
 export { discardRecoveryCopy, exportRecoveryCopy, verifyLegacyRecoveries } from './recoveries.ts'
 export { resumeAccountCampaign } from './resume-membership.ts'
 export { isAccessEnded } from './refresh-room.ts'

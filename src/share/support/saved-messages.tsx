@@ -34,8 +34,8 @@ export function SavedMessageComposer() {
     <div className="grid gap-4">
       <p className="small hint">
         {isDm
-          ? 'Save a message for the party or selected players, then share updated player links or files. Replies arrive when you import player activity.'
-          : 'Save a message for the DM or party, then share your activity report link or file with the DM. Party messages reach other players through their updated links or files.'}
+          ? 'Save a message for the party or selected players. They read it when they join the next room that you start from this campaign.'
+          : 'Save a message for the DM or party, then share your activity report link or file with the DM. Party messages reach the other players when they join the DM’s next room.'}
       </p>
       <section className="grid gap-2">
         <h3 className="caps">Party</h3>
@@ -140,7 +140,7 @@ function SavedMessageForm({ isDm, characters }: { isDm: boolean; characters: rea
     setText('')
     toast.success(
       isDm
-        ? 'Message saved. Share updated player links or files with the recipients.'
+        ? 'Message saved. Players read it when they join your next room.'
         : 'Message saved. Share your activity report link or file with the DM.',
     )
   }

@@ -99,7 +99,7 @@ test('what a lost seat left behind stays in sight until it is given up on purpos
   localStorage.setItem('coinreckon.revoked-recovery:BBBB:1', JSON.stringify({ ...copy, code: 'BBBB' }))
   await openPage('/party')
   const banner = screen.getByRole('complementary')
-  expect(banner.textContent).toContain('Campaign access ended. 1 unsent action remain in this document for room AAAA.')
+  expect(banner.textContent).toContain('Campaign access ended. 1 unsent action remains in this document for room AAAA.')
   expect(banner.textContent).toContain(
     '1 older recovery copy is preserved on this device. Verify ownership in My account',
   )

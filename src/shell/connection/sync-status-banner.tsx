@@ -2,6 +2,7 @@ import { useLocation } from '@tanstack/react-router'
 import { ChevronUp } from 'lucide-react'
 import { type ChangeEvent, useEffect, useRef, useState, useSyncExternalStore } from 'react'
 import { clsx } from 'clsx'
+import { toast } from 'sonner'
 import { reportFailure } from '#ledger/run.ts'
 import { useRoomState } from '#ledger/use-room-state.ts'
 import { askConfirm } from '#platform/dialogs.ts'
@@ -30,6 +31,11 @@ interface SyncStatusBannerProps {
   collapseHealthy?: boolean
 }
 
+const endTurn = async (room: RoomTools) => {
+  await room.endTurn()
+  toast.success('Turn ended.')
+}
+
 const run = (action: (room: RoomTools) => unknown) =>
   void reportFailure(async () => action(await loadRoomTools()), 'Action failed.')
 
@@ -46,6 +52,7 @@ export function SyncStatusBanner({ compact = false, collapseHealthy = false }: S
   const warning = roomSyncWarning(room, { online: isOnline })
   const isStuck = pending > 0 || error !== ''
   const canRetry = !isTurnSaved(room)
+  const canEndTurn = isOnline && room.mine && !room.live && !room.viewOnly
   return (
     <aside
       className={clsx('sync', compact ? 'sync--docked' : 'sync--full')}
@@ -71,6 +78,7 @@ export function SyncStatusBanner({ compact = false, collapseHealthy = false }: S
       {warning && <p className="sync-warning">{warning}</p>}
       {joined && compact && isStuck && (
         <div className="actions">
+          {canEndTurn && <Button onClick={() => run(endTurn)}>Submit changes & end turn</Button>}
           {canRetry && (
             <Button variant="secondary" onClick={() => run((tools) => tools.submitPending())}>
               Retry
@@ -117,8 +125,8 @@ function RecoveryCopy({ id, code, pending }: { id: string; code: string; pending
   return (
     <>
       <p className="font-semibold">
-        Campaign access ended. {pending} unsent {pending === 1 ? 'action' : 'actions'} remain in this document for room{' '}
-        {code}. Export before closing or reloading.
+        Campaign access ended. {pending} unsent {pending === 1 ? 'action remains' : 'actions remain'} in this document
+        for room {code}. Export before closing or reloading.
       </p>
       <div className="actions">
         <Button variant="secondary" onClick={() => run((room) => room.exportRecoveryCopy(id))}>
@@ -165,7 +173,7 @@ function PendingActions() {
   useEffect(() => {
     if (isAddressed) section.current?.scrollIntoView({ block: 'start' })
   }, [isAddressed])
-  const commands = listPendingCommands()
+  const lines = usePendingLines()
   const importFile = ({ currentTarget }: ChangeEvent<HTMLInputElement>) => {
     const [chosen] = currentTarget.files ?? []
     currentTarget.value = ''
@@ -179,10 +187,10 @@ function PendingActions() {
       variant="inline"
       open={isAddressed}
     >
-      {commands.length === 0 && <p>No pending actions.</p>}
+      {lines.length === 0 && <p>No pending actions.</p>}
       <ol className="pending-commands">
-        {commands.map(({ id, kind }) => (
-          <li key={id}>{kind === 'patch' ? 'DM campaign edit' : kind}</li>
+        {lines.map(({ id, line }) => (
+          <li key={id}>{line}</li>
         ))}
       </ol>
       <Button variant="secondary" onClick={() => file.current?.click()}>
@@ -198,6 +206,26 @@ function PendingActions() {
       />
     </Disclosure>
   )
+}
+
+/** What waits, in words; the names of things are in the campaign. */
+function usePendingLines() {
+  const commands = listPendingCommands()
+  const ids = commands.map(({ id }) => id).join(' ')
+  const [told, setTold] = useState<{ ids: string; lines: string[] }>()
+  useEffect(() => {
+    if (!ids) return undefined
+    let isCurrent = true
+    const tell = async () => {
+      const lines = await (await loadRoomTools()).describePendingActions()
+      if (isCurrent) setTold({ ids, lines })
+    }
+    void reportFailure(tell)
+    return () => {
+      isCurrent = false
+    }
+  }, [ids])
+  return commands.map(({ id }, index) => ({ id, line: (told?.ids === ids && told.lines[index]) || '…' }))
 }
 
 function PendingButtons({ canRetry, hasFailed }: { canRetry: boolean; hasFailed: boolean }) {

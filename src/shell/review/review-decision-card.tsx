@@ -34,7 +34,8 @@ interface ReviewDecisionCardProps extends ReviewCardProps {
   approveBlocked?: string
   /** Something is still missing for a denial. */
   denyBlocked?: boolean
-  moreActions?: ReactNode
+  /** Answers that are neither yes nor no. */
+  otherAnswers?: readonly { label: string; onAnswer: () => Recorded }[]
   receiptHref?: string | undefined
   receiptLabel?: string
   /** Stands between the request and its buttons. */
@@ -49,7 +50,7 @@ const notRecorded = 'Not recorded. Nothing changed'
 /** One request, with what the DM can answer; once decided, a line that tells the answer. */
 export function ReviewDecisionCard(props: ReviewDecisionCardProps) {
   const { row, label, what = row.what, decided, onDecided, savedReasons, children, keepBody, id } = props
-  const { approveLabel = 'Approve', onApprove, approveBlocked, denyBlocked = false, moreActions } = props
+  const { approveLabel = 'Approve', onApprove, approveBlocked, denyBlocked = false, otherAnswers = [] } = props
   const { denyLabel = 'Deny', onDeny, denyReason = 'none', denyReasonLabel = 'Reason (optional)', denyExtra } = props
   const card = useRef<HTMLElement>(null)
   const [isBusy, setBusy] = useState(false)
@@ -59,7 +60,7 @@ export function ReviewDecisionCard(props: ReviewDecisionCardProps) {
   const isInHand = useContext(InHandContext) === row.key && !decided
   const lacksReason = denyReason === 'required' && reason.trim() === ''
 
-  async function decide(outcome: 'approved' | 'denied', record: () => Recorded): Promise<void> {
+  async function decide(outcome: ReviewOutcome, record: () => Recorded): Promise<void> {
     if (isBusy) return
     setBusy(true)
     setFault('')
@@ -196,7 +197,17 @@ export function ReviewDecisionCard(props: ReviewDecisionCardProps) {
                 Cancel
               </Button>
             )}
-            {moreActions}
+            {!isDenying &&
+              otherAnswers.map(({ label: answer, onAnswer }) => (
+                <Button
+                  key={answer}
+                  variant="secondary"
+                  disabled={isBusy}
+                  onClick={() => void decide('resolved', onAnswer)}
+                >
+                  {answer}
+                </Button>
+              ))}
           </div>
           {approveBlocked && <p className="review-body small hint">{approveBlocked}</p>}
         </>

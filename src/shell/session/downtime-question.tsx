@@ -1,5 +1,5 @@
 import { type SubmitEvent, useState } from 'react'
-import { wholeNumberIn } from '#model/base/text.ts'
+import { countOf, wholeNumberIn } from '#model/base/text.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
@@ -9,6 +9,8 @@ import { ErrorLine } from '#ui/messages/error-line.tsx'
 interface DowntimeQuestionProps {
   /** The days of the last time. */
   usual: number
+  /** The days that were approved since the last evening began: the party may have rested enough. */
+  passed: number
   isBusy: boolean
   error: string
   returnFocus: string
@@ -18,8 +20,8 @@ interface DowntimeQuestionProps {
 
 /** Asks how long the party rested, before an evening begins. */
 export function DowntimeQuestion(props: DowntimeQuestionProps) {
-  const { usual, isBusy, error, returnFocus, onAnswer, onClose } = props
-  const [text, setText] = useState(`${usual}`)
+  const { usual, passed, isBusy, error, returnFocus, onAnswer, onClose } = props
+  const [text, setText] = useState(passed > 0 ? '0' : `${usual}`)
   const days = wholeNumberIn(text, 0, 3650)
   const answer = (event: SubmitEvent) => {
     event.preventDefault()
@@ -36,10 +38,17 @@ export function DowntimeQuestion(props: DowntimeQuestionProps) {
       data-themed-dialog="downtime"
     >
       <form className="grid gap-4" noValidate onSubmit={answer}>
-        <p>
-          How many in-game days passed? Choose 0 to continue without downtime and turn off future reminders. You can
-          change this in Campaign finances &amp; downtime.
-        </p>
+        {passed > 0 ? (
+          <p>
+            <strong>Approved since the last session: {countOf(passed, 'in-game day')}.</strong> All that they brought
+            and cost is settled. How many more passed? Choose 0 to continue without more downtime.
+          </p>
+        ) : (
+          <p>
+            How many in-game days passed? Choose 0 to continue without downtime and turn off future reminders. You can
+            change this in Campaign finances &amp; downtime.
+          </p>
+        )}
         <FormField label="Downtime days">
           <TextInput
             type="number"

@@ -3,6 +3,7 @@ import { act, render, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { followCampaign, showNewest } from '#ledger/snapshot.ts'
+import type { DowntimeReceipt } from '#model/records/finance/downtime-receipt.ts'
 import type { FinanceRule } from '#model/records/finance/finance-rule.ts'
 import type { Journal } from '#model/records/journal/journal.ts'
 import type { ZoneRequest } from '#model/records/party/zone-request.ts'
@@ -97,6 +98,31 @@ test('days before an evening pass as they were reviewed, or are worked out again
   await approve()
   await waitFor(async () => expect(await sessions()).toEqual(['x'.repeat(100)]))
   expect((await journal()).finance).toMatchObject({ day: 3, rules: [{ arrears: 0 }] })
+})
+
+test('days that were approved since the last evening aren’t offered again', async () => {
+  const days = (id: string, appliedAt: number): DowntimeReceipt => ({
+    id,
+    name: id,
+    days: 30,
+    fromDay: 0,
+    status: 'applied',
+    quote: { loans: [], rules: [], lines: [], balances: [] },
+    at: appliedAt,
+    appliedAt,
+  })
+  await open({
+    sessions: [{ id: 's', name: 'The ferry', startedAt: 5, endedAt: 7 }],
+    downtimePrompt: { enabled: true, days: 30 },
+    // The first ones passed as the last evening began.
+    finance: { day: 60, loans: [], rules: [rent], downtime: [days('before', 5), days('after', 9)] },
+  })
+  await press('Start session')
+  await screen.findByText('Approved since the last session: 30 in-game days.')
+  await press('Use 0 days & start session')
+  await waitFor(async () => expect(await sessions()).toEqual(['The ferry', 'Session 2']))
+  // No more days this time isn't a wish never to be asked again.
+  expect(await journal()).toMatchObject({ finance: { day: 60 }, downtimePrompt: { enabled: true } })
 })
 
 test('the end of an evening decides who leaves the party', async () => {

@@ -1,11 +1,14 @@
 import { type SubmitEvent, useId, useRef, useState } from 'react'
 import { countOf, cutText } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { daysSinceLastStart } from '#model/rules/finance/passed-days.ts'
 import { pendingDowntime } from '#model/rules/finance/pending-downtime.ts'
 import { tellOutcome } from '#ledger/run.ts'
 import { useCommandId } from '#ledger/use-command-id.ts'
 import { useLedgerActions, useLedgerValue } from '#ledger/use-ledger.ts'
+import { useRoomState } from '#ledger/use-room-state.ts'
 import type { CommandOutcome } from '#rooms/command-outcome.ts'
+import { loadRoomTools } from '#rooms/resume-room.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
@@ -45,6 +48,8 @@ function Form({ table, onStart, onEnd, onLeave, isReviewed = false }: SessionFor
   const { running, number } = sessionInfo(journal)
   const { name, setName } = useSessionName(`Session ${running ? number + 1 : number}`)
   const { command, commandBatch } = useLedgerActions()
+  const { joined, viewOnly } = useRoomState()
+  const isPaused = joined && viewOnly
   const { isBusy, error, run, hush } = useCommandForm({ done: '', failed: 'Could not save' })
   const formId = useId()
   const recordedAt = useRef(0)
@@ -55,6 +60,7 @@ function Form({ table, onStart, onEnd, onLeave, isReviewed = false }: SessionFor
   const isApproved = pending !== undefined && pending.id === approvedId
   const splits = running ? splitsAtSessionEnd(table) : []
   const { enabled: isReminded = true, days: usualDays = 0 } = journal.downtimePrompt ?? {}
+  const passedDays = daysSinceLastStart(journal).reduce((sum, { days }) => sum + days, 0)
   const { commandId } = useCommandId([running?.id, name, approvedId, ...declined].join('|'))
 
   const record = (end: boolean): Promise<CommandOutcome> => {
@@ -72,11 +78,13 @@ function Form({ table, onStart, onEnd, onLeave, isReviewed = false }: SessionFor
   const begin = (prepare?: () => Promise<unknown>) =>
     run(
       async () => {
+        // Players could look on, but not play.
+        if (isPaused) await (await loadRoomTools()).resumePlay()
         await prepare?.()
         return record(false)
       },
       (_, outcome) => {
-        finish(outcome, 'Session record saved.')
+        finish(outcome, `Session record saved.${isPaused ? ' Play resumed, with a new join link.' : ''}`)
         setName(undefined)
         setAsking(false)
         onStart?.()
@@ -101,7 +109,8 @@ function Form({ table, onStart, onEnd, onLeave, isReviewed = false }: SessionFor
     )
   }
   const answerDays = (days: number) => {
-    if (days === 0) void begin(() => command({ kind: 'downtime-preference', days }))
+    // No further days aren't no days at all: the next evening asks again.
+    if (days === 0) void begin(passedDays > 0 ? undefined : () => command({ kind: 'downtime-preference', days }))
     else
       void run(
         () => {
@@ -193,6 +202,7 @@ function Form({ table, onStart, onEnd, onLeave, isReviewed = false }: SessionFor
       {isAsking && (
         <DowntimeQuestion
           usual={usualDays}
+          passed={passedDays}
           isBusy={isBusy}
           error={error}
           // What was worked out comes first in the form.

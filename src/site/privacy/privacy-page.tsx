@@ -53,7 +53,8 @@ export function PrivacyPage() {
             There is one: <code>coinreckon-app</code> remembers that this browser has opened the app, so the plain
             address goes straight to it. It lasts for 400 days after your last visit. Signing in needs no cookie: your
             browser keeps a token for it in its own storage until you sign out. It also keeps a mark that somebody
-            signed in there, so that others who guess at your password can’t keep you out. There are no advertising or
+            signed in there, so that others who guess at your password can’t keep you out. For each shared campaign that
+            you joined as a player it keeps a key to your seat, until you leave the room. There are no advertising or
             tracking cookies.
           </p>
         </PolicySection>

@@ -1,4 +1,4 @@
-import { useCallback, useRef, useSyncExternalStore } from 'react'
+import { type MouseEvent, useCallback, useRef, useSyncExternalStore } from 'react'
 import { findById } from '#model/base/index-of-id.ts'
 import type { MapGrid } from '#model/records/world/map-grid.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
@@ -74,18 +74,39 @@ function GhostFace({ token, portrait }: Pick<GhostProps, 'token' | 'portrait'>) 
   )
 }
 
+interface WaitingGhostsProps extends GhostsProps {
+  requests: readonly MoveRequest[]
+  /** Who asks for a move; only the DM is told. */
+  nameOf: (request: MoveRequest) => string
+  /** For the DM, who decides. */
+  onPress: ((requestId: string, event: MouseEvent) => void) | undefined
+}
+
 /** Where players would like to go, until the DM decides. */
-export function WaitingGhosts({ requests, ...rest }: GhostsProps & { requests: readonly MoveRequest[] }) {
-  return requests.map(({ id, tokenId, after }) => {
+export function WaitingGhosts({ requests, nameOf, onPress, ...rest }: WaitingGhostsProps) {
+  return requests.map((request) => {
+    const { id, tokenId, after } = request
     const token = findById(rest.map.tokens ?? nobody, tokenId)
     if (!token) return null
-    const portrait = rest.portraits.get(token.entityId ?? '')
-    return <WaitingGhost key={id} token={moveTokenTo(token, after)} portrait={portrait} {...rest} />
+    return (
+      <WaitingGhost
+        key={id}
+        grid={rest.grid}
+        token={moveTokenTo(token, after)}
+        portrait={rest.portraits.get(token.entityId ?? '')}
+        {...(onPress && { asker: nameOf(request), onPress: (event: MouseEvent) => onPress(id, event) })}
+      />
+    )
   })
 }
 
-function WaitingGhost({ grid, token, portrait }: GhostProps) {
-  const foot = useRef<HTMLDivElement>(null)
+interface WaitingGhostProps extends Pick<GhostProps, 'grid' | 'token' | 'portrait'> {
+  asker?: string
+  onPress?: (event: MouseEvent) => void
+}
+
+function WaitingGhost({ grid, token, portrait, asker, onPress }: WaitingGhostProps) {
+  const foot = useRef<HTMLElement>(null)
   const place = useCallback(
     (picture: Size) => {
       if (!foot.current) return
@@ -96,14 +117,25 @@ function WaitingGhost({ grid, token, portrait }: GhostProps) {
     [grid, token],
   )
   usePlace(place)
+  const attach = (element: HTMLElement | null) => {
+    foot.current = element
+  }
+  const face = <GhostFace token={token} portrait={portrait} />
+  if (onPress)
+    return (
+      <button ref={attach} type="button" className="map-token-foot target waiting" onClick={onPress}>
+        {face}
+        <span className="map-drop-line">{asker} asks to move here</span>
+      </button>
+    )
   return (
     <div
-      ref={foot}
+      ref={attach}
       className="map-token-foot target waiting"
       role="img"
       aria-label={`${token.label}: move waiting for the DM`}
     >
-      <GhostFace token={token} portrait={portrait} />
+      {face}
       <span className="map-drop-line">Waiting for the DM</span>
     </div>
   )

@@ -31,6 +31,8 @@ interface TokenLayerProps {
   }
   /** Moves that wait for the DM. */
   requests: readonly MoveRequest[]
+  /** The DM looks at one of them. */
+  onPressRequest: (requestId: string, event: MouseEvent) => void
   /** For players: how the fight on this map goes, and how far their character walks. */
   turn?: TurnStatus | undefined
   speedFeet?: number | undefined
@@ -40,7 +42,8 @@ interface TokenLayerProps {
 }
 
 /** The tokens on a map's grid. Stands inside a `StandingLayer`. */
-export function TokenLayer({ map, tokens, tools, requests, turn, speedFeet, onActivate, camera }: TokenLayerProps) {
+export function TokenLayer(props: TokenLayerProps) {
+  const { map, tokens, tools, requests, onPressRequest, turn, speedFeet, onActivate, camera } = props
   const seat = useSeat()
   const purses = useLedgerValue((table) => table.purses)
   const portraits = useMemo(() => new Map(purses?.map(({ id, portrait }) => [id, portrait])), [purses])
@@ -86,7 +89,14 @@ export function TokenLayer({ map, tokens, tools, requests, turn, speedFeet, onAc
         )
       })}
       {refused && turn && <NotYourTurnNotice map={map} token={refused} turn={turn} />}
-      <WaitingGhosts map={map} grid={grid} requests={requests} portraits={portraits} />
+      <WaitingGhosts
+        map={map}
+        grid={grid}
+        requests={requests}
+        portraits={portraits}
+        nameOf={({ purseId }) => findById(purses ?? [], purseId)?.name ?? 'A player'}
+        onPress={seat.role === 'dm' ? onPressRequest : undefined}
+      />
       <PlacementGhosts map={map} grid={grid} group={group} portraits={portraits} />
       <SelectionRectangle box={selection.box} />
       <MovingTokens

@@ -45,7 +45,13 @@ function open(tokens: MapToken[], { grid = true, turn }: { grid?: boolean; turn?
   const camera = createMapCamera()
   return render(
     <StandingLayer camera={camera}>
-      <TokenLayer {...{ map, tokens, tools, turn, camera }} requests={[]} speedFeet={30} onActivate={() => {}} />
+      <TokenLayer
+        {...{ map, tokens, tools, turn, camera }}
+        requests={[]}
+        onPressRequest={() => {}}
+        speedFeet={30}
+        onActivate={() => {}}
+      />
     </StandingLayer>,
   )
 }

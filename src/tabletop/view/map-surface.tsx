@@ -46,6 +46,8 @@ interface MapSurfaceProps extends Pick<MapViewportProps, 'map' | 'table' | 'grou
   onTap: (point: MapPoint) => void
   onPressIcon: (icon: RecordIcon, event: MouseEvent) => void
   onPressToken: (token: MapToken, event: MouseEvent) => void
+  /** The DM looks at a move that a player asks for. */
+  onPressRequest: (requestId: string) => void
   onKeyDown: (event: KeyboardEvent<HTMLElement>) => void
   /** What a resting finger opens, and a right click. */
   hold: HoldTaker
@@ -81,6 +83,10 @@ export function MapSurface(props: MapSurfaceProps) {
   }
   const { handlers, isClick, wasTouched } = useMapPointer({ camera, taker, hold: props.hold, onTap: props.onTap })
   useMapWheel(camera)
+
+  // With a tool that draws, a pointer's press was the tool's.
+  const isFreePress = (event: MouseEvent) =>
+    isClick(event) && (event.detail === 0 || tools.tool === 'pan' || tools.tool === 'select')
 
   const tokens = useMemo(
     () => (map.tokens ?? []).filter((token) => token.kind !== 'ship' && isSeen(isDm)(token)),
@@ -137,9 +143,7 @@ export function MapSurface(props: MapSurfaceProps) {
             <DoorHandles
               walls={tools.scene.walls}
               onPress={(door, event) => {
-                // With a tool that draws, a pointer's press was the tool's.
-                const isFree = event.detail === 0 || tools.tool === 'pan' || tools.tool === 'select'
-                if (isFree && isClick(event)) tools.toggleDoor(door)
+                if (isFreePress(event)) tools.toggleDoor(door)
               }}
             />
           )}
@@ -160,6 +164,9 @@ export function MapSurface(props: MapSurfaceProps) {
               map={map}
               tokens={tokens}
               requests={waitingMoves(table, map.id)}
+              onPressRequest={(id, event) => {
+                if (isFreePress(event)) props.onPressRequest(id)
+              }}
               tools={tools}
               turn={props.turn}
               speedFeet={props.speedFeet}

@@ -56,6 +56,9 @@ const QuestCircles = lazy(async () => ({ default: (await import('../quests/quest
 const QuestMarks = lazy(async () => ({ default: (await import('../quests/quest-layer.tsx')).QuestMarks }))
 const SplitRequests = lazy(async () => ({ default: (await import('../zones/split-requests.tsx')).SplitRequests }))
 
+/** Loads with the first move that the DM looks at. */
+const AskedMove = lazy(async () => ({ default: (await import('../requests/asked-move.tsx')).AskedMove }))
+
 const everyKind: ShownKinds = new Set(mapRecordKinds)
 
 /** One map as a seat sees it, with the tools and panels around it. */
@@ -113,6 +116,7 @@ export function MapViewport(props: MapViewportProps) {
   )
   const announcement = useRecordRequest(props, records, panels.showRecords)
   const [shown, setShown] = useState(everyKind)
+  const [askedId, lookAt] = useState<string>()
   const squares = useSquares(props)
 
   const { tokens = [] } = map
@@ -234,10 +238,14 @@ export function MapViewport(props: MapViewportProps) {
           // A pointer's press was the tools' already.
           if (event.detail === 0) tools.selection.choose(pressed.id, event.shiftKey)
         }}
+        onPressRequest={lookAt}
         onKeyDown={pressKey}
         hold={menus.hold}
         onMenu={menus.openMenu}
       />
+      <Suspense>
+        {askedId !== undefined && <AskedMove key={askedId} requestId={askedId} onClose={() => lookAt(undefined)} />}
+      </Suspense>
       <p role="status" className="sr-only">
         {menus.announcement || announcement}
       </p>

@@ -11,6 +11,7 @@ import {
   computeFairnessStanding,
   type FairnessStanding,
   type FairnessViewer,
+  ownStart,
   roundFraction,
   wholeCampaign,
 } from '#model/rules/treasure/fairness/standing.ts'
@@ -67,13 +68,18 @@ interface OverviewProps {
 function Overview({ table, viewer, standing, onPeriod }: OverviewProps) {
   const { rows, others, unreadable } = standing
   const undivided = viewer.dm || rows.some(({ mine }) => mine) ? undividedText(table, viewer) : ''
-  if (unreadable === 0 && rows.length + others.length > 0 && isNothingCounted(table, viewer))
+  if (unreadable === 0 && rows.length + others.length > 0 && isNothingCounted(table, viewer)) {
+    const start = ownStart(standing, viewer)
     return (
       <>
         <CampaignHistoryNote what="Fairness totals" />
         <EmptyState
-          title="No loot handed out yet"
-          body="Coin splits, encounter awards and treasure-pool results will appear here, with each character's total and the gap to the party average."
+          title={start === null ? 'No loot handed out yet' : 'No loot in your totals yet'}
+          body={
+            start === null
+              ? "Coin splits, encounter awards and treasure-pool results will appear here, with each character's total and the gap to the party average."
+              : `Your totals start at Session ${start}, the first session you are part of. What was handed out before isn't in them.`
+          }
           action={
             <>
               <WhatCountsLink />
@@ -84,6 +90,7 @@ function Overview({ table, viewer, standing, onPeriod }: OverviewProps) {
         <WhatCounts />
       </>
     )
+  }
   const greatest = Math.max(...[...rows, ...others].map(({ total }) => Math.abs(total)), 0)
   return (
     <>

@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { type ReactNode, useState } from 'react'
 import { useCommandId } from '#ledger/use-command-id.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
@@ -34,22 +34,14 @@ interface BarterResolveCardProps {
 
 /** An offer that waits for the DM, with what the player saw and what the NPC thinks of it. */
 export function BarterResolveCard({ table, attempt, npc }: BarterResolveCardProps) {
-  const { id: attemptId, revision, status, give, counterCopper = 0 } = attempt
+  const { id: attemptId, revision, status, counterCopper = 0 } = attempt
   const character = barterCharacter(table, attempt)
-  const unpriced = give.items.flatMap(({ holdingId, before }) => {
-    const lot = readLot(before)
-    return lot?.valueSource === 'player' ? [{ holdingId, lot }] : []
-  })
-  const [values, setValues] = useState<Readonly<Record<string, number>>>({})
+  const { withValues, valueFields } = useBarterValues(attempt)
   const [counter, setCounter] = useState(Math.max(10, counterCopper || 100))
   const [reason, setReason] = useState('')
   const [showReason, setShowReason] = useState(false)
   const { commandId, renew } = useCommandId(`${attemptId} ${revision}`)
   const form = useCommandForm({ done: '', failed: 'The action failed.' })
-  const valued = unpriced.map(({ holdingId, lot }) => ({
-    holdingId,
-    copper: Math.max(0, Math.trunc(values[holdingId] ?? lot.unitCopper)),
-  }))
   const resolve = async (action: Resolution['action'], fields: Partial<Resolution> = {}) => {
     if (action === 'roll') forceThrow(attemptId)
     const isDone = await form.send(
@@ -58,7 +50,6 @@ export function BarterResolveCard({ table, attempt, npc }: BarterResolveCardProp
     )
     if (!isDone) dropForcedThrow(attemptId)
   }
-  const withValues = valued.length > 0 ? { values: valued } : {}
   return (
     <article aria-label={`${character} and ${npc?.name ?? 'NPC'}`} className="barter-ask">
       <h3 className="subheading">
@@ -76,18 +67,7 @@ export function BarterResolveCard({ table, attempt, npc }: BarterResolveCardProp
         <BarterQuoteFacts attempt={attempt} character={character} npc={npc?.name ?? 'NPC'} />
       </div>
       <fieldset disabled={form.isBusy} className="grid gap-3">
-        {unpriced.map(({ holdingId, lot: { name, unitCopper } }) => (
-          <label key={holdingId} className="barter-counter">
-            <span>
-              Value {name} for this deal (copper each; recorded {formatCopper(unitCopper)})
-            </span>
-            <NumberInput
-              max={1_000_000_000}
-              value={values[holdingId] ?? unitCopper}
-              onChange={(value) => setValues({ ...values, [holdingId]: value })}
-            />
-          </label>
-        ))}
+        {valueFields}
         {status === 'queued' ? (
           <div className="barter-acts">
             <Button onClick={() => resolve('roll', withValues)}>Ask the server to roll</Button>
@@ -132,13 +112,45 @@ export function BarterResolveCard({ table, attempt, npc }: BarterResolveCardProp
   )
 }
 
+/** What goods are worth to the NPC of which only their player says it: the DM sets it for this deal. */
+export function useBarterValues({ give }: NpcBarterAttempt): {
+  withValues: Pick<Resolution, 'values'>
+  valueFields: ReactNode
+} {
+  const [values, setValues] = useState<Readonly<Record<string, number>>>({})
+  const unpriced = give.items.flatMap(({ holdingId, before }) => {
+    const lot = readLot(before)
+    return lot?.valueSource === 'player' ? [{ holdingId, lot }] : []
+  })
+  const valued = unpriced.map(({ holdingId, lot }) => ({
+    holdingId,
+    copper: Math.max(0, Math.trunc(values[holdingId] ?? lot.unitCopper)),
+  }))
+  return {
+    withValues: valued.length > 0 ? { values: valued } : {},
+    valueFields: unpriced.map(({ holdingId, lot: { name, unitCopper } }) => (
+      <label key={holdingId} className="barter-counter">
+        <span>
+          Value {name} for this deal (copper each; recorded {formatCopper(unitCopper)})
+        </span>
+        <NumberInput
+          max={1_000_000_000}
+          value={values[holdingId] ?? unitCopper}
+          onChange={(value) => setValues({ ...values, [holdingId]: value })}
+        />
+      </label>
+    )),
+  }
+}
+
 interface QuoteFactsProps {
   attempt: NpcBarterAttempt
   character: string
   npc: string
 }
 
-function BarterQuoteFacts({ attempt: { quote }, character, npc }: QuoteFactsProps) {
+/** What the NPC thinks of an offer, for the DM alone. */
+export function BarterQuoteFacts({ attempt: { quote }, character, npc }: QuoteFactsProps) {
   const { received, given, ratio, dc, bonus, advantage, chance, reasons } = quote
   return (
     <div className="sheet barter-facts" data-tone="paper">

@@ -26,6 +26,7 @@ import { useAddressed } from '#ui/use-addressed.ts'
 import { BarterLotArt } from '../counter/lot-tile.tsx'
 import { NpcConversation } from '../talk/npc-conversation.tsx'
 import { npcServiceEntries } from '../talk/services/entries.ts'
+import { useTalkingWith } from '../talk/talking-with.ts'
 
 interface NpcInteractionProps {
   npc: Npc
@@ -37,6 +38,7 @@ interface NpcInteractionProps {
 export function NpcInteraction({ npc, table, showConversation = true }: NpcInteractionProps) {
   const seat = useSeat()
   const { id: npcId, name, barterAllowed } = npc
+  useTalkingWith(npcId)
   const threads = readWorld(table.journal.world).conversations.filter((thread) => thread.npcId === npcId)
   const speakers = table.purses.filter(
     ({ id, kind, nonParty }) =>

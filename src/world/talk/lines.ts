@@ -41,7 +41,8 @@ export function signedBonus(bonus: number): string {
   return `${bonus < 0 ? '\u2212' : '+'} ${Math.abs(bonus)}`
 }
 
-function offerSummary({ items, copper }: TradeSide): string {
+/** All that one side of an offer gives. */
+export function offerSummary({ items, copper }: TradeSide): string {
   const goods = items.map(({ quantity, before }) => {
     const name = readLot(before)?.name ?? 'an item'
     return quantity > 1 ? `${quantity} × ${name}` : name

@@ -18,6 +18,7 @@ import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { ConversationLog } from './conversation-log.tsx'
 import type { ConversationLine, Report } from './lines.ts'
 import { OfferCounter } from './offer-counter.tsx'
+import { useTalkingWith } from './talking-with.ts'
 import { farewell, type Reply, type ReplyAct } from './replies.ts'
 import { ReplyList } from './reply-list.tsx'
 import { HireForm } from './services/hire-form.tsx'
@@ -42,6 +43,7 @@ type Branch = 'hub' | 'barter' | 'services' | 'left'
 /** A party character stands before somebody's counter, talks and haggles. */
 export function NpcConversation(props: NpcConversationProps) {
   const seat = useSeat()
+  useTalkingWith(props.npc.id)
   const speakers = props.table.purses.filter(
     ({ id, kind, nonParty, control }) =>
       kind === 'character' && !nonParty && control !== 'npc' && (seat.role === 'dm' || seat.purseIds.includes(id)),

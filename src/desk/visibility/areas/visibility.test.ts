@@ -133,12 +133,14 @@ beforeEach(() => void vi.useFakeTimers({ now: 1_700_000_000_000 }))
 afterEach(() => void vi.useRealTimers())
 
 test('whatever the DM hides or reveals changes its own count by one, and every kind of it what players get', () => {
-  const chance = new Chance(104_729)
+  const chance = new Chance(7919)
   const told = new Set<string>()
   let table = edited(randomCampaign(), (draft) => {
     for (const secret of secrets) secret(draft, { text: 'A secret', copper: 111, extra: true })
   })
-  for (let round = 0; round <= 1200; round += 1) {
+  const isMissing = () => Object.keys(countsOf(table)).some((id) => !told.has(id))
+  // Now and then the party splits late.
+  for (let round = 0; round <= 1200 || (round <= 4800 && isMissing()); round += 1) {
     vi.advanceTimersByTime(1000)
     table = after(table, randomCommands[round % randomCommands.length], chance, `r${round}`)
     if (round % 300) continue

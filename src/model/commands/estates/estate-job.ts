@@ -21,6 +21,7 @@ export const estateJob = defineEstateCommand({
   schema: z.object({ before: propertyJobSchema.nullable(), job: propertyJobSchema }),
   event: 'request',
   propertyOf: ({ job }) => job.propertyId,
+  describe: ({ job }) => `Property project: ${job.name}`,
   run(work, { id: commandId, before, job }) {
     const { context, stored, operations, day } = work
     usableProperty(work, job.propertyId)

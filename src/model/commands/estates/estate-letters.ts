@@ -51,6 +51,7 @@ export const estateLetter = defineEstateCommand({
     order: managerOrderSchema,
   }),
   propertyOf: ({ propertyId }) => propertyId,
+  describe: () => 'Write to a property’s manager',
   run(work, { id: letterId, propertyId, senderId, managerId, budgetCopper, order }) {
     const { operations, day } = work
     const { purseId: ownerId, name } = usableProperty(work, propertyId)
@@ -115,6 +116,7 @@ export const estateLetterCancel = defineEstateCommand({
   schema: z.object({ letterId: id }),
   propertyOf: ({ letterId }, { propertyOperations }) =>
     findById(propertyOperations?.letters ?? [], letterId)?.propertyId,
+  describe: () => 'Cancel a letter to a manager',
   run(work, { letterId }) {
     const letter = work.operations.letters.find((candidate) => candidate.id === letterId)
     if (!letter || !isOpenRecord('letters', letter) || !isOpenProperty(work, letter.propertyId))

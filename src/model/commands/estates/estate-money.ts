@@ -1,3 +1,4 @@
+import { formatCopper } from '../../base/money/money-text.ts'
 import { must } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import { propertyRentalSchema } from '../../records/estates/property-rental.ts'
@@ -45,6 +46,7 @@ export const estateArrears = defineEstateCommand({
   ringsCoins: true,
   schema: z.object({ ruleId: id, copper: copper.min(1) }),
   propertyOf: ({ ruleId }, { finance }) => finance?.rules.find((rule) => rule.id === ruleId)?.holdingId,
+  describe: ({ copper: amount }) => `Pay ${formatCopper(amount)} that a property owes`,
   run(work, { id: commandId, ruleId, copper: amount }) {
     const { context, draft } = work
     const rule = draft.journal.finance?.rules.find((candidate) => candidate.id === ruleId)

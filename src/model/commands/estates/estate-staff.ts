@@ -19,6 +19,7 @@ export const estateStaff = defineEstateCommand({
   event: 'request',
   schema: z.object({ staff: estateStaffSchema, before: estateStaffSchema.nullable() }),
   propertyOf: ({ staff }) => staff.propertyId,
+  describe: ({ staff }) => `Property staff: ${staff.name}`,
   run(work, { staff, before }) {
     const { context, draft, operations, day } = work
     const isDm = context.actor.role === 'dm'

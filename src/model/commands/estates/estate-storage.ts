@@ -1,3 +1,4 @@
+import { countOf } from '../../base/text.ts'
 import { derivedId } from '../../base/derived-id.ts'
 import { findById } from '../../base/index-of-id.ts'
 import { must, refuse } from '../../base/refusal.ts'
@@ -36,6 +37,8 @@ export const estateStorage = defineEstateCommand({
     approvalId: id.optional(),
   }),
   event: false,
+  describe: ({ quantity: units, direction }) =>
+    `${direction === 'deposit' ? 'Store' : 'Take out'} ${countOf(units, 'item')} at a property`,
   run(work, command) {
     const { table, stored, goods, context } = work
     const { propertyId, purseId, direction, override, approvalId, donate = false } = command

@@ -89,6 +89,7 @@ export const estateShipment = defineEstateCommand({
   schema: z.object({ shipmentId: id, action: z.enum(['retry', 'return']), override: z.boolean().default(false) }),
   propertyOf: ({ shipmentId }, { propertyOperations }) =>
     findById(propertyOperations?.shipments ?? [], shipmentId)?.propertyId,
+  describe: ({ action }) => (action === 'retry' ? 'Send property supplies again' : 'Return property supplies'),
   run(work, { shipmentId, action, override }) {
     const { context, operations, goods, day } = work
     const shipment = operations.shipments.find((candidate) => candidate.id === shipmentId)

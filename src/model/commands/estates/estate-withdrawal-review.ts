@@ -19,6 +19,7 @@ export const estateWithdrawalReview = defineEstateCommand({
     reason: trimmed(0, 1000),
   }),
   event: false,
+  describe: () => 'Decide about goods in a property’s storage',
   run(work, { id: commandId, requestId, before, status, reason }) {
     const { context, table, stored, operations } = work
     const known = findById(stored.withdrawals, requestId)

@@ -3,6 +3,7 @@ import { findById } from '../../base/index-of-id.ts'
 import { must, refuse } from '../../base/refusal.ts'
 import { parseFinance } from '../../records/finance/finance-state.ts'
 import { decidedQuote } from '../../rules/finance/decided-quote.ts'
+import { broughtByDays, daysToForget } from '../../rules/finance/passed-days.ts'
 import { workOutDays } from '../../rules/finance/quote-downtime.ts'
 import { quotedJourneys } from '../../rules/finance/pending-downtime.ts'
 import { assertJourneyPayable } from '../../rules/travel/quote-journey.ts'
@@ -30,10 +31,16 @@ export function approveDowntime(context: CommandContext, downtimeId: string, ses
   for (const journey of quotedJourneys(quote)) assertJourneyPayable(before, journey)
 
   const finance = draft.journal.finance ?? refuse(changedSince)
+  const [lines, events] = [draft.ledger.length, draft.journal.events.length]
   applyDowntimeQuote(context, { quote, estates, receipt: stored, finance })
+  const brought = broughtByDays(stored.name, draft.ledger.slice(lines), draft.journal.events.slice(events))
   finance.day += stored.days
   const receipt = finance.downtime.find((candidate) => candidate.id === downtimeId)
-  const applied = { status: 'applied', appliedAt: now, sessionId, quote: decidedQuote(stored.quote) } as const
+  const applied = { status: 'applied', appliedAt: now, sessionId, quote: decidedQuote(stored.quote), brought } as const
   if (receipt) Object.assign(receipt, applied)
+  for (const { id } of daysToForget(before.journal)) {
+    const forgotten = finance.downtime.find((candidate) => candidate.id === id)
+    if (forgotten) delete forgotten.brought
+  }
   finishDueDowntimes(context, finance)
 }

@@ -8,6 +8,8 @@ import { emptyWorld } from '../../records/world/world-state.ts'
 import { Balances } from '../../rules/finance/balances.ts'
 import { loanBorrowerLine } from '../../rules/finance/loan-repayment.ts'
 import { settleLoan } from '../../rules/finance/settle-loan.ts'
+import { daysNews } from '../../rules/answers/days-news.ts'
+import { playerView } from '../../view/player-view.ts'
 import { campaign, dm, holding, money, player, position, purse, shop, stockLine } from '../../testing/campaign.ts'
 import type { CommandInput } from '../../engine/vocabulary.ts'
 import { unchecked } from '../../testing/unchecked.ts'
@@ -160,6 +162,36 @@ describe('downtime', () => {
     const over = applyCommand(playing, dm, { ...apply, endSession: true })
     expect([over.journal.reports?.length, over.journal.finance?.day]).toEqual([1, 14])
     expect(() => applyCommand(planned, dm, { ...apply, endSession: true })).toThrow('There is no recorded session')
+  })
+
+  test('is told to each player, also once the session’s records are put away', () => {
+    const lodging = rule({ id: 'bens', purseId: 'ben', name: 'A secret debt' })
+    const party = { ...start, purses: [...start.purses, ben] }
+    const begun = applyCommand(applyCommand(party, dm, { ...lodging, id: 'b' }), dm, {
+      id: 's',
+      kind: 'session',
+      name: 'One',
+      end: false,
+    })
+    const over = applyCommand(applyCommand(begun, dm, plan), dm, { ...apply, endSession: true })
+    const told = playerView(over, player('ana'))
+    expect(told.journal.finance?.downtime).toMatchObject([
+      { days: 14, name: 'Downtime', brought: { ledger: [{ purseId: 'ana', summary: 'Rent', copper: -60 }] } },
+    ])
+    expect(daysNews(told)).toMatchObject([{ days: 14, lines: ['Rent: −6 sp'] }])
+    // A device looks at its copy through the same view again.
+    expect(playerView(told, player('ana')).journal.finance).toEqual(told.journal.finance)
+    expect(JSON.stringify(told.journal)).not.toContain('debt')
+
+    const later = Array.from({ length: 5 }, (_, index) => `${index}`).reduce(
+      (table, id) =>
+        applyCommand(applyCommand(table, dm, { ...plan, id }), dm, { ...apply, id: `a${id}`, downtimeId: id }),
+      over,
+    )
+    expect(later.journal.finance?.downtime.map(({ brought }) => brought !== undefined)).toEqual([
+      false,
+      ...Array.from({ length: 5 }, () => true),
+    ])
   })
 
   test.each([

@@ -21,6 +21,7 @@ export const shipBerth = defineShipCommand({
     facilityId: id.nullable(),
     mode: z.enum(['docked', 'dry-storage', 'shipyard']),
   }),
+  describe: () => 'Change a ship’s berth',
   run(work, { propertyId, before, facilityId, mode }) {
     const { vessel, ship } = usableShip(work, propertyId, before)
     const { table } = work

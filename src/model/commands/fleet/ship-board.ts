@@ -33,6 +33,7 @@ export const shipBoardGroup = defineShipCommand({
 export const shipBoard = defineShipCommand({
   kind: 'ship-board',
   schema: z.strictObject({ propertyId: id, purseId: id, action, before: z.string() }),
+  describe: () => 'Board or leave a ship',
   run(work, { id: requestId, propertyId, purseId, action: way, before }) {
     const { vessel, ship } = usableShip(work, propertyId, before)
     const { table, fleet, context } = work

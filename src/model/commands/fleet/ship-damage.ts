@@ -1,3 +1,4 @@
+import { formatCopper } from '../../base/money/money-text.ts'
 import { must, refuse } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import { copper, id, trimmed } from '../../records/fields.ts'
@@ -32,6 +33,7 @@ export const shipArrears = defineShipCommand({
   kind: 'ship-arrears',
   ringsCoins: true,
   schema: z.strictObject({ propertyId: id, payerId: id, copper: copper.min(1) }),
+  describe: ({ copper: amount }) => `Pay ${formatCopper(amount)} that a ship owes`,
   run(work, { id: commandId, propertyId, payerId, copper: amount }) {
     const { vessel } = usableShip(work, propertyId)
     must(isOwnPurse(work, payerId), 'Use your own paying character.')

@@ -24,6 +24,7 @@ import { keyFrom } from './key-from.ts'
 export const shipName = defineShipCommand({
   kind: 'ship-name',
   schema: z.strictObject({ propertyId: id, before: z.string(), name }),
+  describe: ({ name: newName }) => `Name a ship ${newName}`,
   run(work, { propertyId, before, name: newName }) {
     const { ship } = usableShip(work, propertyId)
     must(ship.name === before, 'The ship name changed. Reload before saving.')

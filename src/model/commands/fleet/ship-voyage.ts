@@ -25,6 +25,7 @@ import {
 export const shipVoyage = defineShipCommand({
   kind: 'ship-voyage',
   schema: z.strictObject({ before: voyageSchema.nullable(), voyage: voyageSchema }),
+  describe: () => 'Plan a voyage',
   run(work, { before, voyage }) {
     const { context, table, fleet } = work
     const { vessel, ship } = usableShip(work, voyage.propertyId)

@@ -30,6 +30,7 @@ export const shipWork = defineShipCommand({
     assignments: propertyJobSchema.shape.assignments,
     paidWorkers: between(0, 100),
   }),
+  describe: () => 'Work on a ship',
   run(work, command) {
     const { id: jobId, propertyId, before, payerId, assignments, paidWorkers } = command
     const { vessel } = usableShip(work, propertyId, before)

@@ -26,6 +26,7 @@ export const partyGroupRequest = defineCommand({
     locationId: id,
     message: trimmed(0, 500).optional(),
   }),
+  describe: () => 'Ask to move the group',
   run(context, { requestId, groupId, purseId, locationId, message }) {
     const { before, actor, now } = context
     must(actor.role === 'player', 'Players ask to move their group; the DM moves it directly.')
@@ -42,9 +43,10 @@ export const partyGroupRequest = defineCommand({
     must(groupPlace(before, groupId).locationId !== locationId, 'Your group is already there.')
     const requests = before.journal.world?.groupRequests ?? []
     must(!findById(requests, requestId), 'This request was already sent.')
+    const waiting = requests.find((request) => request.groupId === groupId && request.status === 'pending')
     must(
-      !requests.some((request) => request.groupId === groupId && request.status === 'pending'),
-      'Your group already has a move waiting for the DM. Withdraw it first to ask again.',
+      !waiting,
+      `Your group already has a move waiting for the DM.${waiting && actor.purseIds.includes(waiting.purseId) ? ' Withdraw it first to ask again.' : ''}`,
     )
     makeRoomForRequest(context)
     const world = draftWorld(context)
@@ -66,6 +68,7 @@ export const partyGroupRequest = defineCommand({
 export const partyGroupRequestWithdraw = defineCommand({
   kind: 'party-group-request-withdraw',
   schema: z.strictObject({ requestId: id }),
+  describe: () => 'Withdraw the request to move the group',
   run(context, { requestId }) {
     const { actor, before } = context
     const request = openRequest(context, requestId)

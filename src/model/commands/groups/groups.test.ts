@@ -207,6 +207,17 @@ describe('a player asks to move the group', () => {
     expect(denied(false)).not.toContain('An ambush')
   })
 
+  test('and whoever travels along hears of it, but not what was said to the DM', () => {
+    const wish = { ...ask, groupId: 'main', purseId: 'ana', message: 'Trust me' }
+    const table = send(apart(), wish, player('ana'))
+    const seen = (id: string) => playerView(table, player(id)).journal.world?.groupRequests
+    expect(seen('dora')).toMatchObject([{ id: 'r', purseId: 'ana', locationId: 'coast' }])
+    expect([JSON.stringify(seen('dora')).includes('Trust me'), seen('ben')]).toEqual([false, undefined])
+    const again = { ...wish, id: 'd', requestId: 'd' }
+    expect(() => send(table, again, player('ana'))).toThrow('Withdraw it first to ask again.')
+    expect(() => send(table, { ...again, purseId: 'dora' }, player('dora'))).toThrow(/waiting for the DM\.$/)
+  })
+
   test.each([
     ['the DM', ask, dm, 'the DM moves it directly'],
     ['somebody for another one', ask, player('ana'), "Ask for your own character's group."],

@@ -5,9 +5,11 @@ import { must, refuse } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import { copper, id } from '../../records/fields.ts'
 import { assertPropertyTransferable } from '../../rules/estates/property-transfer.ts'
+import { toldName } from '../../rules/items/told-holding.ts'
 import { assertItemMovable } from '../../rules/items/item-movable.ts'
 import { isCharacterVisible } from '../../rules/party/character-placement.ts'
 import { isExchangeTreasury } from '../../rules/party/party-funds.ts'
+import { publicName } from '../../rules/party/public-name.ts'
 import { isDirectoryVisible } from '../../view/player-view.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
@@ -43,14 +45,28 @@ export const give = defineCommand({
     )
     const toDm =
       context.isNpc(toId) || isExchangeTreasury(context.before, toId) || !isCharacterVisible(context.before, recipient)
-    const what = `${amount} cp${holdingId === null ? '' : ' and items'}`
+    const holding = holdingId === null ? undefined : findById(context.before.holdings, holdingId)
+    const what = [amount > 0 && formatCopper(amount), holding && giftText(toldName(holding), command.quantity)]
     context.writeNote({
       to: toDm ? 'dm' : 'party',
       purseId: toDm ? toId : fromId,
-      text: `${context.actor.name} transferred ${what} to ${recipient.name}.`,
+      text: `${giverName(context, fromId)} gave ${recipient.name} ${what.filter(Boolean).join(' and ')}.`,
     })
   },
 })
+
+/** Players speak of each other's characters; whose purse the DM takes it from is the DM's own business. */
+function giverName({ before, actor }: CommandContext, fromId: string): string {
+  const giver = actor.role === 'dm' ? undefined : findById(before.purses, fromId)
+  return giver ? publicName(before, giver) : actor.name
+}
+
+/** "a Rope", "an Orb", "3 × Torch"; what comes in pairs or has an article of its own takes none. */
+function giftText(name: string, quantity: number): string {
+  if (quantity > 1) return `${quantity} × ${name}`
+  if (/s$|^(?:the|an?|some) |^[^a-z]/i.test(name)) return name
+  return `${/^[aeiou]/i.test(name) ? 'an' : 'a'} ${name}`
+}
 
 interface Gift {
   id: string

@@ -172,9 +172,7 @@ describe('giving', () => {
       ['c', 'Transfer sent', 0, 'transfer'],
       ['c-received', 'Transfer received', 0, 'transfer'],
     ])
-    expect(after.notes).toMatchObject([
-      { id: 'c-note', to: 'party', text: 'Player transferred 0 cp and items to Ben.' },
-    ])
+    expect(after.notes).toMatchObject([{ id: 'c-note', to: 'party', text: 'Ana gave Ben a Rope.' }])
     const mira = purse({ id: 'mira', name: 'Mira', control: 'npc' })
     const withMira = campaign({ purses: [...party, mira], holdings: [wand] })
     expect(applyCommand(withMira, dm, { ...gift, toId: 'mira' }).notes).toMatchObject([{ to: 'dm' }])

@@ -7,7 +7,16 @@ import {
   npcBarterRules,
 } from './npc-barter.ts'
 import { npcImport } from './npc-import.ts'
-import { companionFundsVisibility, npcCreate, npcFunds, npcItem, npcMessage, npcRemoveItem, npcSave } from './npcs.ts'
+import {
+  companionFundsVisibility,
+  npcCreate,
+  npcFunds,
+  npcItem,
+  npcMessage,
+  npcMessageHeard,
+  npcRemoveItem,
+  npcSave,
+} from './npcs.ts'
 import { tradeDecision, tradeOffer } from './trades.ts'
 
 /** The world's people, and the trade that people do with each other. */
@@ -19,6 +28,7 @@ export const npcCommands = [
   npcItem,
   npcRemoveItem,
   npcMessage,
+  npcMessageHeard,
   companionFundsVisibility,
   tradeOffer,
   tradeDecision,

@@ -1,8 +1,11 @@
 import { readFileSync } from 'node:fs'
 import { expect, test } from 'vitest'
+import { deepFreeze } from '../../base/frozen.ts'
 import { applyCommand } from '../../engine/apply-command.ts'
 import type { CommandInput } from '../../engine/vocabulary.ts'
+import { emptyWorld } from '../../records/world/world-state.ts'
 import { npcImportFingerprint } from '../../rules/npcs/import-identity.ts'
+import { waitingReviews } from '../../rules/review/review-queue.ts'
 import { campaign, dm, player, purse } from '../../testing/campaign.ts'
 import { unchecked } from '../../testing/unchecked.ts'
 
@@ -77,4 +80,20 @@ test('the DM takes a portrait away again, from the NPC and their purse', () => {
   const after = applyCommand(there, dm, unchecked({ id: 's', kind: 'npc-save', before, npc }))
   for (const { id, portrait: left } of [...(after.journal.world?.npcs ?? []), ...after.purses])
     if (id === before?.id) expect(left).toBeUndefined()
+})
+
+test('what the DM needs to answer nothing of is heard once, and another device that saw less takes none of it back', () => {
+  const messages = ['hello', 'goodbye'].map((id) => ({ id, author: 'character' as const, text: id, at: 1 }))
+  const { journal, ...rest } = applyCommand(table, dm, command(tom))
+  const { world = emptyWorld() } = journal
+  const thread = { npcId: world.npcs[0]?.id ?? '', purseId: 'ana' }
+  const conversations = [{ ...thread, id: `${thread.npcId}:ana`, messages }]
+  const said = deepFreeze({ ...rest, journal: { ...journal, world: { ...world, conversations } } })
+  const heard = (messageId: string) =>
+    ({ ...thread, id: `${messageId}-heard`, kind: 'npc-message-heard', messageId }) as const
+  expect(waitingReviews(applyCommand(said, dm, heard('hello'))).map(({ id }) => id)).toEqual(['goodbye'])
+  const all = applyCommand(said, dm, heard('goodbye'))
+  expect(waitingReviews(all)).toEqual([])
+  expect(applyCommand(all, dm, heard('hello'))).toBe(all)
+  expect(() => applyCommand(said, player('ana'), heard('hello'))).toThrow('Only the DM')
 })

@@ -18,7 +18,7 @@ import { controlsNpc, npcPresentForGroups } from '../../rules/npcs/npc-presence.
 import { storedPlacement } from '../../rules/party/character-placement.ts'
 import { groupIdsForPurse } from '../../rules/party/group-members.ts'
 import type { CommandContext } from '../command-context.ts'
-import { defineCommand } from '../define-command.ts'
+import { defineCommand, nothingChanged } from '../define-command.ts'
 import { leaveShip } from '../../rules/fleet/board-ship.ts'
 import { storePlacement } from '../../rules/party/store-placement.ts'
 import { createNpc } from './create-npc.ts'
@@ -158,6 +158,25 @@ export const npcMessage = defineCommand({
     else tradeSideAccount(context, purseId)
     must(npcPresentForGroups(npc, before, groupIdsForPurse(before, purseId)), away)
     writeThread(draft, { npcId, purseId }, { id: messageId, author: asNpc ? 'npc' : 'character', text, at: now })
+  },
+})
+
+/** The DM needs to answer nothing of what a character said up to a message. */
+export const npcMessageHeard = defineCommand({
+  kind: 'npc-message-heard',
+  schema: z.object({ npcId: id, purseId: id, messageId: id }),
+  describe: () => 'Message to an NPC that needs no answer',
+  run(context, { npcId, purseId, messageId }) {
+    context.assertDm()
+    const thread = context.draft.journal.world?.conversations.find(
+      (each) => each.npcId === npcId && each.purseId === purseId,
+    )
+    const placeOf = (wanted?: string) => thread?.messages.findIndex((message) => message.id === wanted) ?? -1
+    must(thread && placeOf(messageId) >= 0, 'This message no longer exists.')
+    // Another device may have heard more.
+    if (placeOf(thread.heardId) >= placeOf(messageId)) return nothingChanged
+    thread.heardId = messageId
+    return undefined
   },
 })
 

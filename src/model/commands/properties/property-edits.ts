@@ -57,6 +57,7 @@ export const propertyDetails = defineCommand({
     name,
     notes: z.string().max(4000),
   }),
+  describe: () => 'Edit a property',
   run(context, { holdingId, before, name: newName, notes }) {
     const holding = ownedProperty(context, holdingId)
     context.ownPurse(holding.purseId)

@@ -23,6 +23,7 @@ import { storeJourney } from './store-journey.ts'
 export const partyJourney = defineCommand({
   kind: 'party-journey',
   schema: z.object({ journeyId: id, before: journeySchema.nullable(), journey: journeySchema }),
+  describe: () => 'Plan a journey',
   run(context, { journeyId, before: seen, journey: sent }) {
     const stored = findById(journeysOf(context.before), journeyId)
     must(isAsSeen(context, stored, seen), 'This journey changed. Refresh before saving.')

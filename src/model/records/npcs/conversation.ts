@@ -18,6 +18,8 @@ export const npcConversationThreadSchema = z.strictObject({
   npcId: id,
   purseId: id,
   messages: z.array(conversationMessageSchema),
+  /** Up to this message, the DM needed to answer nothing. */
+  heardId: id.optional(),
 })
 
 export type Conversation = z.infer<typeof npcConversationThreadSchema>

@@ -1,10 +1,13 @@
 import { remembered } from '../../base/remembered.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
+import { barterReview, tradeReview } from './barter.ts'
 import { boardingReview } from './boarding.ts'
+import { favorReview } from './favor.ts'
 import { groupMoveReview } from './group-move.ts'
 import { hireReview } from './hire.ts'
 import { journeyReview } from './journey.ts'
 import { loanReview } from './loan.ts'
+import { messageReview } from './message.ts'
 import { partySplitReview } from './party-split.ts'
 import { paymentReview } from './payment.ts'
 import { poolReview } from './pool.ts'
@@ -33,6 +36,10 @@ const rules: readonly ReviewRule[] = [
   withdrawalReview,
   boardingReview,
   voyageReview,
+  barterReview,
+  tradeReview,
+  messageReview,
+  favorReview,
 ]
 
 /**

@@ -7,6 +7,9 @@ const typeLabels = {
   services: 'Services',
   pool: 'Pool',
   training: 'Training',
+  barter: 'Barter',
+  messages: 'Messages',
+  favors: 'Favors',
   groups: 'Group moves',
   moves: 'Token moves',
   property: 'Property',
@@ -38,6 +41,10 @@ export type ReviewKind =
   | 'withdrawal'
   | 'boarding'
   | 'voyage'
+  | 'barter'
+  | 'trade'
+  | 'message'
+  | 'favor'
   | 'imports'
 
 /** Something that waits for the DM, as every list of such things shows it. */

@@ -2,6 +2,7 @@ import { findById } from '../../base/index-of-id.ts'
 import { coinsToCopper } from '../../base/money/coins.ts'
 import { remembered } from '../../base/remembered.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
+import type { Npc } from '../../records/npcs/npc.ts'
 import { locationPathLabel } from '../../records/places/location-chain.ts'
 import { readMarket } from '../../records/places/market-state.ts'
 import type { ReviewKind, ReviewOutcome, ReviewRequest, ReviewType } from './review-request.ts'
@@ -29,6 +30,8 @@ interface RecordRule<Entry extends Decidable> extends Pick<ReviewRule, 'kind' | 
   /** All records of the kind, decided ones too. */
   records: (table: CampaignTable) => readonly Entry[] | undefined
   waits: readonly Entry['status'][]
+  /** Whether the DM is asked, where it may be somebody else. */
+  asksDm?: (entry: Entry, table: CampaignTable) => boolean
   words: (entry: Entry, table: CampaignTable) => Words
   /** What a status means that isn't an outcome's name; any other means that the request was approved. */
   ended?: Partial<Record<Entry['status'], ReviewOutcome>>
@@ -42,7 +45,7 @@ const outcomes: Partial<Record<string, ReviewOutcome>> = {
 
 /** The rule for requests that are records of their own, each with a status. */
 export function recordRule<Entry extends Decidable>(rule: RecordRule<Entry>): ReviewRule {
-  const { kind, type, link, records, words, waits } = rule
+  const { kind, type, link, records, words, waits, asksDm } = rule
   const ended: Partial<Record<string, ReviewOutcome>> = { ...outcomes, ...rule.ended }
   // Thousands of decided requests stay in a campaign, and few commands touch them.
   const waitingOf = remembered((list: readonly Entry[]) => list.filter(({ status }) => waits.includes(status)))
@@ -51,14 +54,16 @@ export function recordRule<Entry extends Decidable>(rule: RecordRule<Entry>): Re
     type,
     ...(link && { link }),
     waiting: (table) =>
-      waitingOf(records(table) ?? []).map((entry) => ({
-        key: `${kind}:${entry.id}`,
-        kind,
-        type,
-        id: entry.id,
-        count: 1,
-        ...words(entry, table),
-      })),
+      waitingOf(records(table) ?? [])
+        .filter((entry) => !asksDm || asksDm(entry, table))
+        .map((entry) => ({
+          key: `${kind}:${entry.id}`,
+          kind,
+          type,
+          id: entry.id,
+          count: 1,
+          ...words(entry, table),
+        })),
     outcome: (table, id) => {
       const entry = findById(records(table) ?? [], id)
       return entry ? (ended[entry.status] ?? 'approved') : 'resolved'
@@ -72,6 +77,10 @@ export function purseName({ purses }: CampaignTable, id: string, otherwise: stri
 
 export function holdingName({ holdings }: CampaignTable, id: string, otherwise: string): string {
   return findById(holdings, id)?.name ?? otherwise
+}
+
+export function npcOf({ journal }: CampaignTable, id: string): Npc | undefined {
+  return findById(journal.world?.npcs ?? [], id)
 }
 
 export function mapName({ journal }: CampaignTable, id: string, otherwise: string): string {

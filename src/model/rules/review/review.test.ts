@@ -3,9 +3,10 @@ import { createDraft, finishDraft } from '../../base/draft.ts'
 import { deepFreeze } from '../../base/frozen.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Journal } from '../../records/journal/journal.ts'
+import type { Conversation } from '../../records/npcs/conversation.ts'
 import type { PoolClaim } from '../../records/treasure/loot-claims.ts'
 import { emptyWorld } from '../../records/world/world-state.ts'
-import { campaign, holding, purse } from '../../testing/campaign.ts'
+import { campaign, faction, holding, purse } from '../../testing/campaign.ts'
 import { Chance } from '../../testing/random/chance.ts'
 import {
   buildReviewQueue,
@@ -103,6 +104,30 @@ const places: Partial<
     waits: 'proposed',
     ends: { active: 'approved', arrived: 'approved', denied: 'denied', cancelled: 'cancelled' },
   },
+  barter: {
+    list: ({ journal }) => journal.world?.npcBarter?.attempts,
+    fields: { purseId: 'ana', npcId: 'mira', give: { purseId: 'ana', copper: 5 }, ask: { copper: 0 } },
+    waits: 'queued',
+    ends: {
+      accepted: 'approved',
+      refused: 'denied',
+      declined: 'denied',
+      countered: 'resolved',
+      cancelled: 'withdrawn',
+    },
+  },
+  trade: {
+    list: ({ journal }) => journal.world?.trades,
+    fields: { awaitingId: 'mira', left: { purseId: 'ana', copper: 5 }, right: { purseId: 'mira', copper: 9 } },
+    waits: 'pending',
+    ends: { accepted: 'approved', declined: 'denied', cancelled: 'withdrawn' },
+  },
+  favor: {
+    list: ({ journal }) => journal.factions?.[0]?.favorRequests,
+    fields: { characterId: 'ana', name: 'Safe house', cost: 3 },
+    waits: 'pending',
+    ends: { approved: 'approved', declined: 'denied', withdrawn: 'withdrawn' },
+  },
 }
 
 const kinds = Object.keys(places) as (keyof typeof places)[]
@@ -113,7 +138,16 @@ function campaignWithRequests(chance: Chance): CampaignTable {
   const journal = {
     requests: [],
     services: { orders: [] },
-    world: { ...emptyWorld(), journeys: [], groupRequests: [], moveRequests: [], zoneRequests: [] },
+    world: {
+      ...emptyWorld(),
+      journeys: [],
+      groupRequests: [],
+      moveRequests: [],
+      zoneRequests: [],
+      npcs: [{ id: 'mira', name: 'Mira', controllerPurseId: null }],
+      npcBarter: { attempts: [] },
+    },
+    factions: [{ ...faction(), favorRequests: [] }],
     downtimeActivities: { requests: [] },
     propertyOperations: { staff: [], jobs: [], withdrawals: [] },
     fleet: { boarding: [], voyages: [], aboard: [] },
@@ -178,6 +212,34 @@ test('the treasure pool waits with what somebody who is here wants', () => {
   expect(waiting(claim('orb', 'need', 4))).toMatchObject([
     { count: 1, what: '1 treasure pool item has claims to resolve' },
   ])
+})
+
+test('what characters say to people of the world waits until somebody answers, or the DM needs to answer nothing', () => {
+  const npc = { name: 'Mira', description: '', locationId: 'inn', visible: true, barterAllowed: true } as const
+  const said = (id: string, author: 'character' | 'npc' = 'character') => ({ id, author, text: id, at: id.length })
+  const thread = { id: 'mira:ana', npcId: 'mira', purseId: 'ana' }
+  const waiting = (
+    messages: Conversation['messages'],
+    fields: Partial<Conversation> = {},
+    controllerPurseId: string | null = null,
+  ) =>
+    buildReviewQueue(
+      campaign({
+        journal: {
+          world: {
+            ...emptyWorld(),
+            npcs: [{ ...npc, id: 'mira', controllerPurseId }],
+            conversations: [{ ...thread, messages, ...fields }],
+          },
+        },
+      }),
+    ).map(({ key, who, what }) => [key, who, what])
+  const talk = [said('hello'), said('welcome', 'npc'), said('a-letter'), said('a question'), said('b-rumour', 'npc')]
+  expect(waiting(talk)).toEqual([['message:a-letter', 'Ana', 'To Mira']])
+  expect(waiting(talk, { heardId: 'a-letter' })).toEqual([['message:a question', 'Ana', 'To Mira']])
+  expect(waiting(talk, { heardId: 'a question' })).toEqual([])
+  expect(waiting([...talk, said('an answer', 'npc')])).toEqual([])
+  expect(waiting(talk, {}, 'ben')).toEqual([])
 })
 
 test('a row says who asks for what, and what is left afterwards', () => {

@@ -9,7 +9,7 @@ import { toldHoldingJson } from '../../rules/items/told-holding.ts'
 import { barterReply, quoteNpcBarter, readNpcBarter } from '../../rules/npcs/barter/quote-npc-barter.ts'
 import { dm } from '../campaign.ts'
 import type { Chance } from './chance.ts'
-import type { CommandMaker } from './command-maker.ts'
+import { type CommandMaker, forPlayers } from './command-maker.ts'
 import { someBusiness } from './open-for-business.ts'
 
 /** Some of what a purse has, as it is laid on the table; now and then more than there is. */
@@ -32,6 +32,21 @@ const someBarter: CommandMaker<'npc-barter-offer'> = (table, chance) => {
   const offer = { npcId, purseId: 'ana', give: someGoods(table, 'ana', chance), ask: someGoods(table, npcId, chance) }
   const reply = chance.below(5) ? barterReply(quoteNpcBarter(table, dm, offer)) : 'dm'
   return { kind: 'npc-barter-offer', ...offer, reply }
+}
+
+/** What a player lays on the table of somebody who is there, or says to them. */
+const someTalk: CommandMaker<'trade-offer' | 'npc-message'> = (table, chance) => {
+  const { npcId } = someBusiness(table)
+  if (chance.below(2)) return { kind: 'npc-message', npcId, purseId: 'ana', asNpc: false, text: 'What news?' }
+  return {
+    kind: 'trade-offer',
+    tradeId: `trade-${chance.below(1_000_000)}`,
+    revision: null,
+    actorId: 'ana',
+    left: someGoods(table, 'ana', chance),
+    right: someGoods(table, npcId, chance),
+    note: '',
+  }
 }
 
 /** People of the world, and trade with them and with each other. */
@@ -78,9 +93,12 @@ export const randomNpcCommands = [
     const npc = chance.pick(npcs)
     const tries = readNpcBarter(worldOf(table)).attempts
     const attempt = chance.pick(tries)
+    const thread = chance.pick(worldOf(table).conversations)
+    const [npcId, purseId, messageId] = [thread?.npcId, thread?.purseId, thread?.messages.at(-1)?.id]
     return chance.pick([
       { kind: 'companion-funds-visibility', before: companionFundsVisible, visible: !companionFundsVisible },
       { kind: 'npc-barter-npc', npcId: npc?.id, before: npc?.barter ?? null, config: { stance: 'shrewd' } },
+      { kind: 'npc-message-heard', npcId, purseId, messageId },
       { kind: 'npc-barter-clear-wait', attemptId: attempt?.id, revision: attempt?.revision },
     ])
   },
@@ -121,6 +139,7 @@ export const randomNpcCommands = [
     }
     return { kind: 'npc-barter-rules', revision, rules: { ...rules, ...larger, mode } }
   },
+  forPlayers(someTalk),
   someBarter,
   someBarter,
   (table, chance) => {

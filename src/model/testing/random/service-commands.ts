@@ -12,7 +12,7 @@ import { quoteRumourPurchase } from '../../rules/services/rumours.ts'
 import { approvedOffers, maxServiceUnits, serviceBeneficiaryBounds } from '../../rules/services/service-offers.ts'
 import { coachOffer, offersByKind, orderRequest, serviceProvider } from '../services.ts'
 import type { Chance } from './chance.ts'
-import type { CommandMaker } from './command-maker.ts'
+import { type CommandMaker, forPlayers } from './command-maker.ts'
 import { openForBusiness, someBusiness } from './open-for-business.ts'
 import { ownPlaces } from './place-commands.ts'
 
@@ -68,6 +68,19 @@ const orderOf = (table: CampaignTable, chance: Chance, ...statuses: string[]) =>
   return chance.pick(orders.filter(({ status }) => statuses.includes(status))) ?? chance.pick(orders)
 }
 
+const someOrder: CommandMaker<'service-order'> = (table, chance) => {
+  // Few are at a workshop long enough to fetch what they ordered.
+  const { providers } = services(table)
+  const workshop = providers.find(({ kind }) => kind === 'workshop')
+  const provider = chance.below(2) ? workshop : chance.pick(providers)
+  const offer = provider && chance.pick(approvedOffers(provider))
+  const purseId = chance.pick(table.purses)?.id ?? ''
+  if (!provider || !offer) return { kind: 'service-order' }
+  const request = someRequest(table, provider, offer, purseId, chance)
+  const { before } = quoteServiceOrder(table, provider.id, offer.key, purseId, request)
+  return { kind: 'service-order', providerId: provider.id, offerKey: offer.key, purseId, request, before }
+}
+
 /** What the world's people do for money, and what comes of it. */
 export const randomServiceCommands = [
   ...Array.from({ length: 4 }, () => openForBusiness),
@@ -104,18 +117,8 @@ export const randomServiceCommands = [
     })
     return { kind: 'service-provider', providerId, before, provider: chance.below(9) ? provider : null }
   },
-  (table, chance) => {
-    // Few are at a workshop long enough to fetch what they ordered.
-    const { providers } = services(table)
-    const workshop = providers.find(({ kind }) => kind === 'workshop')
-    const provider = chance.below(2) ? workshop : chance.pick(providers)
-    const offer = provider && chance.pick(approvedOffers(provider))
-    const purseId = chance.pick(table.purses)?.id ?? ''
-    if (!provider || !offer) return { kind: 'service-order' }
-    const request = someRequest(table, provider, offer, purseId, chance)
-    const { before } = quoteServiceOrder(table, provider.id, offer.key, purseId, request)
-    return { kind: 'service-order', providerId: provider.id, offerKey: offer.key, purseId, request, before }
-  },
+  someOrder,
+  forPlayers((table, chance) => someOrder(table, chance)),
   (table, chance) => {
     const purseId = chance.pick(table.purses)?.id ?? ''
     const { before } = quoteRumourPurchase(table, 'any-inn', 'r', purseId)

@@ -22,7 +22,7 @@ const shownTargets = viewPart(
   }),
 )
 
-const shownEvent = viewPart(
+export const shownEvent = viewPart(
   (viewing) => [
     shopDirectory(viewing),
     shownTargets(viewing),

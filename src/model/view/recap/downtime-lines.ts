@@ -1,10 +1,13 @@
 import { formatCopper } from '../../base/money/money-text.ts'
+import { countOf } from '../../base/text.ts'
+import { daysOfSession } from '../../rules/finance/passed-days.ts'
 import type { RecapSource } from './recap-source.ts'
 
 const approved = /^(?:Lesson approved|Service request approved|Service order collected): /
 
 /** What went on between the adventures, and what it cost. */
-export function recapDowntimeLines({ viewer, lines, events, isFund }: RecapSource): string[] {
+export function recapDowntimeLines(source: RecapSource): string[] {
+  const { viewer, session, journal, lines, events, counts, isFund } = source
   const isParty = viewer.kind === 'party'
   const summaries = events.map(({ summary }) => summary)
   const services = summaries.filter((summary) => approved.test(summary))
@@ -12,14 +15,28 @@ export function recapDowntimeLines({ viewer, lines, events, isFund }: RecapSourc
 
   let received = 0
   let paid = 0
-  for (const { summary, copper, transactionType, purseId } of lines) {
-    if (!summary.startsWith('Finance: ') || transactionType === 'transfer' || (isParty && !isFund(purseId))) continue
+  const { before, during } = daysOfSession(journal, session)
+  // What passed as the evening began is among its own lines.
+  const earlier = before.flatMap(({ appliedAt, brought }) =>
+    appliedAt === session.startedAt ? [] : (brought?.ledger ?? []).filter(({ purseId }) => counts(purseId)),
+  )
+  for (const { copper, transactionType, purseId } of [
+    ...earlier,
+    ...lines.filter(({ summary }) => summary.startsWith('Finance: ')),
+  ]) {
+    if (transactionType === 'transfer' || (isParty && !isFund(purseId))) continue
     if (copper > 0) received += copper
     else paid -= copper
   }
   const sums = [received > 0 && `received ${formatCopper(received)}`, paid > 0 && `paid ${formatCopper(paid)}`]
   const finances = sums.filter(Boolean).join(', ')
+  const passed = (periods: readonly { days: number }[], when: string) => {
+    const days = periods.reduce((sum, period) => sum + period.days, 0)
+    return days > 0 ? [`${countOf(days, 'day')} passed ${when} the session.`] : []
+  }
   return [
+    ...passed(before, 'before'),
+    ...passed(during, 'during'),
     ...(summaries.some((summary) => summary.startsWith('Applied approved downtime'))
       ? ['Downtime approved and applied.']
       : []),

@@ -17,6 +17,7 @@ export type RecapViewer = { kind: 'dm' } | { kind: 'player'; purseIds: readonly 
 /** What one reader may know of a session. */
 export interface RecapSource {
   viewer: RecapViewer
+  session: PlaySession
   table: CampaignTable
   journal: Journal
   /** What was booked and holds: neither corrections nor what they took back. */
@@ -50,6 +51,7 @@ export function recapSource(stored: CampaignTable, session: PlaySession, viewer:
   const events = journal.events.filter((event) => isDuring(event, session) && tellsOf(event, viewer, isFund, counts))
   return {
     viewer,
+    session,
     table,
     journal,
     lines: shown(viewer.kind === 'party' ? lines.map(withoutHiddenShop(table)) : lines),

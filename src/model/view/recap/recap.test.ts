@@ -167,6 +167,38 @@ test.each([
   ['Lesson approved: Ana learns to swim.', 'Lesson approved: Ana learns to swim.'],
 ])('“%s” reads “%s”', (summary, line) => expect(linesFor(tellEvent(summary), { kind: 'dm' })).toEqual([line]))
 
+test('the days before an evening are counted, with what they brought', () => {
+  const days = (id: string, appliedAt: number, length: number) => ({
+    id,
+    name: id,
+    days: length,
+    fromDay: 0,
+    status: 'applied' as const,
+    quote: { loans: [], rules: [], lines: [], balances: [] },
+    at: appliedAt,
+    appliedAt,
+    brought: {
+      ledger: ['ana', 'ben'].map((purseId) => ({ id, purseId, shopId: null, summary: 'Rent', copper: -300, at: 50 })),
+      events: [],
+    },
+  })
+  const told = campaign({
+    ...before,
+    journal: {
+      sessions: [{ id: 'first', name: 'First', startedAt: 10, endedAt: 20 }, session],
+      finance: { day: 60, loans: [], rules: [], downtime: [days('a', 20, 7), days('b', 50, 30), days('c', 200, 2)] },
+    },
+  })
+  const [passed, during] = ['30 days passed before the session.', '2 days passed during the session.']
+  expect(linesFor(told, { kind: 'dm' })).toEqual([passed, during, 'Downtime finances: paid 6 gp.'])
+  expect(linesFor(told, { kind: 'player', purseIds: ['ana'] })).toEqual([
+    passed,
+    during,
+    'Downtime finances: paid 3 gp.',
+  ])
+  expect(linesFor(told, { kind: 'party' })).toEqual([passed, during])
+})
+
 test('an evening without news says so, and one with too much is cut', () => {
   const recap = (table: CampaignTable) => recapText(buildSessionRecap(table, session, { kind: 'dm' }))
   expect(recap(before)).toBe('The harbour\n\nNothing recorded.')

@@ -1,6 +1,9 @@
+import { findById } from '../../base/index-of-id.ts'
 import type { PartyGroup } from '../../records/party/party-group.ts'
+import type { PartyGroupRequest } from '../../records/party/party-group-request.ts'
 import type { PartyPosition } from '../../records/party/party-position.ts'
 import { readWorld, type WorldState } from '../../records/world/world-state.ts'
+import { isCharacterVisible } from '../../rules/party/character-placement.ts'
 import { ownGroups, ownPurses, setting } from '../setting.ts'
 import { anyOf } from '../any-of.ts'
 import { viewPart } from '../viewing.ts'
@@ -49,11 +52,25 @@ export const shownGroups = viewPart(
   },
 )
 
+/** What the viewer asked for, and where somebody else of the own group wants to go with it. */
 export const shownGroupRequests = viewPart(
-  (viewing) => [readWorld(viewing.table.journal.world).groupRequests, ownPurses(viewing)],
-  (requests, own) =>
-    anyOf(requests?.filter((request) => own.has(request.purseId)))?.map(({ reason, ...request }) => ({
-      ...request,
-      ...(reason?.showToPlayer && { reason }),
-    })),
+  (viewing) => [
+    readWorld(viewing.table.journal.world).groupRequests,
+    setting(viewing),
+    ownPurses(viewing),
+    ownGroups(viewing),
+  ],
+  (requests, table, own, groups) => {
+    const isShared = ({ status, groupId, purseId }: PartyGroupRequest) => {
+      const asker = findById(table.purses, purseId)
+      return status === 'pending' && groups.includes(groupId) && asker && isCharacterVisible(table, asker)
+    }
+    return anyOf(
+      requests?.flatMap(({ reason, message, ...request }) => {
+        if (own.has(request.purseId))
+          return { ...request, ...(message && { message }), ...(reason?.showToPlayer && { reason }) }
+        return isShared(request) ? request : []
+      }),
+    )
+  },
 )

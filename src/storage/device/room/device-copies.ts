@@ -4,6 +4,7 @@ import type { Command } from '#model/engine/vocabulary.ts'
 import { keepValue, parseValue, readValue, valueKeys } from '#platform/device-values.ts'
 import { verifiedAccountId } from '../../state/verified-account.ts'
 import { accountRecoveryPrefix } from './recovery-copies.ts'
+import { forgetLastSeat, listLastSeats } from './last-seats.ts'
 import { readRoomSeatOf, type RoomSeat, roomSeatKey } from './room-seat.ts'
 
 /** What an account's DM did, and what lies on this device alone. */
@@ -32,6 +33,7 @@ export function archivedTurn(
 
 /** Takes the seats of all accounts off this device: whoever uses it next would get in with them. */
 export function forgetAccountSeats(): void {
+  for (const seat of listLastSeats()) if (seat.userId) forgetLastSeat(seat)
   const start = roomSeatKey('')
   for (const key of valueKeys(`${start}account-`)) {
     const campaignId = key.slice(start.length)

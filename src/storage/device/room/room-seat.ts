@@ -27,6 +27,8 @@ export interface RoomSeat {
   batchId: string
   /** Ids of what a player's window had pending when it was reloaded: gone, unless the room has it. */
   unsent?: readonly string[]
+  /** The tab that a player's seat belongs to; tabs that it opened are one with it. */
+  holder?: string
 }
 
 /** Lets a player's window return to its seat after a reload. */
@@ -51,9 +53,9 @@ export function saveRoomSeat(seat: RoomSeat, campaignId = getActiveCampaignId())
 }
 
 function savePlayerSeat(seat: RoomSeat): boolean {
-  const { code, sessionId, token, seatId, role, purseIds, userId, pending } = seat
+  const { code, sessionId, token, seatId, role, purseIds, userId, holder, pending } = seat
   const unsent = [...(seat.unsent ?? []), ...pending.map(({ id }) => id)]
-  const subset = { code, sessionId, token, seatId, role, purseIds, userId, unsent }
+  const subset = { code, sessionId, token, seatId, role, purseIds, userId, holder, unsent }
   const isKept = keepValue(reconnectKey, JSON.stringify(subset), 'sessionStorage')
   if (isKept) playerSeat = seat
   return isKept

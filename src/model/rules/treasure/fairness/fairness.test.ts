@@ -13,7 +13,7 @@ import { playerView } from '../../../view/player-view.ts'
 import { deferredReportMark } from '../../journal/deferred-report.ts'
 import { favourTotals } from '../favour-totals.ts'
 import { lootPeriodIndex } from './loot-periods.ts'
-import { characterLootReceipts, computeFairnessStanding, roundFraction } from './standing.ts'
+import { characterLootReceipts, computeFairnessStanding, ownStart, roundFraction } from './standing.ts'
 import { unchecked } from '../../../testing/unchecked.ts'
 
 const asDm = { dm: true, purseIds: [] }
@@ -145,6 +145,10 @@ describe('archives', () => {
   ])('one that %s leaves its session out', (_, reports, unavailable) => {
     const table = campaign({ journal: { sessions: [session], reports } })
     expect(lootPeriodIndex(table).periods).toMatchObject([{ key: 's1', number: 1, unavailable }])
+    const ana = { dm: false, purseIds: ['ana'] }
+    // Whoever wasn't there yet has totals from the next one on.
+    const start = unavailable === 'not-seated' ? 2 : null
+    expect([ana, asDm].map((viewer) => ownStart(computeFairnessStanding(table, viewer), viewer))).toEqual([start, null])
     if (unavailable === 'online')
       expect(() => favourTotals(table, 'campaign')).toThrow('An archived session was not read')
   })

@@ -143,6 +143,15 @@ export function computeFairnessStanding(
   }
 }
 
+/** The session from which on a player who joined later has totals: the next one, if none of those that were is theirs. */
+export function ownStart(
+  { fromSession, periods, sessionCount }: Pick<FairnessStanding, 'fromSession' | 'periods' | 'sessionCount'>,
+  { dm }: Pick<FairnessViewer, 'dm'>,
+): number | null {
+  const missed = periods.filter(({ number, unavailable }) => number !== null && unavailable === 'not-seated').length
+  return fromSession ?? (!dm && sessionCount > 0 && missed === sessionCount ? sessionCount + 1 : null)
+}
+
 function byName(a: { name: string }, b: { name: string }): number {
   return a.name.localeCompare(b.name)
 }

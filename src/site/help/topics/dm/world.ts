@@ -75,7 +75,7 @@ export const world: HelpGroup = {
       paragraphs: [
         'Players haggle in conversation: “People & NPCs”, “View & interact”, then the reply about making an offer. They see how fair the NPC finds the offer, and the odds of a roll, before they say it.',
         'An NPC trades only if you ticked “Bartering allowed” for it.',
-        'Under “NPC barter rules” in “Trading & Barter” you choose who answers: you, a roll that you confirm, or the NPC at once. An NPC can have an answer of its own under its details.',
+        'Under “NPC barter rules” in “Trading & Barter” you choose who answers: you, a roll that you confirm, or the NPC at once. An NPC can have an answer of its own under its details. What you have to answer waits in the “Review Inbox”.',
         'After a failed roll, the NPC won’t hear the same or a worse offer for a while. You can end that wait under “NPC barter activity”.',
       ],
       links: [
@@ -187,7 +187,7 @@ export const world: HelpGroup = {
       audience: 'DM',
       paragraphs: [
         'Every faction has a “Favor market” on its card. “Add an entry” offers players something for Favor: an item, a secret, a service. There are templates to start from.',
-        'A player chooses “Ask for this”, and the request waits for you on the same card. Approving it spends the Favor.',
+        'A player chooses “Ask for this”, and the request waits for you in the “Review Inbox” and on the same card. Approving it spends the Favor.',
         'It hands over nothing else: give an item with “Add loot” on the Party screen. Of a secret, only the buyer reads what you wrote under “Revealed to the buyer”.',
       ],
       links: [

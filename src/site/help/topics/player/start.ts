@@ -19,7 +19,7 @@ export const start: HelpGroup = {
       paragraphs: [
         'Your DM sends you a link or a code. Open the link, or choose “Join a room” and type the code. Then choose your character, write your name and press “Join room”. You don’t need an account.',
         'No character to choose? Ask your DM to add one for you or to free one, then try again.',
-        'Without an account, your seat is in this one tab. You can reload it, but once it is closed, your DM has to free your character before you can sit down again.',
+        'You closed the tab? Open the link again in the same browser, last week’s too, and go on as your character there. On another device, your DM has to free your character first.',
         'If you sign in before you join, the same link brings you back to your character at any time.',
       ],
       links: [
@@ -31,7 +31,7 @@ export const start: HelpGroup = {
       id: 'multiple-windows',
       title: 'Tabs and windows',
       paragraphs: [
-        'Your seat belongs to the tab in which you joined. A new tab begins without it. To see two screens at once, use “Open beside” in the header.',
+        'Your seat belongs to one tab. If you go on in a new one, the old one gives it up. To see two screens at once, use “Open beside” in the header.',
         'With an account you can have more: open My account in another tab or on another device, and press “Resume” beside the campaign. Both then play the same character.',
       ],
       links: [

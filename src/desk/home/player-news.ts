@@ -1,0 +1,39 @@
+import { countOf } from '#model/base/text.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { daysNews } from '#model/rules/answers/days-news.ts'
+import { toldAnswers } from '#model/rules/answers/told-answers.ts'
+
+/** Something that others did and that concerns a player. */
+export interface PlayerNews {
+  kind: string
+  id: string
+  status: string
+  text: string
+  href: string
+  /** What else there is to it. */
+  lines?: readonly string[]
+  /** The character whom it concerns, where it is one. */
+  purseId?: string
+  npcId?: string
+}
+
+/** Whether something is told that a player last knew at another status. What was granted may still be called off. */
+export function isToldAfter(known: string, status: string): boolean {
+  if (known === 'pending' || known === 'proposed') return true
+  return status === 'cancelled' && known !== 'cancelled'
+}
+
+/** What the DM answered, and the days that passed. */
+export function playerNews(table: CampaignTable, mine: readonly string[]): PlayerNews[] {
+  const days = daysNews(table).map(({ id, days: count, fromDay, lines }) => ({
+    kind: 'days',
+    id,
+    status: 'passed',
+    text: `${countOf(count, 'day')} passed (day ${fromDay} to ${fromDay + count})`,
+    href: '/features/finances',
+    lines,
+  }))
+  // A token that moves tells it itself.
+  const answers = toldAnswers(table, mine).filter(({ kind, status }) => kind !== 'move' || status !== 'approved')
+  return [...answers, ...days]
+}

@@ -1,0 +1,42 @@
+import type { CampaignTable } from '../../records/campaign-table.ts'
+import type { DmReason } from '../../records/party/dm-reason.ts'
+
+/** What came of one thing that a player asked for. */
+export interface Told {
+  /** The same for as long as the answer is. */
+  id: string
+  status: string
+  text: string
+  /** Where the player finds it. */
+  href: string
+  /** The character who asked. */
+  purseId?: string
+  /** Who of the world's people answered: whoever talks with them hears it there. */
+  npcId?: string
+}
+
+/** The campaign, and whose requests are looked for. */
+export interface AskerSource {
+  table: CampaignTable
+  isOwn: (purseId: string) => boolean
+}
+
+/** Finds the answers to one kind of request. What players took back themselves is none. */
+export type Teller = (source: AskerSource) => Told[]
+
+const phrases: Partial<Record<string, (thing: string) => string>> = {
+  approved: (thing) => `The DM approved your ${thing}`,
+  planned: (thing) => `The DM approved your ${thing}`,
+  active: (thing) => `The DM approved your ${thing}`,
+  denied: (thing) => `The DM declined your ${thing}`,
+  cancelled: (thing) => `Your ${thing} was cancelled`,
+}
+
+/** "The DM declined your move: the bridge is up". */
+export function decisionText(thing: string, status: string, ...about: (string | undefined)[]): string {
+  const text = phrases[status]?.(thing) ?? `Your ${thing} was updated`
+  const more = about.filter(Boolean).join(' · ')
+  return more ? `${text}: ${more}` : text
+}
+
+export const toldReason = (reason: DmReason | undefined) => (reason?.showToPlayer ? reason.text : undefined)

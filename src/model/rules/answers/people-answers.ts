@@ -1,0 +1,96 @@
+import { findById } from '../../base/index-of-id.ts'
+import { cutText } from '../../base/text.ts'
+import type { CampaignTable } from '../../records/campaign-table.ts'
+import { isSold } from '../review/message.ts'
+import { serviceOrderTitle } from '../services/service-order-title.ts'
+import { decisionText, type Teller, type Told } from './answer.ts'
+
+const talkHref = (npcId: string) => `/features/npcs?npc=${encodeURIComponent(npcId)}`
+
+function nameOf({ journal, purses }: CampaignTable, purseId: string): string {
+  const { npcs = [], partyCharacters = [] } = journal.world ?? {}
+  return [npcs, purses, partyCharacters].map((list) => findById(list, purseId)?.name).find(Boolean) ?? 'Somebody'
+}
+
+export const serviceAnswers: Teller = ({ table, isOwn }) =>
+  (table.journal.services?.orders ?? []).flatMap((order): Told[] => {
+    const { id, purseId, terms, status, message, history, reveal } = order
+    const { route, item, npcId, npcName } = terms
+    const wasAsked = history.some((entry) => entry.status === 'requested')
+    // A coach is decided about as a journey.
+    if (!isOwn(purseId) || !wasAsked || route || status === 'requested' || status === 'cancelled') return []
+    if (reveal && item)
+      return [{ id, status, purseId, npcId, text: `${npcName} told you about ${item.name}`, href: talkHref(npcId) }]
+    const title = serviceOrderTitle(order)
+    const text =
+      status === 'denied' ? decisionText('request', status, title, message) : decisionText('request', 'approved', title)
+    return [{ id, status, purseId, text, href: talkHref(npcId) }]
+  })
+
+export const trainingAnswers: Teller = ({ table, isOwn }) =>
+  (table.journal.downtimeActivities?.requests ?? [])
+    .filter(({ trainerId, status }) => isOwn(trainerId) && (status === 'approved' || status === 'denied'))
+    .map(({ id, trainerId: purseId, status, topic, reviewNote }) => {
+      const text = decisionText('training', status, topic, reviewNote)
+      return { id, status, purseId, text, href: '/features/downtime' }
+    })
+
+const offerAnswers: Partial<Record<string, string>> = {
+  accepted: 'accepted your offer',
+  countered: 'wants more for your offer',
+  refused: 'declined your offer',
+  declined: 'declined your offer',
+}
+
+/** Offers to the world's people that went to the DM: what the rules decided was said at once. */
+export const barterAnswers: Teller = ({ table, isOwn }) =>
+  (table.journal.world?.npcBarter?.attempts ?? []).flatMap((attempt): Told[] => {
+    const { id, purseId, npcId, status, revision, counterCopper, showReason, dmReason } = attempt
+    const answer = offerAnswers[status]
+    // What follows a counter-offer is the player's own answer.
+    const isPlayers = counterCopper !== undefined && status !== 'countered'
+    if (!isOwn(purseId) || revision === 0 || !answer || isPlayers) return []
+    const said = `${nameOf(table, npcId)} ${answer}`
+    return [
+      {
+        id,
+        status,
+        purseId,
+        npcId,
+        text: showReason && dmReason ? `${said}: ${dmReason}` : said,
+        href: talkHref(npcId),
+      },
+    ]
+  })
+
+/** Offers at the trading table: the other side decided, or asks for something else. */
+export const tradeAnswers: Teller = ({ table, isOwn }) =>
+  (table.journal.world?.trades ?? []).flatMap(({ id, revision, left, right, awaitingId, status }): Told[] => {
+    const [purseId, otherId] = isOwn(left.purseId) ? [left.purseId, right.purseId] : [right.purseId, left.purseId]
+    if (!isOwn(purseId) || isOwn(otherId)) return []
+    const isOffer = status === 'pending' && awaitingId === purseId
+    const isDecided = awaitingId === otherId && (status === 'accepted' || status === 'declined')
+    if (!isOffer && !isDecided) return []
+    const text = `${nameOf(table, otherId)} ${isOffer ? 'made you an offer' : `${status} your offer`}`
+    return [{ id: `${id}:${revision}`, status, purseId, text, href: '/features/trading' }]
+  })
+
+/** The last thing that somebody said; what was bought to hear was heard at once, or is told as a service. */
+export const messageAnswers: Teller = ({ table, isOwn }) =>
+  (table.journal.world?.conversations ?? []).flatMap(({ npcId, purseId, messages }): Told[] => {
+    const reply = messages.findLast((message) => message.author === 'npc' && !isSold(message))
+    if (!reply || !isOwn(purseId) || isOwn(npcId)) return []
+    const words = reply.text.length > 80 ? `${cutText(reply.text, 80).trimEnd()}…` : reply.text
+    const text = `${nameOf(table, npcId)} answered: “${words}”`
+    return [{ id: reply.id, status: 'answered', purseId, npcId, text, href: talkHref(npcId) }]
+  })
+
+export const favorAnswers: Teller = ({ table, isOwn }) =>
+  (table.journal.factions ?? []).flatMap(({ name: faction, favorRequests = [] }) =>
+    favorRequests.flatMap(({ id, characterId: purseId, name, status, reply, direct }): Told[] => {
+      // What was agreed at the table was never asked for here.
+      if (!isOwn(purseId) || direct || (status !== 'approved' && status !== 'declined')) return []
+      const said = `${faction} ${status === 'approved' ? 'granted' : 'declined'} your request: ${name}`
+      return [{ id, status, purseId, text: reply ? `${said} · ${reply}` : said, href: '/features/factions' }]
+    }),
+  )

@@ -1,0 +1,58 @@
+import { findById } from '../../base/index-of-id.ts'
+import type { CampaignTable } from '../../records/campaign-table.ts'
+import { decisionText, type Teller } from './answer.ts'
+
+/** A property or a ship has several masters: each of them is told, whoever asked. */
+const place = ({ holdings }: CampaignTable, propertyId: string) => ({
+  name: findById(holdings, propertyId)?.name ?? 'your property',
+  href: `/features/properties#property-${encodeURIComponent(propertyId)}`,
+})
+
+const withMessage = (text: string, message: string) => (message ? `${text} · ${message}` : text)
+
+export const hireAnswers: Teller = ({ table }) =>
+  (table.journal.propertyOperations?.staff ?? [])
+    .filter(({ status }) => status === 'active' || status === 'denied')
+    .map(({ id, propertyId, name, status }) => {
+      const { name: property, href } = place(table, propertyId)
+      const text =
+        status === 'active' ? `${name} works at ${property}` : `The DM declined to hire ${name} at ${property}`
+      return { id, status, text, href }
+    })
+
+export const jobAnswers: Teller = ({ table }) =>
+  (table.journal.propertyOperations?.jobs ?? [])
+    .filter(({ status }) => status !== 'draft' && status !== 'cancelled')
+    .map(({ id, propertyId, name, status, message }) => {
+      const { name: property, href } = place(table, propertyId)
+      const declined = withMessage(`The DM declined work at ${property}: ${name}`, message)
+      return { id, status, text: status === 'denied' ? declined : `Work approved at ${property}: ${name}`, href }
+    })
+
+/** A player's copy has only the own ones. */
+export const withdrawalAnswers: Teller = ({ table }) =>
+  (table.journal.propertyOperations?.withdrawals ?? [])
+    .filter(({ status }) => status !== 'pending' && status !== 'cancelled')
+    .map(({ id, propertyId, status, reason }) => {
+      const { name, href } = place(table, propertyId)
+      const text = decisionText('withdrawal', status === 'denied' ? status : 'approved', name, reason)
+      return { id, status, text, href }
+    })
+
+export const boardingAnswers: Teller = ({ table, isOwn }) =>
+  (table.journal.fleet?.boarding ?? [])
+    .filter(({ purseId, status }) => isOwn(purseId) && status !== 'pending')
+    .map(({ id, purseId, propertyId, action, status }) => {
+      const { name, href } = place(table, propertyId)
+      const text = decisionText('request', status, `${action === 'board' ? 'to board' : 'to leave'} ${name}`)
+      return { id, status, purseId, text, href }
+    })
+
+export const voyageAnswers: Teller = ({ table }) =>
+  (table.journal.fleet?.voyages ?? [])
+    .filter(({ status }) => status !== 'proposed' && status !== 'cancelled')
+    .map(({ id, propertyId, status, message }) => {
+      const { name, href } = place(table, propertyId)
+      const declined = withMessage(`The DM declined the voyage of ${name}`, message)
+      return { id, status, text: status === 'denied' ? declined : `Voyage approved: ${name}`, href }
+    })

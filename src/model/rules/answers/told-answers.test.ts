@@ -1,0 +1,105 @@
+import { expect, test } from 'vitest'
+import type { Journal } from '../../records/journal/journal.ts'
+import type { NpcBarterAttempt } from '../../records/npcs/npc-barter-attempt.ts'
+import type { BarterTrade } from '../../records/npcs/barter-trade.ts'
+import type { MoveRequest } from '../../records/world/move-request.ts'
+import { readWorld, type WorldState } from '../../records/world/world-state.ts'
+import { campaign, faction, purse } from '../../testing/campaign.ts'
+import { toldAnswers } from './told-answers.ts'
+
+const side = (purseId: string) => ({ purseId, copper: 1, items: [] })
+const garla = purse({ id: 'garla', name: 'Garla', control: 'npc' })
+
+function textsFor(world: Partial<WorldState>, journal: Partial<Journal> = {}) {
+  const table = campaign({ purses: [purse(), garla], journal })
+  const told = { ...table, journal: { ...table.journal, world: { ...readWorld(undefined), ...world } } }
+  return toldAnswers(told, ['ana']).map(({ text }) => text)
+}
+
+test('a move that wasn’t allowed is told with its reason, and one that was taken back isn’t', () => {
+  const at = { column: 0, row: 0 }
+  const move = (status: MoveRequest['status'], reason?: string): MoveRequest => ({
+    id: status,
+    mapId: 'crypt',
+    tokenId: status,
+    purseId: 'ana',
+    before: at,
+    after: at,
+    status,
+    createdAt: 1,
+    ...(reason && { reason }),
+  })
+  const moveRequests = [
+    move('pending'),
+    move('withdrawn', 'Replaced by a newer move.'),
+    { ...move('denied', 'An earlier try'), id: 'earlier' },
+    move('denied', 'The bridge is up.'),
+    move('cancelled', 'The grid changed; the request was cancelled.'),
+    { ...move('denied', 'Somebody else’s'), purseId: 'ben' },
+  ]
+  expect(textsFor({ moveRequests })).toEqual([
+    'The DM declined your move: The bridge is up.',
+    'Your move: The grid changed; the request was cancelled.',
+  ])
+})
+
+test.each<[string, Partial<NpcBarterAttempt>, string[]]>([
+  ['waits', { status: 'queued', revision: 0 }, []],
+  ['the rules decided at once', { status: 'refused', revision: 0 }, []],
+  ['the DM accepted', { status: 'accepted' }, ['Garla accepted your offer']],
+  [
+    'the DM declined for a reason that may be told',
+    { status: 'declined', dmReason: 'It is cursed', showReason: true },
+    ['Garla declined your offer: It is cursed'],
+  ],
+  ['the DM declined for another one', { status: 'declined', dmReason: 'A trap' }, ['Garla declined your offer']],
+  ['has a counter-offer', { status: 'countered', counterCopper: 50 }, ['Garla wants more for your offer']],
+  ['the player ended', { status: 'declined', counterCopper: 50 }, []],
+])('an offer that %s', (_, fields, texts) => {
+  const attempt = { id: 'a', npcId: 'garla', purseId: 'ana', revision: 1, ...fields } as NpcBarterAttempt
+  expect(textsFor({ npcBarter: { attempts: [attempt] } as unknown as WorldState['npcBarter'] })).toEqual(texts)
+})
+
+test.each<[string, Partial<BarterTrade>, string[]]>([
+  ['waits for the other side', { awaitingId: 'garla' }, []],
+  ['waits for the player', { awaitingId: 'ana' }, ['Garla made you an offer']],
+  ['was accepted', { awaitingId: 'garla', status: 'accepted' }, ['Garla accepted your offer']],
+  ['the player declined', { awaitingId: 'ana', status: 'declined' }, []],
+])('a trade that %s', (_, fields, texts) => {
+  const trade: BarterTrade = {
+    id: 't',
+    revision: 0,
+    left: side('ana'),
+    right: side('garla'),
+    awaitingId: 'garla',
+    status: 'pending',
+    note: '',
+    at: 1,
+    ...fields,
+  }
+  expect(textsFor({ trades: [trade] })).toEqual(texts)
+})
+
+test('of a conversation, the last answer is told, but not what was bought to hear', () => {
+  const says = (id: string, author: 'npc' | 'character', text: string) => ({ id, author, text, at: 1 })
+  const messages = [
+    says('1', 'character', 'Where is the key?'),
+    says('2', 'npc', 'In the well.'),
+    says('3-rumour', 'npc', 'They say …'),
+    says('4', 'character', 'Thank you!'),
+  ]
+  const thread = { id: 'garla:ana', npcId: 'garla', purseId: 'ana', messages }
+  expect(textsFor({ conversations: [thread] })).toEqual(['Garla answered: “In the well.”'])
+})
+
+test('what a faction answers is told with its words', () => {
+  const asked = { entryId: 'e', characterId: 'ana', name: 'Safe passage', kind: 'favor' as const, cost: 2, at: 1 }
+  const favorRequests = [
+    { ...asked, id: '1', status: 'pending' as const },
+    { ...asked, id: '2', status: 'declined' as const, reply: 'Not this winter.' },
+    { ...asked, id: '3', status: 'approved' as const, direct: true as const },
+  ]
+  expect(textsFor({}, { factions: [faction({ favorRequests })] })).toEqual([
+    'The Guild declined your request: Safe passage · Not this winter.',
+  ])
+})

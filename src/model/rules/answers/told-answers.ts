@@ -1,0 +1,50 @@
+import type { CampaignTable } from '../../records/campaign-table.ts'
+import type { ReviewKind } from '../review/review-request.ts'
+import type { Teller, Told } from './answer.ts'
+import { loanAnswers, paymentAnswers, poolAnswers } from './money-answers.ts'
+import {
+  barterAnswers,
+  favorAnswers,
+  messageAnswers,
+  serviceAnswers,
+  tradeAnswers,
+  trainingAnswers,
+} from './people-answers.ts'
+import { boardingAnswers, hireAnswers, jobAnswers, voyageAnswers, withdrawalAnswers } from './property-answers.ts'
+import { groupAnswers, journeyAnswers, moveAnswers, zoneAnswers } from './travel-answers.ts'
+
+/** By the kinds of the review queue: whatever waits for the DM there is answered here. */
+const tellers = {
+  payment: paymentAnswers,
+  loan: loanAnswers,
+  journey: journeyAnswers,
+  service: serviceAnswers,
+  group: groupAnswers,
+  move: moveAnswers,
+  zone: zoneAnswers,
+  training: trainingAnswers,
+  pool: poolAnswers,
+  hire: hireAnswers,
+  job: jobAnswers,
+  withdrawal: withdrawalAnswers,
+  boarding: boardingAnswers,
+  voyage: voyageAnswers,
+  barter: barterAnswers,
+  trade: tradeAnswers,
+  message: messageAnswers,
+  favor: favorAnswers,
+} satisfies Record<Exclude<ReviewKind, 'imports'>, Teller> & Record<string, Teller>
+
+type AnswerKind = keyof typeof tellers
+
+export const answerKinds = Object.keys(tellers) as readonly AnswerKind[]
+
+interface Answer extends Told {
+  kind: AnswerKind
+}
+
+/** All that came of what the players of these characters asked for, as their own copy of the campaign tells it. */
+export function toldAnswers(table: CampaignTable, purseIds: readonly string[]): Answer[] {
+  const source = { table, isOwn: (purseId: string) => purseIds.includes(purseId) }
+  return answerKinds.flatMap((kind) => tellers[kind](source).map((told) => ({ kind, ...told })))
+}

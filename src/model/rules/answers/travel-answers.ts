@@ -1,0 +1,44 @@
+import type { Journey } from '../../records/party/journey.ts'
+import { decisionText, type Teller, toldReason } from './answer.ts'
+
+const isDecided = ({ status }: { readonly status: string }) => status !== 'pending' && status !== 'withdrawn'
+
+/** A proposal that ended without the DM's review was taken back. */
+const isTakenBack = ({ status, frozen, reason }: Journey) => status === 'cancelled' && !frozen && !reason
+
+export const journeyAnswers: Teller = ({ table, isOwn }) =>
+  (table.journal.world?.journeys ?? [])
+    .filter((journey) => isOwn(journey.requestedBy) && journey.status !== 'proposed' && !isTakenBack(journey))
+    .map(({ id, requestedBy: purseId, status, reason }) => {
+      const text = decisionText('journey', status, toldReason(reason))
+      return { id, status, purseId, text, href: '/maps' }
+    })
+
+export const groupAnswers: Teller = ({ table, isOwn }) =>
+  (table.journal.world?.groupRequests ?? [])
+    .filter((request) => isOwn(request.purseId) && isDecided(request))
+    .map(({ id, purseId, status, reason }) => {
+      const text = decisionText('group’s way', status, toldReason(reason))
+      return { id, status, purseId, text, href: '/party?section=characters' }
+    })
+
+/** Players ask for dozens of moves in an evening: of each token, only the last one still matters. */
+export const moveAnswers: Teller = ({ table, isOwn }) => {
+  const own = (table.journal.world?.moveRequests ?? []).filter(({ purseId }) => isOwn(purseId))
+  const latest = new Map(own.map((request) => [`${request.mapId}:${request.tokenId}`, request]))
+  return [...latest.values()].filter(isDecided).map(({ id, purseId, mapId, status, reason }) => {
+    // What ended it says itself that it was cancelled.
+    const text = status === 'cancelled' && reason ? `Your move: ${reason}` : decisionText('move', status, reason)
+    return { id, status, purseId, text, href: `/maps?map=${encodeURIComponent(mapId)}` }
+  })
+}
+
+/** Leaving the party for another place: the DM decides, or the others' votes do. */
+export const zoneAnswers: Teller = ({ table, isOwn }) =>
+  (table.journal.world?.zoneRequests ?? [])
+    .filter(({ purseId, status }) => isOwn(purseId) && status !== 'open' && status !== 'withdrawn')
+    .map(({ id, purseId, status, reason }) => {
+      const isGranted = status === 'applied' || status === 'not-needed'
+      const said = isGranted ? 'You went your own way' : 'You stay with the party'
+      return { id, status, purseId, text: reason ? `${said}: ${reason}` : said, href: '/maps' }
+    })

@@ -1,0 +1,49 @@
+import { remembered } from '../../base/remembered.ts'
+import type { CampaignTable } from '../../records/campaign-table.ts'
+import type { Conversation, ConversationMessage } from '../../records/npcs/conversation.ts'
+import { npcOf, purseName, type ReviewRule } from './review-rule.ts'
+
+/** What somebody bought to hear answers no question. */
+export const isSold = ({ id }: Pick<ConversationMessage, 'id'>) => id.endsWith('-rumour') || id.endsWith('-answer')
+
+/** What a character said last, by letter too, and nobody answered yet. */
+export const unanswered = remembered(({ messages, heardId }: Conversation): readonly ConversationMessage[] => {
+  const settled = messages.findLastIndex(
+    (message) => message.id === heardId || (message.author === 'npc' && !isSold(message)),
+  )
+  return messages.slice(settled + 1).filter(({ author }) => author === 'character')
+})
+
+const waitingThreads = remembered((threads: readonly Conversation[]) =>
+  threads.filter((thread) => unanswered(thread).length > 0),
+)
+
+/** One row for all that a character said since the last answer: what is added meanwhile joins it. */
+export const messageReview: ReviewRule = {
+  kind: 'message',
+  type: 'messages',
+  waiting: (table) =>
+    waitingThreads(table.journal.world?.conversations ?? []).flatMap((thread) => {
+      const { npcId, purseId } = thread
+      const [first] = unanswered(thread)
+      const npc = npcOf(table, npcId)
+      if (!first || npc?.controllerPurseId !== null) return []
+      return {
+        key: `message:${first.id}`,
+        kind: 'message',
+        type: 'messages',
+        id: first.id,
+        who: purseName(table, purseId, 'Former character'),
+        what: `To ${npc.name}`,
+        at: first.at,
+        count: 1,
+      }
+    }),
+  outcome: () => 'resolved',
+  link: () => '/features/npcs',
+}
+
+/** The conversation to which a message belongs. */
+export function threadOf({ journal }: CampaignTable, messageId: string): Conversation | undefined {
+  return journal.world?.conversations.find(({ messages }) => messages.some(({ id }) => id === messageId))
+}

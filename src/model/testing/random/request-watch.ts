@@ -1,0 +1,105 @@
+import { expect } from 'vitest'
+import { canonicalJson } from '../../base/canonical-json.ts'
+import { findById } from '../../base/index-of-id.ts'
+import type { Actor } from '../../records/actor.ts'
+import type { CampaignTable } from '../../records/campaign-table.ts'
+import { toldAnswers } from '../../rules/answers/told-answers.ts'
+import { decidedOutcome, waitingReviews } from '../../rules/review/review-queue.ts'
+import type { ReviewKind } from '../../rules/review/review-request.ts'
+import { playerView } from '../../view/player-view.ts'
+
+/** With what players ask the DM for something, by the kind of request that then waits in the Review Inbox. */
+const asking: Record<Exclude<ReviewKind, 'imports'>, string> = {
+  payment: 'payment-request',
+  loan: 'loan',
+  service: 'service-order',
+  journey: 'party-journey service-order',
+  group: 'party-group-request',
+  move: 'map-move-request',
+  zone: 'zone-request',
+  training: 'downtime-training',
+  pool: 'loot-claim',
+  hire: 'estate-staff',
+  job: 'estate-job ship-work',
+  withdrawal: 'estate-storage',
+  boarding: 'ship-board',
+  voyage: 'ship-voyage',
+  barter: 'npc-barter-offer',
+  trade: 'trade-offer',
+  message: 'npc-message',
+  favor: 'favor-request',
+}
+
+const undecided = ['pending', 'requested', 'proposed', 'planned', 'open', 'queued', 'confirm', 'draft']
+
+/** What a command changed and left without a decision. */
+function leftUndecided(after: unknown, before?: unknown): { id: string }[] {
+  if (typeof after !== 'object' || after === null || after === before) return []
+  const known = new Set(Object.values(before ?? {}))
+  const inside = Object.entries(after).flatMap(([name, value]) =>
+    known.has(value) ? [] : leftUndecided(value, (before as Record<string, unknown> | undefined)?.[name]),
+  )
+  const { id, status } = after as { id?: string; status?: string }
+  return id !== undefined && undecided.includes(status ?? '') ? [{ ...after, id }, ...inside] : inside
+}
+
+/** Sees in random runs that whatever players ask for reaches the DM, and the DM's answer the players. */
+export class RequestWatch {
+  readonly #players: readonly Actor[]
+  readonly #asked = new Set<string>()
+  /** What waits in this campaign because a player asked. */
+  readonly #waiting = new Set<string>()
+
+  constructor(players: readonly Actor[]) {
+    this.#players = players
+  }
+
+  beginCampaign(): void {
+    this.#waiting.clear()
+  }
+
+  /** The kinds of requests that no player made yet. */
+  unasked(): string[] {
+    return Object.keys(asking).filter((kind) => !this.#asked.has(kind))
+  }
+
+  /** After a player's command. */
+  expectHeard(before: CampaignTable, after: CampaignTable, kind: string): void {
+    const known = new Set(waitingReviews(before).map(({ key }) => key))
+    const queue = waitingReviews(after)
+    for (const request of queue) {
+      if (known.has(request.key) || request.kind === 'imports') continue
+      expect(asking[request.kind].split(' '), request.kind).toContain(kind)
+      this.#asked.add(request.kind)
+      this.#waiting.add(request.key)
+    }
+    // Somebody else at the table may be the one who is asked.
+    if (kind === 'trade-offer') return
+    const ids = queue.map(({ id }) => id)
+    for (const record of leftUndecided([after.journal, after.loans], [before.journal, before.loans]))
+      expect(ids, `${kind} leaves this waiting, but not in the Review Inbox: ${JSON.stringify(record)}`).toContain(
+        record.id,
+      )
+  }
+
+  /** After the DM's. */
+  expectAnswered(before: CampaignTable, after: CampaignTable, kind: string): void {
+    const still = new Set(waitingReviews(after).map(({ key }) => key))
+    for (const request of waitingReviews(before)) {
+      if (still.has(request.key) || !this.#waiting.delete(request.key)) continue
+      const outcome = decidedOutcome(after, request)
+      // Whoever is hired and paused at once doesn't begin yet.
+      const isPaused = findById(after.journal.propertyOperations?.staff ?? [], request.id)?.status === 'paused'
+      if (isPaused || (outcome !== 'approved' && outcome !== 'denied')) continue
+      expect(
+        this.#answers(after, request.kind),
+        `${kind}: ${request.what} was ${outcome}, and no player hears of it`,
+      ).not.toBe(this.#answers(before, request.kind))
+    }
+  }
+
+  #answers(table: CampaignTable, kind: ReviewKind): string {
+    const told = this.#players.flatMap((actor) => toldAnswers(playerView(table, actor), actor.purseIds))
+    return canonicalJson(told.filter((answer) => answer.kind === kind))
+  }
+}

@@ -1,0 +1,110 @@
+import { clsx } from 'clsx'
+import { useNavigate } from '@tanstack/react-router'
+import { useState } from 'react'
+import { toast } from 'sonner'
+import { failureText } from '#ledger/run.ts'
+import { sharedCampaignLabel } from '#rooms/campaign-names.ts'
+import { loadRoomTools } from '#rooms/resume-room.ts'
+import { type LastSeat, readLastSeat } from '#storage/device/room/last-seats.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { Person } from '#ui/icons/person.tsx'
+import { ErrorLine } from '#ui/messages/error-line.tsx'
+import type { Invitation } from './invitation.ts'
+import { useRoomActions } from './room-action.tsx'
+import { TableScene } from './table-scene.tsx'
+
+/** A seat that is gone from its room, and why nobody goes on there. */
+export interface LostSeat {
+  purseId: string | undefined
+  why: string
+}
+
+/** The seat that this browser had in the room of an invitation, unless that one is meant for something else. */
+export function seatFor({ code, character, invitation }: Invitation): LastSeat | undefined {
+  const seat = readLastSeat(code)
+  const isForOther = invitation !== '' || (character !== '' && !seat?.purseIds.includes(character))
+  return isForOther ? undefined : seat
+}
+
+interface LastSeatProps {
+  seat: LastSeat
+  /** Tells when somebody begins and ends taking a seat. */
+  onSeating: (isSeating: boolean) => void
+}
+
+interface WayBackProps extends LastSeatProps {
+  onBack: () => void
+  /** The player wants another character, or has lost this one. */
+  onOther: (lost?: LostSeat) => void
+}
+
+/** What an invitation shows to somebody who sat in its room before. */
+export function WayBack({ seat, onSeating, onBack, onOther }: WayBackProps) {
+  const { isBusy } = useRoomActions()
+  return (
+    <>
+      <div className="join-head">
+        <Button variant="ghost" disabled={isBusy} onClick={onBack}>
+          Back
+        </Button>
+        <h2 className={clsx('join-name', !seat.campaignName && 'join-name--code')}>
+          {seat.campaignName || sharedCampaignLabel(seat.code)}
+        </h2>
+      </div>
+      <TableScene>
+        <span className="join-seated">
+          <Person name={seat.character} />
+        </span>
+      </TableScene>
+      <LastSeatSlip seat={seat} onSeating={onSeating} onLost={onOther} />
+      <Button variant="secondary" disabled={isBusy} onClick={() => onOther()}>
+        Choose another character
+      </Button>
+    </>
+  )
+}
+
+interface LastSeatSlipProps extends LastSeatProps {
+  /** Says which campaign it is. */
+  isNamed?: boolean
+  onLost: (lost: LostSeat) => void
+}
+
+export function LastSeatSlip({ seat, isNamed = false, onSeating, onLost }: LastSeatSlipProps) {
+  const { code, character, campaignName, purseIds } = seat
+  const { isBusy, isLocked, runRoomAction } = useRoomActions()
+  const navigate = useNavigate()
+  const [fault, setFault] = useState('')
+  const goOn = () =>
+    runRoomAction(async () => {
+      setFault('')
+      onSeating(true)
+      try {
+        const { goOnInRoom, isAccessEnded } = await loadRoomTools()
+        try {
+          await goOnInRoom(seat)
+        } catch (error) {
+          if (!isAccessEnded(error)) throw error
+          return onLost({ purseId: purseIds[0], why: `${character} has no seat there any more. Join again.` })
+        }
+        await navigate({ to: '/', search: { view: 'home' }, replace: true })
+        toast.success(`You're playing ${character}`)
+      } catch (error) {
+        setFault(failureText(error, 'The room could not be reached.'))
+      } finally {
+        onSeating(false)
+      }
+    })
+  return (
+    <div className="join-slip join-slip--back" data-tone="paper">
+      <p>
+        <strong>{character} still has a seat here.</strong>
+        {isNamed && <span className="small hint block">{campaignName || sharedCampaignLabel(code)}</span>}
+      </p>
+      <Button disabled={isLocked} onClick={() => void goOn()}>
+        {isBusy ? 'Joining…' : `Go on as ${character}`}
+      </Button>
+      <ErrorLine>{fault}</ErrorLine>
+    </div>
+  )
+}

@@ -1,0 +1,50 @@
+import { useLedgerActions, useLedgerValue } from '#ledger/use-ledger.ts'
+import { derivedId } from '#model/base/derived-id.ts'
+import { findById } from '#model/base/index-of-id.ts'
+import { AppLink } from '#shell/links/app-link.tsx'
+import type { ReviewCardProps } from '#shell/review/review-cards.ts'
+import { ReviewDecisionCard } from '#shell/review/review-decision-card.tsx'
+import { offerSummary } from '#world/talk/lines.ts'
+import { participantName } from './participant-card.tsx'
+
+/** An offer on the trading table that somebody of the world has to answer, in every list of requests. */
+export function TradeReview(props: ReviewCardProps) {
+  const { command } = useLedgerActions()
+  const table = useLedgerValue((campaign) => campaign)
+  const trade = findById(table?.journal.world?.trades ?? [], props.row.id)
+  if (!table || !trade) return null
+  const { id: tradeId, revision, left, right, awaitingId: actorId, note } = trade
+  const [own, other] = actorId === left.purseId ? [right, left] : [left, right]
+  const decide = (decision: 'accepted' | 'declined') =>
+    command({
+      kind: 'trade-decision',
+      id: derivedId(tradeId, `-${revision}-review`),
+      tradeId,
+      revision,
+      actorId,
+      decision,
+    })
+  return (
+    <ReviewDecisionCard
+      {...props}
+      label="Barter"
+      what={
+        <>
+          Offers {participantName(table, actorId)} <strong>{offerSummary(own)}</strong> for{' '}
+          <strong>{offerSummary(other)}</strong>
+        </>
+      }
+      approveLabel="Accept barter"
+      onApprove={() => decide('accepted')}
+      denyLabel="Decline offer"
+      onDeny={() => decide('declined')}
+      receiptHref="/features/trading"
+      receiptLabel="Open Trading & Barter"
+    >
+      {note && <p>“{note}”</p>}
+      <AppLink href="/features/trading" className="link">
+        Look at the goods, or make a counteroffer <span className="arrow">→</span>
+      </AppLink>
+    </ReviewDecisionCard>
+  )
+}

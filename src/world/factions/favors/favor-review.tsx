@@ -1,0 +1,57 @@
+import { useState } from 'react'
+import { useLedgerActions, useLedgerValue } from '#ledger/use-ledger.ts'
+import { derivedId } from '#model/base/derived-id.ts'
+import { factionStanding } from '#model/rules/factions/party-standing.ts'
+import { askedFavor } from '#model/rules/review/favor.ts'
+import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
+import type { ReviewCardProps } from '#shell/review/review-cards.ts'
+import { ReviewDecisionCard } from '#shell/review/review-decision-card.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { TextInput } from '#ui/controls/text-input.tsx'
+
+/** What somebody asks of a faction, in every list of requests. */
+export function FavorReview(props: ReviewCardProps) {
+  const { command } = useLedgerActions()
+  const asked = useLedgerValue((table) => askedFavor(table, props.row.id))
+  const [reply, setReply] = useState('')
+  useDraftGuard(!props.decided && reply.trim() !== '', 'reply to a favor request')
+  if (!asked) return null
+  const { faction, request } = asked
+  const { id: requestId, name, cost, characterId, note } = request
+  const { favor } = factionStanding(faction, characterId)
+  const words = reply.trim()
+  const decide = (approve: boolean) =>
+    command({
+      kind: 'favor-decision',
+      id: derivedId(requestId, '-review'),
+      factionId: faction.id,
+      requestId,
+      approve,
+      ...(words && { reply: words }),
+    })
+  return (
+    <ReviewDecisionCard
+      {...props}
+      label="Favor"
+      what={
+        <>
+          <strong>{name}</strong> from {faction.name} · {cost} Favor
+          {!props.decided && <small>Has {favor} Favor with them</small>}
+        </>
+      }
+      onApprove={() => decide(true)}
+      {...(favor < cost && { approveBlocked: 'Not enough Favor' })}
+      denyLabel="Decline"
+      onDeny={() => decide(false)}
+      receiptHref="/features/factions"
+      receiptLabel="Open Factions"
+    >
+      <div className="grid gap-2">
+        {note && <p>“{note}”</p>}
+        <FormField label="Reply (optional)">
+          <TextInput maxLength={500} value={reply} onChange={({ currentTarget }) => setReply(currentTarget.value)} />
+        </FormField>
+      </div>
+    </ReviewDecisionCard>
+  )
+}

@@ -1,0 +1,89 @@
+import { useState } from 'react'
+import { useLedgerActions, useLedgerValue } from '#ledger/use-ledger.ts'
+import { derivedId } from '#model/base/derived-id.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { Conversation } from '#model/records/npcs/conversation.ts'
+import type { Npc } from '#model/records/npcs/npc.ts'
+import { npcOf } from '#model/rules/npcs/barter/barter-table.ts'
+import { npcPresentForGroups } from '#model/rules/npcs/npc-presence.ts'
+import { groupIdsForPurse } from '#model/rules/party/group-members.ts'
+import { threadOf, unanswered } from '#model/rules/review/message.ts'
+import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
+import type { ReviewCardProps } from '#shell/review/review-cards.ts'
+import { ReviewDecisionCard } from '#shell/review/review-decision-card.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { TextArea } from '#ui/controls/text-area.tsx'
+import './people.css'
+
+/** What a character said or wrote to somebody of the world, in every list of requests. */
+export function MessageReview(props: ReviewCardProps) {
+  const table = useLedgerValue((campaign) => campaign)
+  const thread = table && threadOf(table, props.row.id)
+  const npc = thread && npcOf(table, thread.npcId)
+  return npc ? <Card {...props} table={table} thread={thread} npc={npc} /> : null
+}
+
+interface CardProps extends ReviewCardProps {
+  table: CampaignTable
+  thread: Conversation
+  npc: Npc
+}
+
+function Card({ table, thread, npc, ...props }: CardProps) {
+  const { command } = useLedgerActions()
+  const [text, setText] = useState('')
+  const { npcId, purseId } = thread
+  const { id, who } = props.row
+  const messages = unanswered(thread)
+  const isHere = npcPresentForGroups(npc, table, groupIdsForPurse(table, purseId))
+  useDraftGuard(!props.decided && text.trim() !== '', 'answer of an NPC')
+  const done = async (outcome: ReturnType<typeof command>) => ({ ...(await outcome), ended: 'resolved' as const })
+  return (
+    <ReviewDecisionCard
+      {...props}
+      label="Message"
+      approveLabel="Send NPC response"
+      {...(!text.trim() && { approveBlocked: isHere ? `Write what ${npc.name} says.` : '' })}
+      {...(isHere && {
+        onApprove: () =>
+          done(command({ kind: 'npc-message', id: derivedId(id, '-response'), npcId, purseId, asNpc: true, text })),
+      })}
+      denyLabel="No answer needed"
+      onDeny={() =>
+        done(
+          command({
+            kind: 'npc-message-heard',
+            id: derivedId(messages.at(-1)?.id ?? id, '-heard'),
+            npcId,
+            purseId,
+            messageId: messages.at(-1)?.id ?? id,
+          }),
+        )
+      }
+      receiptHref={`/features/npcs?npc=${encodeURIComponent(npcId)}#npc-messages`}
+      receiptLabel="Open the conversation"
+    >
+      <div className="grid gap-2">
+        <ul className="people-thread">
+          {messages.map((message) => (
+            <li key={message.id}>{message.text}</li>
+          ))}
+        </ul>
+        {isHere ? (
+          <FormField label={`${npc.name} says`}>
+            <TextArea
+              rows={2}
+              maxLength={2000}
+              value={text}
+              onChange={({ currentTarget }) => setText(currentTarget.value)}
+            />
+          </FormField>
+        ) : (
+          <p className="small hint">
+            {npc.name} isn’t where {who} is. They can talk when they meet again.
+          </p>
+        )}
+      </div>
+    </ReviewDecisionCard>
+  )
+}
