@@ -6,6 +6,7 @@ import { blankCharacterSheet } from '#model/records/characters/blank-sheet.ts'
 import { createDmAccount, moveIn, skipOpening } from '../journeys/dm-account.ts'
 import { startServer } from '../journeys/start-server.ts'
 import { middleOf, ms, report } from './measure.ts'
+import { definePainted } from './painted.ts'
 
 /** Somebody who has played for years opens the own characters: from the press on the link until all can be chosen. */
 const data = await mkdtemp(join(tmpdir(), 'coinreckoner-bench-'))
@@ -24,9 +25,10 @@ const browser = await chromium.launch({ executablePath: process.env.CHROMIUM })
 const page = await browser.newPage({ baseURL: server.site })
 await page.addInitScript(moveIn, account)
 await page.addInitScript(skipOpening)
+await page.addInitScript(definePainted)
 const times: number[] = []
 for (let round = 0; round < 7; round += 1) {
-  await page.goto('/account')
+  await page.goto('/account#account-characters')
   const link = page.getByRole('link', { name: 'Open character sheets & rolls' })
   await link.waitFor()
   // What the page loads ahead is there by the time that somebody has found the link.
@@ -37,7 +39,7 @@ for (let round = 0; round < 7; round += 1) {
       element.click()
       const isThere = () => document.body.textContent.match(/Adventurer \d+/g)?.length ?? 0
       while (isThere() < count) await new Promise(requestAnimationFrame)
-      await new Promise((done) => setTimeout(done))
+      await window.painted()
       return performance.now() - start
     }, count),
   )

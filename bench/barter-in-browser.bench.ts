@@ -86,7 +86,7 @@ const perKey = async (field: string, shown: string) => {
         value?.set?.call(input, String(310 + round * 12))
         input?.dispatchEvent(new Event('input', { bubbles: true }))
         while (document.querySelector(place)?.innerHTML === before) await new Promise(requestAnimationFrame)
-        await new Promise((done) => setTimeout(done))
+        await window.painted()
         all.push(performance.now() - start)
       }
       return all

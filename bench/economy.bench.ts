@@ -65,12 +65,14 @@ const times = await page.evaluate(async () => {
   for (let round = 0; round < 20; round += 1) {
     // As somebody buys who reads what it did.
     await new Promise((done) => setTimeout(done, 300))
-    const row = Array.from(document.querySelectorAll('main li')).find((item) => item.textContent.includes('left'))
+    const rows = Array.from(document.querySelectorAll('main li')).filter((item) => item.textContent.includes('left'))
+    // A hasty second press on the same button would count with the first.
+    const row = rows[round % 8]
     const last = figures()
     const start = performance.now()
     row?.querySelector<HTMLElement>('[type=submit]')?.click()
     while (figures() === last) await new Promise(requestAnimationFrame)
-    await new Promise((done) => setTimeout(done))
+    await window.painted()
     all.push(performance.now() - start)
   }
   return all

@@ -7,6 +7,7 @@ import { type Encounter, mostCombatants, newEncounter } from '#model/records/enc
 import { createDmAccount, moveIn, skipOpening } from '../journeys/dm-account.ts'
 import { startServer } from '../journeys/start-server.ts'
 import { middleOf, ms, report } from './measure.ts'
+import { definePainted } from './painted.ts'
 
 /** A battle as large as they get, on a phone: from the press until the new number is painted. */
 const combatants = Array.from({ length: mostCombatants }, (_, index) => ({
@@ -24,6 +25,7 @@ const browser = await chromium.launch({ executablePath: process.env.CHROMIUM })
 const page = await browser.newPage({ baseURL: server.site, viewport: { width: 360, height: 740 } })
 await page.addInitScript(moveIn, await createDmAccount(server.site))
 await page.addInitScript(skipOpening)
+await page.addInitScript(definePainted)
 await page.goto('/encounters')
 const buffer = Buffer.from(JSON.stringify(battle))
 const file = { name: 'battle.json', mimeType: 'application/json', buffer }
@@ -40,7 +42,7 @@ async function press(name: string, shown: string): Promise<number[]> {
       const start = performance.now()
       ;(button as HTMLButtonElement).click()
       while (text() === before) await new Promise(requestAnimationFrame)
-      await new Promise((done) => requestAnimationFrame(() => setTimeout(done)))
+      await window.painted()
       times.push(performance.now() - start)
       await new Promise((done) => setTimeout(done, 80))
     }

@@ -68,8 +68,8 @@ const openingTime = middle((each) => each.opening.time)
 const campaignTime = middle((each) => each.campaign.time)
 report('scripts until the opening screen can be used', kB(opening.bytes), opening.bytes < 150_000)
 report('the opening screen on a slow phone', ms(openingTime), openingTime < 2000)
-report('scripts until the first campaign screen', kB(campaign.bytes), campaign.bytes < 320_000)
-report('the first campaign screen, from the tap', ms(campaignTime), campaignTime < 1000)
+report('scripts until the first campaign screen', kB(campaign.bytes), campaign.bytes < 250_000)
+report('the first campaign screen, from the tap', ms(campaignTime), campaignTime < 900)
 const largest = screens.toSorted((a, b) => b.bytes - a.bytes)[0]
 if (largest) report(`the largest further screen: ${largest.path}`, kB(largest.bytes), largest.bytes < 80_000)
 

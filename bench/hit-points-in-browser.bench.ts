@@ -18,7 +18,7 @@ const times = await buttons.evaluate(async (group) => {
     const button = Math.floor(round / 5) % 2 ? gain : loss
     button?.click()
     while (shown() === before) await new Promise(requestAnimationFrame)
-    await new Promise((done) => setTimeout(done))
+    await window.painted()
     all.push(performance.now() - start)
     await new Promise((done) => setTimeout(done, 80))
   }

@@ -47,7 +47,7 @@ const waits = await page.evaluateHandle(() => {
   const answer = async ({ timeStamp }: Event) => {
     const typed = () => document.querySelector<HTMLInputElement>('[type=search]')?.value.trim()
     while (document.querySelector('mark')?.textContent !== typed()) await new Promise(requestAnimationFrame)
-    await new Promise((done) => setTimeout(done))
+    await window.painted()
     all.push(performance.now() - timeStamp)
   }
   window.addEventListener('input', (event) => void answer(event))
@@ -70,7 +70,7 @@ const turned = await page.evaluate(async () => {
   const start = performance.now()
   link()?.click()
   while (title() === before || !link()) await new Promise(requestAnimationFrame)
-  await new Promise((done) => setTimeout(done))
+  await window.painted()
   return performance.now() - start
 })
 report('the next entry of a book of 2,000', ms(turned), turned < 50)

@@ -84,7 +84,7 @@ const searching = await longestTask(page, async () => {
       value?.set?.call(input, text)
       input?.dispatchEvent(new Event('input', { bubbles: true }))
       while (found() === before) await new Promise(requestAnimationFrame)
-      await new Promise((done) => setTimeout(done))
+      await window.painted()
       all.push(performance.now() - start)
     }
     return all

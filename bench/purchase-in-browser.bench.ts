@@ -5,21 +5,32 @@ import { middleOf, ms, report } from './measure.ts'
 const { page, close } = await openLargeCampaign()
 
 /** The middle of many purchases, each from the press until the frame with its result is on screen. */
-async function purchase(): Promise<number> {
-  const times = await page.evaluate(async () => {
+async function purchase(rest: number): Promise<number> {
+  const times = await page.evaluate(async (rest) => {
     const all: number[] = []
     for (let round = 0; round < 30; round += 1) {
-      const row = Array.from(document.querySelectorAll('main li')).find((item) => item.textContent.includes('left'))
+      await new Promise((done) => setTimeout(done, rest))
+      const rows = Array.from(document.querySelectorAll('main li')).filter((item) => item.textContent.includes('left'))
+      // A hasty second press on the same button counts with the first, unless something was typed in between.
+      const row = rows[round % 8]
+      window.dispatchEvent(new Event('input'))
       const left = row?.textContent
       const start = performance.now()
       row?.querySelector<HTMLElement>('[type=submit]')?.click()
       while (row?.textContent === left) await new Promise(requestAnimationFrame)
-      await new Promise((done) => setTimeout(done))
+      await window.painted()
       all.push(performance.now() - start)
     }
     return all
-  })
+  }, rest)
   return middleOf(times)
+}
+
+/** What somebody feels who buys one thing after a look at the shelf, and then one thing right after another. */
+async function reportPurchase(what: string, most: number): Promise<void> {
+  const rested = await purchase(400)
+  report(what, ms(rested), rested < most)
+  report('  each right after the last', ms(await purchase(0)))
 }
 
 /** What fills a shop's page: it loads while a mouse is on the link. */
@@ -40,13 +51,12 @@ const entered = await page.evaluate(async (path) => {
   const start = performance.now()
   goTo(path)
   while (!items()) await new Promise(requestAnimationFrame)
-  await new Promise((done) => setTimeout(done))
+  await window.painted()
   return performance.now() - start
 }, shopPath)
 report('opening a shop of 10,000 things', ms(entered), entered < 300)
 
-const alone = await purchase()
-report('a purchase, from the press to the painted result', ms(alone), alone < 50)
+await reportPurchase('a purchase, from the press to the painted result', 45)
 
 // A mouse is on a link before it presses it, and the screen loads from then on.
 await page.getByRole('navigation').getByRole('link', { name: 'Party' }).first().hover()
@@ -63,7 +73,7 @@ const opened = await page.evaluate(async () => {
   )
   if (tab instanceof HTMLElement) tab.click()
   while (!document.querySelector('[aria-label="Goods"] li')) await new Promise(requestAnimationFrame)
-  await new Promise((done) => setTimeout(done))
+  await window.painted()
   return performance.now() - start
 })
 report('opening the party with 5,000 holdings', ms(opened), opened < 300)
@@ -77,7 +87,7 @@ async function selectAll(): Promise<number> {
     while (!find('[aria-label="Selected items"]')) await new Promise(requestAnimationFrame)
     find('[aria-label="Selected items"] input')?.click()
     while (!find('[aria-label="Goods"] input:checked')) await new Promise(requestAnimationFrame)
-    await new Promise((done) => setTimeout(done))
+    await window.painted()
     return performance.now() - start
   })
 }
@@ -87,15 +97,12 @@ report('selecting all 5,000 holdings', ms(selected), selected < 300)
 await page.goto(`/party?section=funds&beside=${encodeURIComponent(shopPath)}`)
 await page.getByRole('list', { name: 'Goods' }).waitFor({ timeout: 60_000 })
 await page.getByRole('list', { name: 'Shop items' }).waitFor()
-const beside = await purchase()
-report('a purchase beside the party and its 5,000 holdings', ms(beside), beside < 50)
+await reportPurchase('a purchase beside the party and its 5,000 holdings', 50)
 await selectAll()
-const besideSelected = await purchase()
-report('the same with all of them selected', ms(besideSelected), besideSelected < 50)
+await reportPurchase('the same with all of them selected', 50)
 
 await page.goto(`/?beside=${encodeURIComponent(shopPath)}`)
 await page.getByRole('heading', { name: 'Campaign tools' }).first().waitFor({ timeout: 60_000 })
 await page.getByRole('list', { name: 'Shop items' }).waitFor()
-const besideDesk = await purchase()
-report('a purchase beside the Desk', ms(besideDesk), besideDesk < 50)
+await reportPurchase('a purchase beside the Desk', 50)
 await close()

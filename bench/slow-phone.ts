@@ -25,9 +25,12 @@ export async function onSlowPhone(page: Page) {
     loaded.all += encodedDataLength
     if (scripts.has(requestId)) loaded.scripts += encodedDataLength
   })
-  /** Waits until nothing has been under way for a while. */
+  /** Waits until nothing has been under way for a while, nor any script at work that may ask for more. */
   const settled = async () => {
-    for (let quiet = 0; quiet < 5; quiet = underWay.size === 0 ? quiet + 1 : 0) await page.waitForTimeout(100)
+    for (let quiet = 0; quiet < 5; quiet = underWay.size === 0 ? quiet + 1 : 0) {
+      await page.waitForTimeout(100)
+      await page.evaluate(() => new Promise((done) => requestIdleCallback(done, { timeout: 1000 })))
+    }
   }
   return { loaded, settled }
 }

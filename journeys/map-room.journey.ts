@@ -1,54 +1,12 @@
 import { createHash } from 'node:crypto'
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { mapRecordSchema } from '#model/records/world/map-record.ts'
-import { readWorld } from '#model/records/world/world-state.ts'
-import { campaign, purse } from '#model/testing/campaign.ts'
 import { createDmAccount, skipOpening } from './dm-account.ts'
 import { readLink, sitDown, startRoom } from './host-campaign.ts'
 import { openCampaign } from './open-campaign.ts'
 import { stage } from './stage.ts'
 import { travel } from './travel.ts'
-
-const wall = (id: string, from: number, to: number, kind = 'wall') => ({
-  id,
-  kind,
-  a: { x: 0.5, y: from },
-  b: { x: 0.5, y: to },
-})
-
-const hero = (id: string, label: string, row: number) => ({
-  id,
-  label,
-  kind: 'character',
-  entityId: id,
-  column: 3,
-  row,
-  visibility: 'party',
-})
-
-/** Two rooms with a door between them. One character stands before it, and another one in a corner of the same room. */
-const rooms = mapRecordSchema.parse({
-  id: 'rooms',
-  name: 'Two rooms',
-  image:
-    'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',
-  locationId: null,
-  visible: true,
-  anchors: [],
-  markers: [],
-  grid: { columns: 12, rows: 8, feetPerTile: 5, diagonal: 'equal', x: 0, y: 0, width: 1, height: 1 },
-  tokens: [hero('ada', 'Ada', 4), hero('bo', 'Bo', 0)],
-  tabletop: {
-    vision: 'individual',
-    walls: [wall('north', 0, 0.4), wall('door', 0.4, 0.7, 'door'), wall('south', 0.7, 1)],
-  },
-})
-
-const found = campaign({
-  purses: [purse({ id: 'ada', name: 'Ada' }), purse({ id: 'bo', name: 'Bo' })],
-  journal: { world: { ...readWorld(undefined), maps: [rooms] } },
-})
+import { seenPlaces, twoRooms } from './two-rooms.ts'
 
 const drawPicture = (page: Page) =>
   page.evaluate(() => {
@@ -89,23 +47,11 @@ async function join(link: string, character: string) {
   return { page, received }
 }
 
-/** Which places a player sees, as soon as there is a picture: in the first room, and in the other one before the door and in a corner. */
-const seenPlaces = (page: Page) =>
-  page.evaluate(async () => {
-    const picture = document.querySelector<HTMLImageElement>('.map-art img[src^="blob:"]')
-    if (!picture) return undefined
-    await picture.decode()
-    const brush = new OffscreenCanvas(90, 60).getContext('2d')
-    brush?.drawImage(picture, 0, 0, 90, 60)
-    const isSeen = (x: number, y: number) => brush?.getImageData(x, y, 1, 1).data[3] === 255
-    return [isSeen(30, 5), isSeen(60, 33), isSeen(60, 52)]
-  })
-
 test('a door opens, and each player sees of the room behind it what their character sees', async () => {
   const site = stage().site
   const account = await createDmAccount(site, 'door@example.org')
   const { page: dm } = await travel('/settings', { asDm: true, account })
-  await openCampaign(dm, found)
+  await openCampaign(dm, twoRooms)
   await dm.goto('/maps?map=rooms')
   await dm.getByRole('button', { name: 'Map settings' }).click()
   await dm.getByRole('button', { name: 'Edit map & anchors' }).click()
@@ -120,13 +66,13 @@ test('a door opens, and each player sees of the room behind it what their charac
   await startRoom(dm)
   const link = await readLink(dm)
   const [ada, bo] = [await join(link, 'Ada'), await join(link, 'Bo')]
-  await expect.poll(() => seenPlaces(ada.page)).toEqual([true, false, false])
-  await expect.poll(() => seenPlaces(bo.page)).toEqual([true, false, false])
+  await expect.poll(() => ada.page.evaluate(seenPlaces)).toEqual([true, false, false])
+  await expect.poll(() => bo.page.evaluate(seenPlaces)).toEqual([true, false, false])
 
   await dm.goto('/maps?map=rooms')
   await dm.getByRole('application').getByRole('button', { name: 'Door', exact: true }).click()
-  await expect.poll(() => seenPlaces(ada.page)).toEqual([true, true, false])
-  await expect.poll(() => seenPlaces(bo.page)).toEqual([true, false, true])
+  await expect.poll(() => ada.page.evaluate(seenPlaces)).toEqual([true, true, false])
+  await expect.poll(() => bo.page.evaluate(seenPlaces)).toEqual([true, false, true])
 
   const previews = await keptPictures(dm)
   expect(previews).toHaveLength(1)

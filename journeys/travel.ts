@@ -153,7 +153,7 @@ export async function sitDownAsPlayer(page: Page) {
 }
 
 /** Runs in every page before the application: messages, which leave after some seconds, stay until a busy machine gets there. */
-function keepMessages() {
+export function keepMessages() {
   const setTimer = window.setTimeout.bind(window)
   // The timer of a message is the one that tells of `onAutoClose`. Others, such as the next look at a room, keep their time.
   window.setTimeout = ((run: () => void, delay = 0, ...values: []) =>
@@ -190,7 +190,7 @@ export function likeOldestSafari() {
 }
 
 /** Runs in every page before the application: the guide offers itself once to each device, over whatever is there. */
-function declineGuide() {
+export function declineGuide() {
   if (window.origin !== 'null') window.localStorage.setItem('velto.guide.offer.v3', 'no')
 }
 

@@ -1,7 +1,7 @@
 import { readdirSync } from 'node:fs'
 import { resolve } from 'node:path'
 import { buildWhatIsStale } from './lib/build.mjs'
-import { findChromium } from './lib/chromium.mjs'
+import { findChromium } from './lib/browsers.mjs'
 import { installWhatIsMissing } from './lib/install.mjs'
 import { project, projectNode } from './lib/paths.mjs'
 import { run } from './lib/run.mjs'
@@ -15,12 +15,13 @@ await script(async () => {
     (name) => name.endsWith('.bench.ts') && name.includes(wanted),
   )
   const chromium = await findChromium()
-  let worst = 0
+  const missed = []
   // One after another, each alone in its process: they would slow each other down.
   for (const name of benches.toSorted()) {
     console.log(`\n${name.replace('.bench.ts', '')}`)
     const { code } = await run(projectNode(), [`bench/${name}`], { env: { CHROMIUM: chromium } })
-    worst = Math.max(worst, code)
+    if (code !== 0) missed.push(name.replace('.bench.ts', ''))
   }
-  return worst
+  console.log(missed.length > 0 ? `\nMissed a promise, or broke: ${missed.join(', ')}` : '\nEvery promise is kept.')
+  return missed.length > 0 ? 1 : 0
 })

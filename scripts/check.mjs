@@ -8,6 +8,7 @@ const checks = [
   ['The types of what runs in browsers', 'tsc', ['-p', 'src', ...pretty]],
   ['The types', 'tsc', ['-p', '.', ...pretty]],
   ['The lint', 'oxlint', []],
+  ['The selectors of the styles', 'node', ['tools/check-selectors.ts']],
   ['The format (npm run format mends it)', 'oxfmt', ['--check']],
 ]
 

@@ -1,8 +1,8 @@
 import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { availableParallelism, tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { findChromium, findOtherBrowsers } from './lib/browsers.mjs'
 import { buildWhatIsStale } from './lib/build.mjs'
-import { findChromium } from './lib/chromium.mjs'
 import { installWhatIsMissing } from './lib/install.mjs'
 import { projectNode } from './lib/paths.mjs'
 import { run, runStep } from './lib/run.mjs'
@@ -40,22 +40,24 @@ async function attempt(step) {
 }
 
 async function prepareJourneys() {
-  const [chromium] = await Promise.all([findChromium(), buildWhatIsStale()])
+  // One after the other: only one may install at a time.
+  const findBrowsers = async () => ({ CHROMIUM: await findChromium(), ...(await findOtherBrowsers()) })
+  const [browsers] = await Promise.all([findBrowsers(), buildWhatIsStale()])
   console.log('The application is built.')
-  return chromium
+  return browsers
 }
 
 await script(async () => {
   await installWhatIsMissing()
-  const [chromium] = await Promise.all([
+  const [browsers] = await Promise.all([
     attempt(prepareJourneys),
     attempt(() => runStep('The check of types, lint and format', process.execPath, ['scripts/check.mjs'])),
     runTests('The tests of rules, server and screens', ['unit', 'screens']),
   ])
-  if (chromium) {
+  if (browsers) {
     // Journeys wait more than they compute: for another device to ask, for a message to leave.
     const workers = [`--maxWorkers=${2 * availableParallelism()}`]
-    await runTests('The journeys in a browser', ['journeys'], { env: { CHROMIUM: chromium }, workers })
+    await runTests('The journeys in a browser', ['journeys'], { env: browsers, workers })
   }
   console.log(['', ...faults, `${totals.passed} passed, ${totals.failed} failed`].join('\n'))
   return faults.length + totals.failed > 0 ? 1 : 0

@@ -1,4 +1,4 @@
-import { BlockList, isIP, isIPv6 } from 'node:net'
+import { BlockList, isIP, isIPv6, type Socket } from 'node:net'
 import type { HttpBindings } from '@hono/node-server'
 import type { Context } from 'hono'
 
@@ -35,6 +35,12 @@ export function clientAddress(context: Context, trusted: TrustedProxies): string
     address = before
   }
   return address
+}
+
+/** Whose connection it is, or nothing when it is a trusted proxy's: that one speaks for many. */
+export function callingNetwork(socket: Pick<Socket, 'remoteAddress'>, trusted: TrustedProxies): string | undefined {
+  const address = plainAddress(socket.remoteAddress ?? '')
+  return isTrusted(address, trusted) ? undefined : networkOf(address)
 }
 
 function isTrusted(address: string, trusted: TrustedProxies): boolean {

@@ -3,6 +3,7 @@ import type { AddressInfo } from 'node:net'
 import { resolve } from 'node:path'
 import { serve } from '@hono/node-server'
 import { startApp } from './app.ts'
+import { limitConnections } from './limit-connections.ts'
 import { servePages } from './pages.ts'
 import { addressToOpen, reachWarning } from './reach.ts'
 import { readSettings, SettingFault, type Settings } from './settings.ts'
@@ -24,6 +25,7 @@ try {
     },
     (address) => void greet(settings, address),
   )
+  limitConnections(server, settings.trustedProxies)
   server.on('error', (error) => stop(faultSentence(error, settings)))
   const close = () => {
     server.close(() => void running.close().then(() => process.exit(0)))

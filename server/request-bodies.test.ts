@@ -64,7 +64,8 @@ test('an upload that goes on arrives, and one that dawdles ends', async () => {
     clearInterval(pieces)
     slow.end('"}}')
   }, 500)
-  expect(await Promise.all([answerTo(slow), answerTo(begin())])).toEqual([200, 400])
+  const shortOne = begin({ 'content-length': 6000 })
+  expect(await Promise.all([slow, begin(), shortOne].map(answerTo))).toEqual([200, 400, 400])
 })
 
 test('values are counted as they arrive, but not what texts say', () => {

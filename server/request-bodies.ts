@@ -9,7 +9,10 @@ import { RequestMeter } from './request-meter.ts'
 import { OneAtATime } from './rooms/store/one-at-a-time.ts'
 import { ValueCount } from './value-count.ts'
 
-/** A body up to this size takes next to no memory, whatever is in it. */
+/** Most bodies are no longer, and arrive at once. */
+const short = 8000
+
+/** A body up to this size takes next to no memory when it is read, whatever is in it. */
 const small = 100_000
 
 /** A larger body holds a whole campaign, or a picture. */
@@ -64,8 +67,8 @@ export class RequestBodies {
     if (announced > expected.most) refuseTooLarge()
     const network = networkOf(clientAddress(context, this.#trustedProxies))
     const values = expected.mostValues === undefined ? undefined : new ValueCount(expected.mostValues)
-    if (announced <= small) {
-      const body = Buffer.from(await arriving(context.req.arrayBuffer()))
+    if (announced <= short) {
+      const body = Buffer.from(await arriving(this.#inTime(context.req.arrayBuffer())))
       values?.add(body)
       this.#valuesRead.count(network, values?.count)
       return work(body)

@@ -9,6 +9,7 @@ const longest = [
   'server/rooms/six-seats.test.ts',
   'src/model/view/told-prices.test.ts',
   'journeys/screens.journey.ts',
+  'journeys/other-browsers.journey.ts',
   'journeys/help.journey.ts',
   'journeys/ship.journey.ts',
   'journeys/maps.journey.ts',

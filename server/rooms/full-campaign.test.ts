@@ -81,6 +81,8 @@ describe.each(testDatabases)('a full campaign on %s', (database) => {
     await send(server, ana, [privateNote])
     await fill(dm)
     await expect(send(server, ana, [privateNote])).rejects.toThrow('has room for 4 MB')
+    const message = { kind: 'message', to: 'party', purseId: 'ben', text: 'x'.repeat(500) }
+    await expect(send(server, ben, [message])).rejects.toThrow('This campaign is nearly full. Ask the DM')
     expect((await read(server, dm)).nearlyFull?.bytes).toBeGreaterThan(3_990_000)
     expect((await read(server, ana)).nearlyFull).toBeUndefined()
 

@@ -29,7 +29,10 @@ export class GrowthMeter {
     // Who leaves and joins again is still the same.
     const player = `${code} ${purseId}`
     const grown = (this.#grown.get(player) ?? 0) + growth
-    const share = (mostCampaignBytes - after.bytes + grown) * mostOfWhatIsLeft
+    const shareOf = (bytes: number) => (mostCampaignBytes - after.bytes + bytes) * mostOfWhatIsLeft
+    // Whoever wrote nothing yet hasn't written too much, and waiting won't help.
+    must(growth <= shareOf(growth), 'This campaign is nearly full. Ask the DM to make room; nothing was changed.')
+    const share = shareOf(grown)
     const advice = share < mostAnHour ? 'Ask the DM to make room, or go on in an hour' : 'Go on in an hour'
     must(
       grown <= Math.min(mostAnHour, share),

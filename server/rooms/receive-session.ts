@@ -1,3 +1,4 @@
+import { setTimeout as pause } from 'node:timers/promises'
 import { promisify } from 'node:util'
 import { gunzip } from 'node:zlib'
 import type { Transaction } from 'kysely'
@@ -7,12 +8,15 @@ import { must, refuse } from '#model/base/refusal.ts'
 import type { z } from '#model/base/schema.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Schema } from '../database/schema.ts'
+import { FewAtATime } from '../few-at-a-time.ts'
 import { mostValues, ValueCount } from '../value-count.ts'
 import { type Caller, admitSeat, seatIn } from './admit-seat.ts'
 import { withArrived, withoutAwaited } from './archives.ts'
+import { roomOf } from './read-room.ts'
 import type { Room } from './room.ts'
 import type { RoomService } from './room-service.ts'
 import { assertDm } from './seats.ts'
+import { OneAtATime } from './store/one-at-a-time.ts'
 import { saveArchivedImages, withoutImages } from './store/room-images.ts'
 
 /*
@@ -23,6 +27,13 @@ import { saveArchivedImages, withoutImages } from './store/room-images.ts'
 /** A few bytes may stand for gigabytes. */
 const mostUnpacked = 64_000_000
 
+/** Without pictures. A shared campaign has 4 MB, and one that was only on a device may have been larger. */
+const longestText = 16_000_000
+
+/** One at a time, with as long a pause: what is packed tightly costs its sender nothing and takes long to read. */
+const turns = new OneAtATime()
+const senders = new FewAtATime(20)
+
 const damaged = 'This archived session arrived damaged. It stays on the device that has it.'
 
 /** Takes in an ended session. One that the room has already, or that the DM removed meanwhile, changes nothing. */
@@ -31,13 +42,26 @@ export async function receiveSession(
   { report, packed, ...credential }: z.output<typeof roomInputs.session>,
 ): Promise<{ kept: boolean }> {
   const caller = await admitSeat(service, credential)
-  const { snapshot, images } = withoutPictures(await unpack(packed))
-  const { table: last } = await changeReports(service, caller, async (table, transaction) => {
-    const after = withArrived(table, report, snapshot)
-    if (after !== table) await saveArchivedImages(transaction, caller.code, images)
-    return after
-  })
-  return { kept: findById(last.journal.reports ?? [], report) !== undefined }
+  assertDm((await roomOf(service, caller)).seat)
+  const receive = async () => {
+    const start = performance.now()
+    try {
+      const { snapshot, images } = withoutPictures(await unpack(packed))
+      must(
+        snapshot.length <= longestText,
+        'This archived session is too large for a shared campaign. It stays on the device that has it.',
+      )
+      const { table: last } = await changeReports(service, caller, async (table, transaction) => {
+        const after = withArrived(table, report, snapshot)
+        if (after !== table) await saveArchivedImages(transaction, caller.code, images)
+        return after
+      })
+      return { kept: findById(last.journal.reports ?? [], report) !== undefined }
+    } finally {
+      await pause(performance.now() - start)
+    }
+  }
+  return senders.run(caller.code, () => turns.run('', receive))
 }
 
 function withoutPictures(snapshot: string) {

@@ -86,8 +86,16 @@ export function CampaignProviders({ children }: { children: ReactNode }) {
   // Another campaign, or the same one in other hands, is read anew.
   useEffect(followCampaign, [campaign])
   const { ready } = useLedgerState()
+  const [isDrawn, setDrawn] = useState(false)
   useEffect(() => {
-    if (ready) setTimeout(loadTheRest)
+    if (!ready) return
+    // Asking for all the files of the rules takes a slow phone long enough to hold up the campaign's first picture.
+    requestAnimationFrame(() =>
+      setTimeout(() => {
+        setDrawn(true)
+        loadTheRest()
+      }),
+    )
   }, [ready])
   return (
     <PreferencesProvider>
@@ -107,7 +115,7 @@ export function CampaignProviders({ children }: { children: ReactNode }) {
           </SplitViewProvider>
         </ReviewCardsContext>
       </ShellSlotsContext>
-      {ready && <OwnMusic />}
+      {ready && isDrawn && <OwnMusic />}
     </PreferencesProvider>
   )
 }

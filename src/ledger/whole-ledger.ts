@@ -11,23 +11,53 @@ interface Named {
   name: string
 }
 
-/** The latest sorted list in which a record stood. */
-const sortedWith = new WeakMap<Named, readonly Named[]>()
+interface SortedList {
+  list: readonly Named[]
+  sorted: readonly Named[]
+}
 
-/**
- * Sorted once for each list, not for each screen that shows it. It begins with the order that the list had before the
- * last change: nearly all stands right then, and thousands of goods are sorted in a tenth of the time.
- */
+/** The latest list that began or ended with a record. */
+const sortedWith = new WeakMap<Named, SortedList>()
+
+const compare = (a: Named, b: Named) => compareNames(a.name, b.name)
+
+/** Sorted once for each list, not for each screen that shows it. */
 export const byName = remembered((list: readonly Named[]): readonly Named[] => {
-  const [first] = list
-  const before = (first && sortedWith.get(first)) ?? []
-  const rest = new Set(list)
-  const sorted = [...before.filter((record) => rest.delete(record)), ...rest].toSorted((a, b) =>
-    compareNames(a.name, b.name),
-  )
-  if (first) sortedWith.set(first, sorted)
+  const ends = [list[0], list.at(-1)].filter((record) => record !== undefined)
+  const before = ends.map((record) => sortedWith.get(record)).find((known) => known !== undefined)
+  const sorted = (before && sortedLike(before, list)) ?? list.toSorted(compare)
+  for (const record of ends) sortedWith.set(record, { list, sorted })
   return sorted
 }) as <T extends Named>(list: readonly T[]) => readonly T[]
+
+/** The order from before the last change, in which a few records of thousands find another place. */
+function sortedLike(before: SortedList, list: readonly Named[]): readonly Named[] | undefined {
+  const length = Math.min(list.length, before.list.length)
+  let start = 0
+  while (start < length && list[start] === before.list[start]) start += 1
+  let [end, endBefore] = [list.length, before.list.length]
+  while (Math.min(end, endBefore) > start && list[end - 1] === before.list[endBefore - 1]) {
+    end -= 1
+    endBefore -= 1
+  }
+  const gone = new Set(before.list.slice(start, endBefore))
+  const added = list.slice(start, end).filter((record) => !gone.delete(record))
+  if (gone.size + added.length > 50) return undefined
+  const sorted = [...before.sorted]
+  for (const record of gone) sorted.splice(sorted.indexOf(record), 1)
+  for (const record of added) {
+    let [from, to] = [0, sorted.length]
+    while (from < to) {
+      const middle = (from + to) >> 1
+      const other = sorted[middle] as Named
+      // Those of one name stand as in the list.
+      if ((compare(other, record) || list.indexOf(other) - list.indexOf(record)) < 0) from = middle + 1
+      else to = middle
+    }
+    sorted.splice(from, 0, record)
+  }
+  return sorted
+}
 
 /** What happened last comes first. */
 const newestFirst = remembered((lines: CampaignTable['ledger']) => lines.toSorted((a, b) => b.at - a.at))

@@ -15,6 +15,8 @@ interface PriceWhyProps {
   breakdown: PriceBreakdown | undefined
   dm: boolean
   label?: string
+  /** Told when somebody wants to read the lines, or has read them. */
+  onToggle?: (isOpen: boolean) => void
 }
 
 /** Explains a price or a payout: where it began, and what each rule made of it. */
@@ -29,7 +31,7 @@ export function PriceWhy(props: PriceWhyProps) {
 }
 
 /** The same in two parts, for a row that has the toggle among its facts and the lines below them. */
-export function usePriceWhy({ breakdown, dm, label = 'Why this price?' }: PriceWhyProps): {
+export function usePriceWhy({ breakdown, dm, label = 'Why this price?', onToggle }: PriceWhyProps): {
   toggle?: ReactNode
   panel?: ReactNode
 } {
@@ -43,7 +45,10 @@ export function usePriceWhy({ breakdown, dm, label = 'Why this price?' }: PriceW
         className="why"
         aria-expanded={isOpen}
         aria-controls={isOpen ? id : undefined}
-        onClick={() => setOpen(!isOpen)}
+        onClick={() => {
+          setOpen(!isOpen)
+          onToggle?.(!isOpen)
+        }}
       >
         {label}
       </button>

@@ -49,7 +49,16 @@ export interface PartySections {
 }
 
 /** The party's characters, money and goods; for players, their own. */
-export function PartyScreen({ sections: { pool: Pool, fairness: Fairness } }: { sections: PartySections }) {
+export function PartyScreen({ sections }: { sections: PartySections }) {
+  return (
+    <AppShell>
+      <Party sections={sections} />
+    </AppShell>
+  )
+}
+
+/** It follows the whole campaign, which the frame needn't. */
+function Party({ sections: { pool: Pool, fairness: Fairness } }: { sections: PartySections }) {
   const seat = useSeat()
   const { joined, mine } = useRoomLink()
   const { ready, fault } = useLedgerState()
@@ -115,7 +124,7 @@ export function PartyScreen({ sections: { pool: Pool, fairness: Fairness } }: { 
   ]
 
   return (
-    <AppShell>
+    <>
       <FeatureHeader
         title={isDm ? 'Party' : 'Inventory & purse'}
         primary={
@@ -226,7 +235,7 @@ export function PartyScreen({ sections: { pool: Pool, fairness: Fairness } }: { 
           <ActionForm purses={purses} action={action} isLocked={isLocked} onDone={closeAction} />
         </ThemedDialog>
       )}
-    </AppShell>
+    </>
   )
 }
 

@@ -12,7 +12,7 @@ import { SignedAmount } from '#ui/money/signed-amount.tsx'
 import { latestEntries } from '../overview/latest-entries.ts'
 
 const mostEntries = 4
-const moment: Intl.DateTimeFormatOptions = { dateStyle: 'medium', timeStyle: 'short' }
+const moment = new Intl.DateTimeFormat(undefined, { dateStyle: 'medium', timeStyle: 'short' })
 
 interface Happening {
   id: string
@@ -46,7 +46,7 @@ export function ActivityPanel() {
               {summary}
             </p>
             <p className="small hint">
-              <time dateTime={new Date(at).toISOString()}>{new Date(at).toLocaleString(undefined, moment)}</time> ·{' '}
+              <time dateTime={new Date(at).toISOString()}>{moment.format(at)}</time> ·{' '}
               {copper === undefined ? 'Campaign' : 'Transaction'}
             </p>
             {copper !== undefined && <SignedAmount copper={copper} label={formatCopper(Math.abs(copper))} />}

@@ -50,9 +50,10 @@ function CharacterReadout({ purseId, isFighting }: { purseId: string; isFighting
   if (!open) return null
   const { name, portrait, hp, maxHp, tempHp, ac } = open.sheet
   const hitPoints = maxHp > 0 ? `${hp}/${maxHp} HP` : `HP ${imported || '—'}`
+  const canChange = isFighting && maxHp > 0
   const more = [tempHp > 0 && `+${tempHp} temp`, ac > 0 && `AC ${ac}`].filter(Boolean)
   return (
-    <li>
+    <li className={canChange ? 'has-quick-points' : undefined}>
       <Person name={name} portrait={portrait} />
       <AppLink href={characterSheetHref(purseId)}>
         <span className="name">{name}</span>
@@ -67,7 +68,7 @@ function CharacterReadout({ purseId, isFighting }: { purseId: string; isFighting
           )}
         </span>
       </AppLink>
-      {isFighting && maxHp > 0 && <QuickHitPoints {...open} />}
+      {canChange && <QuickHitPoints {...open} />}
     </li>
   )
 }

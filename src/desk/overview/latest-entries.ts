@@ -5,7 +5,8 @@ export function latestEntries<Entry extends { readonly at: number }>(
 ): readonly Entry[] {
   const latest: Entry[] = []
   // New entries are written at the end: from there, hardly any older one finds a place.
-  for (const entry of entries.toReversed()) {
+  for (let index = entries.length - 1; index >= 0; index -= 1) {
+    const entry = entries[index] as Entry
     const last = latest[count - 1]
     if (last && entry.at < last.at) continue
     const place = latest.findIndex(({ at }) => at <= entry.at)

@@ -14,7 +14,12 @@ import { SignedAmount } from '#ui/money/signed-amount.tsx'
 import { Worth } from '#ui/money/worth.tsx'
 import { latestEntries } from './latest-entries.ts'
 
-const moment: Intl.DateTimeFormatOptions = { month: 'short', day: 'numeric', hour: 'numeric', minute: '2-digit' }
+const moment = new Intl.DateTimeFormat(undefined, {
+  month: 'short',
+  day: 'numeric',
+  hour: 'numeric',
+  minute: '2-digit',
+})
 
 /** Where the Desk has room for it: the latest transactions, what is asked for, and what the session moved. */
 export function WideDeskPanels() {
@@ -73,7 +78,7 @@ function LatestTransactions() {
                 <td>{summary}</td>
                 <td>{account}</td>
                 <td>
-                  <time dateTime={new Date(at).toISOString()}>{new Date(at).toLocaleString(undefined, moment)}</time>
+                  <time dateTime={new Date(at).toISOString()}>{moment.format(at)}</time>
                 </td>
                 <td>
                   <SignedAmount copper={copper} label={formatCopper(Math.abs(copper))} />

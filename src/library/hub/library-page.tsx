@@ -19,6 +19,15 @@ import { SharedHandouts } from './shared-handouts.tsx'
 
 /** All that a seat can look up, behind one search: where it stands, and every record of the campaign. */
 export function LibraryPage({ record }: { record: string | undefined }) {
+  return (
+    <AppShell>
+      <Library record={record} />
+    </AppShell>
+  )
+}
+
+/** It follows the whole campaign, which the frame needn't. */
+function Library({ record }: { record: string | undefined }) {
   const seat = useSeat()
   const isDm = seat.role === 'dm'
   const { fault } = useLedgerState()
@@ -29,8 +38,9 @@ export function LibraryPage({ record }: { record: string | undefined }) {
     () => (table ? buildLibraryRecords(table, seat, goods?.catalog, goods?.lexicon) : []),
     [table, seat, goods],
   )
+  const isComplete = table !== undefined && (!isDm || goods !== undefined)
   return (
-    <AppShell>
+    <>
       <FeatureHeader
         className="library-head"
         picture={<FantasyIcon ui="Library" size={40} />}
@@ -54,17 +64,15 @@ export function LibraryPage({ record }: { record: string | undefined }) {
         <ErrorLine>{fault}</ErrorLine>
         <LibraryTiles search={search} />
         <div className="library-stacks">
-          <RecordsSection
-            records={records}
-            isComplete={table !== undefined && (!isDm || goods !== undefined)}
-            search={search}
-            wanted={record}
-          />
-          <div className="library-beside">
-            {isDm && goods && <CatalogReferences catalog={goods.catalog} search={search} />}
-            <SharedHandouts search={search} />
-            {isDm && <ReferenceAccess />}
-          </div>
+          <RecordsSection records={records} isComplete={isComplete} search={search} wanted={record} />
+          {/* All at once: a link may lead to one of them, and what came later would push it away. */}
+          {isComplete && (
+            <div className="library-beside">
+              {isDm && goods && <CatalogReferences catalog={goods.catalog} search={search} />}
+              <SharedHandouts search={search} />
+              {isDm && <ReferenceAccess />}
+            </div>
+          )}
         </div>
         {isDm && <ResourcePacksPanel />}
         <p className="mt-8">
@@ -73,7 +81,7 @@ export function LibraryPage({ record }: { record: string | undefined }) {
           </AppLink>
         </p>
       </div>
-    </AppShell>
+    </>
   )
 }
 

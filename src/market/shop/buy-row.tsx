@@ -49,13 +49,15 @@ export const BuyRow = memo(function BuyRow({ line, counter, isActive, onActivate
   const { buy, undoPurchase } = useLedgerActions()
   const [typed, setTyped] = useState('1')
   const quantity = isSale ? 1 : wholeNumberIn(typed, 1)
-  const { price, fault, lack } = useLedgerValue((table) => offerOf(table, line, payerId, quantity)) ?? noOffer
+  const [isExplained, setExplained] = useState(false)
+  const { price, fault, lack } =
+    useLedgerValue((table) => offerOf(table, line, payerId, quantity, isExplained)) ?? noOffer
   const { commandId, renew } = useCommandId(`${payerId}|${isSale ? 1 : typed}`)
   const [result, setResult] = useState<{ told?: ToldOutcome; fault?: string; refused?: boolean }>({})
   const doneText = useOutcomeText(result.told)
   // Once a row has told its sum, it goes on: folding it away would pull the next row from under the finger.
   const [hasBill, setBill] = useState(false)
-  const why = usePriceWhy({ breakdown: price, dm: isDm })
+  const why = usePriceWhy({ breakdown: price, dm: isDm, onToggle: setExplained })
   const obstacle = counter.obstacle || fault || quantityFault(line, quantity) || lack
 
   const submit = async (event: SubmitEvent) => {

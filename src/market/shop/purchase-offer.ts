@@ -7,6 +7,7 @@ import type { StockLine } from '#model/records/shops/stock-line.ts'
 import { quotePurchase } from '#model/rules/market/quote-purchase.ts'
 import { negotiatorFor } from '#model/rules/prices/negotiator.ts'
 import type { PriceBreakdown } from '#model/rules/prices/price-breakdown.ts'
+import { rulesAtRates, shopRates, shopRules } from '#model/rules/prices/shop-rules.ts'
 
 interface PurchaseOffer {
   price?: PriceBreakdown
@@ -18,13 +19,25 @@ interface PurchaseOffer {
 
 export const noOffer: PurchaseOffer = { fault: '', lack: '' }
 
-/** What some of a line cost a purse now: the very price that the purchase charges. */
-export function offerOf(table: CampaignTable, line: StockLine, payerId: string, quantity = 1): PurchaseOffer {
+/**
+ * What some of a line cost a purse now: the very price that the purchase charges. What each market event does to it is
+ * worked out only to be read: with hundreds of them, all rows in sight would do so after each purchase.
+ */
+export function offerOf(
+  table: CampaignTable,
+  line: StockLine,
+  payerId: string,
+  quantity = 1,
+  isExplained = false,
+): PurchaseOffer {
   const shop = findById(table.shops, line.shopId)
   const payer = findById(table.purses, payerId)
   if (!shop) return noOffer
   const negotiator = negotiatorFor(payer, table.sheets)
-  const price = attempt(() => quotePurchase(table, { shop, line, quantity, negotiator }))
+  const rules = shopRules(table, shop)
+  const price = attempt(() =>
+    quotePurchase(table, { shop, line, quantity, negotiator }, isExplained ? rules : rulesAtRates(shopRates(rules))),
+  )
   if (typeof price === 'string') return { fault: price, lack: '' }
   const missing = payer ? price.total - coinsToCopper(payer.coins) : 0
   const lack = missing > 0 ? `${payer?.name} is ${formatCopper(missing)} short.` : ''

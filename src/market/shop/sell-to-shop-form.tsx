@@ -1,4 +1,4 @@
-import { type SubmitEvent, useDeferredValue, useEffect, useMemo, useRef, useState } from 'react'
+import { type SubmitEvent, useEffect, useRef, useState } from 'react'
 import { failureText, tellOutcome } from '#ledger/run.ts'
 import { useCommandId } from '#ledger/use-command-id.ts'
 import { useFinanceReadiness } from '#ledger/use-finance-readiness.ts'
@@ -33,10 +33,10 @@ export function SellToShopForm({ shopId, initialHoldingId = '' }: SellToShopForm
   const { sell } = useLedgerActions()
   const { role } = useSeat()
   const isDm = role === 'dm'
-  const { lots, options } = useLots(shopId)
+  const { lots, inOrder, options } = useLots(shopId)
   // The first lot is offered only to begin with: after a sale, a hasty press must not sell what nobody chose.
   const [chosenId, setChosenId] = useState(findById(lots, initialHoldingId)?.id)
-  const lot = chosenId === undefined ? lots[0] : findById(lots, chosenId)
+  const lot = chosenId === undefined ? inOrder()[0] : findById(lots, chosenId)
   const [typed, setTyped] = useState('1')
   const quantity = wholeNumberIn(typed, 1)
   const sale = useLedgerValue((table) => lot && previewSale(table, { holding: lot, shopId, quantity, role }))
@@ -79,7 +79,13 @@ export function SellToShopForm({ shopId, initialHoldingId = '' }: SellToShopForm
       <h2 className="subheading">Sell to this shop</h2>
       <FinanceReadinessNotice />
       <FormField label="Item to sell">
-        <SearchSelect label="Item to sell" value={lot?.id ?? ''} options={options} onChange={setChosenId} />
+        <SearchSelect
+          label="Item to sell"
+          value={lot?.id ?? ''}
+          chosenLabel={lot && lotLabel(lot)}
+          options={options}
+          onChange={setChosenId}
+        />
       </FormField>
       {lot && (
         <div className="say">
@@ -126,24 +132,33 @@ export function SellToShopForm({ shopId, initialHoldingId = '' }: SellToShopForm
 
 const none: readonly never[] = []
 
-/** What this seat can offer, by name and first what the shop buys. Sorting thousands of lots waits until the screen shows what changed. */
+const lotLabel = ({ name, quantity }: Holding) => `${name} × ${quantity}`
+
+/** What this seat can offer. Thousands of lots are put in order only for a choice among them: by name, and first what the shop buys. */
 function useLots(shopId: string) {
   const { role, purseIds } = useSeat()
-  const holdings = useDeferredValue(useLedgerValue((table) => table.holdings) ?? none)
-  const shop = useDeferredValue(useLedgerValue(({ shops }) => findById(shops, shopId)))
-  const holders = useLedgerValue(({ purses }) => new Map(purses.map(({ id, name }) => [id, name])))
-  return useMemo(() => {
-    const lots = byName(holdings).filter(({ purseId }) => role === 'dm' || purseIds.includes(purseId))
-    const wanted = groupBy(lots, (lot) => shop !== undefined && merchantBuysFault(lot, shop) === undefined)
-    const sorted = [...(wanted.get(true) ?? []), ...(wanted.get(false) ?? [])]
+  const holdings = useLedgerValue((table) => table.holdings) ?? none
+  const shop = useLedgerValue(({ shops }) => findById(shops, shopId))
+  const purses = useLedgerValue((table) => table.purses) ?? none
+  const isOffered = ({ purseId }: Holding) => role === 'dm' || purseIds.includes(purseId)
+  const lots = role === 'dm' ? holdings : holdings.filter(isOffered)
+  const inOrder = () => {
+    const wanted = groupBy(
+      byName(holdings).filter(isOffered),
+      (lot) => shop !== undefined && merchantBuysFault(lot, shop) === undefined,
+    )
+    return [...(wanted.get(true) ?? []), ...(wanted.get(false) ?? [])]
+  }
+  const options = () => {
     const hasHolders = new Set(lots.map(({ purseId }) => purseId)).size > 1
-    const optionOf = ({ id, name, quantity, purseId }: Holding) => ({
-      value: id,
-      label: `${name} × ${quantity}`,
-      detail: hasHolders ? holders?.get(purseId) : undefined,
-    })
-    return { lots: sorted, options: sorted.map(optionOf) }
-  }, [holdings, shop, role, purseIds, holders])
+    const holders = new Map(purses.map(({ id, name }) => [id, name]))
+    return inOrder().map((lot) => ({
+      value: lot.id,
+      label: lotLabel(lot),
+      detail: hasHolders ? holders.get(lot.purseId) : undefined,
+    }))
+  }
+  return { lots, inOrder, options }
 }
 
 /** A link that offers a lot leads to the form, which stands below the shelves on a phone. */

@@ -1,9 +1,9 @@
 import { useCallback, useDeferredValue, useMemo, useState } from 'react'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { byName } from '#ledger/whole-ledger.ts'
 import { formatCount } from '#model/base/money/money-text.ts'
 import { rarities, type Rarity, type StockLine } from '#model/records/shops/stock-line.ts'
 import { stockOfShop } from '#model/rules/market/stock-of-shop.ts'
-import { compareNames } from '#platform/compare-names.ts'
 import { SearchField } from '#ui/controls/search-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { FilterLine } from '#ui/lists/filter-line.tsx'
@@ -30,7 +30,7 @@ const idOf = ({ id }: { id: string }) => id
 
 /** What is on a shop's shelves, each with its price and the button that buys it. */
 export function ShopInventory({ shopId, counter }: { shopId: string; counter: Counter }) {
-  const lines = useSortedStock(shopId)
+  const lines = byName(useLedgerValue(({ stock }) => stockOfShop(stock, shopId)) ?? none)
   const [filter, setFilter] = useState(everything)
   const change = (part: Partial<StockFilter>) => setFilter((last) => ({ ...last, ...part }))
   // Typing stays quick, however long the list is.
@@ -104,17 +104,6 @@ export function ShopInventory({ shopId, counter }: { shopId: string; counter: Co
       )}
     </section>
   )
-}
-
-/** A shop's lines by name. A purchase changes no name: the order is worked out again only when one differs. */
-function useSortedStock(shopId: string): readonly StockLine[] {
-  const lines = useLedgerValue(({ stock }) => stockOfShop(stock, shopId)) ?? none
-  const titles = useLedgerValue(({ stock }) => stockOfShop(stock, shopId).map(({ name }) => name)) ?? none
-  const order = useMemo(
-    () => [...titles.entries()].toSorted(([, a], [, b]) => compareNames(a, b)).map(([place]) => place),
-    [titles],
-  )
-  return useMemo(() => order.flatMap((place) => lines[place] ?? []), [order, lines])
 }
 
 function matching(lines: readonly StockLine[], { query, stock, rarity }: StockFilter): readonly StockLine[] {

@@ -18,7 +18,7 @@ const synced: RoomSituation = {
 test.each([
   ['saving two changes', { pending: 2, status: 'saving' }, {}, { save: 'Saving… · 2 unsynced changes' }],
   ['in trouble', { error: 'No.', pending: 1 }, {}, { save: 'Needs attention · 1 unsynced change' }],
-  ['first asked', { lastSync: 0 }, {}, { room: 'Checking room…', save: 'Connecting…', turn: '' }],
+  ['first asked', { lastSync: 0, status: 'saving' }, {}, { room: 'Checking room…', save: 'Connecting…', turn: '' }],
   [
     'offline in a turn',
     { live: false, pending: 1 },

@@ -92,8 +92,9 @@ function saveLine(room: RoomSituation, online: boolean): string {
   const joined = (...parts: string[]) => parts.filter(Boolean).join(' · ')
   if (!online) return joined('Offline', waiting || 'No new server confirmation')
   if (room.status === 'attention' || room.error) return joined('Needs attention', waiting)
+  if (!waiting && !room.lastSync) return 'Connecting…'
   if (room.status === 'saving') return joined('Saving…', waiting)
-  return waiting || (room.lastSync ? 'Saved to room' : 'Connecting…')
+  return waiting || 'Saved to room'
 }
 
 function pendingText({ live, pending }: RoomSituation): string {

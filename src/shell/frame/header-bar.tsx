@@ -10,10 +10,13 @@ import { WorkspaceWindows } from '../panes/workspace-windows.tsx'
 import { useShellSlots } from './shell-slots.ts'
 import { useHeaderAway } from './use-header-away.ts'
 
-/** Phones have no room for two screens. */
-const SplitLayoutControls = lazy(async () => ({
-  default: (await import('../panes/split-layout-controls.tsx')).SplitLayoutControls,
-}))
+/** Phones have no room for two screens. A tablet that is turned while the connection is gone does without them, too. */
+const SplitLayoutControls = lazy(() =>
+  import('../panes/split-layout-controls.tsx').then(
+    (part) => ({ default: part.SplitLayoutControls }),
+    () => ({ default: () => null }),
+  ),
+)
 
 /** Most further screens have menus. What these need comes once the first screen is there, which would wait for it. */
 const menuDelay = 3000

@@ -43,7 +43,7 @@ function ScreenItem({
     <DropdownMenu.Item className="menu-item" data-current={key === current || undefined} onSelect={() => onPick(href)}>
       {icon ? <NavigationEmblem icon={icon} size={20} /> : <span className="menu-gap" />}
       <span>{title}</span>
-      {note && <small>{note}</small>}
+      {note && <small className="menu-remark">{note}</small>}
     </DropdownMenu.Item>
   )
 }
@@ -56,7 +56,7 @@ export function OpenInWindowItem() {
       <DropdownMenu.Item className="menu-item" onSelect={openWorkspaceWindows}>
         <span className="menu-gap" />
         <span>Open in a separate window…</span>
-        <small>other monitor</small>
+        <small className="menu-remark">other monitor</small>
       </DropdownMenu.Item>
     </>
   )

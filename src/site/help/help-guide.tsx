@@ -88,7 +88,7 @@ export function HelpGuide({ guide, onGuide, prefix = '', addressed, onNavigate }
               : 'Choose a topic, or search. Menu links open the current campaign; your permissions still apply.'}
           </p>
           {found.map(({ id, title, topics }) => (
-            <section key={id}>
+            <section key={id} className="help-group">
               <h3 className="heading" id={prefix + id} tabIndex={-1}>
                 {title}
               </h3>

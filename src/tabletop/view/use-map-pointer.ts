@@ -54,6 +54,8 @@ export function useMapPointer({ camera, taker, hold, onTap }: MapPointerProps) {
   const panning = useRef(new Map<number, ScreenPoint>())
   const taken = useRef<number>(undefined)
   const start = useRef<ScreenPoint>({ x: 0, y: 0 })
+  /** The map's own place while fingers are on it: to ask for it after each move would have the page laid out again. */
+  const corner = useRef<ScreenPoint>({ x: 0, y: 0 })
   /** Where the pointer is whose press was taken. */
   const last = useRef<ScreenPoint>({ x: 0, y: 0 })
   const hasMoved = useRef(false)
@@ -128,6 +130,7 @@ export function useMapPointer({ camera, taker, hold, onTap }: MapPointerProps) {
       start.current = at(event)
       hasMoved.current = false
     } else hasMoved.current = true
+    corner.current = camera.element?.getBoundingClientRect() ?? { x: 0, y: 0 }
     panning.current.set(event.pointerId, at(event))
   }
 
@@ -152,10 +155,9 @@ export function useMapPointer({ camera, taker, hold, onTap }: MapPointerProps) {
     if (places.length === 1) return camera.panBy(next.x - before.x, next.y - before.y)
     const after = Array.from(panning.current.values())
     const ratio = spread(after) / Math.max(1, spread(places))
-    const { left = 0, top = 0 } = camera.element?.getBoundingClientRect() ?? {}
     const middle = (points: readonly ScreenPoint[]) => ({
-      x: sum(points, ({ x }) => x) / points.length - left,
-      y: sum(points, ({ y }) => y) / points.length - top,
+      x: sum(points, ({ x }) => x) / points.length - corner.current.x,
+      y: sum(points, ({ y }) => y) / points.length - corner.current.y,
     })
     return camera.move(pinch(camera.read().camera, ratio, middle(places), middle(after)))
   }

@@ -13,7 +13,9 @@ export interface SearchOption<Value extends string = string> {
 interface SearchSelectProps<Value extends string> {
   label: string
   value: Value | ''
-  options: readonly SearchOption<Value>[]
+  /** Thousands are made only when somebody opens the list, which until then needs no more than `chosenLabel`. */
+  options: readonly SearchOption<Value>[] | (() => readonly SearchOption<Value>[])
+  chosenLabel?: string | undefined
   onChange: (value: Value) => void
   placeholder?: string
   disabled?: boolean
@@ -24,20 +26,21 @@ const mostShown = 100
 
 /** One of many choices, found by typing. */
 export function SearchSelect<Value extends string>(props: SearchSelectProps<Value>) {
-  const { label, value, options, onChange, placeholder = 'Choose…', disabled } = props
+  const { label, value, options, onChange, placeholder = 'Choose…', disabled, chosenLabel } = props
+  const all = () => (typeof options === 'function' ? options() : options)
   const [query, setQuery] = useState<string | null>(null)
   const [active, setActive] = useState(0)
   const input = useRef<HTMLInputElement>(null)
   const list = useRef<HTMLDivElement>(null)
   const container = useContext(PortalContainerContext)
   const listId = useId()
-  const place = options.findIndex((option) => option.value === value)
-  const chosen = options[place]
+  const chosen = typeof options === 'function' ? chosenLabel : options.find((option) => option.value === value)?.label
   const isOpen = query !== null
-  const matches = isOpen ? matching(options, query, value) : []
+  const matches = isOpen ? matching(all(), query, value) : []
   const shown = matches.slice(0, mostShown)
 
   const open = () => {
+    const place = all().findIndex((option) => option.value === value)
     setQuery('')
     setActive(place > 0 && place < mostShown ? place : 0)
   }
@@ -89,8 +92,8 @@ export function SearchSelect<Value extends string>(props: SearchSelectProps<Valu
             autoComplete="off"
             className="pr-9"
             disabled={disabled}
-            placeholder={chosen?.label ?? placeholder}
-            value={query ?? chosen?.label ?? ''}
+            placeholder={chosen ?? placeholder}
+            value={query ?? chosen ?? ''}
             onClick={() => !isOpen && open()}
             onChange={({ currentTarget }) => {
               setQuery(currentTarget.value)

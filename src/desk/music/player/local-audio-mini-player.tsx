@@ -1,3 +1,4 @@
+import { useLayoutEffect } from 'react'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { IconButton } from '#ui/controls/icon-button.tsx'
 import { useLocalAudio, usePlayer } from '../local-audio.ts'
@@ -9,7 +10,13 @@ import './local-audio-mini-player.css'
 export function LocalAudioMiniPlayer() {
   const { status, playlistId, trackId } = usePlayer()
   const track = useLocalAudio().library?.tracks.find(({ id }) => id === trackId)
-  if (status === 'stopped') return null
+  const isShown = status !== 'stopped'
+  // Styles of the whole page that looked for the player by themselves would do so with everything that changes on it.
+  useLayoutEffect(() => {
+    document.documentElement.toggleAttribute('data-player', isShown)
+    return () => document.documentElement.removeAttribute('data-player')
+  }, [isShown])
+  if (!isShown) return null
   return (
     <aside className="mini-player" aria-label="Active local playlist">
       <AppLink href="/features/music" className="mini-player-track">

@@ -1,0 +1,77 @@
+import { type ChildProcess, spawn } from 'node:child_process'
+import { createServer } from 'node:net'
+import { type OtherBrowser, pressing, typing } from './visitor.ts'
+
+/** A window can't be narrower than the browser's own buttons. With larger points, its page is as wide as a phone's. */
+const scale = 1.25
+const ownHeight = 38
+
+const freePort = () =>
+  new Promise<number>((done) => {
+    const server = createServer().listen(0, '127.0.0.1', () => {
+      const address = server.address()
+      server.close(() => done(typeof address === 'object' && address ? address.port : 0))
+    })
+  })
+
+/** Speaks WebDriver with the small browser that comes with WebKitGTK. */
+export async function startWebKit(driver: string): Promise<OtherBrowser> {
+  const screen = spawn('Xvfb', ['-displayfd', '3', '-screen', '0', '1920x1280x24', '-nolisten', 'tcp'], {
+    stdio: ['ignore', 'ignore', 'ignore', 'pipe'],
+  })
+  const display = await new Promise<string>((done, fail) => {
+    screen.stdio[3]?.once('data', (name) => done(`:${String(name).trim()}`))
+    screen.once('close', () => fail(new Error('There is no screen for WebKit.')))
+  })
+  const env = { ...process.env, DISPLAY: display, GDK_DPI_SCALE: String(scale) }
+  const drivers: { process: ChildProcess; quit: () => Promise<unknown> }[] = []
+
+  return {
+    openWindow: async ({ width, height }) => {
+      // Each driver has one browser, and each browser one device.
+      const port = await freePort()
+      const process = spawn(driver, [`--port=${port}`], { env, stdio: 'ignore' })
+      const send = async (method: string, path: string, body?: object) => {
+        const answer = await fetch(`http://127.0.0.1:${port}/session${path}`, { method, body: JSON.stringify(body) })
+        const { value } = (await answer.json()) as { value: unknown }
+        if (!answer.ok) throw new Error(`${path}: ${JSON.stringify(value)}`)
+        return value
+      }
+      const begin = async (): Promise<unknown> => {
+        const capabilities = { alwaysMatch: { timeouts: { script: 600_000, pageLoad: 600_000 } } }
+        try {
+          return await send('POST', '', { capabilities })
+        } catch (error) {
+          // It doesn't say when it is ready.
+          if (!(error instanceof TypeError) || process.exitCode !== null) throw error
+          await new Promise((done) => setTimeout(done, 50))
+          return begin()
+        }
+      }
+      const { sessionId } = (await begin()) as { sessionId: string }
+      const tell = (path: string, body: object) => send('POST', `/${sessionId}${path}`, body)
+      drivers.push({ process, quit: () => send('DELETE', `/${sessionId}`) })
+      await tell('/window/rect', { width: width * scale, height: height * scale + ownHeight })
+      const act = (actions: object[]) => tell('/actions', { actions })
+      return {
+        goTo: (url) => tell('/url', { url }),
+        evaluate: async (expression) => {
+          const script = `${expression}.then((text) => arguments[0]([text]), (error) => arguments[0]([null, String(error)]))`
+          const [text, fault] = (await tell('/execute/async', { script, args: [] })) as [string | null, string?]
+          if (text === null) throw new Error(fault)
+          return text
+        },
+        press: (x, y) => act(pressing(Math.round(x * scale), Math.round(y * scale))),
+        type: (text) => act(typing(text)),
+        takePicture: async () => String(await send('GET', `/${sessionId}/screenshot`)),
+      }
+    },
+    close: async () => {
+      for (const { process, quit } of drivers) {
+        await quit()
+        process.kill()
+      }
+      screen.kill()
+    },
+  }
+}

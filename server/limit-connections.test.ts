@@ -1,0 +1,44 @@
+import { once } from 'node:events'
+import { type AddressInfo, BlockList, connect } from 'node:net'
+import { serve } from '@hono/node-server'
+import { afterEach, expect, test } from 'vitest'
+import { readTrustedProxies, type TrustedProxies } from './client-address.ts'
+import { limitConnections } from './limit-connections.ts'
+
+let server: ReturnType<typeof serve>
+afterEach(() => void server.close())
+
+async function start(trusted: TrustedProxies): Promise<() => Promise<ReturnType<typeof connect>>> {
+  server = serve({ fetch: () => new Response('here'), port: 0, hostname: '127.0.0.1' })
+  limitConnections(server, trusted, 2)
+  await once(server, 'listening')
+  const { port } = server.address() as AddressInfo
+  return async () => {
+    const line = connect(port, '127.0.0.1').resume()
+    await once(line, 'connect')
+    return line
+  }
+}
+
+/** Whether the server answers on it. */
+async function isOpen(line: ReturnType<typeof connect>): Promise<boolean> {
+  line.on('error', () => {})
+  line.write('GET / HTTP/1.1\r\nhost: a\r\n\r\n')
+  return Promise.race([once(line, 'data').then(() => true), once(line, 'close').then(() => false)])
+}
+
+test('one network has a share of the connections, and gets back what it closes', async () => {
+  const open = await start(new BlockList())
+  const [first, second, third] = [await open(), await open(), await open()]
+  expect([await isOpen(third), await isOpen(second)]).toEqual([false, true])
+  first.destroy()
+  await expect.poll(async () => isOpen(await open())).toBe(true)
+  second.destroy()
+})
+
+test('a trusted proxy opens as many as it needs', async () => {
+  const open = await start(readTrustedProxies('127.0.0.1') ?? new BlockList())
+  const lines = [await open(), await open(), await open()]
+  expect(await Promise.all(lines.map(isOpen))).toEqual([true, true, true])
+  for (const line of lines) line.destroy()
+})
