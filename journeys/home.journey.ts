@@ -62,6 +62,8 @@ const found = serviceTown({
 const onPhone = { viewport: phone, hasTouch: true, isMobile: true }
 const press = (page: Page, name: string | RegExp) => page.getByRole('button', { name }).click()
 const follow = (page: Page, name: string | RegExp) => page.getByRole('link', { name }).first().click()
+const goHome = (page: Page) =>
+  page.getByRole('navigation', { name: 'Sections' }).getByRole('link', { name: 'Home' }).tap()
 const news = (page: Page) => page.getByRole('region', { name: 'Since you were away' })
 
 /** A phone closed the tab. The link is last week's, and the DM has nothing to do with it. */
@@ -159,7 +161,7 @@ test('over two evenings, a DM and two guests on phones hear what the others ask 
   await expect.poll(async () => (await next.boundingBox())?.y).toBeLessThan(phone.height - 100)
   await next.tap()
   await later.getByRole('button', { name: /Show my goods/ }).waitFor()
-  await follow(later, 'Home')
+  await goHome(later)
 
   // Who is there hears of it at once: beside whatever they do, and at Home in the list.
   await later.getByRole('region', { name: 'Player features' }).getByRole('link', { name: 'Bank' }).tap()
@@ -169,7 +171,7 @@ test('over two evenings, a DM and two guests on phones hear what the others ask 
   await follow(dm, 'Review Inbox')
   await decide(/^Payment: Ana, The inn/, 'Approve')
   await later.getByText('The DM approved your request: The inn').waitFor()
-  await follow(later, 'Home')
+  await goHome(later)
   await news(later).getByRole('link', { name: 'The DM approved your request: The inn' }).waitFor()
   // A window may close before it hears that it was left.
   await later.close()
