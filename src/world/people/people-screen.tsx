@@ -59,8 +59,9 @@ export function LocationNpcs({ dm }: FeatureProps) {
   return (
     <>
       <p className="max-w-3xl">
-        Meet people at {locationPathLabel(market, market.currentLocationId)}. The DM speaks for NPCs unless a player
-        character is assigned as their controller.
+        Meet people{' '}
+        {market.currentLocationId ? `at ${locationPathLabel(market, market.currentLocationId)}` : 'wherever you are'}.
+        The DM speaks for NPCs unless a player character is assigned as their controller.
       </p>
       <div className="people-tools">
         <SearchSelect
