@@ -36,9 +36,15 @@ export function ToolFeedback({ notice, error, moving, isBusy }: ToolFeedbackProp
 
 /** Seen only while something is the matter. */
 function RoomLine() {
-  const { joined, mine, who, status, pending, error } = useSettledRoom()
+  const { joined, mine, who, status, pending, error, viewOnly } = useSettledRoom()
   if (!joined) return null
   const isIdle = status !== 'attention' && status !== 'saving' && pending === 0 && mine
+  if (viewOnly && isIdle)
+    return (
+      <p role="status" className="map-room-line">
+        The map waits until the DM resumes play.
+      </p>
+    )
   return (
     <p role="status" className={isIdle ? 'sr-only' : 'map-room-line'}>
       {connectionText(status, pending, error)}

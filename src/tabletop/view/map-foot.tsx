@@ -1,4 +1,5 @@
 import { lazy, Suspense } from 'react'
+import { useRoomLink } from '#ledger/use-ledger.ts'
 import type { MapPoint } from '#model/records/world/map-point.ts'
 import { mapTabletopSettings } from '#model/records/world/tabletop-settings.ts'
 import { characterToPlace, mapMovementMode } from '#model/rules/maps/movement.ts'
@@ -58,6 +59,7 @@ export function MapFoot({
   const { map, table, setup, point, tileMode } = props
   const { fog, vision } = mapTabletopSettings(map)
   const isDm = seat.role === 'dm'
+  const isPaused = useRoomLink().viewOnly === true
   return (
     <div className="map-foot">
       <div className="map-foot-lines">
@@ -78,7 +80,7 @@ export function MapFoot({
             claim={tools.claim}
           />
         )}
-        {!isDm && tileMode && map.grid && mapMovementMode(map) === 'approval' && (
+        {!isDm && !isPaused && tileMode && map.grid && mapMovementMode(map) === 'approval' && (
           <MoveRequestChips map={map} requests={waitingMoves(table, map.id)} />
         )}
         {!isDm && tileMode && map.grid && !movement.combat && (
