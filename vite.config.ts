@@ -7,6 +7,7 @@ import { defineConfig } from 'vite'
 import { apiInDev } from './tools/api-in-dev.ts'
 import { commodityFiles } from './tools/commodity-files.ts'
 import { emblems } from './tools/emblem-files.ts'
+import { fewFiles } from './tools/few-files.ts'
 import { licenses } from './tools/license-files.ts'
 import { ocrFiles } from './tools/ocr-files.ts'
 import { propertyFiles } from './tools/property-files.ts'
@@ -31,12 +32,19 @@ export default defineConfig({
     commodityFiles(),
     propertyFiles(),
     ocrFiles(),
+    fewFiles(),
     licenses(),
     siteSettings(),
     apiInDev(),
   ],
   server: { host: '127.0.0.1', port: 5301 },
-  build: { outDir: 'dist/client', manifest: true, target, chunkSizeWarningLimit: 600 },
+  build: {
+    outDir: 'dist/client',
+    manifest: true,
+    target,
+    chunkSizeWarningLimit: 600,
+    modulePreload: { polyfill: false },
+  },
   // The worker that writes WebP is kept on devices as other engines are, which the service worker knows by this ending.
   worker: {
     format: 'es',

@@ -1,86 +1,184 @@
-import { expect, test } from 'vitest'
 import type { Page } from 'playwright-core'
-import { createDmAccount, skipOpening } from './dm-account.ts'
+import { expect, test } from 'vitest'
+import { mapRecordSchema } from '#model/records/world/map-record.ts'
+import { mapTokenSchema } from '#model/records/world/map-token.ts'
+import { tabletopSettingsSchema } from '#model/records/world/tabletop-settings.ts'
+import { faction, holding, purse } from '#model/testing/campaign.ts'
+import { person, serviceTown } from '#model/testing/services.ts'
+import { createDmAccount } from './dm-account.ts'
 import { findBarriers } from './find-barriers.ts'
-import { hostCampaign, readLink } from './host-campaign.ts'
+import { joinRoom, readLink, startRoom } from './host-campaign.ts'
+import { openCampaign } from './open-campaign.ts'
 import { stage } from './stage.ts'
 import { phone, travel } from './travel.ts'
 
-/** Runs in every page before the application: somebody signs in on an empty device. */
-function signIn(token: string) {
-  if (window.origin !== 'null') window.localStorage.setItem('coinreckon.account.token.v1', token)
+const bridge = mapRecordSchema.parse({
+  id: 'bridge',
+  name: 'Bridge',
+  image:
+    'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',
+  locationId: 'docks',
+  visible: true,
+  anchors: [],
+  markers: [],
+  grid: { columns: 8, rows: 8 },
+  tabletop: tabletopSettingsSchema.parse({ movement: 'approval' }),
+  tokens: [
+    mapTokenSchema.parse({
+      id: 'ben',
+      label: 'Ben',
+      kind: 'character',
+      entityId: 'ben',
+      column: 4,
+      row: 4,
+      visibility: 'party',
+    }),
+  ],
+})
+
+const pass = {
+  id: 'pass',
+  name: 'A pass',
+  kind: 'favor',
+  cost: 4,
+  description: '',
+  available: true,
+  hidden: false,
+} as const
+
+/** At the docks, Maro has a lamp to sell, a guild owes Ana something, and the DM decides who goes where. */
+const found = serviceTown({
+  providers: [],
+  purses: [purse({ copper: 5000 }), purse({ id: 'ben', name: 'Ben' })],
+  people: [person('maro')],
+  holdings: [
+    holding({ id: 'ring', name: 'Silver ring', unitCopper: 1000 }),
+    holding({ id: 'lamp', name: 'Brass lamp', purseId: 'maro', unitCopper: 900 }),
+  ],
+  world: { maps: [bridge] },
+  journal: { factions: [faction({ name: 'The Lamplighters', standing: { ana: [100, 20] }, favorMarket: [pass] })] },
+})
+
+const onPhone = { viewport: phone, hasTouch: true, isMobile: true }
+const press = (page: Page, name: string | RegExp) => page.getByRole('button', { name }).click()
+const follow = (page: Page, name: string | RegExp) => page.getByRole('link', { name }).first().click()
+const goHome = (page: Page) =>
+  page.getByRole('navigation', { name: 'Sections' }).getByRole('link', { name: 'Home' }).tap()
+const news = (page: Page) => page.getByRole('region', { name: 'Since you were away' })
+
+/** A phone closed the tab. The link is last week's, and the DM has nothing to do with it. */
+async function comeBack(page: Page, link: string, name: string): Promise<Page> {
+  const next = await page.context().newPage()
+  await next.goto(link)
+  const goOn = next.getByRole('button', { name: `Go on as ${name}` })
+  await goOn.waitFor()
+  expect(await findBarriers(next)).toEqual([])
+  await goOn.tap()
+  await next.getByRole('heading', { name, exact: true }).waitFor()
+  return next
 }
 
-async function joinAsKaito(page: Page, link: string) {
-  await page.goto(link)
-  await page.getByRole('radio', { name: 'Kaito' }).check()
-  await page.getByLabel('Your name').fill('Kim')
-  await page.getByRole('button', { name: /^Join/ }).tap()
-  await page.getByRole('heading', { name: 'Kaito' }).waitFor()
-}
-
-async function goOnAsKaito(page: Page, link: string) {
-  await page.goto(link)
-  await page.getByRole('button', { name: 'Go on as Kaito' }).tap()
-  await page.getByRole('heading', { name: 'Kaito' }).waitFor()
-}
-
-test('what the DM decided while a player was away is told at Home, once', async () => {
-  const site = stage().site
-  const dm = await hostCampaign(site, 'host-of-home@example.org')
+test('over two evenings, a DM and two guests on phones hear what the others ask for and decide', async () => {
+  const account = await createDmAccount(stage().site, 'two-evenings@example.org')
+  const { page: dm } = await travel('/settings', { asDm: true, account })
+  await openCampaign(dm, found)
+  await dm.goto('/share')
+  await startRoom(dm)
   const link = await readLink(dm)
-  const { token } = await createDmAccount(site, 'kim-at-home@example.org')
-  const { page: kim, openWindow } = await travel('/help', { viewport: phone, hasTouch: true, isMobile: true })
-  await kim.context().addInitScript(skipOpening)
-  await kim.context().addInitScript(signIn, token)
-  await joinAsKaito(kim, link)
-  await kim.getByRole('heading', { name: 'Getting started' }).waitFor()
-  expect(await findBarriers(kim)).toEqual([])
-  await kim.getByRole('region', { name: 'Player features' }).getByRole('link', { name: 'Bank' }).tap()
-  await kim.getByLabel('Payment amount in copper').fill('84')
-  await kim.getByLabel('Payment description').fill('The ferry')
-  await kim.getByRole('button', { name: 'Submit request' }).tap()
-  await kim.getByText('Payment request recorded for DM review.').waitFor()
-  await kim.getByLabel('Loan amount').fill('40 gp')
-  await kim.getByLabel('Loan reason').fill('A shield')
-  await kim.getByRole('button', { name: 'Request loan' }).tap()
-  await kim.getByText('Loan request recorded').waitFor()
-  await kim.close()
+  const [ana, ben] = await Promise.all([joinRoom(link, 'Ana', onPhone), joinRoom(link, 'Ben', onPhone)])
+  await press(dm, /Session controls/)
+  await press(dm, 'Start session')
+  await press(dm, 'Use 0 days & start session')
 
-  await dm.goto('/features/review')
-  for (const request of ['Loan: Kaito, A shield', 'Payment: Kaito, The ferry']) {
-    await dm.getByRole('article', { name: request }).getByRole('button', { name: 'Approve' }).click()
-    await dm.getByRole('article', { name: `Approved: ${request}` }).waitFor()
-  }
+  await ana.getByRole('heading', { name: 'Getting started' }).waitFor()
+  expect(await findBarriers(ana)).toEqual([])
+  await follow(ana, 'Maps')
+  await press(ana, 'Here')
+  await press(ana, 'Talk: Maro')
+  for (const step of [/I'd like to make you an offer/, /^Silver ring/, /^Brass lamp/, /Let the Dungeon Master judge/])
+    await press(ana, step)
+  await ana.getByText("Sent to the DM's queue.").waitFor()
+  await ana.goto('/features/factions')
+  await press(ana, /1 on offer/)
+  await press(ana, 'Ask for this')
+  await ana.getByText('Request sent to the DM.').waitFor()
+  await ana.close()
 
-  const later = await openWindow('/help')
-  await goOnAsKaito(later, link)
-  const news = later.getByRole('region', { name: 'Since you were away' })
-  for (const about of ['The ferry', 'A shield'])
-    await news.getByRole('link', { name: `The DM approved your request: ${about}` }).waitFor()
-  // Who is there hears of it at once: at Home in the list, and elsewhere beside whatever they do.
-  await dm.goto('/features/downtime')
+  await follow(ben, 'Maps')
+  await ben.getByRole('button', { name: 'Ben, you' }).focus()
+  await ben.keyboard.press('Enter')
+  await ben.keyboard.press('ArrowRight')
+  await ben.getByText('Ben: waiting for the DM').waitFor()
+
+  await follow(dm, 'Desk')
+  await follow(dm, /^Review Inbox ?3 ?3 other/)
+  const card = (name: RegExp) => dm.getByRole('article', { name })
+  const decide = (name: RegExp, decision: string) => card(name).getByRole('button', { name: decision }).click()
+  await decide(/^Token move/, 'Deny…')
+  await card(/^Token move/)
+    .getByLabel('Reason (optional)')
+    .fill('The bridge is up')
+  await decide(/^Token move/, 'Deny')
+  await decide(/^Barter/, 'Send counter-offer')
+  await card(/^Favor/)
+    .getByLabel('Reply (optional)')
+    .fill('Ask for Hesk')
+  await decide(/^Favor/, 'Approve')
+  await dm.getByRole('heading', { name: 'All caught up' }).waitFor()
+  await ben.getByText('The DM declined your move: The bridge is up').waitFor()
+
+  await follow(dm, 'Desk')
+  await follow(dm, 'Multiplayer settings')
+  await press(dm, 'End play & keep room online')
+  await dm.getByRole('alertdialog').getByRole('button', { name: 'End play & keep room online' }).click()
+  await ben.getByText('The map waits until the DM resumes play.').waitFor()
+  await ben.close()
+
+  await follow(dm, 'Time & downtime')
   await dm.getByLabel('In-game days').fill('30')
-  await dm.getByRole('button', { name: 'Preview downtime' }).click()
-  await dm.getByRole('button', { name: 'Approve downtime now' }).click()
-  await news.getByRole('link', { name: '30 days passed' }).waitFor()
+  await press(dm, 'Preview downtime')
+  await press(dm, 'Approve downtime now')
+
+  const later = await comeBack(ana, link, 'Ana')
+  for (const answer of [
+    'Maro wanted more for your offer, which has lapsed',
+    'The Lamplighters granted your request: A pass · Ask for Hesk',
+    '30 days passed',
+  ])
+    await news(later).getByRole('link', { name: answer }).waitFor()
   expect(await findBarriers(later)).toEqual([])
+  await press(dm, /Session controls/)
+  await dm.getByRole('dialog').getByRole('button', { name: 'Start session' }).click()
+  await dm.getByText('Approved since the last session: 30 in-game days.').waitFor()
+  await press(dm, 'Use 0 days & start session')
+  await later.getByText('Between sessions').first().waitFor({ state: 'detached' })
+  const benLater = await comeBack(ben, link, 'Ben')
+  await news(benLater).getByRole('link', { name: '30 days passed' }).waitFor()
+
+  // The answer is in sight, and what can be said next.
+  await follow(later, /^Maro wanted more/)
+  const next = later.getByRole('button', { name: /Counter-offer lapsed/ })
+  await expect.poll(async () => (await next.boundingBox())?.y).toBeLessThan(phone.height - 100)
+  await next.tap()
+  await later.getByRole('button', { name: /Show my goods/ }).waitFor()
+  await goHome(later)
+
+  // Who is there hears of it at once: beside whatever they do, and at Home in the list.
   await later.getByRole('region', { name: 'Player features' }).getByRole('link', { name: 'Bank' }).tap()
   await later.getByLabel('Payment amount in copper').fill('20')
   await later.getByLabel('Payment description').fill('The inn')
   await later.getByRole('button', { name: 'Submit request' }).tap()
-  await dm.goto('/features/review')
-  await dm.getByRole('article', { name: 'Payment: Kaito, The inn' }).getByRole('button', { name: 'Approve' }).click()
+  await follow(dm, 'Review Inbox')
+  await decide(/^Payment: Ana, The inn/, 'Approve')
   await later.getByText('The DM approved your request: The inn').waitFor()
-  await later.goto('/')
-  await later.getByRole('link', { name: 'The DM approved your request: The inn' }).waitFor()
+  await goHome(later)
+  await news(later).getByRole('link', { name: 'The DM approved your request: The inn' }).waitFor()
   // A window may close before it hears that it was left.
   await later.close()
 
-  const muchLater = await openWindow('/help')
-  await goOnAsKaito(muchLater, link)
+  const muchLater = await comeBack(ana, link, 'Ana')
   await muchLater.getByRole('link', { name: /^Quest log/ }).waitFor()
-  expect(await muchLater.getByText('The DM approved').count()).toBe(0)
+  expect(await news(muchLater).count()).toBe(0)
 
   await muchLater.goto('/?view=overview')
   await muchLater.getByRole('region', { name: 'Your treasury' }).waitFor()

@@ -34,7 +34,7 @@ const map = (id: string, name: string, fields: object) =>
     id,
     name,
     image:
-      'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',
+      'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAMAAAACCAIAAAASFvFNAAAAEElEQVR42mMQmSgAQQxwFgAqmAQ/wePIEQAAAABJRU5ErkJggg==',
     locationId: null,
     visible: true,
     anchors: [],
@@ -61,9 +61,11 @@ const found = campaign({
           locationId: 'haven',
           tokens: [hero('ada', 'Ada', 1), hero('bo', 'Bo', 3), hero('cleo', 'Cleo', 5)],
           connected: { links: [way('cellar', 'Cellar stairs', 0.5), way('mine', 'Mine gate', 0.6)] },
+          // Whoever leaves sees nothing of the inn any more.
+          tabletop: { movement: 'auto', vision: 'individual', ambientLight: true },
         }),
         map('cellar', 'Cellar', { connected: { links: [way('inn', 'Up', 0.5)] } }),
-        map('mine', 'Old mine', { type: 'dungeon', connected: { links: [way('inn', 'Daylight', 0.5)] } }),
+        map('mine', 'Old mine', { type: 'dungeon' }),
       ],
     },
   },
@@ -84,7 +86,12 @@ async function join(link: string, character: string, device: object = {}): Promi
 
 test('a token goes where its player looks, and the party votes on whether it may leave', async () => {
   const account = await createDmAccount(stage().site, 'together@example.org')
-  const { page: dm } = await travel('/settings', { asDm: true, account })
+  const { page: dm } = await travel('/settings', {
+    asDm: true,
+    account,
+    // Somebody steps on while the DM's device still draws what was seen before.
+    expectedFault: /status of 409/,
+  })
   await openCampaign(dm, found)
   await goTo(dm, '/maps?map=inn')
   await dm.getByRole('button', { name: 'Map settings' }).click()
@@ -114,23 +121,28 @@ test('a token goes where its player looks, and the party votes on whether it may
   await onInn.waitFor()
   await ada.getByTitle('Map: Up').click()
 
+  // The mine has no way out on its own map: the player looks at the last one again.
+  const goBack = async () => {
+    await ada.getByRole('button', { name: /^Old mine.*navigation menu/ }).click()
+    await ada.getByRole('button', { name: 'Back to map' }).click()
+  }
   await ada.getByTitle('Map: Mine gate').click()
   await ada.getByRole('status', { name: 'Asking the party' }).getByText('1 yes · 0 no · 2 waiting').waitFor()
   await vote(bo, 'Let Ada go')
   await cleo.getByText('2 yes · 0 no · 1 waiting').waitFor()
   expect(await findBarriers(cleo)).toEqual([])
   await vote(cleo, 'Keep together')
-  await ada.getByText('Ada stays with the party: the vote tied.').waitFor()
+  await ada.getByText('Ada stays with the party: the vote tied.', { exact: true }).waitFor()
   // The next vote is another one.
   await bo.getByRole('alertdialog', { name: 'Party vote' }).waitFor({ state: 'detached' })
 
-  await ada.getByTitle('Map: Daylight').click()
+  await goBack()
   await ada.getByTitle('Map: Mine gate').click()
   await vote(bo, 'Let Ada go')
   await vote(cleo, 'Let Ada go')
   await ada.getByText("You left Haven. You're now separate from the party.").waitFor()
   await ada.getByRole('button', { name: 'Ada, you' }).waitFor()
-  await ada.getByTitle('Map: Daylight').click()
+  await goBack()
   await ada.getByText('Ada is back with the party').waitFor()
   await onInn.waitFor()
 })

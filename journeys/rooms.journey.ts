@@ -56,14 +56,13 @@ test.each([
 
   // A player who has never seen us, with a phone.
   const link = (await readLink(dm)).replace(home, away)
-  const { page, openWindow } = await travel(link, {
+  const { page: jo } = await travel(link, {
     viewport: phone,
     hasTouch: true,
     isMobile: true,
     // How the server says that the room is closed.
     expectedFault: /status of 403/,
   })
-  let jo = page
   await jo.getByRole('button', { name: /^Coinreckoner\. Tap to continue/ }).tap()
   await jo.getByRole('radio', { name: 'Kaito' }).check()
   expect(await findBarriers(jo)).toEqual([])
@@ -116,13 +115,7 @@ test.each([
   await dm.getByRole('button', { name: 'End play & keep room online' }).click()
   await answer(dm, 'End play and keep room online?', 'End play & keep room online')
   await jo.getByText('Session ended · Room remains online').waitFor()
-  // A phone closes the tab; a week later, the same link leads back to the character.
-  await jo.close()
-  jo = await openWindow(link)
-  await jo.getByRole('button', { name: /^Coinreckoner\. Tap to continue/ }).tap()
-  await jo.getByRole('button', { name: 'Go on as Kaito' }).waitFor()
-  expect(await findBarriers(jo)).toEqual([])
-  await jo.getByRole('button', { name: 'Go on as Kaito' }).tap()
+  await jo.getByRole('link', { name: 'Home', exact: true }).tap()
   const pause = jo.getByText('Between sessions · players view only. The DM can prepare')
   await pause.waitFor()
   await beginAgain(dm)

@@ -8,7 +8,6 @@ import { CommissionRegister } from '../world/services/commission-register.tsx'
 export const marketSlots: MarketSlots = {
   trade: [lazy(async () => ({ default: (await import('../trade/exchanges/exchange-tile.tsx')).ExchangeTile }))],
   registers: [
-    CommissionRegister,
     lazy(async () => ({ default: (await import('../world/forge/commission-register.tsx')).SmithCommissionRegister })),
     CommissionRegister,
   ],

@@ -1,6 +1,8 @@
 import { lazy, type ReactNode, Suspense } from 'react'
 import { useLedgerValue, useRoomLink, useSeat } from '#ledger/use-ledger.ts'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
+import { isGuestSession } from '#storage/state/guest-session.ts'
+import { isPreviewing } from '#storage/state/preview.ts'
 
 const MapVisibilityPublisher = lazy(async () => ({
   default: (await import('../maps/sight/map-visibility-publisher.tsx')).MapVisibilityPublisher,
@@ -10,17 +12,25 @@ const PlayerDisplayController = lazy(async () => ({
   default: (await import('../tabletop/display/player-display-controller.tsx')).PlayerDisplayController,
 }))
 
+const LeftTokensOffer = lazy(async () => ({
+  default: (await import('../tabletop/groups/left-tokens-offer.tsx')).LeftTokensOffer,
+}))
+
 /** What players get to see of the DM's maps is made on the DM's device, whatever screen is open there. */
 export function PlayerDisplayHost({ children }: { children: ReactNode }) {
   const { role, openedAt } = useSeat()
   const isDm = role === 'dm'
-  const { code = '' } = useRoomLink()
+  const { code = '', joined } = useRoomLink()
+  // Without a room, players take turns at the device that has the maps.
+  const hasOriginals = isDm || (!joined && !isGuestSession() && !isPreviewing())
   const hasDisplay = useLedgerValue(({ journal }) => journal.world?.tabletop?.tvEnabled === true)
   const hasScenes = useLedgerValue(({ journal }) => journal.world?.maps.some(({ tabletop }) => tabletop))
+  const hasTokens = useLedgerValue(({ journal }) => journal.world?.maps.some(({ tokens }) => tokens?.length))
   return (
     <>
       {children}
-      <Suspense>{isDm && hasScenes && <MapVisibilityPublisher />}</Suspense>
+      <Suspense>{isDm && hasTokens && <LeftTokensOffer key={getActiveCampaignId()} />}</Suspense>
+      <Suspense>{hasOriginals && hasScenes && <MapVisibilityPublisher />}</Suspense>
       <Suspense>
         {isDm && hasDisplay && <PlayerDisplayController key={[getActiveCampaignId(), openedAt, code].join(':')} />}
       </Suspense>

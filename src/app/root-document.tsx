@@ -12,7 +12,6 @@ import { useActivityPing } from './use-activity-ping.ts'
 /** A visit to the website alone loads nothing that reads campaigns. */
 export const CampaignProviders = lazyRouteComponent(() => import('./campaign-providers.tsx'), 'CampaignProviders')
 
-/** Questions come later than any first screen. */
 const ThemedPromptHost = lazy(async () => ({
   default: (await import('#ui/dialogs/themed-prompt-host.tsx')).ThemedPromptHost,
 }))
@@ -34,7 +33,7 @@ export function RootDocument() {
     <>
       <HeadContent />
       <PreviewBridgeMount />
-      <Questions wait={isOpenToAll(kind)} />
+      <Questions />
       <Suspense>{hasOwnerWidget() && <OwnerWidgetOpenListener />}</Suspense>
       {kind === 'player-display' ? (
         <Outlet />
@@ -53,10 +52,10 @@ export function RootDocument() {
   )
 }
 
-/** On the website hardly anything is ever asked: there, the first question loads what draws it. */
-function Questions({ wait }: { wait: boolean }) {
+/** The first question loads what draws it. */
+function Questions() {
   const isAsked = useSyncExternalStore(subscribeDialog, () => getDialog() !== null)
-  return <Suspense>{(isAsked || !wait) && <ThemedPromptHost />}</Suspense>
+  return <Suspense>{isAsked && <ThemedPromptHost />}</Suspense>
 }
 
 /** Tells the site's server that this browser uses the application, so that the plain address leads straight to it. */

@@ -1,5 +1,5 @@
 import { createMemoryHistory, createRootRoute, createRouter, RouterProvider, useSearch } from '@tanstack/react-router'
-import { render, renderHook, screen, waitFor, within } from '@testing-library/react'
+import { act, render, renderHook, screen, waitFor, within } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { createEncounter } from '#ledger/encounters/create-encounter.ts'
@@ -15,6 +15,7 @@ import { answerQuestion } from '#platform/testing/answer-question.ts'
 import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
 import { changeCampaign } from '#storage/db/change-table.ts'
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
+import { setRoomLink } from '#storage/state/room-link.ts'
 import { keepVerifiedAccount } from '#storage/state/verified-account.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
 import { EncounterWorkspace } from './workspace/encounter-workspace.tsx'
@@ -99,6 +100,22 @@ test('encounters of a shared campaign stand in its own place, where new ones go,
   await screen.findByRole('button', { name: /^The ford/ })
   await press('New encounter')
   await waitFor(() => expect(sent).toMatchObject([{ code: 'ABCD', encounter: { name: 'New encounter' } }]))
+
+  // What was prepared before the campaign was shared is brought in, under one id however often.
+  act(() => setRoomLink({ joined: true, code: 'ABCD', mine: true, live: true, who: '' }))
+  onTestFinished(() => setRoomLink())
+  await press('Bring in Mill')
+  const [mill] = (await list()).encounters
+  const id = mill?.id.replace('local-', '')
+  await waitFor(() => expect(sent[1]).toMatchObject({ code: 'ABCD', id, encounter: { name: 'Mill' } }))
+})
+
+test('an encounter is deleted after a yes', async () => {
+  await open([{ name: 'Mill' }, { name: 'Tollgate' }])
+  await press('Delete')
+  await answerQuestion('Delete “Tollgate”?', true)
+  await waitFor(() => expect(screen.queryByRole('heading', { name: 'Tollgate' })).toBeNull())
+  expect((await list()).encounters.map(({ name }) => name)).toEqual(['Mill'])
 })
 
 test('another encounter takes the place of unsaved changes only after a yes, which drops them', async () => {
@@ -164,6 +181,21 @@ test('who joins is named first, and leaves the focus alone when a turn comes', a
     await press(/^Next turn/)
     expect(document.activeElement?.textContent).toContain('Next turn')
   }
+})
+
+test('the party joins the fight as its sheets tell, each once', async () => {
+  const sheet = { ...blankCharacterSheet(), hp: 7, maxHp: 12, ac: 16, initiative: 3 }
+  await open([{ combatants: goblins(1) }], campaign({ purses: [purse({ sheet }), purse({ id: 'bo', name: 'Bo' })] }))
+  await press('Add character')
+  await userEvent.click(await screen.findByRole('menuitem', { name: 'All 2' }))
+  await waitFor(() => expect(screen.queryByRole('button', { name: 'Add character' })).toBeNull())
+  await press('Save encounter')
+  await screen.findByText('Encounter saved.')
+  const { body } = await encounterRequest('encounters/detail', { id: (await list()).encounters[0]?.id ?? '' })
+  expect(body.combatants.slice(1)).toMatchObject([
+    { id: 'ana', name: 'Ana', side: 'ally', hp: 7, maxHp: 12, ac: 16, initiativeBonus: 3, initiative: null },
+    { id: 'bo', name: 'Bo', side: 'ally' },
+  ])
 })
 
 test('the party is planned for once the DM has looked at it', async () => {

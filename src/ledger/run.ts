@@ -57,6 +57,14 @@ export async function sendCommand(command: DeviceCommand): Promise<CommandOutcom
   return outcome ?? committed
 }
 
+/** Does what a campaign's own device has to do for it, whoever sits there. In a room, that is the DM's. */
+export async function runForCampaign(command: DeviceCommand): Promise<CommandOutcome> {
+  if (roomLink().joined) return runCommand(command)
+  const { runDeviceCommand } = await loadEngine()
+  publishTable(await runDeviceCommand(command, { byDevice: true }))
+  return committed
+}
+
 const committed: CommandOutcome = { status: 'committed' }
 
 type RoomClient = Awaited<ReturnType<typeof loadRoomClient>>

@@ -39,6 +39,11 @@ export function getSnapshot(): Snapshot {
   return snapshot
 }
 
+/** The whole campaign, for what this device draws for players, whoever sits here. No screen may show it. */
+export function getWholeTable(): CampaignTable | undefined {
+  return whole
+}
+
 /** Loads with the first player; from then on, what an action changed shows as soon as the action has ended. */
 let tableForSeat: ((table: CampaignTable) => CampaignTable) | undefined
 

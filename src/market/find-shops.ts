@@ -5,9 +5,8 @@ import { locationPathLabel } from '#model/records/places/location-chain.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
 import type { Shop, ShopCategory } from '#model/records/shops/shop.ts'
 import type { StockLine } from '#model/records/shops/stock-line.ts'
-import { readWorld } from '#model/records/world/world-state.ts'
 import { isBeingSetUp, stockOfShop } from '#model/rules/market/stock-of-shop.ts'
-import { atGroupLocation, shopVisitable } from '#model/rules/party/reach.ts'
+import { atGroupLocation, isVendorHidden, shopVisitable } from '#model/rules/party/reach.ts'
 
 /** A shop as the market lists it. */
 export interface ListedShop {
@@ -55,7 +54,6 @@ const stockWords = remembered((lines: readonly StockLine[]) => lines.map(({ name
 export function listShops(table: CampaignTable, shops: readonly Shop[], viewer: Viewer): ListedShop[] {
   const { isDm, shopIds, groupIds } = viewer
   const market = readMarket(table.journal.market)
-  const { blackMarketActive } = readWorld(table.journal.world)
   return shops
     .filter((shop) => isDm || (shopIds.includes(shop.id) && shopVisitable(shop, table, groupIds)))
     .map((shop) => {
@@ -68,7 +66,7 @@ export function listShops(table: CampaignTable, shops: readonly Shop[], viewer: 
         stockCount: stock.length,
         location: locationId ? path : undefined,
         text: `${own} ${stockWords(stock)}`,
-        isHidden: (shop.blackMarket && !blackMarketActive) || isBeingSetUp(shop, table.stock),
+        isHidden: isVendorHidden(shop, table) || isBeingSetUp(shop, table.stock),
       }
     })
     .filter(({ isHidden }) => isDm || !isHidden)

@@ -40,6 +40,8 @@ const sharedEdits =
 export interface PoolSectionProps {
   /** Where there is no fund that could hold a pool. */
   onAddFund?: (() => void) | undefined
+  /** Sells what lies in the pool, too, which only the DM may. */
+  onSellSplit: () => void
 }
 
 /** The sections that other features bring; each is loaded when it is first opened. */
@@ -151,7 +153,12 @@ function Party({ sections: { pool: Pool, fairness: Fairness } }: { sections: Par
           {!ready && !fault && <p role="status">Loading…</p>}
           <PartyGroups isDm={isDm} section={section} onPlacement={showPlacement} />
           <Suspense fallback={<p role="status">Loading…</p>}>
-            {table && section === 'pool' && <Pool onAddFund={isLocked ? undefined : () => void add('party')} />}
+            {table && section === 'pool' && (
+              <Pool
+                onAddFund={isLocked ? undefined : () => void add('party')}
+                onSellSplit={() => start('sell-split')}
+              />
+            )}
             {table && section === 'fairness' && <Fairness />}
           </Suspense>
           {table && section === 'characters' && (
@@ -204,6 +211,7 @@ function Party({ sections: { pool: Pool, fairness: Fairness } }: { sections: Par
                   canSplit={canSplit}
                   onGive={() => start('give')}
                   onSplit={() => start('split')}
+                  onSellSplit={() => start('sell-split')}
                 />
               )}
               <PartyInventoryPanel

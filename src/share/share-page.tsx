@@ -41,7 +41,7 @@ export function SharePage() {
         <Support />
       </div>
       {/* It stays while another tab is open, and with it where the user was. */}
-      <div className="content talk" hidden={tab !== 'chat'} {...tabPanel('hub', 'chat')}>
+      <div className="content hub-chat" hidden={tab !== 'chat'} {...tabPanel('hub', 'chat')}>
         <ChatPanel onOpenRoom={() => setTab('room')} />
       </div>
       {tab === 'rolls' && (

@@ -5,6 +5,7 @@ import { useLedgerActions, useLedgerValue, useSeat } from '#ledger/use-ledger.ts
 import { type ToldOutcome, useOutcomeText } from '#ledger/use-outcome-text.ts'
 import { formatCopper, parseCoinText } from '#model/base/money/money-text.ts'
 import type { ServiceProvider } from '#model/records/places/service-provider.ts'
+import { countOf } from '#model/base/text.ts'
 import { bankerNameOf, loanRequestNote } from '#model/rules/services/bank-loans.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
 import { FinanceReadinessNotice } from '#shell/finance-readiness-notice.tsx'
@@ -60,7 +61,7 @@ function BankTerms({ bank: { name, link }, bankerName }: { bank: ServiceProvider
       From <strong>{name}</strong> · opened from {bankerName || 'the bank'}. The note names the bank, and the DM’s
       approval starts from its terms
       {loan &&
-        ` (${loan.rateBps / 100}% ${loan.compound ? 'compound' : 'simple'} every ${loan.periodDays} days${
+        ` (${loan.rateBps / 100}% ${loan.compound ? 'compound' : 'simple'} every ${countOf(loan.periodDays, 'day')}${
           loan.maxCopper > 0 ? `, up to ${formatCopper(loan.maxCopper)}` : ''
         })`}
       . The DM can still change them.
@@ -102,7 +103,7 @@ function LoanRequestForm({ purses, opening }: LoanRequestFormProps) {
       const outcome = await askLoan(purse.id, copper, reason.trim())
       setTold({ ...outcome, text: 'Loan request recorded; funds wait for DM approval.' })
       setAmount('')
-      setReason('')
+      setReason(opening)
     } catch (error) {
       setFault(failureText(error, 'Could not request loan.'))
     } finally {

@@ -92,6 +92,8 @@ export interface EncounterRequests {
   }
   'encounters/start': { request: Seen; answer: { id: string } }
   'encounters/conclude': { request: Seen; answer: { id: string } }
+  /** What it gave stays with those who received it. */
+  'encounters/remove': { request: { id: string }; answer: object }
   /** Hands out the loot, and with `xp` the experience. */
   'encounters/award': { request: Seen & { xp?: EncounterXpRequest }; answer: Awarded }
   /** The experience alone, after the loot. */

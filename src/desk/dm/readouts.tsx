@@ -3,7 +3,7 @@ import { useSyncExternalStore } from 'react'
 import type { EncounterSummary } from '#contract/encounters/encounter-requests.ts'
 import { useRoomState } from '#ledger/use-room-state.ts'
 import { countOf } from '#model/base/text.ts'
-import type { ReviewType } from '#model/rules/review/review-request.ts'
+import { type ReviewType, reviewTypes } from '#model/rules/review/review-request.ts'
 import { getOnlineStatus, subscribeOnlineStatus } from '#platform/online-status.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { useReviewCounts } from '#shell/review/use-review-count.ts'
@@ -64,12 +64,11 @@ export function EncounterReadout({ known, hasFailed }: EncounterReadoutProps) {
   )
 }
 
-/** How the inbox's types are told in one line. */
+/** How the inbox's types are told in one line; the rest is "other". */
 const reviewGroups: { name: string; types: readonly ReviewType[] }[] = [
   { name: 'financial', types: ['payments', 'loans'] },
   { name: 'property', types: ['property', 'hires', 'ships'] },
   { name: 'treasure pool', types: ['pool'] },
-  { name: 'other', types: ['journeys', 'services', 'training', 'groups', 'moves'] },
 ]
 
 /** What waits in the inbox, as its badge counts it. */
@@ -78,11 +77,12 @@ export function ReviewReadout() {
   const isOnline = useSyncExternalStore(subscribeOnlineStatus, getOnlineStatus)
   const counts = useReviewCounts()
   const isTold = !joined || lastSync > 0
-  const groups = reviewGroups.map(({ name, types }) => ({
-    name,
-    count: types.reduce((sum, type) => sum + (counts?.[type] ?? 0), 0),
-  }))
-  const total = groups.reduce((sum, { count }) => sum + count, waitingImports)
+  const countTypes = (types: readonly ReviewType[]) => types.reduce((sum, type) => sum + (counts?.[type] ?? 0), 0)
+  const named = reviewGroups.map(({ name, types }) => ({ name, count: countTypes(types) }))
+  const inCampaign = countTypes(reviewTypes)
+  const other = named.reduce((rest, { count }) => rest - count, inCampaign)
+  const groups = [...named, { name: 'other', count: other }]
+  const total = inCampaign + waitingImports
   const nothing = isTold ? 'All caught up' : isOnline ? 'Checking imports…' : 'Nothing else waiting'
   const imports = !joined
     ? 'Imports online'

@@ -4,17 +4,20 @@ import { randomId } from '#contract/cryptography.ts'
 import type { OpenEncounter } from '#ledger/encounters/use-open-encounter.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
-import { newCustomEnemy } from '#model/records/encounters/combatant.ts'
+import { type Combatant, newCustomEnemy } from '#model/records/encounters/combatant.ts'
 import { type Encounter, mostCombatants } from '#model/records/encounters/encounter.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
+import { partyCombatants } from '#model/rules/encounters/party-combatants.ts'
 import { nextTurn, previousTurn, sortInitiative } from '#model/rules/encounters/turns.ts'
 import { FootBar } from '#shell/frame/foot-bar.tsx'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { IconButton } from '#ui/controls/icon-button.tsx'
 import { NumberInput } from '#ui/controls/number-input.tsx'
+import { ActionMenu, MenuItem } from '#ui/menus/action-menu.tsx'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import { withCombatants } from '#model/rules/encounters/with-combatants.ts'
+import { useIsCampaignOpen } from '../use-is-campaign-open.ts'
 import { CombatantCard, HitPointStep } from './combatant-card.tsx'
 import { CombatantRow } from './combatant-row.tsx'
 import { Placed, showTurn, useOpenCards, useRoomBeside } from './open-cards.tsx'
@@ -22,6 +25,8 @@ import './battle.css'
 
 interface BattleTrackerProps {
   id: string
+  /** Where the encounter is kept. */
+  code: string
   encounter: Encounter
   change: OpenEncounter['change']
   isLocked: boolean
@@ -32,7 +37,7 @@ interface BattleTrackerProps {
 }
 
 /** The fight: whose turn it is, and what is left of everybody. */
-export function BattleTracker({ id, encounter, change, isLocked, newId, onAdd, onBuild }: BattleTrackerProps) {
+export function BattleTracker({ id, code, encounter, change, isLocked, newId, onAdd, onBuild }: BattleTrackerProps) {
   const { combatants, activeId, round } = encounter
   const active = findById(combatants, activeId)
   const prefix = useId()
@@ -96,6 +101,7 @@ export function BattleTracker({ id, encounter, change, isLocked, newId, onAdd, o
           <Button variant="secondary" disabled={isLocked || combatants.length >= mostCombatants} onClick={add}>
             Add combatant
           </Button>
+          {!isLocked && <AddCharacter code={code} encounter={encounter} change={change} />}
         </BattleHead>
         {combatants.length === 0 && (
           <p>
@@ -156,6 +162,30 @@ export function BattleTracker({ id, encounter, change, isLocked, newId, onAdd, o
         </Button>
       </FootBar>
     </>
+  )
+}
+
+type AddCharacterProps = Pick<BattleTrackerProps, 'code' | 'encounter' | 'change'>
+
+/** Those of the party who don't fight yet, as their sheets tell. */
+function AddCharacter({ code, encounter: { combatants }, change }: AddCharacterProps) {
+  const missing = useLedgerValue((table) => partyCombatants(table, combatants)) ?? []
+  const room = mostCombatants - combatants.length
+  if (!useIsCampaignOpen(code) || missing.length === 0 || room < missing.length) return null
+  const join = (joining: readonly Combatant[]) =>
+    change((now) =>
+      withCombatants(
+        now,
+        joining.filter(({ id }) => !findById(now.combatants, id)),
+      ),
+    )
+  return (
+    <ActionMenu label="Add character" align="start" trigger={<Button variant="secondary">Add character</Button>}>
+      {missing.length > 1 && <MenuItem label={`All ${missing.length}`} onSelect={() => join(missing)} />}
+      {missing.map((combatant) => (
+        <MenuItem key={combatant.id} label={combatant.name} onSelect={() => join([combatant])} />
+      ))}
+    </ActionMenu>
   )
 }
 

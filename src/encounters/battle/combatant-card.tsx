@@ -3,6 +3,7 @@ import { createContext, memo, useContext, useState } from 'react'
 import type { OpenEncounter } from '#ledger/encounters/use-open-encounter.ts'
 import { clamp } from '#model/base/clamp.ts'
 import type { Combatant } from '#model/records/encounters/combatant.ts'
+import { withoutCombatants } from '#model/rules/encounters/turns.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { NumberInput } from '#ui/controls/number-input.tsx'
@@ -190,16 +191,7 @@ function Notes({ combatant: { id, cr, xp, initiativeBonus, notes, source }, edit
           </div>
           <div className="combatant-source">
             <p className="small hint">{source}</p>
-            <Button
-              variant="danger"
-              onClick={() =>
-                change((now) => ({
-                  ...now,
-                  activeId: now.activeId === id ? '' : now.activeId,
-                  combatants: now.combatants.filter((other) => other.id !== id),
-                }))
-              }
-            >
+            <Button variant="danger" onClick={() => change((now) => withoutCombatants(now, new Set([id])))}>
               Remove combatant
             </Button>
           </div>

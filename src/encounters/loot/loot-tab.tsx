@@ -81,6 +81,7 @@ function LootEditor(props: LootTabProps & { table: CampaignTable }) {
   const { status, revision, readOnly = false, code, xpMode = 'xp' } = saved
   const isInReview = status === 'review'
   const shared = useSharedTurn(code)
+  const { joined } = useRoomLink()
   const isElsewhere = !useIsCampaignOpen(code) && code !== 'device' && code !== 'personal'
   const purses = useMemo(() => inReadingOrder(table.purses), [table.purses])
   const { poolFundId } = encounter
@@ -104,6 +105,7 @@ function LootEditor(props: LootTabProps & { table: CampaignTable }) {
     busy: false,
     closed: readOnly,
     personal: code === 'personal',
+    leftOnDevice: code === 'device' && joined,
     ...(shared && { shared }),
   })
   // The plan knows more about the campaign than the encounter's own record does.

@@ -4,6 +4,7 @@ import { useQuestCommand } from '#ledger/quests/use-quest-command.ts'
 import { derivedId } from '#model/base/derived-id.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
+import type { LedgerLine } from '#model/records/ledger/ledger-line.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Quest } from '#model/records/quests/quest.ts'
 import { isQuestShared } from '#model/rules/quests/quest-lists.ts'
@@ -172,7 +173,7 @@ interface Receipt extends ReceiptLink {
 
 /** What was paid in the open campaign, the latest first. */
 function receiptsIn({ purses, ledger, journal }: CampaignTable): Receipt[] {
-  const awards = new Map<string, Receipt>()
+  const awards = new Map<string, LedgerLine[]>()
   const lines: Receipt[] = []
   for (const line of ledger) {
     const { id, at, summary, copper, purseId } = line
@@ -180,15 +181,19 @@ function receiptsIn({ purses, ledger, journal }: CampaignTable): Receipt[] {
     if (award === undefined) {
       const who = findById(purses, purseId)?.name ?? 'Account'
       lines.push({ kind: 'ledger', id, at, label: `${who} · ${summary} · ${formatCopper(copper)}` })
-    } else if (!awards.has(award)) {
-      const label = `Encounter award · ${summary.split(':', 1)[0]}`
-      awards.set(award, { kind: 'encounter-award', id: award, at, label })
-    }
+    } else awards.set(award, [...(awards.get(award) ?? []), line])
   }
+  // Two fights may have one name: what they gave tells them apart.
+  const given = Array.from(awards, ([id, of]): Receipt => {
+    const what = [...new Set(of.map(({ summary }) => summary.replace(/^[^:]*: */, '')))].slice(0, 3)
+    const coins = of.reduce((sum, { copper }) => sum + Math.max(0, copper), 0)
+    const label = ['Encounter award', ...what, coins > 0 && formatCopper(coins)].filter(Boolean).join(' · ')
+    return { kind: 'encounter-award', id, at: of[0]?.at ?? 0, label }
+  })
   const pools = journal.events.flatMap(({ at, summary, lootResolution }): Receipt[] =>
     lootResolution ? [{ kind: 'loot-resolution', id: lootResolution.id, at, label: `Treasure pool · ${summary}` }] : [],
   )
-  return [...awards.values(), ...pools, ...lines].toSorted((a, b) => b.at - a.at)
+  return [...given, ...pools, ...lines].toSorted((a, b) => b.at - a.at)
 }
 
 export function QuestReceiptSheet({ table, quest, close }: SheetProps & { table: CampaignTable }) {

@@ -1,5 +1,6 @@
 import { EyeOff, Plus } from 'lucide-react'
 import { clsx } from 'clsx'
+import { useState } from 'react'
 import { randomId } from '#contract/cryptography.ts'
 import { useQuestCommand } from '#ledger/quests/use-quest-command.ts'
 import { derivedId } from '#model/base/derived-id.ts'
@@ -29,7 +30,12 @@ export function QuestObjectives({ table, quest, draft, isDirty, change }: QuestO
   const { objectives, areas } = draft
   const storedOf = (id: string) => quest && findById(quest.objectives, id)
   const isStored = objectives.some(({ id }) => storedOf(id))
-  const add = () => change({ objectives: [...objectives, { id: randomId(), text: '' }] })
+  const [newId, setNewId] = useState('')
+  const add = () => {
+    const id = randomId()
+    setNewId(id)
+    change({ objectives: [...objectives, { id, text: '' }] })
+  }
   return (
     <section aria-label="Objectives">
       <PartHead
@@ -54,6 +60,7 @@ export function QuestObjectives({ table, quest, draft, isDirty, change }: QuestO
             quest={quest}
             stored={storedOf(objective.id)}
             isDirty={isDirty}
+            isNew={objective.id === newId}
             onChange={(part) =>
               change({ objectives: objectives.map((other) => (other === objective ? changed(other, part) : other)) })
             }
@@ -83,12 +90,14 @@ interface RowProps {
   quest: Quest | undefined
   stored: QuestObjective | undefined
   isDirty: boolean
+  /** It was just added, and is written next. */
+  isNew: boolean
   onChange: (part: Partial<DraftObjective>) => void
   onRemove: () => void
 }
 
 function QuestObjectiveEditRow(props: RowProps) {
-  const { table, number, objective, quest, stored, isDirty, onChange, onRemove } = props
+  const { table, number, objective, quest, stored, isDirty, isNew, onChange, onRemove } = props
   const { state = 'open' } = stored ?? {}
   const isKnown = quest && isQuestShared(quest) && stored && !stored.hidden
   return (
@@ -99,6 +108,9 @@ function QuestObjectiveEditRow(props: RowProps) {
         <TextArea
           className="input--blank"
           aria-label={`Objective ${number}`}
+          placeholder="What has to be done"
+          // oxlint-disable-next-line jsx-a11y/no-autofocus -- it was asked for a moment ago
+          autoFocus={isNew}
           rows={1}
           maxLength={200}
           value={objective.text}

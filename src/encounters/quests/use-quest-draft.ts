@@ -25,7 +25,7 @@ export function useQuestDraft(table: CampaignTable, quest: Quest | undefined, gi
     change: (part: Partial<QuestBody>) => setDraft((last) => without({ ...last, ...part })),
     /** The draft as it is to be stored, which it then is itself. */
     tidy: (): QuestBody => {
-      const body = tidyQuestBody(draft)
+      const body = tidyQuestBody(draft, quest)
       setDraft(body)
       return body
     },

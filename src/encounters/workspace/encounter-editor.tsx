@@ -2,7 +2,9 @@ import { type Ref, useEffect, useImperativeHandle, useRef, useState } from 'reac
 import { type OpenEncounter, useOpenEncounter } from '#ledger/encounters/use-open-encounter.ts'
 import { clsx } from 'clsx'
 import { reportFailure } from '#ledger/run.ts'
+import { useLedgerValue } from '#ledger/use-ledger.ts'
 import type { Encounter } from '#model/records/encounters/encounter.ts'
+import { readWorld } from '#model/records/world/world-state.ts'
 import { lootAwardReadiness } from '#model/rules/encounters/award-readiness.ts'
 import { askConfirm } from '#platform/dialogs.ts'
 import { downloadJson } from '#platform/save-file.ts'
@@ -28,6 +30,7 @@ interface EncounterEditorProps {
   /** The list of encounters tells something else by now. */
   onSaved: () => void
   onDuplicate?: (saved: Encounter) => void
+  onRemove?: (name: string) => void
 }
 
 const tabs = [
@@ -51,16 +54,20 @@ export function EncounterEditor({ ref, id, ...rest }: EncounterEditorProps) {
   )
 }
 
-interface LoadedEncounterProps extends Pick<EncounterEditorProps, 'onSaved' | 'onDuplicate' | 'showsLoot'> {
+interface LoadedEncounterProps extends Pick<
+  EncounterEditorProps,
+  'onSaved' | 'onDuplicate' | 'onRemove' | 'showsLoot'
+> {
   open: OpenEncounter
   saved: NonNullable<OpenEncounter['saved']>
   encounter: Encounter
 }
 
-function LoadedEncounter({ open, saved, encounter, showsLoot, onSaved, onDuplicate }: LoadedEncounterProps) {
+function LoadedEncounter({ open, saved, encounter, showsLoot, onSaved, onDuplicate, onRemove }: LoadedEncounterProps) {
   const { id, isDirty, error, change } = open
   const { status, readOnly = false } = saved
   const isLocked = status === 'awarded' || readOnly
+  const isOnMap = useLedgerValue((table) => readWorld(table.journal.world).combat?.encounterId === id) ?? false
   const [tab, setTab] = useState<(typeof tabs)[number]['id']>(
     showsLoot || status === 'review' || status === 'awarded' ? 'loot' : 'battle',
   )
@@ -112,6 +119,16 @@ function LoadedEncounter({ open, saved, encounter, showsLoot, onSaved, onDuplica
                 Duplicate
               </QuietButton>
             )}
+            {onRemove && !readOnly && (
+              <QuietButton
+                variant="ghost"
+                isOff={isOnMap}
+                title={isOnMap ? 'End its fight on the map first.' : undefined}
+                onClick={() => onRemove(saved.body.name)}
+              >
+                Delete
+              </QuietButton>
+            )}
           </div>
         </div>
       </header>
@@ -129,6 +146,7 @@ function LoadedEncounter({ open, saved, encounter, showsLoot, onSaved, onDuplica
         {tab === 'battle' && (
           <BattleTracker
             id={id}
+            code={saved.code}
             encounter={encounter}
             change={change}
             isLocked={isLocked}

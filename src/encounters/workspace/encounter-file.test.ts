@@ -4,7 +4,7 @@ import { newLootRow } from '#model/records/encounters/encounter-loot.ts'
 import { type Encounter, newEncounter } from '#model/records/encounters/encounter.ts'
 import { encounterCopy, encounterFileName, encounterFromFile } from './encounter-file.ts'
 
-test('a file is imported without recipients and results of its old campaign', () => {
+test('a file is imported without recipients and results of its old campaign, and a copy without what tables gave', () => {
   const loot = (name: string) => ({ ...newLootRow(name), name })
   const enemy = (hp: number) => ({ ...newCustomEnemy('a'), hp })
   const mine = { ...loot('Sword'), purseId: 'ana' }
@@ -23,7 +23,7 @@ test('a file is imported without recipients and results of its old campaign', ()
     tables: [{ selected: null }],
   })
   expect(imported.combatants).toEqual(body.combatants)
-  expect(encounterCopy(body, 'Copy')).toMatchObject({ name: 'Copy', combatants: [{ hp: 10 }], loot: body.loot })
+  expect(encounterCopy(body, 'Copy')).toMatchObject({ name: 'Copy', combatants: [{ hp: 10 }], loot: [mine] })
   expect(encounterFileName('Goblin Ambush!')).toBe('Goblin_Ambush_.json')
   expect(() => encounterFromFile({ body: { ...body, combatants: [enemy(11)] } })).toThrow(
     'HP cannot exceed maximum HP.',

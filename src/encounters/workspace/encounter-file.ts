@@ -24,7 +24,7 @@ export function encounterFromFile(value: unknown): Encounter {
   return {
     ...encounter,
     coinPurseId: '',
-    loot: encounter.loot.filter(({ sourceTableId }) => !sourceTableId).map((line) => ({ ...line, purseId: '' })),
+    loot: withoutTableLoot(encounter).loot.map((line) => ({ ...line, purseId: '' })),
     tables: encounter.tables.map((table) => ({
       ...table,
       selected: null,
@@ -41,5 +41,16 @@ export function encounterCopy(encounter: Encounter, name: string): Encounter {
     initiative: null,
     conditions: '',
   })
-  return { ...encounter, name, round: 1, activeId: '', combatants: encounter.combatants.map(rested) }
+  return {
+    ...withoutTableLoot(encounter),
+    name,
+    round: 1,
+    activeId: '',
+    combatants: encounter.combatants.map(rested),
+  }
+}
+
+/** An encounter that is still to be concluded, or once more: only then its tables give their loot. */
+export function withoutTableLoot(encounter: Encounter): Encounter {
+  return { ...encounter, loot: encounter.loot.filter(({ sourceTableId }) => !sourceTableId) }
 }

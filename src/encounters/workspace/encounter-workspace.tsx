@@ -1,21 +1,17 @@
 import { useNavigate } from '@tanstack/react-router'
 import { Shield } from 'lucide-react'
 import { useRef, useState } from 'react'
-import { clsx } from 'clsx'
-import type { EncounterSummary } from '#contract/encounters/encounter-requests.ts'
 import { copyName } from '#ledger/duplicates.ts'
 import { createEncounter } from '#ledger/encounters/create-encounter.ts'
+import { encounterRequest } from '#ledger/encounters/encounter-request.ts'
 import type { OpenEncounter } from '#ledger/encounters/use-open-encounter.ts'
 import { failureText } from '#ledger/run.ts'
 import { useRoomLink } from '#ledger/use-ledger.ts'
 import { type Encounter, newEncounter } from '#model/records/encounters/encounter.ts'
 import { askConfirm } from '#platform/dialogs.ts'
 import { readJsonFile } from '#platform/read-json-file.ts'
-import { useMediaQuery } from '#platform/use-media-query.ts'
-import { AppLink } from '#shell/links/app-link.tsx'
 import { Badge } from '#ui/controls/badge.tsx'
 import { Button } from '#ui/controls/button.tsx'
-import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { FileButton } from '#ui/controls/file-button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
@@ -23,8 +19,8 @@ import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import { EmptyState } from '#ui/messages/empty-state.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { EncounterEditor } from './encounter-editor.tsx'
-import { checkEncounterFileSize, encounterCopy, encounterFromFile } from './encounter-file.ts'
-import { sortEncountersForReview } from './encounter-list.ts'
+import { checkEncounterFileSize, encounterCopy, encounterFromFile, withoutTableLoot } from './encounter-file.ts'
+import { SavedEncounters } from './saved-encounters.tsx'
 import { useEncounterList } from './use-encounter-list.ts'
 import { type EncountersAddress, useShownEncounter } from './use-shown-encounter.ts'
 import '#shell/frame/feature-header.css'
@@ -45,13 +41,15 @@ interface EncounterWorkspaceProps {
 /** The encounters that are kept, and beside them the one in hand. */
 export function EncounterWorkspace({ address, allowsDevice }: EncounterWorkspaceProps) {
   const { list, isOffline, error: listError, reload } = useEncounterList(allowsDevice)
-  const { code: roomCode } = useRoomLink()
+  const { joined, code: roomCode } = useRoomLink()
   const [chosenPlace, setPlace] = useState<string>()
   const addressed = list?.encounters.find(({ id }) => id === address.encounter)?.code
   const isListed = (place: string | undefined) => list?.campaigns.some((one) => one.code === place) ?? false
   const usual = allowsDevice ? 'device' : 'personal'
   const code = [addressed, chosenPlace, address.storage, roomCode].find(isListed) ?? usual
-  const shownId = useShownEncounter(list?.encounters, code, address)
+  const [removedId, setRemovedId] = useState<string>()
+  const usualId = useShownEncounter(list?.encounters, code, address)
+  const shownId = usualId === removedId ? undefined : usualId
   const [isBusy, setBusy] = useState(false)
   const [error, setError] = useState('')
   const editor = useRef<OpenEncounter>(null)
@@ -73,21 +71,53 @@ export function EncounterWorkspace({ address, allowsDevice }: EncounterWorkspace
     // On a phone the list folds, and the pressed row with it.
     if (document.activeElement === document.body) document.getElementById('encounter')?.focus()
   }
-  const create = async (encounter: Encounter = newEncounter()) => {
-    if (isBusy || !(await mayLeave())) return
+  const run = async (step: () => Promise<void>) => {
     setBusy(true)
     setError('')
     try {
-      const id = await createEncounter(code, encounter)
-      // Until the list has it, nothing else tells where it is.
-      setPlace(code)
-      reload()
-      await show(id)
+      await step()
     } catch (failure) {
       setError(failureText(failure, 'Unable to complete request.'))
     } finally {
       setBusy(false)
     }
+  }
+  const add = async (createIt: () => Promise<string>) => {
+    if (isBusy || !(await mayLeave())) return
+    await run(async () => {
+      const id = await createIt()
+      // Until the list has it, nothing else tells where it is.
+      setPlace(code)
+      reload()
+      await show(id)
+    })
+  }
+  const create = (encounter: Encounter = newEncounter()) => add(() => createEncounter(code, encounter))
+  const bringIn = (deviceId: string) =>
+    add(async () => {
+      const { body } = await encounterRequest('encounters/detail', { id: deviceId })
+      // Always under the same id: pressed again, it leads to the one that is there already.
+      const request = { code, id: deviceId.replace('local-', ''), encounter: withoutTableLoot(body) }
+      return (await encounterRequest('encounters/create', request)).id
+    })
+  const remove = async (id: string, name: string) => {
+    const body = 'It goes with its rolls and its receipt. What it gave stays with those who received it.'
+    const question = { title: `Delete “${name}”?`, body, tone: 'danger', confirmLabel: 'Delete encounter' } as const
+    if (isBusy || !(await askConfirm(question))) return
+    await run(async () => {
+      // What was typed is kept on the device, and would stay there for ever.
+      if (editor.current?.isDirty) await editor.current.reload()
+      // Its editor goes first, or it would ask for what isn't there any more.
+      setRemovedId(id)
+      try {
+        await encounterRequest('encounters/remove', { id })
+      } catch (failure) {
+        setRemovedId(undefined)
+        throw failure
+      }
+      reload()
+      await show(undefined)
+    })
   }
   const importFile = async (file: File) => {
     try {
@@ -156,6 +186,12 @@ export function EncounterWorkspace({ address, allowsDevice }: EncounterWorkspace
             </div>
             <SavedEncounters
               encounters={list.encounters.filter((row) => row.code === code)}
+              onDevice={
+                joined && code === roomCode && isOpenPlace
+                  ? list.encounters.filter((row) => row.code === 'device' && row.status !== 'awarded')
+                  : []
+              }
+              onBringIn={bringIn}
               shownId={shownId}
               hint={
                 list.campaigns.length === 0
@@ -176,6 +212,7 @@ export function EncounterWorkspace({ address, allowsDevice }: EncounterWorkspace
           id={shownId}
           showsLoot={address.review === '1'}
           onSaved={reload}
+          onRemove={(name) => void remove(shownId, name)}
           onDuplicate={(body) => void create(encounterCopy(body, copyName(body.name)))}
         />
       ) : (
@@ -196,56 +233,3 @@ export function EncounterWorkspace({ address, allowsDevice }: EncounterWorkspace
     </div>
   )
 }
-
-interface SavedEncountersProps {
-  encounters: readonly EncounterSummary[]
-  shownId: string | undefined
-  /** Where they are kept. */
-  hint: string
-  onChoose: (id: string) => Promise<void>
-}
-
-function SavedEncounters({ encounters, shownId, hint, onChoose }: SavedEncountersProps) {
-  const isWide = useMediaQuery('(min-width: 1024px)')
-  return (
-    <>
-      <Disclosure
-        // Chosen, an encounter takes the place of the list where both have no room.
-        key={isWide ? 'wide' : shownId}
-        open={isWide || !shownId}
-        variant="inline"
-        className="encounters-saved encounter-fold"
-        summary={<h2 className="caps">Saved encounters</h2>}
-      >
-        <p className="small hint">Private drafts, active battles and award receipts.</p>
-        {encounters.length === 0 && <p className="small">No encounters yet.</p>}
-        <ul>
-          {sortEncountersForReview(encounters).map(({ id, name, status, updated_at }) => (
-            <li key={id}>
-              <button
-                type="button"
-                className={clsx('encounters-row', id === shownId && 'is-chosen')}
-                aria-pressed={id === shownId}
-                onClick={() => void onChoose(id)}
-              >
-                <span className="name">{name}</span> {status === 'review' && <Badge tone="strong">Loot review</Badge>}
-                <span className="meta">
-                  {status === 'review' ? 'Ready for loot review' : status} · {dayOf(updated_at)}
-                </span>
-              </button>
-            </li>
-          ))}
-        </ul>
-      </Disclosure>
-      <p className="small hint">
-        {hint}{' '}
-        <AppLink href="/account" className="link">
-          My account
-        </AppLink>
-      </p>
-    </>
-  )
-}
-
-const dayOf = (at: number) =>
-  new Date(at).toLocaleDateString(undefined, { day: 'numeric', month: 'short', year: 'numeric' })

@@ -1,24 +1,30 @@
 import { useState } from 'react'
 import { clsx } from 'clsx'
+import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { readPropertyOperations } from '#model/records/estates/property-operations.ts'
 import type { Listing } from '#model/records/trade/listing.ts'
 import { NavigationEmblem } from '#ui/icons/navigation-emblem.tsx'
 import './property-image.css'
 
 interface PropertyImageProps {
-  listing: Pick<Listing, 'name' | 'property'>
+  listing: Pick<Listing, 'name' | 'property' | 'estateTemplateKey'>
   index?: number
 }
 
 /** One picture of a property; without any, the place for one. */
-export function PropertyImage({ listing: { name, property }, index = 0 }: PropertyImageProps) {
+export function PropertyImage({ listing: { name, property, estateTemplateKey }, index = 0 }: PropertyImageProps) {
   const image = property?.images?.[index]
+  const isShip = useLedgerValue(({ journal }) => {
+    const { templates } = readPropertyOperations(journal.propertyOperations)
+    return templates.some((template) => template.key === estateTemplateKey && template.ship !== undefined)
+  })
   return (
     <div className={clsx('property-image', !image && 'property-image-placeholder')}>
       {image ? (
         <PropertyPicture src={image} alt={`${name} · view ${index + 1}`} />
       ) : (
         <>
-          <NavigationEmblem icon="House" size={72} />
+          <NavigationEmblem icon={isShip ? 'Ship' : 'House'} size={72} />
           <span>Illustrative property artwork</span>
         </>
       )}

@@ -148,11 +148,14 @@ export function PropertyPurchasePanel(props: PropertyPurchasePanelProps) {
               <Sum label="Purchase price · each" copper={price.unit} />
               <Sum label="Purchase total" copper={total} otherwise="Choose a whole quantity" className="total summed" />
               <Sum label="Available funds" copper={funds} />
-              <Sum
-                label="After purchase"
-                copper={isAffordable ? funds - total : undefined}
-                otherwise="Insufficient funds"
-              />
+              {/* After one, the rest needn't be enough for another. */}
+              {(isAffordable || !notice) && (
+                <Sum
+                  label="After purchase"
+                  copper={isAffordable ? funds - total : undefined}
+                  otherwise="Insufficient funds"
+                />
+              )}
             </dl>
             <p className="say">
               {negotiator && negotiator.cha !== null && negotiator.percent > 0 && (

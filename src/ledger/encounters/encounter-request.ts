@@ -13,6 +13,7 @@ const changing = new Set<EncounterPath>([
   'encounters/save',
   'encounters/start',
   'encounters/conclude',
+  'encounters/remove',
   'encounters/roll',
 ])
 /** These change the campaign too, which the screens then show. */
@@ -37,7 +38,7 @@ export async function encounterRequest<Path extends EncounterPath>(
   if (isOnDevice && awarding.has(path)) await showNewest()
   if (changing.has(path) || awarding.has(path)) {
     broadcastWorkspaceEvent()
-    encounterDetailPoller.refresh(id)
+    if (path !== 'encounters/remove') encounterDetailPoller.refresh(id)
     notify()
   }
   signal?.throwIfAborted()

@@ -1,4 +1,5 @@
 import { useRef, useState } from 'react'
+import { clamp } from '#model/base/clamp.ts'
 import { type MapGrid, mapGridSchema } from '#model/records/world/map-grid.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
@@ -33,6 +34,14 @@ const edges = [
   { key: 'height', label: 'Grid height (%)', min: 1 },
 ] as const
 
+/** Squares that are square, as far as the picture's proportions are known. */
+function newGrid({ tabletop, scale }: Omit<MapRecord, 'grid'>): MapGrid {
+  const columns = 20
+  const { media } = tabletop ?? {}
+  const ratio = media ? media.width / media.height : (scale?.aspect ?? 1)
+  return mapGridSchema.parse({ columns, rows: clamp(Math.round(columns / ratio), 1, 200) })
+}
+
 /** The square grid of a map that is being edited. */
 export function CombatGridSettings({ map, change }: CombatGridSettingsProps) {
   const fold = useRef<FoldHandle>(null)
@@ -41,7 +50,7 @@ export function CombatGridSettings({ map, change }: CombatGridSettingsProps) {
     change((draft) => (draft.grid ? { ...draft, grid: { ...draft.grid, ...changes } } : draft))
   const enable = (isOn: boolean) =>
     change(({ grid: before, ...draft }) => {
-      if (isOn) return { ...draft, grid: before ?? mapGridSchema.parse({ columns: 20, rows: 20 }) }
+      if (isOn) return { ...draft, grid: before ?? newGrid(draft) }
       return before && draft.tokens?.length ? { ...draft, grid: before } : draft
     })
   return (

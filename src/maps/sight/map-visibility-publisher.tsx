@@ -1,7 +1,9 @@
-import { useEffect, useRef, useState } from 'react'
+import { useEffect, useRef, useState, useSyncExternalStore } from 'react'
 import { toast } from 'sonner'
 import { failureText } from '#ledger/run.ts'
-import { useLedgerValue, useRoomLink } from '#ledger/use-ledger.ts'
+import { getWholeTable, subscribeSnapshot } from '#ledger/snapshot.ts'
+import { useRoomLink } from '#ledger/use-ledger.ts'
+import { remembered } from '#model/base/remembered.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { mapTabletopSettings } from '#model/records/world/tabletop-settings.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
@@ -14,9 +16,12 @@ import { countMissingViews, publishPlayerViews } from './publish-player-views.ts
 /** A connection that was lost comes back, and nobody thinks of a button then. */
 const nextTryMs = 30_000
 
-/** Keeps players' pictures of maps up to date that hide something. The DM's device draws them. */
+/** Keeps players' pictures of maps up to date that hide something. The device that has the maps draws them. */
 export function MapVisibilityPublisher() {
-  const wanted = useLedgerValue(wantedViews)
+  const wanted = useSyncExternalStore(subscribeSnapshot, () => {
+    const table = getWholeTable()
+    return table && wantedViews(table)
+  })
   const { joined, code, viewOnly = false, pending = 0 } = useRoomLink()
   const [tries, setTries] = useState(0)
   const lastWanted = useRef(wanted)
@@ -72,11 +77,11 @@ export function MapVisibilityPublisher() {
 }
 
 /** Another text whenever there is something else to draw. A picture that was just published changes nothing. */
-function wantedViews(table: CampaignTable): string {
+const wantedViews = remembered((table: CampaignTable): string => {
   const maps = readWorld(table.journal.world).maps.filter(isShownInFrames)
   const isMissing = maps.some((map) => missingFrameAudiences(table, map).length > 0)
   return JSON.stringify([isMissing, maps.map((map) => [map.id, mapTabletopSettings(map).revision])])
-}
+})
 
 function tell(event: RenderEvent): void {
   playerViewStatus.set(renderStatusReducer(playerViewStatus.get(), event))

@@ -1,7 +1,7 @@
 import { randomId } from '#contract/cryptography.ts'
 import { mapMediaRef } from '#contract/maps/map-asset.ts'
-import { runCommand } from '#ledger/run.ts'
-import { getSnapshot } from '#ledger/snapshot.ts'
+import { runForCampaign } from '#ledger/run.ts'
+import { getWholeTable } from '#ledger/snapshot.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { type MapMediaRef, mediaOfMap } from '#model/records/world/map-media.ts'
@@ -26,7 +26,7 @@ const missingViews = (table: CampaignTable): MissingView[] =>
   )
 
 export function countMissingViews(): number {
-  const { table } = getSnapshot()
+  const table = getWholeTable()
   return table ? missingViews(table).length : 0
 }
 
@@ -41,7 +41,7 @@ export async function publishPlayerViews(signal: AbortSignal): Promise<void> {
   let isGoingOn = true
   while (isGoingOn && !signal.aborted) {
     // Everything in a picture comes from one state of the campaign, as does the revision that it goes by.
-    const { table } = getSnapshot()
+    const table = getWholeTable()
     const next = table && mostAwaited(missingViews(table))
     if (!table || !next) return
     isGoingOn = await publishView(table, next, signal)
@@ -56,7 +56,7 @@ async function publishView(
   const { revision, frames } = mapTabletopSettings(map)
   const old = frames.find((frame) => frame.audience === audience)
   const isOvertaken = () => {
-    const { maps } = readWorld(getSnapshot().table?.journal.world)
+    const { maps } = readWorld(getWholeTable()?.journal.world)
     return signal.aborted || findById(maps, map.id)?.tabletop?.revision !== revision
   }
   const media = await drawView(table, { map, audience }, old?.media, isOvertaken)
@@ -64,7 +64,7 @@ async function publishView(
   const frame = { id: randomId(), audience, revision, media }
   try {
     const command = { kind: 'map-render', mapId: map.id, revision, beforeFrameId: old?.id ?? null, frame } as const
-    return (await runCommand(command)).status === 'committed'
+    return (await runForCampaign(command)).status === 'committed'
   } catch (error) {
     if (error instanceof Error && Object.values(overtakenRenders).includes(error.message)) return false
     throw error

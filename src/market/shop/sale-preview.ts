@@ -13,6 +13,7 @@ import {
   showsMerchantPurse,
 } from '#model/rules/market/merchant-purse.ts'
 import { quoteSaleToShop } from '#model/rules/market/quote-sale.ts'
+import { shopTradeObstacle } from '#model/rules/party/reach.ts'
 import type { PriceBreakdown } from '#model/rules/prices/price-breakdown.ts'
 
 interface OfferedLot {
@@ -40,7 +41,7 @@ export function previewSale(table: CampaignTable, { holding, shopId, quantity, r
   const quote = typeof price === 'string' ? undefined : price
   const fault = merchantBuysFault(holding, shop) ?? (typeof price === 'string' ? price : undefined)
   const afford = !fault && quote && quantity !== undefined ? affordNotice(shop, holding, quote, role) : undefined
-  const refusals = [shop.closed && 'This shop is closed.', fault ?? quote?.refused, afford?.isShort && afford.text]
+  const refusals = [shopTradeObstacle(shop, table), fault ?? quote?.refused, afford?.isShort && afford.text]
   const hints = [!fault && quote?.warning, !afford?.isShort && afford?.text]
   return {
     ...(quote && { quote }),

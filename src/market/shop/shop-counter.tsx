@@ -4,10 +4,13 @@ import { useLedgerValue, useRoomLink, useSeat } from '#ledger/use-ledger.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import { readServices } from '#model/records/places/services-state.ts'
 import type { Shop } from '#model/records/shops/shop.ts'
+import { isVendorHidden, shopTradeObstacle } from '#model/rules/party/reach.ts'
 import { serviceKindLabels } from '#model/rules/services/service-labels.ts'
+import { toggleBlackMarket } from '#model/rules/visibility/toggle-commands.ts'
 import { compareNames } from '#platform/compare-names.ts'
 import { pickPayer, readShopPayer, writeShopPayer } from '#platform/shop-payer.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
+import { WorldActionButton } from '#shell/world-action-form.tsx'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
 import { BesideList } from '#ui/beside-list.tsx'
 import { useDollarEstimate } from '#ui/money/use-dollar-estimate.ts'
@@ -44,7 +47,7 @@ export function ShopCounter({ shop, sellHoldingId, services = [] }: ShopCounterP
   const payer = accounts.find(({ id }) => id === payerId)
 
   const { reason } = useFinanceReadiness()
-  const obstacle = shop.closed ? 'This shop is closed.' : reason
+  const obstacle = useLedgerValue((table) => shopTradeObstacle(shop, table)) ?? reason
   const sellTo = isForCharacter ? (payer?.name ?? '') : undefined
   const estimate = useDollarEstimate()
   /** The same object while only money moves: the rows aren't drawn again for every purchase. */
@@ -70,6 +73,7 @@ export function ShopCounter({ shop, sellHoldingId, services = [] }: ShopCounterP
       sheet={<SellToShopForm shopId={shop.id} initialHoldingId={sellHoldingId} />}
     >
       <ShopTurnNotice />
+      {isDm && <HiddenVendorNotice shop={shop} />}
       {services.length > 0 && <ServicesHere shopId={shop.id} isDm={isDm} />}
       <ShopInventory shopId={shop.id} counter={counter} />
       <Suspense>
@@ -93,6 +97,19 @@ function ServicesHere({ shopId, isDm }: { shopId: string; isDm: boolean }) {
     <AppLink href="#services" className="link shop-services">
       Services{names && `: ${names}`} <span className="arrow arrow--down">↓</span>
     </AppLink>
+  )
+}
+
+/** Shown, players who are there find the vendor, and everybody can trade. */
+function HiddenVendorNotice({ shop }: { shop: Shop }) {
+  const isHidden = useLedgerValue((table) => isVendorHidden(shop, table))
+  const reveal = useLedgerValue(({ journal }) => toggleBlackMarket(journal))
+  if (!isHidden || !reveal) return null
+  return (
+    <div className="banner mb-4">
+      This black-market vendor is hidden.
+      <WorldActionButton input={reveal}>Reveal black market</WorldActionButton>
+    </div>
   )
 }
 

@@ -6,6 +6,7 @@ import { readMarket } from '#model/records/places/market-state.ts'
 import type { Shop } from '#model/records/shops/shop.ts'
 import { offListPercent } from '#model/rules/market/merchant-buys.ts'
 import { hasMerchantPurse, showsMerchantPurse } from '#model/rules/market/merchant-purse.ts'
+import { isVendorHidden } from '#model/rules/party/reach.ts'
 import { blackMarketMarkupMode, markupTextForDm, shopBlackMarketPremium } from '#model/rules/prices/black-market.ts'
 import { type SaleLimit, settlementSaleLimit } from '#model/rules/settlements/settlement-limits.ts'
 import { askConfirm } from '#platform/dialogs.ts'
@@ -121,6 +122,7 @@ function limitText({ place, mode, copper }: SaleLimit): string {
 
 function ShopOpenSwitch({ shop }: { shop: Shop }) {
   const { updateShop } = useLedgerActions()
+  const isHidden = useLedgerValue((table) => isVendorHidden(shop, table))
   const isOpen = !shop.closed
   const flip = async () => {
     const mayFlip =
@@ -134,7 +136,10 @@ function ShopOpenSwitch({ shop }: { shop: Shop }) {
   }
   return (
     <span className="shop-open">
-      <span className="small">{isOpen ? 'Open' : 'Closed'}</span>
+      <span className="small">
+        {isOpen ? 'Open' : 'Closed'}
+        {isHidden && ', hidden from players'}
+      </span>
       <button
         type="button"
         role="switch"

@@ -32,6 +32,8 @@ export function fromColumns<S extends z.ZodObject>(
   { count, fields }: Columns,
   expected: readonly z.output<S>[] = [],
 ): z.output<S>[] {
+  // Where there were none, nothing is as expected, and no field was written.
+  if (count === 0) return []
   const names = Object.keys(shape)
   const columns = names.map((name): readonly unknown[] => {
     const { [name]: written } = fields

@@ -44,6 +44,12 @@ test('as many are sold as are typed in place of the whole stack', async () => {
   await screen.findByText('Type a whole number from 1 to 5. Until then, it counts as 5.')
 })
 
+test('a vendor whom the DM hides is no place to sell at', async () => {
+  await show({ blackMarket: true })
+  await screen.findByText(/^No shop here is open to buy/)
+  await screen.findByText(/Other shops here: .* \(hidden\)/)
+})
+
 test('a review ends when its shop closes, and doesn’t come back by itself', async () => {
   await user.click(screen.getByRole('button', { name: 'Review sale & split' }))
   await screen.findByRole('heading', { name: /^Sell Arrow ×5/ })

@@ -15,7 +15,7 @@ import { hasMerchantPurse, shopKeeperName, showsMerchantPurse } from '#model/rul
 import { planSellAndSplit, type SellAndSplitPlan } from '#model/rules/market/plan-sell-and-split.ts'
 import { shopSaleRefusal } from '#model/rules/market/quote-sale.ts'
 import { isNpcCharacter } from '#model/rules/party/character-placement.ts'
-import { shopVisitable } from '#model/rules/party/reach.ts'
+import { isVendorHidden, shopTradeObstacle, shopVisitable } from '#model/rules/party/reach.ts'
 import { defaultRemainderRule, eligibleSplitRecipients } from '#model/rules/splits/plan-coin-split.ts'
 import { splitLeftoverText } from '#model/rules/splits/split-text.ts'
 import { compareNames } from '#platform/compare-names.ts'
@@ -86,7 +86,7 @@ function SaleForm({ table, funds, first, onDone }: SaleFormProps) {
   const reachable = table.shops.filter(
     (shop) => isDm || (shopIds.includes(shop.id) && shopVisitable(shop, table, groups)),
   )
-  const open = reachable.filter(({ closed }) => !closed)
+  const open = reachable.filter((shop) => !shopTradeObstacle(shop, table))
   const shop = open.find(({ id }) => id === shopId) ?? open[0]
   const items = table.holdings
     .filter(({ purseId, kind }) => purseId === fund.id && kind === 'item')
@@ -201,7 +201,7 @@ function SaleForm({ table, funds, first, onDone }: SaleFormProps) {
             </Select>
           </FormField>
         )}
-        <FormField label="Sell at" hint={shopHint(open.length > 0, others)}>
+        <FormField label="Sell at" hint={shopHint(table, open.length > 0, others)}>
           <Select
             aria-label="Sell at"
             value={shop?.id ?? ''}
@@ -282,10 +282,11 @@ function SaleForm({ table, funds, first, onDone }: SaleFormProps) {
   )
 }
 
-function shopHint(isOpen: boolean, others: readonly Shop[]): string {
+function shopHint(table: CampaignTable, isOpen: boolean, others: readonly Shop[]): string {
   const here = isOpen ? 'Open shops where the party is.' : 'No shop here is open.'
   if (others.length === 0) return here
-  const named = others.slice(0, 4).map((shop) => `${shop.name} (${shop.closed ? 'closed' : payText(shop)})`)
+  const stateText = (shop: Shop) => (isVendorHidden(shop, table) ? 'hidden' : shop.closed ? 'closed' : payText(shop))
+  const named = others.slice(0, 4).map((shop) => `${shop.name} (${stateText(shop)})`)
   const more = others.length > 4 ? `, and ${others.length - 4} more` : ''
   return `${here} Other shops here: ${named.join(', ')}${more}.`
 }

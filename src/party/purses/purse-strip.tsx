@@ -8,21 +8,27 @@ interface PurseStripProps {
   canSplit: boolean
   onGive: () => void
   onSplit: () => void
+  onSellSplit: () => void
 }
 
 /** A player's coins in one line, with what can be done with them. */
-export function PurseStrip({ purses, canSplit, onGive, onSplit }: PurseStripProps) {
+export function PurseStrip({ purses, canSplit, onGive, onSplit, onSellSplit }: PurseStripProps) {
   const total = (coin: Coin) => purses.reduce((sum, purse) => sum + purse.coins[coin], 0)
   const coins = { pp: total('pp'), gp: total('gp'), ep: total('ep'), sp: total('sp'), cp: total('cp') }
   return (
     <section aria-label="Coins" className="flex flex-wrap items-center gap-x-6 gap-y-2 border-b border-line pb-4 mb-4">
       {purses.length > 1 && <p className="small hint basis-full">{purses.map((purse) => purse.name).join(' · ')}</p>}
       <CoinStack coins={coins} />
-      <div className="flex gap-2">
+      <div className="flex flex-wrap gap-2">
         <Button onClick={onGive}>Give</Button>
         {canSplit && (
           <Button variant="secondary" onClick={onSplit} disabled={coinsToCopper(coins) === 0}>
             Split
+          </Button>
+        )}
+        {canSplit && purses.some(({ kind }) => kind === 'party') && (
+          <Button variant="secondary" onClick={onSellSplit}>
+            Sell & split
           </Button>
         )}
       </div>

@@ -1,13 +1,13 @@
 import { useLocation } from '@tanstack/react-router'
-import { memo, type ReactNode, type RefObject, useEffect, useRef } from 'react'
+import { lazy, memo, type ReactNode, type RefObject, Suspense, useEffect, useRef, useSyncExternalStore } from 'react'
 import { useSeat } from '#ledger/use-ledger.ts'
 import { overlayStatusBar } from '#platform/phone-bridge.ts'
+import { getReceipt, subscribeReceipt } from '#platform/receipts.ts'
+import { getReportSummary, subscribeReportSummary } from '#storage/player-link/report-summary.ts'
 import { clsx } from 'clsx'
 import { ScrollBoxContext } from '#ui/lists/scroll-box.ts'
 import { useBackButton } from '../back/use-back-button.ts'
 import { recordExitPath } from '../links/map-exit-path.ts'
-import { ActivityReportReview } from '../review/activity-report-review.tsx'
-import { ActionReceipt } from '../receipt/action-receipt.tsx'
 import { SubmenuScenery } from '../scenery/submenu-scenery.tsx'
 import { CompactRail } from '../panes/compact-rail.tsx'
 import { usePaneSide } from '../panes/pane-side.ts'
@@ -22,6 +22,12 @@ import { useShellSlots } from './shell-slots.ts'
 import { SkipLink } from './skip-link.tsx'
 import { useRecentCampaign } from './use-recent-campaign.ts'
 import { useWindowTitle } from './use-window-title.ts'
+
+const ActionReceipt = lazy(async () => ({ default: (await import('../receipt/action-receipt.tsx')).ActionReceipt }))
+
+const ActivityReportReview = lazy(async () => ({
+  default: (await import('../review/activity-report-review.tsx')).ActivityReportReview,
+}))
 
 /** What stands around a screen needn't be drawn anew with every purchase in it. */
 const Still = {
@@ -85,9 +91,20 @@ function MainShell({ children }: { children: ReactNode }) {
       <nav className="tabbar" aria-label="Sections">
         <Still.NavLinks />
       </nav>
-      <ActionReceipt />
-      <ActivityReportReview />
+      <Outcomes />
     </div>
+  )
+}
+
+/** What an action or a player's report came to. Dialogs load when they open. */
+function Outcomes() {
+  const receipt = useSyncExternalStore(subscribeReceipt, getReceipt)
+  const report = useSyncExternalStore(subscribeReportSummary, getReportSummary)
+  return (
+    <Suspense>
+      {receipt && <ActionReceipt receipt={receipt} />}
+      {report && <ActivityReportReview summary={report} />}
+    </Suspense>
   )
 }
 

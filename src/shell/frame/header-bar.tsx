@@ -18,7 +18,7 @@ const SplitLayoutControls = lazy(() =>
   ),
 )
 
-/** Most further screens have menus. What these need comes once the first screen is there, which would wait for it. */
+/** Most further screens have menus and dialogs. What these need comes after the first screen, which would wait for it. */
 const menuDelay = 3000
 
 /** Which campaign this is and who sits here, with the tools that every screen has. */
@@ -29,7 +29,10 @@ export function HeaderBar() {
   const isMap = useLocation({ select: ({ pathname }) => pathname === '/maps' })
   useHeaderAway(bar, !isSplit && !isMap)
   useEffect(() => {
-    const timer = setTimeout(() => void import('#ui/menus/action-menu.tsx').catch(() => {}), menuDelay)
+    const timer = setTimeout(() => {
+      import('#ui/menus/action-menu.tsx').catch(() => {})
+      import('#ui/dialogs/themed-prompt-host.tsx').catch(() => {})
+    }, menuDelay)
     return () => clearTimeout(timer)
   }, [])
   return (

@@ -1,5 +1,6 @@
-import { useEffect, useState } from 'react'
-import { ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
+import { lazy, Suspense, useEffect, useState } from 'react'
+
+const ThemedDialog = lazy(async () => ({ default: (await import('#ui/dialogs/themed-dialog.tsx')).ThemedDialog }))
 
 const openEvent = 'coinreckon:open-workspace-windows'
 
@@ -16,17 +17,21 @@ export function WorkspaceWindows() {
     window.addEventListener(openEvent, open)
     return () => window.removeEventListener(openEvent, open)
   }, [])
+  if (!isOpen) return null
   return (
-    <ThemedDialog open={isOpen} onOpenChange={setOpen} title="Tabs & windows">
-      <p>
-        Keep different Coinreckoner screens open side by side. Move a separate window to another monitor using your
-        computer’s window controls. On a wide screen, Split view in the header shows two screens in this window instead.
-      </p>
-      <p role="status" className="small hint mt-3">
-        Use the Coinreckoner website in your desktop browser for separate windows and multiple monitors. On a tablet in
-        landscape (at least 1024 pixels wide), Split view in the header shows two screens side by side in this app;
-        narrower screens keep their current navigation.
-      </p>
-    </ThemedDialog>
+    <Suspense>
+      <ThemedDialog open onOpenChange={setOpen} title="Tabs & windows">
+        <p>
+          Keep different Coinreckoner screens open side by side. Move a separate window to another monitor using your
+          computer’s window controls. On a wide screen, Split view in the header shows two screens in this window
+          instead.
+        </p>
+        <p role="status" className="small hint mt-3">
+          Use the Coinreckoner website in your desktop browser for separate windows and multiple monitors. On a tablet
+          in landscape (at least 1024 pixels wide), Split view in the header shows two screens side by side in this app;
+          narrower screens keep their current navigation.
+        </p>
+      </ThemedDialog>
+    </Suspense>
   )
 }

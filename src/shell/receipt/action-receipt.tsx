@@ -1,29 +1,17 @@
-import { useMemo, useSyncExternalStore } from 'react'
+import { useMemo } from 'react'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
-import {
-  closeReceipt,
-  getReceipt,
-  ledgerChain,
-  type Receipt,
-  receiptHolding,
-  subscribeReceipt,
-} from '#platform/receipts.ts'
+import { closeReceipt, ledgerChain, type Receipt, receiptHolding } from '#platform/receipts.ts'
 import { Button, buttonClass } from '#ui/controls/button.tsx'
 import { DialogFoot, ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
 import { SignedAmount } from '#ui/money/signed-amount.tsx'
 import { holdingAnchorId } from '../links/anchors.ts'
 import { AppLink } from '../links/app-link.tsx'
 
-/** What one action booked and brought, for whoever wants to see it in black and white. */
-export function ActionReceipt() {
-  const receipt = useSyncExternalStore(subscribeReceipt, getReceipt)
-  return receipt && <ReceiptDialog receipt={receipt} />
-}
-
 const lineTime: Intl.DateTimeFormatOptions = { dateStyle: 'medium', timeStyle: 'short' }
 
-function ReceiptDialog({ receipt: { title, commandId, holdingId } }: { receipt: Receipt }) {
+/** What one action booked and brought, for whoever wants to see it in black and white. */
+export function ActionReceipt({ receipt: { title, commandId, holdingId } }: { receipt: Receipt }) {
   const ledger = useLedgerValue((table) => table.ledger)
   const holdings = useLedgerValue((table) => table.holdings)
   const purses = useLedgerValue((table) => table.purses)

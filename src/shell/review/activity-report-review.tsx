@@ -1,24 +1,14 @@
-import { useState, useSyncExternalStore } from 'react'
+import { useState } from 'react'
 import { useLedgerActions, useLedgerValue } from '#ledger/use-ledger.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import type { LoanRecord } from '#model/records/lists/loan-record.ts'
-import {
-  clearReportSummary,
-  getReportSummary,
-  type ReportSummary,
-  subscribeReportSummary,
-} from '#storage/player-link/report-summary.ts'
+import { clearReportSummary, type ReportSummary } from '#storage/player-link/report-summary.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { DialogFoot, ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
 import { SignedAmount } from '#ui/money/signed-amount.tsx'
 
 /** What a player's report brought, right after the DM approved it. */
-export function ActivityReportReview() {
-  const summary = useSyncExternalStore(subscribeReportSummary, getReportSummary)
-  return summary && <ReportDialog summary={summary} />
-}
-
-function ReportDialog({ summary }: { summary: ReportSummary }) {
+export function ActivityReportReview({ summary }: { summary: ReportSummary }) {
   const { who, entries, totals, switchedToDm, notes, loans, sheets } = summary
   return (
     <ThemedDialog open onOpenChange={clearReportSummary} title="From this player">

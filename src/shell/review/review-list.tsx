@@ -17,28 +17,34 @@ interface ReviewListProps {
 export function ReviewList({ rows, mark, savedReasons }: ReviewListProps) {
   const cards = useContext(ReviewCardsContext)
   const [focused, setFocused] = useState<string>()
+  // These appear together: one after the other, they would move what is being pressed.
+  const [atFirst] = useState(() => new Set(rows.map(({ key }) => key)))
   const open = rows.filter(({ decided }) => !decided)
   const inHand = open.find(({ key }) => key === focused) ?? open[0]
   // Ten times as much leaves room for the sign.
   const greatest = Math.max(10_000, ...open.flatMap(({ item }) => [item.copper ?? 0, Math.abs(item.balanceAfter ?? 0)]))
+  const loading = <p role="status">Loading…</p>
   return (
     <InHandContext value={inHand?.key}>
       <div className="review-queue" data-review-queue style={columnsFor(10 * greatest)}>
-        {rows.map(({ key, item, decided }) => {
-          const Card = cards[item.kind] ?? PlainReviewCard
-          return (
-            <div key={key} className="contents" onFocus={() => setFocused(key)}>
-              <Suspense fallback={<p role="status">Loading…</p>}>
-                <Card
-                  row={item}
-                  decided={decided}
-                  onDecided={(decision) => mark(key, decision)}
-                  savedReasons={savedReasons}
-                />
-              </Suspense>
-            </div>
-          )
-        })}
+        <Suspense fallback={loading}>
+          {rows.map(({ key, item, decided }) => {
+            const Card = cards[item.kind] ?? PlainReviewCard
+            const card = (
+              <Card
+                row={item}
+                decided={decided}
+                onDecided={(decision) => mark(key, decision)}
+                savedReasons={savedReasons}
+              />
+            )
+            return (
+              <div key={key} className="contents" onFocus={() => setFocused(key)}>
+                {atFirst.has(key) ? card : <Suspense fallback={loading}>{card}</Suspense>}
+              </div>
+            )
+          })}
+        </Suspense>
       </div>
     </InHandContext>
   )

@@ -1,11 +1,12 @@
 import { act, render, renderHook, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
-import { type ComponentProps, useState } from 'react'
+import { type ComponentProps, lazy, useState } from 'react'
 import { afterEach, describe, expect, test, vi } from 'vitest'
 import { refuse } from '#model/base/refusal.ts'
 import type { ReviewRequest } from '#model/rules/review/review-request.ts'
-import type { ReviewDecision } from './review-cards.ts'
+import { type ReviewCards, ReviewCardsContext, type ReviewDecision } from './review-cards.ts'
 import { ReviewDecisionCard } from './review-decision-card.tsx'
+import { ReviewList } from './review-list.tsx'
 import { useDenyReasons } from './use-deny-reasons.ts'
 import { useReviewRows } from './use-review-rows.ts'
 
@@ -53,6 +54,33 @@ async function press(name: string): Promise<void> {
 
 const card = (name: RegExp) => screen.getByRole('article', { name })
 const done = () => Promise.resolve({ status: 'committed' } as const)
+
+test('cards that load one after the other appear together, so that none moves another from under a press', async () => {
+  const arrived: (() => void)[] = []
+  const lazyCard = (text: string) =>
+    lazy(async () => {
+      await new Promise<void>((arrive) => arrived.push(arrive))
+      return { default: () => <p>{text}</p> }
+    })
+  const cards: ReviewCards = { payment: lazyCard('An inn'), loan: lazyCard('A mule') }
+  const rows = (['payment', 'loan'] as const).map((kind) => ({
+    key: kind,
+    item: { ...row(kind), kind },
+    decided: undefined,
+  }))
+  const savedReasons = renderHook(useDenyReasons).result.current
+  render(
+    <ReviewCardsContext value={cards}>
+      <ReviewList rows={rows} mark={() => {}} savedReasons={savedReasons} />
+    </ReviewCardsContext>,
+  )
+  await waitFor(() => expect(arrived).toHaveLength(2))
+  await act(async () => arrived[1]?.())
+  expect(screen.queryByText('A mule')).toBeNull()
+  await act(async () => arrived[0]?.())
+  await screen.findByText('A mule')
+  screen.getByText('An inn')
+})
 
 describe('a card', () => {
   test('takes one decision from a key that is held, and hands the focus on', async () => {

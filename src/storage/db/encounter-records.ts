@@ -38,20 +38,27 @@ export async function readEncounterList(meta: IDBObjectStore): Promise<readonly 
   return rows ? storedRows(rows).map(listed) : encounters
 }
 
-/** One encounter as it is stored, if it is there, and the way to write it anew; both in one transaction. */
+/** One encounter as it is stored, if it is there, and the ways to write it anew or remove it; all in one transaction. */
 export async function openEncounter(
   meta: IDBObjectStore,
   id: string,
-): Promise<{ stored: unknown; write: (next: DeviceEncounter) => void }> {
+): Promise<{ stored: unknown; write: (next: DeviceEncounter) => void; remove: () => void }> {
   const [{ encounters = [], rows }, record] = await Promise.all([readStoredList(meta), readRecord(meta, id)])
   const older = rows ? storedRows(rows) : []
+  const putOthers = (...next: ListedEncounter[]) => {
+    for (const row of older) meta.put({ id: recordId(row.id), value: row })
+    const others = (rows ? older.map(listed) : encounters).filter((entry) => entry.id !== id)
+    meta.put({ id: listId, encounters: [...others, ...next] })
+  }
   return {
     stored: rows ? older.find((row) => row.id === id) : record,
     write: (next) => {
-      for (const row of older) meta.put({ id: recordId(row.id), value: row })
-      const others = (rows ? older.map(listed) : encounters).filter((entry) => entry.id !== id)
+      putOthers(listed(next))
       meta.put({ id: recordId(id), value: next })
-      meta.put({ id: listId, encounters: [...others, listed(next)] })
+    },
+    remove: () => {
+      putOthers()
+      meta.delete(recordId(id))
     },
   }
 }

@@ -12,6 +12,7 @@ import { idbRequest } from '../db/idb.ts'
 import { writeTransaction } from '../db/write-transaction.ts'
 import { readStoredSeat } from '../device/seat.ts'
 import { getActiveCampaignId } from '../state/active-campaign.ts'
+import { roomLink } from '../state/room-link.ts'
 import { bundleOfToday } from './bundle-of-today.ts'
 
 const prefix = 'map-asset:'
@@ -23,13 +24,17 @@ export function* mapAssetRecords({ manifest, parts }: MapAssetBundle) {
   for (const part of parts) yield { id: partKey(manifest.id, part.index), part }
 }
 
-/** Keeps a map's file on the DM's device, for play without a connection. */
+/**
+ * Keeps a map's file on the DM's device, for play without a connection. What players see is drawn there also while one
+ * of them sits at it.
+ */
 export async function cacheMapAsset(bundle: MapAssetBundle): Promise<void> {
   const campaignId = getActiveCampaignId()
-  const isDm = () => readStoredSeat().role === 'dm'
-  must(isDm(), 'Only the DM keeps map originals for offline play.')
+  const isPlayerView = bundle.manifest.purpose === 'render'
+  const mayKeep = () => readStoredSeat().role === 'dm' || (isPlayerView && !roomLink().joined)
+  must(mayKeep(), 'Only the DM keeps map originals for offline play.')
   await verifyMapAsset(bundle)
-  must(campaignId === getActiveCampaignId() && isDm(), 'The campaign changed before the map could be cached.')
+  must(campaignId === getActiveCampaignId() && mayKeep(), 'The campaign changed before the map could be cached.')
   const write = async (transaction: IDBTransaction) => {
     const meta = transaction.objectStore('meta')
     for (const record of mapAssetRecords(bundle)) await idbRequest(meta.put(record))

@@ -9,6 +9,7 @@ import { newEncounter } from '#model/records/encounters/encounter.ts'
 import { type DeviceEncounter, deviceEncounterSchema } from '#model/records/encounters/kept-encounter.ts'
 import { rollLogPage } from '#model/rules/characters/character-rolls.ts'
 import { campaignXpMode } from '#model/rules/characters/experience.ts'
+import { awardsInRoomOnly } from '#model/rules/encounters/award-readiness.ts'
 import {
   assertCreatedBefore,
   concludeEncounter,
@@ -113,11 +114,8 @@ async function awardKept(
 }
 
 /** A room has the last word on its campaign: what is handed out here would be lost. */
-function assertNoRoom(what: string): void {
-  must(
-    !roomLink().joined,
-    `Import this encounter into the saved DM campaign to award multiplayer ${what}, or return to Local Mode to award this device campaign.`,
-  )
+function assertNoRoom(what: 'loot' | 'XP'): void {
+  must(!roomLink().joined, awardsInRoomOnly(what))
 }
 
 const answers: Answers = {
@@ -186,6 +184,19 @@ const answers: Answers = {
       ...concludeEncounter(kept, revision, randomId),
       revision: kept.revision + 1,
     })),
+  // One that this version can't read can be removed, too.
+  'encounters/remove': async ({ id }, mayGoOn) => {
+    await writeTransaction(
+      ['meta'],
+      async (transaction) => {
+        const { remove } = await openEncounter(transaction.objectStore('meta'), id)
+        mayGoOn()
+        remove()
+      },
+      'Encounter save failed.',
+    )
+    return {}
+  },
   'encounters/award': ({ id, revision, xp }, mayGoOn) =>
     awardKept(id, mayGoOn, (table, actor, kept) => {
       if (!kept.award) assertNoRoom('loot')

@@ -8,6 +8,7 @@ import { type Command, commandDefinition, commandSchema } from '#model/engine/vo
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { randomId } from '#contract/cryptography.ts'
 import { rollD100 } from '#platform/random.ts'
+import { defaultSeat, localActor } from '../device/seat.ts'
 import { applyEdit, type CampaignEdit } from '../rules/apply-edit.ts'
 import { applyOnPlayerDevice } from './apply-on-player-device.ts'
 import { changeOnce } from './change-once.ts'
@@ -20,6 +21,8 @@ export type DeviceCommand = WithoutId<Command>
 interface CommandHooks {
   /** Throws when the action may no longer write; asked again after every wait. */
   check?: () => void
+  /** The device itself does it for its campaign, whoever sits here. */
+  byDevice?: boolean
   /** True: nothing is left to do, though the id counts as used. */
   skip?: (table: CampaignTable) => boolean
   /** Adds to what the command made of the campaign. */
@@ -28,10 +31,11 @@ interface CommandHooks {
 
 /** Applies a command to the open campaign, once for each id, and gives the campaign as it then is. */
 export async function runDeviceCommand(input: DeviceCommand, hooks: CommandHooks = {}): Promise<CampaignTable> {
-  const { check, skip, amend } = hooks
+  const { check, skip, amend, byDevice = false } = hooks
   const command = withId(input)
   const as = input.id === undefined ? undefined : { id: input.id, text: canonicalJson(command) }
-  return changeOnce({ as, check }, async (table, actor, transaction) => {
+  return changeOnce({ as, check }, async (table, sitting, transaction) => {
+    const actor = byDevice ? localActor(defaultSeat) : sitting
     if (skip?.(table)) return table
     const options = { ...rolledHere, manualRolls: actor.role === 'dm' }
     const after =

@@ -20,6 +20,8 @@ export interface ViewScope {
 export interface RememberedCamera extends MapCamera {
   /** How wide the whole picture was at scale 1, in pixels: a viewport of another size then shows the same part. */
   readonly basis?: number | undefined
+  /** The view that was asked for last on this map: it isn't shown again. */
+  readonly nonce?: string | undefined
 }
 
 interface MapViewMemory {
@@ -87,12 +89,13 @@ function camerasOf(entries: readonly (readonly [string, RememberedCamera])[]): M
 
 function isRememberedCamera(value: unknown): value is RememberedCamera {
   if (!isRecord(value)) return false
-  const { x, y, zoom, basis } = value
+  const { x, y, zoom, basis, nonce } = value
   return (
     isWithin(x, -5, 5) &&
     isWithin(y, -5, 5) &&
     isWithin(zoom, minScale, maxScale) &&
-    (basis === undefined || isWithin(basis, 1, 100_000))
+    (basis === undefined || isWithin(basis, 1, 100_000)) &&
+    (nonce === undefined || typeof nonce === 'string')
   )
 }
 

@@ -55,7 +55,7 @@ export function PlayerDisplayDialog(props: PlayerDisplayDialogProps) {
         <DisplayStatus paused={paused} isHeard={isHeard} />
         <FormField
           label="Shared map"
-          hint="Only maps marked visible to players can be selected. The entire image is shown; use a player-ready image. DM-only markers and tokens are excluded."
+          hint="Only maps marked visible to players can be selected. It shows what the whole party sees: what fog and sight hide stays hidden, and so do DM-only markers and tokens."
         >
           <Select aria-label="Display map" value={mapId} onChange={(event) => chooseMap(event.currentTarget.value)}>
             <option value="">No map</option>

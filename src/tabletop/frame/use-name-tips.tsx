@@ -24,6 +24,8 @@ export function useNameTips() {
   const press = useRef<'none' | 'short' | 'long'>('none')
   useEffect(() => () => clearTimeout(timer.current), [])
 
+  /** What it opened lies where its name would stand. */
+  const pressed = useRef<HTMLElement>(null)
   const hide = () => setTip(undefined)
   const show = (tool: HTMLElement) => {
     const around = tool.closest('.map-rail')?.parentElement
@@ -46,7 +48,8 @@ export function useNameTips() {
     onScroll: hide,
     onPointerOver: (event: PointerEvent) => {
       const tool = toolAt(event)
-      if (tool && event.pointerType === 'mouse') show(tool)
+      if (tool !== pressed.current) pressed.current = null
+      if (tool && tool !== pressed.current && event.pointerType === 'mouse') show(tool)
     },
     onPointerOut: (event: PointerEvent) => {
       if (event.pointerType === 'mouse') hide()
@@ -78,6 +81,9 @@ export function useNameTips() {
       if (press.current === 'long') {
         event.preventDefault()
         event.stopPropagation()
+      } else {
+        pressed.current = toolAt(event)
+        hide()
       }
       press.current = 'none'
     },

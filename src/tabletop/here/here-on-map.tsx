@@ -68,7 +68,7 @@ export function HereOnMap({ props, seat, camera, panels, travel, actions, here, 
       }}
       backToParty={backToParty}
       showParty={point ? () => actions.lookAt(point) : backToParty}
-      planJourney={sheet.mode === 'here' ? () => actions.startRoute() : undefined}
+      planJourney={sheet.mode === 'here' ? () => actions.startRoute(undefined, groupId) : undefined}
       showJourney={isOnTheWay ? () => panels.show('journey') : undefined}
       groupSwitch={
         isSplit && <WhosePlaceSwitch table={table} groups={groups} value={groupId ?? ''} onChange={here.chooseGroup} />

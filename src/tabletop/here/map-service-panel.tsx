@@ -1,21 +1,19 @@
 import { Suspense, useState } from 'react'
 import { useSeat } from '#ledger/use-ledger.ts'
-import { canonicalJson } from '#model/base/canonical-json.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { readPropertyOperations } from '#model/records/estates/property-operations.ts'
 import { readFleet } from '#model/records/fleet/fleet-state.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
 import type { RecordReference } from '#model/records/world/record-reference.ts'
-import { readWorld } from '#model/records/world/world-state.ts'
 import { propertiesOf } from '#model/rules/estates/storage-access.ts'
 import { mapRecordName } from '#model/rules/maps/placed-records.ts'
 import { recordAccessible } from '#model/rules/maps/record-access.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { journalEntryHref } from '#shell/links/journal-anchors.ts'
-import { WorldActionButton } from '#shell/world-action-form.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
+import { MoveHereButtons } from '../groups/move-here-buttons.tsx'
 import type { MapServices, MapSlots } from '../map-slots.ts'
 import './here.css'
 
@@ -142,25 +140,13 @@ function DockService({ id, table, services: { Ship } }: ServiceProps) {
 
 function PlaceService({ id, table }: ServiceProps) {
   const isDm = useSeat().role === 'dm'
-  const { locations, currentLocationId } = readMarket(table.journal.market)
-  const { partyPosition } = readWorld(table.journal.world)
+  const { locations } = readMarket(table.journal.market)
   const { description } = findById(locations, id) ?? {}
   return (
     <>
       {description && <p className="map-service-text">{description}</p>}
       <p className="small hint">Browsing leaves party location and campaign time unchanged.</p>
-      {isDm && (
-        <WorldActionButton
-          input={{
-            kind: 'party-location',
-            locationId: id,
-            before: currentLocationId,
-            ...(partyPosition && { beforePosition: canonicalJson(partyPosition) }),
-          }}
-        >
-          Move party here
-        </WorldActionButton>
-      )}
+      {isDm && <MoveHereButtons table={table} locationId={id} />}
     </>
   )
 }

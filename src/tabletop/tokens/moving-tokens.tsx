@@ -22,6 +22,8 @@ interface MovingTokensProps {
   /** The tokens that are being dragged. */
   ids: readonly string[]
   moves: Store<readonly TokenMove[]>
+  /** They were let go, and couldn't go there. */
+  isRefused: boolean
   portraits: ReadonlyMap<string, string | undefined>
   isDm: boolean
   camera: Pick<MapCameraControl, 'read'>
@@ -44,7 +46,7 @@ interface MovingTokenProps extends Omit<MovingTokensProps, 'ids' | 'portraits'> 
 /** The words beside a dragged token take about as much room. */
 const cardWidth = 190
 
-function MovingToken({ map, grid, token, moves, portrait, isDm, camera }: MovingTokenProps) {
+function MovingToken({ map, grid, token, moves, isRefused, portrait, isDm, camera }: MovingTokenProps) {
   const path = useRef<HTMLDivElement>(null)
   const target = useRef<HTMLDivElement>(null)
   const words = useRef<HTMLElement>(null)
@@ -65,12 +67,12 @@ function MovingToken({ map, grid, token, moves, portrait, isDm, camera }: Moving
       const { unitsPerFoot, unitLabel } = mapTabletopSettings(map)
       const way = `${Math.round(feetBetweenPoints(grid, from, to) * unitsPerFoot * 10) / 10} ${unitLabel}`
       const square = tokenSquareLabel(next)
-      const text = isDm ? `Drop: ${square} · ${way}` : `${way} · ${square}`
+      const text = isDm ? `${isRefused ? 'Not moved' : 'Drop'}: ${square} · ${way}` : `${way} · ${square}`
       if (words.current.textContent !== text) words.current.textContent = text
       const { camera: at, viewport } = camera.read()
       target.current.classList.toggle('is-at-edge', at.x + box.left + box.width + cardWidth > viewport.width)
     },
-    [map, grid, token, moves, isDm, camera],
+    [map, grid, token, moves, isRefused, isDm, camera],
   )
   usePlace(place, moves)
   return (
@@ -85,7 +87,7 @@ function MovingToken({ map, grid, token, moves, portrait, isDm, camera }: Moving
         ) : (
           <span className="map-drop-card" data-tone="paper">
             <strong ref={words} />
-            <span>Release to move</span>
+            <span>{isRefused ? 'Not moved' : 'Release to move'}</span>
           </span>
         )}
       </div>

@@ -1,4 +1,5 @@
 import { type MouseEvent, useCallback, useLayoutEffect, useMemo, useRef, useSyncExternalStore } from 'react'
+import { clamp } from '#model/base/clamp.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
 import type { MapToken } from '#model/records/world/map-token.ts'
@@ -11,7 +12,7 @@ import type { MapCameraControl } from '../camera/map-camera.ts'
 import { usePlace } from '../camera/map-layers.tsx'
 import type { TurnStatus } from '../tools/scene-tool.ts'
 import type { GroupTools } from '../tools/use-group-tools.ts'
-import type { TokenMoving } from '../tools/use-token-moving.ts'
+import { type TokenMoving, useIsRefused } from '../tools/use-token-moving.ts'
 import type { TokenSelection } from '../tools/use-token-selection.ts'
 import { PlacementGhosts, WaitingGhosts } from './ghost-tokens.tsx'
 import { MapTokenButton } from './map-token.tsx'
@@ -26,7 +27,7 @@ interface TokenLayerProps {
   tokens: readonly MapToken[]
   tools: {
     selection: Pick<TokenSelection, 'ids' | 'box'>
-    moving: Pick<TokenMoving, 'moves' | 'notTurn'>
+    moving: Pick<TokenMoving, 'moves' | 'refused' | 'notTurn'>
     group: Pick<GroupTools, 'placing' | 'plan'>
   }
   /** Moves that wait for the DM. */
@@ -50,6 +51,7 @@ export function TokenLayer(props: TokenLayerProps) {
   const { selection, group } = tools
   const { moves, notTurn } = tools.moving
   const moving = useMovingIds(moves)
+  const isRefused = useIsRefused(tools.moving)
   const placed = useSyncExternalStore(group.placing.subscribe, () => group.placing.read()?.tokens)
   const activate = useUnchanging(onActivate)
   const { grid } = map
@@ -88,7 +90,7 @@ export function TokenLayer(props: TokenLayerProps) {
           />
         )
       })}
-      {refused && turn && <NotYourTurnNotice map={map} token={refused} turn={turn} />}
+      {refused && turn && <NotYourTurnNotice map={map} token={refused} turn={turn} camera={camera} />}
       <WaitingGhosts
         map={map}
         grid={grid}
@@ -105,6 +107,7 @@ export function TokenLayer(props: TokenLayerProps) {
         grid={grid}
         ids={moving}
         moves={moves}
+        isRefused={isRefused}
         portraits={portraits}
         isDm={seat.role === 'dm'}
       />
@@ -112,16 +115,30 @@ export function TokenLayer(props: TokenLayerProps) {
   )
 }
 
-function NotYourTurnNotice({ map, token, turn }: { map: MapRecord; token: MapToken; turn: TurnStatus }) {
+interface NotYourTurnProps extends Pick<TokenLayerProps, 'map' | 'camera'> {
+  token: MapToken
+  turn: TurnStatus
+}
+
+/** The notice keeps so many pixels from the edges of the map. */
+const edge = 8
+
+function NotYourTurnNotice({ map, token, turn, camera }: NotYourTurnProps) {
   const element = useRef<HTMLParagraphElement>(null)
   const { grid, tokens = [] } = map
   const place = useCallback(
     (picture: Size) => {
       if (!element.current || !grid) return
       const { left, top, width, height } = pixelBox(grid, tokenBox(token), picture)
-      element.current.style.translate = `${left + width / 2 - 40}px ${top + height + 28}px`
+      const { camera: at, viewport } = camera.read()
+      const { offsetWidth, offsetHeight } = element.current
+      const inside = (wanted: number, start: number, room: number, size: number) =>
+        clamp(wanted, edge - start, Math.max(edge, room - size - edge) - start)
+      const x = inside(left + width / 2 - 40, at.x, viewport.width, offsetWidth)
+      const y = inside(top + height + 28, at.y, viewport.height, offsetHeight)
+      element.current.style.translate = `${x}px ${y}px`
     },
-    [grid, token],
+    [grid, token, camera],
   )
   usePlace(place)
   return (

@@ -39,7 +39,7 @@ function open(tokens: MapToken[], { grid = true, turn }: { grid?: boolean; turn?
   const placing = createStore<Placement | undefined>(undefined)
   const tools = {
     selection: { ids: ['guard'], box: createStore<SelectionBox | undefined>(undefined) },
-    moving: { moves, notTurn: 'mira' },
+    moving: { moves, refused: createStore<readonly TokenMove[]>([]), notTurn: 'mira' },
     group: { placing, plan: createStore(undefined) },
   }
   const camera = createMapCamera()

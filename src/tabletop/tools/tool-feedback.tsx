@@ -1,14 +1,34 @@
 import { useSettledRoom } from '#shell/connection/use-settled-room.ts'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { type TokenMoving, useIsRefused } from './use-token-moving.ts'
+
+interface ToolFeedbackProps {
+  notice: string
+  error: string
+  moving: TokenMoving
+  isBusy: boolean
+}
 
 /** What became of the last action, and how the room is. */
-export function ToolFeedback({ notice, error }: { notice: string; error: string }) {
+export function ToolFeedback({ notice, error, moving, isBusy }: ToolFeedbackProps) {
+  const isRefused = useIsRefused(moving)
   return (
     <>
       <p role="status" className="sr-only">
         {notice}
       </p>
       <ErrorLine>{error}</ErrorLine>
+      {isRefused && (
+        <p className="map-notice">
+          Not moved.
+          <button type="button" className="link" disabled={isBusy} onClick={() => moving.send(moving.moves.read())}>
+            Try again
+          </button>
+          <button type="button" className="link" onClick={() => moving.dropRefused()}>
+            Put back
+          </button>
+        </p>
+      )}
       <RoomLine />
     </>
   )
@@ -16,9 +36,15 @@ export function ToolFeedback({ notice, error }: { notice: string; error: string 
 
 /** Seen only while something is the matter. */
 function RoomLine() {
-  const { joined, mine, who, status, pending, error } = useSettledRoom()
+  const { joined, mine, who, status, pending, error, viewOnly } = useSettledRoom()
   if (!joined) return null
   const isIdle = status !== 'attention' && status !== 'saving' && pending === 0 && mine
+  if (viewOnly && isIdle)
+    return (
+      <p role="status" className="map-room-line">
+        The map waits until the DM resumes play.
+      </p>
+    )
   return (
     <p role="status" className={isIdle ? 'sr-only' : 'map-room-line'}>
       {connectionText(status, pending, error)}

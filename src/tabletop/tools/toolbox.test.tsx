@@ -96,6 +96,27 @@ test('a selection moves together, by pointer and by keyboard, and a refused move
   expect(tools().selection.ids).toEqual(['wolf'])
 })
 
+test('a move that didn’t get through can be tried again, or is taken back', async () => {
+  const wall = { id: 'wall', a: { x: 0.35, y: 0 }, b: { x: 0.35, y: 1 }, blocksMovement: true }
+  const { drag, places, tools, view } = await openTools({
+    tokens: [hero('ana', 1, 1)],
+    map: { tabletop: { movement: 'auto', walls: [wall] } },
+    player: true,
+  })
+  const press = (name: string) => act(async () => view.getByRole('button', { name }).click())
+  await drag('ana', [square(1, 1), square(5, 1)])
+  await view.findByText('Not moved.')
+  await press('Try again')
+  await view.findByText('Not moved.')
+  await waitFor(() => expect(tools().busy).toBe(false))
+  await press('Put back')
+  expect([tools().moving.moves.read(), view.queryByText('Not moved.')]).toEqual([[], null])
+  expect(await places()).toEqual({ ana: [1, 1] })
+  await drag('ana', [square(1, 1), square(2, 1)])
+  await waitFor(async () => expect(await places()).toEqual({ ana: [2, 1] }))
+  await waitFor(() => expect(tools().moving.moves.read()).toEqual([]))
+})
+
 test.each<[string, Scene, string, object]>([
   ['moves the own character', {}, 'ana', { ana: [4, 4] }],
   ['only selects another one', {}, 'wolf', { wolf: [2, 1] }],

@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import { useEffect, useEffectEvent, useRef, useState, useSyncExternalStore } from 'react'
 import { findById } from '#model/base/index-of-id.ts'
 import { sameParts } from '#model/base/same-parts.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
@@ -11,6 +11,8 @@ import { noMoves, sendMoves, steppedMoves, type TokenMove } from './token-moves.
 export interface TokenMoving {
   /** Where they would stand: while they are dragged, until that is stored, and after a refusal. */
   moves: Store<readonly TokenMove[]>
+  /** Among them those that were refused, or never got through. */
+  refused: Store<readonly TokenMove[]>
   /** Moves tokens, or sends a refused move again. */
   send: (moves: readonly TokenMove[]) => void
   /** Moves the selected tokens by so many squares, once what is on its way is done. */
@@ -40,6 +42,7 @@ const noTokens: NonNullable<MapRecord['tokens']> = []
 
 export function useTokenMoving({ map, isSending, isPressed, desk, onDropped }: TokenMovingInput): TokenMoving {
   const moves = useOwnStore(() => noMoves)
+  const refused = useOwnStore(() => noMoves)
   const [notTurn, refuseTurn] = useShortly('')
   const [ignoresWalls, setIgnoresWalls] = useState(false)
 
@@ -50,10 +53,6 @@ export function useTokenMoving({ map, isSending, isPressed, desk, onDropped }: T
     waiting.current = { dx: 0, dy: 0 }
     if (dx !== 0 || dy !== 0) step(dx, dy)
   })
-  useEffect(() => {
-    if (!isSending) goOn()
-  }, [isSending])
-
   const { tokens = noTokens } = map
   const isStale = ({ tokenId, before }: TokenMove) => {
     const token = findById(tokens, tokenId)
@@ -64,10 +63,22 @@ export function useTokenMoving({ map, isSending, isPressed, desk, onDropped }: T
     if (!isSending && !isPressed() && moves.read().some(isStale)) moves.write(noMoves)
   })
   useEffect(() => dropStale(), [tokens, isSending])
+  const tellRefused = useEffectEvent(() => {
+    if (isPressed() || moves.read().length === 0) return
+    refused.write([...moves.read()])
+    moves.write(refused.read())
+  })
+  useEffect(() => {
+    if (isSending) return
+    tellRefused()
+    goOn()
+  }, [isSending])
 
   return {
     moves,
-    send: (wanted) => sendMoves(desk(), wanted),
+    refused,
+    // Another list than the refused one, though it may hold the same moves.
+    send: (wanted) => sendMoves(desk(), [...wanted]),
     step(dx, dy) {
       if (!isSending) return step(dx, dy)
       const { current } = waiting
@@ -84,6 +95,11 @@ export function useTokenMoving({ map, isSending, isPressed, desk, onDropped }: T
     ignoresWalls,
     setIgnoresWalls,
   }
+}
+
+/** Whether the moves that are shown were refused. */
+export function useIsRefused({ moves, refused }: Pick<TokenMoving, 'moves' | 'refused'>): boolean {
+  return useSyncExternalStore(moves.subscribe, () => moves.read().length > 0 && moves.read() === refused.read())
 }
 
 /** A value that goes again after a few seconds. */

@@ -184,7 +184,7 @@ export function useToolbox(input: ToolboxInput): Toolbox {
         <Settings desk={desk} />
       </Suspense>
     ),
-    feedback: <ToolFeedback {...commands.told} />,
+    feedback: <ToolFeedback {...commands.told} moving={moving} isBusy={isBusy} />,
     overlay: (
       <ToolOverlay moves={moves} draft={tool.changesMap ? draft : undefined}>
         <SceneDrawing {...{ scene, camera, pointed, isDm }} grid={map.grid} tool={toolId} />

@@ -25,6 +25,17 @@ interface Proposal {
   base?: Journey | undefined
 }
 
+/** How a journey goes by the travel settings of today, if it was planned by others: nobody could save it as it is. */
+export function newTerms(table: CampaignTable, { pace, forcedMarchHours }: Journey): Partial<Journey> {
+  const { preset, milesPerDay } = pace
+  const { paces, forcedMarch } = travelSettings(readWorld(table.journal.world).travel)
+  const mostHours = forcedMarch.allowed ? forcedMarch.maxExtraHours : 0
+  return {
+    ...(preset !== 'custom' && paces[preset] !== milesPerDay && { pace: { preset, milesPerDay: paces[preset] } }),
+    ...(forcedMarchHours > mostHours && { forcedMarchHours: mostHours }),
+  }
+}
+
 export function journeyFromRoute(
   table: CampaignTable,
   { points, terrain }: DrawnRoute,
@@ -50,6 +61,7 @@ export function journeyFromRoute(
     elapsedMinutes: 0,
     downtimeIds: [],
     createdAt: base?.createdAt ?? Date.now(),
+    ...(base && newTerms(table, base)),
   }
 }
 

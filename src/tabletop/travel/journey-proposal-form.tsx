@@ -50,7 +50,7 @@ export function JourneyProposalForm(props: JourneyProposalFormProps) {
 function ProposalForm(props: JourneyProposalFormProps & { newId: string }) {
   const { table, seat, map, route, chosenGroup, chooseGroup, onSent, newId } = props
   const isDm = seat.role === 'dm'
-  const [message, setMessage] = useState('')
+  const [typed, setTyped] = useState<string>()
   const { isBusy, error, notice, run, send } = useJourneyAction()
   const { groupId, requester, journey: open, isEditable } = openJourneyFor(table, seat, chosenGroup)
   const group = groupBadge(table, groupId)
@@ -82,14 +82,19 @@ function ProposalForm(props: JourneyProposalFormProps & { newId: string }) {
   if (requester === undefined) return <p>Join with a character to propose a journey.</p>
 
   const base = open ?? null
+  const message = typed ?? base?.message
   const journey = journeyFromRoute(table, route, map, {
     id: base?.id ?? newId,
     requestedBy: base?.requestedBy ?? requester,
-    message: isDm ? base?.message : message,
+    message: isDm ? base?.message : (message ?? ''),
     groupId,
     base: open,
   })
   const save = () => saveJourney(base, journey)
+  const sent = () => {
+    setTyped(undefined)
+    onSent()
+  }
   const review = async () => {
     if (!base || !sameCanonical(journey, resetJourneyProposal(base))) await runCommand(save())
     const { durationMinutes } = measureJourneyRoute(map, journey)
@@ -106,8 +111,8 @@ function ProposalForm(props: JourneyProposalFormProps & { newId: string }) {
           <TextArea
             maxLength={500}
             rows={2}
-            value={message}
-            onChange={({ currentTarget }) => setMessage(currentTarget.value)}
+            value={message ?? ''}
+            onChange={({ currentTarget }) => setTyped(currentTarget.value)}
           />
         </FormField>
       )}
@@ -126,7 +131,7 @@ function ProposalForm(props: JourneyProposalFormProps & { newId: string }) {
             </Button>
           </>
         ) : (
-          <Button disabled={isBusy} onClick={() => void send(save, () => onSent(), "Sent to the DM's Review Inbox.")}>
+          <Button disabled={isBusy} onClick={() => void send(save, sent, "Sent to the DM's Review Inbox.")}>
             {base ? 'Update request' : 'Send to the DM'}
           </Button>
         )}

@@ -27,7 +27,7 @@ import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { SidePanel } from '../frame/side-panel.tsx'
-import { journeyDowntimePlan, resetJourneyProposal, saveJourney } from './journey-changes.ts'
+import { journeyDowntimePlan, newTerms, resetJourneyProposal, saveJourney } from './journey-changes.ts'
 import { JourneyCosts } from './journey-costs.tsx'
 import { campaignDay } from './journey-progress.tsx'
 import { capital, daysText, journeyDaysText, journeyTitle, legTerrainLabel } from './journey-words.ts'
@@ -70,13 +70,6 @@ interface Wanted {
   others?: readonly string[]
 }
 
-/** The pace as the travel settings have it by now, if the journey was planned with another. */
-function newPace(table: CampaignTable, { pace: { preset, milesPerDay } }: Journey): Pick<Journey, 'pace'> | undefined {
-  const { paces } = travelSettings(readWorld(table.journal.world).travel)
-  if (preset === 'custom' || paces[preset] === milesPerDay) return undefined
-  return { pace: { preset, milesPerDay: paces[preset] } }
-}
-
 function Review({ table, journey, close }: ReviewProps) {
   const { isBusy, error, notice, run, send } = useJourneyAction()
   const { status, frozen, legs, mapId } = journey
@@ -90,7 +83,7 @@ function Review({ table, journey, close }: ReviewProps) {
   const prepare = (wanted: Wanted = {}) =>
     void run(
       async () => {
-        const changes = { ...newPace(table, journey), ...wanted.changes }
+        const changes = { ...newTerms(table, journey), ...wanted.changes }
         const isChanged = !isActive && Object.keys(changes).length > 0
         const plan = isChanged ? resetJourneyProposal(journey, changes) : journey
         if (plan !== journey) await runCommand(saveJourney(journey, plan))

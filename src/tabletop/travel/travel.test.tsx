@@ -5,11 +5,12 @@ import type { ReactNode } from 'react'
 import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Journey } from '#model/records/party/journey.ts'
+import { travelSettings, travelSettingsSchema } from '#model/records/party/travel-settings.ts'
 import { mapGridSchema } from '#model/records/world/map-grid.ts'
 import { type MapRecord, mapRecordSchema } from '#model/records/world/map-record.ts'
 import { emptyWorld, readWorld } from '#model/records/world/world-state.ts'
 import { campaign, purse } from '#model/testing/campaign.ts'
-import { followCampaign } from '#ledger/snapshot.ts'
+import { followCampaign, showNewest } from '#ledger/snapshot.ts'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
 import { whenReady } from '#platform/testing/when-ready.ts'
@@ -18,6 +19,7 @@ import { defaultSeat, type Seat, setSeat } from '#storage/device/seat.ts'
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
 import { createMapCamera } from '../camera/map-camera.ts'
+import { useTravel } from '../view/use-travel.ts'
 import { JourneyProposalForm } from './journey-proposal-form.tsx'
 import { JourneyRequests } from './journey-requests.tsx'
 import { JourneyReviewPanel } from './journey-review-panel.tsx'
@@ -138,6 +140,18 @@ test('a player types a way, sends it, changes it and takes it back', async () =>
   await userEvent.type(point, '95, 5{Enter}')
   await press('Update request')
   await waitFor(async () => expect((await journeyNow())?.points).toHaveLength(3))
+  // Meanwhile the DM has changed how fast everybody travels.
+  await changeCampaign((table) => {
+    const paces = { slow: 10, normal: 20, fast: 30 }
+    const travel = travelSettingsSchema.parse({ ...travelSettings(undefined), paces })
+    return { ...table, journal: { ...table.journal, world: { ...readWorld(table.journal.world), travel } } }
+  })
+  await act(async () => showNewest())
+  await press('Undo last waypoint')
+  await press('Update request')
+  await waitFor(async () =>
+    expect(await journeyNow()).toMatchObject({ message: 'Uphill', pace: { milesPerDay: 20 }, points: [{}, {}] }),
+  )
   await press('Withdraw request')
   await waitFor(async () => expect((await journeyNow())?.status).toBe('cancelled'))
   await press('Send to the DM')
@@ -174,6 +188,33 @@ test('the DM changes pace and costs, and each time the days are worked out anew'
   await press('Cancel')
   await waitFor(async () => expect((await readCampaign()).journal.finance?.downtime.at(-1)?.status).toBe('cancelled'))
   expect((await journeyNow())?.status).toBe('planned')
+})
+
+const scouts = { id: 'scouts', name: 'Scouts', colour: 'blue', status: 'active', createdAt: 0 } as const
+
+function Ways({ table, seat }: { table: CampaignTable; seat: Seat }) {
+  const world = { ...readWorld(table.journal.world), groups: [{ ...scouts, locationId: null }] }
+  const pin = (id: string, at: number) => ({ id, point: { x: at, y: at } })
+  const { planner: way, startRoute } = useTravel({
+    props: {
+      map: measured,
+      table: { ...table, journal: { ...table.journal, world } },
+      groupPins: [pin('main', 0.15), pin('scouts', 0.85)],
+    } as never,
+    seat,
+    camera,
+    isPlaced: true,
+    ratio: 1,
+    panels: {} as never,
+  })
+  if (way.isOpen) return <p>{JSON.stringify(way.route.waypoints)}</p>
+  return <button onClick={() => startRoute(undefined, 'scouts')}>Plan</button>
+}
+
+test('a group’s journey begins where that group stands', async () => {
+  await open(measured, (table, seat) => <Ways table={table} seat={seat} />)
+  await press('Plan')
+  await screen.findByText('[{"x":0.85,"y":0.85}]')
 })
 
 test('the DM sets how fast the party travels', async () => {

@@ -73,6 +73,12 @@ interface PlannerInput {
   show: (points: readonly MapPoint[]) => void
 }
 
+interface Travellers {
+  groupId: string | undefined
+  /** Where they stand now. */
+  from: MapPoint | undefined
+}
+
 /** Whoever draws a way must see where it can lead. Only the edge may be cut. */
 const wholePicture: readonly MapPoint[] = [
   { x: 0.05, y: 0.05 },
@@ -184,10 +190,10 @@ export function useRoutePlanner({ map, table, seat, camera, ratio, from, chosenG
     aspect,
     canUndo: isLong,
     /** Begins with the journey that is asked for, or the one that waits and may be changed, or where the travellers are. */
-    start: (asked?: Journey) => {
-      const { journey, isEditable } = openJourneyFor(table, seat, chosenGroup)
+    start: (asked?: Journey, travellers: Travellers = { groupId: chosenGroup, from }) => {
+      const { journey, isEditable } = openJourneyFor(table, seat, travellers.groupId)
       const plan = asked ?? (isEditable ? journey : undefined)
-      const here: RouteDraft = from ? { waypoints: [snap(from)], terrain: [] } : emptyRoute
+      const here: RouteDraft = travellers.from ? { waypoints: [snap(travellers.from)], terrain: [] } : emptyRoute
       const begun = plan?.mapId === map.id && plan.points ? { waypoints: plan.points, terrain: plan.legs } : here
       open(begun)
       showRoute(begun)

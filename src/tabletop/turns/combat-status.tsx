@@ -58,7 +58,7 @@ export function TurnStrip({ map, movement, order, speedFeet }: TurnStripProps) {
   }, [actingId])
   return (
     <section
-      className="map-strip"
+      className="turn-strip"
       data-tone={myTurn ? 'paper' : undefined}
       role="status"
       aria-label="Map combat status"

@@ -2,20 +2,27 @@ import { toast } from 'sonner'
 import { encounterRequest } from '#ledger/encounters/encounter-request.ts'
 import { failureText, runCommand } from '#ledger/run.ts'
 import { findById } from '#model/base/index-of-id.ts'
+import { getSnapshot } from '#ledger/snapshot.ts'
 import { refuse } from '#model/base/refusal.ts'
 import { type Combatant, newCustomEnemy } from '#model/records/encounters/combatant.ts'
 import type { Encounter } from '#model/records/encounters/encounter.ts'
+import { characterCombatant } from '#model/rules/encounters/party-combatants.ts'
+import { withoutCombatants } from '#model/rules/encounters/turns.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
 import type { MapToken } from '#model/records/world/map-token.ts'
 import { tokenCombatKey } from '#model/rules/maps/map-combat.ts'
 
-const combatantOf = (token: MapToken): Combatant => ({
-  ...newCustomEnemy(tokenCombatKey(token)),
-  name: token.label,
-  side: token.kind === 'creature' ? 'enemy' : 'ally',
-  source: 'Map token',
-  ...(token.sizeClass && { size: token.sizeClass }),
-})
+function combatantOf(token: MapToken): Combatant {
+  const id = tokenCombatKey(token)
+  const { table } = getSnapshot()
+  const purse = token.kind === 'character' && table && findById(table.purses, id)
+  const other = { side: token.kind === 'creature' ? 'enemy' : 'ally', source: 'Map token' } as const
+  return {
+    ...(purse ? characterCombatant(table, purse) : { ...newCustomEnemy(id), ...other }),
+    name: token.label,
+    ...(token.sizeClass && { size: token.sizeClass }),
+  }
+}
 
 /** Lets tokens fight in the encounter of their map, and says how many joined. */
 export function addTokensToInitiative(map: MapRecord, encounterId: string | undefined, tokens: readonly MapToken[]) {
@@ -42,17 +49,7 @@ export async function removeTokensFromCombat(encounterId: string | undefined, to
   if (encounterId === undefined) return
   await changeTracker(async () => {
     const leaving = new Set(tokens.map(tokenCombatKey))
-    const count = await changeCombatants(encounterId, (body) => {
-      const { combatants, activeId } = body
-      const stays = ({ id }: Combatant) => !leaving.has(id)
-      const at = combatants.findIndex(({ id }) => id === activeId)
-      const following = [...combatants.slice(at), ...combatants.slice(0, at)].find(stays)
-      return {
-        ...body,
-        combatants: combatants.filter(stays),
-        activeId: leaving.has(activeId) ? (following?.id ?? '') : activeId,
-      }
-    })
+    const count = await changeCombatants(encounterId, (body) => withoutCombatants(body, leaving))
     return count < 0 ? `Removed ${-count} from combat` : 'Not in combat'
   })
 }

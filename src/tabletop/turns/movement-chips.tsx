@@ -10,7 +10,7 @@ interface MovementChipsProps {
 
 /** What players may do with their tokens now, where they move them without asking. */
 export function MovementChips({ movement, speedFeet, isCovered = false }: MovementChipsProps) {
-  if (movement.mode !== 'auto') return null
+  if (movement.mode === 'approval') return null
   return (
     <p role="group" aria-label="Your movement" className="map-guide">
       {movementTexts(movement, speedFeet, isCovered).map((text) => (
@@ -20,7 +20,12 @@ export function MovementChips({ movement, speedFeet, isCovered = false }: Moveme
   )
 }
 
-function movementTexts({ combat, myTurn, next }: TurnMovement, speedFeet: number | undefined, isCovered: boolean) {
+function movementTexts(
+  { mode, combat, myTurn, next }: TurnMovement,
+  speedFeet: number | undefined,
+  isCovered: boolean,
+) {
+  if (mode === 'off') return ['The DM moves the tokens on this map']
   if (!combat)
     return ['Free movement: no combat', ...(isCovered ? ['Fog: you can only move into what you can see'] : [])]
   if (!myTurn) return [next ? `Waiting: ${next.label} is next after ${next.after}` : 'Waiting for your turn']

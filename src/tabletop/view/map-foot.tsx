@@ -1,4 +1,5 @@
 import { lazy, Suspense } from 'react'
+import { useRoomLink } from '#ledger/use-ledger.ts'
 import type { MapPoint } from '#model/records/world/map-point.ts'
 import { mapTabletopSettings } from '#model/records/world/tabletop-settings.ts'
 import { characterToPlace, mapMovementMode } from '#model/rules/maps/movement.ts'
@@ -15,7 +16,7 @@ import type { MapPings } from '../pings/map-pings.ts'
 import { PingLines } from '../pings/ping-layer.tsx'
 import { MovementChips } from '../turns/movement-chips.tsx'
 import type { MapFight } from '../turns/use-map-fight.ts'
-import { OwnTokenLine } from './own-token-line.tsx'
+import { AwayTokenLine, OwnTokenLine } from './own-token-line.tsx'
 import { PlayerViewBadge } from './player-view-badge.tsx'
 import { ToolLine } from './tool-line.tsx'
 import type { Travel } from './use-travel.ts'
@@ -58,6 +59,7 @@ export function MapFoot({
   const { map, table, setup, point, tileMode } = props
   const { fog, vision } = mapTabletopSettings(map)
   const isDm = seat.role === 'dm'
+  const isPaused = useRoomLink().viewOnly === true
   return (
     <div className="map-foot">
       <div className="map-foot-lines">
@@ -71,13 +73,14 @@ export function MapFoot({
         )}
         {tools.feedback}
         {isDm && <PlayerViewBadge />}
+        <AwayTokenLine {...props} seat={seat} />
         {props.tileMode && (
           <OwnTokenLine
             character={movement.myTurn ? characterToPlace(table, map, seat) : undefined}
             claim={tools.claim}
           />
         )}
-        {!isDm && tileMode && map.grid && mapMovementMode(map) === 'approval' && (
+        {!isDm && !isPaused && tileMode && map.grid && mapMovementMode(map) === 'approval' && (
           <MoveRequestChips map={map} requests={waitingMoves(table, map.id)} />
         )}
         {!isDm && tileMode && map.grid && !movement.combat && (

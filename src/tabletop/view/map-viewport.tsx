@@ -11,6 +11,7 @@ import type { MapRecord } from '#model/records/world/map-record.ts'
 import { isRedactedMapImage } from '#model/view/world/player-map-view.ts'
 import { mapRecordKinds } from '#model/rules/maps/map-record-entries.ts'
 import { isOwnToken } from '#model/rules/maps/movement.ts'
+import { tokenOf } from '#model/rules/maps/token-squares.ts'
 import { tokenImagePoint } from '#model/rules/maps/tokens.ts'
 import { runWithContextGuard } from '#shell/drafts/context-guard.ts'
 import type { ShownKinds } from '../frame/layers-panel.tsx'
@@ -67,12 +68,14 @@ export function MapViewport(props: MapViewportProps) {
   const seat = useSeat()
   const isDm = seat.role === 'dm'
   const { ratio, tellRatio } = useRatio(props)
+  const ownToken = seat.purseIds.map((purseId) => tokenOf(map, purseId)).find((each) => each !== undefined)
   const { camera, isPlaced } = useMapCamera({
     mapId: map.id,
     ratio,
     asked: useAskedView(props, isDm),
     initialView: mapTabletopSettings(map).initialView,
     focus: party ?? groupPins[0]?.point,
+    own: !isDm && map.grid && ownToken ? tokenImagePoint(map.grid, ownToken) : undefined,
     scope: viewScope,
   })
   const { selectedToken, onTokenSelect } = props

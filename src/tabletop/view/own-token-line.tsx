@@ -1,11 +1,32 @@
+import { findById } from '#model/base/index-of-id.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
+import { tokenOf } from '#model/rules/maps/token-squares.ts'
+import { runWithContextGuard } from '#shell/drafts/context-guard.ts'
+import type { Seat } from '#storage/device/seat.ts'
 import { Button } from '#ui/controls/button.tsx'
 import type { Toolbox } from '../tools/toolbox.ts'
+import type { MapViewportProps } from './viewport-props.ts'
+
+type AwayTokenLineProps = Pick<MapViewportProps, 'map' | 'maps' | 'table' | 'selectMap'> & { seat: Seat }
 
 interface OwnTokenLineProps {
   /** The player's character that has no token here yet. */
   character: Purse | undefined
   claim: Toolbox['claim']
+}
+
+/** The way to a player's character that stands on another map; nothing where one of the player's own is here. */
+export function AwayTokenLine({ map, maps, table, seat, selectMap }: AwayTokenLineProps) {
+  if (seat.role === 'dm' || seat.purseIds.some((purseId) => tokenOf(map, purseId))) return null
+  const away = seat.purseIds.flatMap((purseId) => {
+    const there = maps.find((other) => tokenOf(other, purseId))
+    return there ? { mapId: there.id, name: findById(table.purses, purseId)?.name ?? 'my token' } : []
+  })
+  return away.map(({ mapId, name }) => (
+    <Button key={name} variant="secondary" onClick={() => runWithContextGuard(() => selectMap(mapId))}>
+      Show {name}
+    </Button>
+  ))
 }
 
 /** Lets players put their own character on the map. */

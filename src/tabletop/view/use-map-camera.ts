@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
 import type { MapCamera, MapPoint } from '#model/records/world/map-point.ts'
 import { useOwnStore, useStored } from '#platform/store.ts'
-import { afterResize, cameraFor, fitMapView, fittedSize, type MapViewState } from '../camera/camera.ts'
+import { afterResize, cameraFor, fitMapView, fitPointsInView, fittedSize, type MapViewState } from '../camera/camera.ts'
 import { createMapCamera, type MapCameraControl } from '../camera/map-camera.ts'
 import { readMapViewMemory, type RememberedCamera, rememberCamera, type ViewScope } from '../camera/view-memory.ts'
 
@@ -15,13 +15,20 @@ interface MapCameraProps {
   initialView: MapCamera | undefined
   /** What the first look is about: the party. */
   focus: MapPoint | undefined
+  /** Where the player's own token stands: wherever somebody looked last, it is in sight. */
+  own: MapPoint | undefined
   scope: ViewScope
 }
 
 const saveAfterMs = 180
 
+/** So near to the viewport's edge, in pixels, a token counts as out of sight. */
+const edge = 24
+/** What is told along the lower edge covers so much of the map. */
+const footHeight = 140
+
 /** Opens each map with the view that it should have, keeps it while the window changes, and remembers it. */
-export function useMapCamera({ mapId, ratio, asked, initialView, focus, scope }: MapCameraProps): {
+export function useMapCamera({ mapId, ratio, asked, initialView, focus, own, scope }: MapCameraProps): {
   camera: MapCameraControl
   /** Before, the map lies anywhere. */
   isPlaced: boolean
@@ -33,14 +40,24 @@ export function useMapCamera({ mapId, ratio, asked, initialView, focus, scope }:
 
   const remember = useEffectEvent(() => {
     if (!placed.current) return
-    const seen: RememberedCamera = { ...camera.currentView(), basis: camera.read().fitted.width }
-    remembered.set(placed.current.mapId, seen)
-    rememberCamera(scope, placed.current.mapId, seen)
+    const { mapId: id, nonce = remembered.get(id)?.nonce } = placed.current
+    const basis = camera.read().fitted.width
+    const seen: RememberedCamera = { ...camera.currentView(), basis, ...(nonce !== undefined && { nonce }) }
+    remembered.set(id, seen)
+    rememberCamera(scope, id, seen)
   })
 
   const open = (view: MapViewState) => {
-    const wanted = asked?.view ?? remembered.get(mapId) ?? initialView
-    return wanted ? cameraFor(view, wanted) : fitMapView(view, focus)
+    const last = remembered.get(mapId)
+    if (asked && asked.nonce !== last?.nonce) return cameraFor(view, asked.view)
+    const wanted = last ?? initialView
+    const first = wanted ? cameraFor(view, wanted) : fitMapView(view, own ?? focus)
+    return withOwn({ ...view, camera: first }) ?? first
+  }
+
+  const withOwn = (view: MapViewState) => {
+    const { width: right, height } = view.viewport
+    return own && fitPointsInView(view, [own], { left: 0, top: 0, right, bottom: height - footHeight }, 2 * edge)
   }
 
   const arrange = useEffectEvent(() => {
@@ -59,6 +76,17 @@ export function useMapCamera({ mapId, ratio, asked, initialView, focus, scope }:
   })
 
   useLayoutEffect(() => arrange(), [mapId, ratio, asked?.nonce])
+  const isOwnHere = own !== undefined
+  const showOwn = useEffectEvent(() => {
+    const next = placed.current?.mapId === mapId && withOwn(camera.read())
+    if (next) camera.move(next)
+  })
+  // A token can come after its player.
+  const wasOwnHere = useRef({ mapId, isOwnHere })
+  useEffect(() => {
+    if (isOwnHere && wasOwnHere.current.mapId === mapId && !wasOwnHere.current.isOwnHere) showOwn()
+    wasOwnHere.current = { mapId, isOwnHere }
+  }, [mapId, isOwnHere])
   useLayoutEffect(() => {
     const sizes = new ResizeObserver(() => arrange())
     if (camera.element) sizes.observe(camera.element)

@@ -3,7 +3,7 @@ import { findById } from '#model/base/index-of-id.ts'
 import type { Journey } from '#model/records/party/journey.ts'
 import type { MapPoint } from '#model/records/world/map-point.ts'
 import { actorGroupIds } from '#model/rules/party/group-members.ts'
-import { isRefused, journeysOf } from '#model/rules/travel/journeys.ts'
+import { isRefused, journeyGroupId, journeysOf } from '#model/rules/travel/journeys.ts'
 import { useOwnStore } from '#platform/store.ts'
 import type { Seat } from '#storage/device/seat.ts'
 import { fitPointsInView } from '../camera/camera.ts'
@@ -35,6 +35,8 @@ export interface Travel {
   /** Who shall travel, if somebody chose. */
   chosenGroup: string | undefined
   chooseGroup: (groupId: string) => void
+  /** Draws the way of a journey, or a new one for a group. */
+  startRoute: (asked?: Journey, groupId?: string) => void
   /** The journey that the DM reviews. */
   reviewId: string
   openReview: (journeyId: string) => void
@@ -49,7 +51,7 @@ export function useTravel({ props, seat, camera, isPlaced, ratio, panels }: Trav
   const [chosenGroup, setChosenGroup] = useState<string>()
   const placeOf = (groupId: string | undefined) => groupPins.find(({ id }) => id === groupId)?.point ?? party
   const groups = actorGroupIds(table, seat)
-  const from = placeOf(groups.find((id) => id === chosenGroup) ?? groups[0])
+  const startOf = (groupId: string | undefined) => placeOf(groups.find((id) => id === groupId) ?? groups[0])
   const isPhone = useMapToolLayout() === 'phone'
   const awaited = useOwnStore<readonly MapPoint[] | undefined>(() => undefined)
   const show = (points: readonly MapPoint[]) => {
@@ -69,7 +71,7 @@ export function useTravel({ props, seat, camera, isPlaced, ratio, panels }: Trav
     show(points)
   })
   useEffect(() => showAwaited(), [isPlaced])
-  const planner = useRoutePlanner({ map, table, seat, camera, ratio, from, chosenGroup, show })
+  const planner = useRoutePlanner({ map, table, seat, camera, ratio, from: startOf(chosenGroup), chosenGroup, show })
   const [reviewId, setReviewId] = useState('')
   const journey = journeyOnMap(table, seat)
   const reviewed = panels.open === 'review' ? findById(journeysOf(table), reviewId) : undefined
@@ -81,6 +83,10 @@ export function useTravel({ props, seat, camera, isPlaced, ratio, panels }: Trav
     chooseGroup: (groupId) => {
       setChosenGroup(groupId)
       planner.startFrom(placeOf(groupId))
+    },
+    startRoute: (asked, groupId = asked ? journeyGroupId(asked) : chosenGroup) => {
+      setChosenGroup(groupId)
+      planner.start(asked, { groupId, from: startOf(groupId) })
     },
     reviewId,
     openReview: (journeyId) => {

@@ -92,9 +92,9 @@ export function useViewActions({ props, camera, tools, sketches, panels, partyPl
     panels.showOptions(false)
   }
 
-  const startRoute = (from?: Journey) =>
+  const startRoute = (asked?: Journey, groupId?: string) =>
     runWithContextGuard(() => {
-      if (takeTool('pan')) planner.start(from)
+      if (takeTool('pan')) travel.startRoute(asked, groupId)
     })
 
   const startVoyage = (shipId: string) =>

@@ -55,15 +55,19 @@ export function GridPanel({ map, tiles, edit }: { map: MapRecord; tiles: TileMod
 /** Gives a map squares for tokens to stand on, without anybody seeing them. */
 export function AutomaticGridForm({ map }: { map: MapRecord }) {
   const submit = async () => {
-    const grid = defaultGridForImage(await readImageSize(map.image), map.scale)
-    const tabletop = { ...mapTabletopSettings(map), snap: false, gridHidden: true }
+    const settings = mapTabletopSettings(map)
+    // Where there is a file, the campaign has only a small preview of it.
+    const grid = defaultGridForImage(settings.media ?? (await readImageSize(map.image)), map.scale)
+    const tabletop = { ...settings, snap: false, gridHidden: true }
     return { kind: 'map-save' as const, mapId: map.id, before: map, map: { ...map, grid, tabletop } }
   }
   return (
     <WorldActionForm label="Add tokens with an automatic grid" variant="secondary" submit={submit}>
       <p className="small hint">
-        Adds a hidden grid of 5 ft squares over the whole image (from the scale bar when the map has one). Grid mode
-        stays off, so tokens move freely.
+        {map.scale && map.scale.unit !== 'ft'
+          ? 'Adds a hidden grid over the whole image, measured by the scale bar.'
+          : 'Adds a hidden grid of 5 ft squares over the whole image (from the scale bar when the map has one).'}{' '}
+        Grid mode stays off, so tokens move freely.
       </p>
     </WorldActionForm>
   )

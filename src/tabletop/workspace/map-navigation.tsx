@@ -3,7 +3,6 @@ import type { MapRecord } from '#model/records/world/map-record.ts'
 import { mapAncestry } from '#model/rules/maps/place-maps.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { SearchSelect } from '#ui/controls/search-select.tsx'
-import './workspace.css'
 
 interface MapNavigationProps {
   /** The maps to choose from. */

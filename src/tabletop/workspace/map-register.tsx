@@ -1,20 +1,18 @@
 import { useMemo } from 'react'
-import { canonicalJson } from '#model/base/canonical-json.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
-import { mainGroupId } from '#model/records/party/party-group.ts'
 import { locationPathLabel } from '#model/records/places/location-chain.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
 import type { MapCamera } from '#model/records/world/map-point.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
 import { type MapPlaceRecord, mapRecordEntries } from '#model/rules/maps/map-record-entries.ts'
 import { groupBadge } from '#model/rules/party/group-badge.ts'
-import { groupPlace, isPartySplit, partyGroupIds } from '#model/rules/party/party-groups.ts'
+import { isPartySplit, partyGroupIds } from '#model/rules/party/party-groups.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { WorldActionButton } from '#shell/world-action-form.tsx'
 import type { Seat } from '#storage/device/seat.ts'
-import type { DeviceCommand } from '#storage/ops/run-command.ts'
 import { Button } from '#ui/controls/button.tsx'
+import { isGroupAt, MoveHereButtons } from '../groups/move-here-buttons.tsx'
 import { recordHref } from '../record-href.ts'
 
 interface MapRegisterProps {
@@ -94,35 +92,13 @@ function EntryName({ entry, href, selectMap }: EntryNameProps) {
 
 /** A place of the campaign that lies on the map, who is there, and for the DM the way to bring others there. */
 function PlaceRow({ table, locationId, isDm }: { table: CampaignTable; locationId: string; isDm: boolean }) {
-  const isSplit = isPartySplit(table)
-  const groups = partyGroupIds(table).map((groupId) => {
-    const { position, ...place } = groupPlace(table, groupId)
-    const name = isSplit ? groupBadge(table, groupId).name : 'Party'
-    return { groupId, name, position, place: place.locationId, isHere: !position && place.locationId === locationId }
-  })
-  const here = groups.filter(({ isHere }) => isHere).map(({ name }) => `${name} here`)
+  const here = partyGroupIds(table)
+    .filter((groupId) => isGroupAt(table, groupId, locationId))
+    .map((groupId) => `${isPartySplit(table) ? groupBadge(table, groupId).name : 'Party'} here`)
   return (
     <li>
       <span>{[locationPathLabel(readMarket(table.journal.market), locationId), ...here].join(' · ')}</span>
-      {isDm &&
-        groups
-          .filter(({ isHere }) => !isHere)
-          .map(({ groupId, name, position, place }) => (
-            <WorldActionButton
-              key={groupId}
-              input={
-                {
-                  kind: 'party-location',
-                  ...(groupId !== mainGroupId && { groupId }),
-                  before: place,
-                  ...(position && { beforePosition: canonicalJson(position) }),
-                  locationId,
-                } satisfies DeviceCommand
-              }
-            >
-              {`Move ${isSplit ? name : 'party'} here`}
-            </WorldActionButton>
-          ))}
+      {isDm && <MoveHereButtons table={table} locationId={locationId} />}
     </li>
   )
 }

@@ -14,6 +14,7 @@ import { campaign, purse, shop } from '#model/testing/campaign.ts'
 import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
 import { whenReady } from '#platform/testing/when-ready.ts'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
+import { draftSubjects } from '#shell/drafts/open-drafts.ts'
 import { defaultSeat, setSeat } from '#storage/device/seat.ts'
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
@@ -182,6 +183,14 @@ test('a token comes to the square that the DM taps, and later to the one that is
   await setup.findByText('Move Ana to column 5, row 10 · 10 ft.')
   await userEvent.click(setup.getByRole('button', { name: 'Save token move' }))
   await waitFor(async () => expect(await tokens()).toEqual([{ ...token, column: 4 }]))
+
+  act(() => view?.onTokenSelect(''))
+  await userEvent.clear(setup.getByLabelText('Token column'))
+  await userEvent.type(setup.getByLabelText('Token column'), '7')
+  expect(draftSubjects()).toEqual(['combat token'])
+  await userEvent.click(setup.getByRole('button', { name: 'Add combat token' }))
+  await waitFor(async () => expect(await tokens()).toMatchObject([{ id: token?.id }, { column: 6, row: 0 }]))
+  await waitFor(() => expect(draftSubjects()).toEqual([]))
   act(() => view?.toggleGrid())
   expect([view?.tileMode, view?.placementKind]).toEqual([false, undefined])
 })

@@ -25,6 +25,7 @@ import { type MapsAddress, recordToPin, withJourneyMap } from './maps-address.ts
 import { usePlacing } from './use-placing.ts'
 import { PlayerDisplayButton } from '../display/player-display-button.tsx'
 import { useShownMap } from './use-shown-map.ts'
+import './workspace.css'
 
 const MapEditor = lazy(async () => ({ default: (await import('#maps/editor/map-editor.tsx')).MapEditor }))
 

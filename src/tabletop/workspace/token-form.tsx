@@ -10,6 +10,7 @@ import type { MapRecord } from '#model/records/world/map-record.ts'
 import type { MapToken } from '#model/records/world/map-token.ts'
 import { sameShapePlacement } from '#model/rules/maps/formation.ts'
 import { type GridSquare, gridFeetBetween, gridSquareAt } from '#model/rules/maps/measure.ts'
+import { firstFreeSquare, occupiedSquares } from '#model/rules/maps/tokens.ts'
 import { WorldActionButton, WorldActionForm } from '#shell/world-action-form.tsx'
 import type { DeviceCommand } from '#storage/ops/run-command.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -78,13 +79,15 @@ function TokenFields({
   const [chosenLink, setLink] = useState(link)
   const [label, setLabel] = useState(token?.label ?? '')
   const [isHidden, setHidden] = useState(token?.visibility === 'dm')
-  const [typed, setTyped] = useState<GridSquare>({ column: token?.column ?? 0, row: token?.row ?? 0 })
-  const square = point ? gridSquareAt(grid, point) : typed
+  const [typed, setTyped] = useState<GridSquare>()
+  const start = token ?? firstFreeSquare(grid, occupiedSquares(map.tokens ?? []), 1) ?? { column: 0, row: 0 }
+  const chosen = typed ?? { column: start.column, row: start.row }
+  const square = point ? gridSquareAt(grid, point) : chosen
   const links = linkOptions(table)
-  const isMoved = typed.column !== (token?.column ?? 0) || typed.row !== (token?.row ?? 0)
+  const isMoved = chosen.column !== start.column || chosen.row !== start.row
   const isChanged = chosenLink !== link || label !== (token?.label ?? '') || isHidden !== (token?.visibility === 'dm')
   const type = (change: Partial<GridSquare>) => {
-    setTyped({ ...(square ?? typed), ...change })
+    setTyped({ ...(square ?? chosen), ...change })
     done()
   }
   const submit = (): DeviceCommand => {
@@ -127,6 +130,7 @@ function TokenFields({
         onDone={() => {
           done()
           if (token) return
+          setTyped(undefined)
           setLink('')
           setLabel('')
           setHidden(false)
@@ -137,7 +141,7 @@ function TokenFields({
             <NumberInput
               min={1}
               max={grid.columns}
-              value={(square ?? typed).column + 1}
+              value={(square ?? chosen).column + 1}
               onChange={(column) => type({ column: column - 1 })}
             />
           </FormField>
@@ -145,7 +149,7 @@ function TokenFields({
             <NumberInput
               min={1}
               max={grid.rows}
-              value={(square ?? typed).row + 1}
+              value={(square ?? chosen).row + 1}
               onChange={(row) => type({ row: row - 1 })}
             />
           </FormField>

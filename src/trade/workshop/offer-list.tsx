@@ -99,7 +99,7 @@ interface OfferRowProps {
 
 function OfferRow({ commodity: { name, unit }, offer, onTrade, onChange, isOpen, onFold }: OfferRowProps) {
   return (
-    <div role="group" aria-label={`${name} · ${unit}`} className="offer">
+    <div role="group" aria-label={`${name} · ${unit}`} className="workshop-offer">
       <CheckboxRow
         aria-label={`Trade ${name}`}
         label={<strong>{name}</strong>}

@@ -11,7 +11,7 @@ import { lotClaims, poolClaimants, poolLots } from '#model/rules/treasure/pool-l
 import type { PoolSectionProps } from '#party/party-screen.tsx'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { BesideList } from '#ui/beside-list.tsx'
-import { buttonClass } from '#ui/controls/button.tsx'
+import { Button, buttonClass } from '#ui/controls/button.tsx'
 import { ChipButton } from '#ui/controls/chips.tsx'
 import { tabPanel, Tabs } from '#ui/menus/tabs.tsx'
 import { columnsFor, Worth } from '#ui/money/worth.tsx'
@@ -26,7 +26,7 @@ import './pool.css'
 type View = 'pool' | 'history'
 
 /** What the party found, and who wants it. */
-export function PoolSection({ onAddFund }: PoolSectionProps) {
+export function PoolSection({ onAddFund, onSellSplit }: PoolSectionProps) {
   const { ready } = useLedgerState()
   const table = useLedgerValue((whole) => whole)
   const { role, purseIds } = useSeat()
@@ -55,7 +55,7 @@ export function PoolSection({ onAddFund }: PoolSectionProps) {
         <PoolHistory table={table} />
       </>
     )
-  return <OpenPool table={table} lots={lots} own={isDm ? undefined : purseIds} />
+  return <OpenPool table={table} lots={lots} own={isDm ? undefined : purseIds} onSellSplit={onSellSplit} />
 }
 
 interface OpenPoolProps {
@@ -63,9 +63,10 @@ interface OpenPoolProps {
   lots: readonly Holding[]
   /** A player's purses; none for the DM, who records everybody's claims. */
   own: readonly string[] | undefined
+  onSellSplit: () => void
 }
 
-function OpenPool({ table, lots, own }: OpenPoolProps) {
+function OpenPool({ table, lots, own, onSellSplit }: OpenPoolProps) {
   const [view, setView] = useState<View>('pool')
   const { joined } = useRoomLink()
   const claimants = poolClaimants(table)
@@ -76,7 +77,15 @@ function OpenPool({ table, lots, own }: OpenPoolProps) {
   return (
     <BesideList
       style={columnsFor(greatest)}
-      sum={<PoolSum table={table} lots={lots} mine={mine} worth={lots.reduce((sum, lot) => sum + valueOf(lot), 0)} />}
+      sum={
+        <PoolSum
+          table={table}
+          lots={lots}
+          mine={mine}
+          worth={lots.reduce((sum, lot) => sum + valueOf(lot), 0)}
+          onSellSplit={onSellSplit}
+        />
+      }
       sheet={
         <>
           {mine && (
@@ -119,9 +128,10 @@ interface PoolSumProps {
   lots: readonly Holding[]
   mine: readonly Purse[] | undefined
   worth: number
+  onSellSplit: () => void
 }
 
-function PoolSum({ table, lots, mine, worth }: PoolSumProps) {
+function PoolSum({ table, lots, mine, worth, onSellSplit }: PoolSumProps) {
   const funds = partyFunds(table)
   const holding = funds.filter(({ id }) => lots.some(({ purseId }) => purseId === id))
   const names = (holding.length > 0 ? holding : funds.slice(0, 1)).map(({ name }) => name).join(', ')
@@ -168,6 +178,9 @@ function PoolSum({ table, lots, mine, worth }: PoolSumProps) {
           <AppLink href="/features/review?from=%2Fparty" className={buttonClass()}>
             Resolve claims in Review Inbox <span className="arrow">→</span>
           </AppLink>
+          <Button variant="secondary" onClick={onSellSplit}>
+            Sell & split…
+          </Button>
         </>
       )}
     </div>

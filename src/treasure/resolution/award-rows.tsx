@@ -6,6 +6,7 @@ import { eligibleSplitRecipients } from '#model/rules/splits/plan-coin-split.ts'
 import { lotClaims } from '#model/rules/treasure/pool-lots.ts'
 import { Select } from '#ui/controls/select.tsx'
 import { Stepper } from '#ui/controls/stepper.tsx'
+import { useAddressed } from '#ui/use-addressed.ts'
 import { ClaimPill } from '../pool/claim-pill.tsx'
 import { purseNameOr } from '../pool/pool-texts.ts'
 import type { Resolution } from './use-resolution.ts'
@@ -13,6 +14,8 @@ import type { Resolution } from './use-resolution.ts'
 /** Who gets how many of one lot, by the DM's choice. */
 export function AwardRows({ table, resolution }: { table: CampaignTable; resolution: Resolution }) {
   const { choices, change, lots, manualLot } = resolution
+  const anchorId = manualLot && `loot-${manualLot.id}`
+  useAddressed(anchorId)
   if (!manualLot) return null
   const { id, quantity } = manualLot
   const { counts } = choices
@@ -46,7 +49,7 @@ export function AwardRows({ table, resolution }: { table: CampaignTable; resolut
     return passed.includes(purse.id) ? ' (passed)' : ' (not marked)'
   }
   return (
-    <fieldset className="resolve-awards">
+    <fieldset id={anchorId} className="resolve-awards scroll-mt-24">
       <legend className="caps">Item</legend>
       <Select
         aria-label="Item to resolve"

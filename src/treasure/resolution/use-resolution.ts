@@ -1,3 +1,4 @@
+import { useLocation } from '@tanstack/react-router'
 import { useMemo, useState } from 'react'
 import { useCommandId } from '#ledger/use-command-id.ts'
 import { useLedgerActions, useRoomLink } from '#ledger/use-ledger.ts'
@@ -65,6 +66,14 @@ export function useResolution(table: CampaignTable) {
 
   const lots = poolLots(table)
   const wanted = lots.filter(({ id }) => lotClaims(table, id).some(({ choice }) => choice !== 'pass'))
+  const asked = useLocation({ select: ({ hash }) => lots.find(({ id }) => hash === `loot-${id}`)?.id })
+  const [followed, setFollowed] = useState<string>()
+  if (asked !== followed) {
+    setFollowed(asked)
+    const isWanted = wanted.some(({ id }) => id === asked)
+    // By what people claimed, one that nobody did goes to nobody.
+    if (asked) change({ lotId: asked, counts: {}, selected: [asked], ...(!isWanted && { method: 'manual' }) })
+  }
   const { method, totals } = choices
   const selected = lots.filter(({ id }) => (choices.selected ?? wanted.map((lot) => lot.id)).includes(id))
   const manualLot = lots.find(({ id }) => id === choices.lotId) ?? lots[0]

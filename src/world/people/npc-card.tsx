@@ -1,4 +1,4 @@
-import { useSeat } from '#ledger/use-ledger.ts'
+import { useRoomLink, useSeat } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Npc } from '#model/records/npcs/npc.ts'
@@ -8,6 +8,7 @@ import { readBlacksmith } from '#model/records/smithing/blacksmith-state.ts'
 import { characterLocationId } from '#model/rules/party/character-location.ts'
 import { characterPlacement } from '#model/rules/party/character-placement.ts'
 import { NpcQuestStrip } from '#encounters/quests/npc-quest-strip.tsx'
+import { RemovePurseButton } from '#party/purses/remove-purse-button.tsx'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { libraryRecordHref } from '#shell/links/library-record-href.ts'
 import { MapRecordStrip } from '#shell/maps/map-record-strip.tsx'
@@ -30,12 +31,14 @@ interface NpcCardProps {
 /** One of the world's people, with what can be done. */
 export function NpcCard({ table, npc, isNear, onInteract, onConfigure, onDuplicate }: NpcCardProps) {
   const isDm = useSeat().role === 'dm'
+  const { joined, mine } = useRoomLink()
   const { id, name, portrait, description, barterAllowed } = npc
   const worksAtForge = readBlacksmith(table.journal.blacksmith).profiles.some(({ npcId }) => npcId === id)
-  const purse = findById(table.purses, id) ?? { id }
-  const place = characterPlacement(table, purse).inParty
+  const purse = findById(table.purses, id)
+  const placed = purse ?? { id }
+  const place = characterPlacement(table, placed).inParty
     ? 'In party'
-    : locationPathLabel(readMarket(table.journal.market), characterLocationId(table, purse))
+    : locationPathLabel(readMarket(table.journal.market), characterLocationId(table, placed))
   const barter = barterAllowed ? 'Bartering allowed' : 'No bartering'
   return (
     <li className="people-card">
@@ -70,6 +73,7 @@ export function NpcCard({ table, npc, isNear, onInteract, onConfigure, onDuplica
                 <Button variant="outline" onClick={onDuplicate}>
                   Duplicate NPC
                 </Button>
+                {purse && (!joined || mine) && <RemovePurseButton purse={purse} label="Remove NPC" />}
               </div>
             )}
             <NpcForges npc={npc} table={table} dm={isDm} />

@@ -3,6 +3,7 @@ import { randomId } from '#contract/cryptography.ts'
 import { copyName } from '#ledger/duplicates.ts'
 import { maxCopper } from '#model/base/money/coins.ts'
 import { must } from '#model/base/refusal.ts'
+import { sameParts } from '#model/base/same-parts.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Npc } from '#model/records/npcs/npc.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
@@ -35,7 +36,7 @@ interface NpcEditorProps {
 /** Somebody as the DM writes them down. */
 export function NpcEditor({ table, npc, template, close }: NpcEditorProps) {
   const market = readMarket(table.journal.market)
-  const [draft, setDraft] = useState<Npc>(
+  const [blank] = useState<Npc>(
     () =>
       npc ??
       template ?? {
@@ -48,6 +49,7 @@ export function NpcEditor({ table, npc, template, close }: NpcEditorProps) {
         controllerPurseId: null,
       },
   )
+  const [draft, setDraft] = useState(blank)
   const [copper, setCopper] = useState('0')
   const [isPainting, setPainting] = useState(false)
   const heading = useRef<HTMLHeadingElement>(null)
@@ -64,20 +66,27 @@ export function NpcEditor({ table, npc, template, close }: NpcEditorProps) {
       ? { kind: 'npc-save' as const, before: npc, npc: draft }
       : { kind: 'npc-create' as const, npc: draft, copper: Number(copper), inventory: [] }
   }
+  const isDirty = template !== undefined || copper !== '0' || !sameParts(draft, blank)
   const askToClose = async () => {
+    if (!isDirty) return close()
     const isSure = await askConfirm({
       title: 'Close this unsaved NPC draft?',
       tone: 'discard',
       confirmLabel: 'Discard draft',
     })
-    if (isSure) close()
+    return isSure && close()
   }
   return (
     <section className="people-editor">
       <h2 ref={heading} tabIndex={-1} className="heading scroll-mt-24">
         {npc ? 'Configure NPC' : template ? 'New non-party NPC (copy)' : 'New non-party NPC'}
       </h2>
-      <WorldActionForm label={npc ? 'Save NPC configuration' : 'Create NPC'} submit={submit} dirty onDone={close}>
+      <WorldActionForm
+        label={npc ? 'Save NPC configuration' : 'Create NPC'}
+        submit={submit}
+        dirty={isDirty}
+        onDone={close}
+      >
         <div className="people-fields">
           <FormField label="NPC name">
             <TextInput

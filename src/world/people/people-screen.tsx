@@ -59,8 +59,9 @@ export function LocationNpcs({ dm }: FeatureProps) {
   return (
     <>
       <p className="max-w-3xl">
-        Meet people at {locationPathLabel(market, market.currentLocationId)}. The DM speaks for NPCs unless a player
-        character is assigned as their controller.
+        Meet people{' '}
+        {market.currentLocationId ? `at ${locationPathLabel(market, market.currentLocationId)}` : 'wherever you are'}.
+        The DM speaks for NPCs unless a player character is assigned as their controller.
       </p>
       <div className="people-tools">
         <SearchSelect
@@ -118,7 +119,10 @@ function FocusedNpc({ name, children }: { name: string; children: React.ReactNod
   const region = useRef<HTMLElement>(null)
   useEffect(() => {
     region.current?.focus({ preventScroll: true })
-    region.current?.scrollIntoView({ block: 'start' })
+    if (window.location.hash) return undefined
+    // A link that was followed first brings its page to the top.
+    const frame = requestAnimationFrame(() => region.current?.scrollIntoView({ block: 'start' }))
+    return () => cancelAnimationFrame(frame)
   }, [])
   return (
     <section ref={region} tabIndex={-1} aria-label={`${name}, conversation`} className="grid scroll-mt-24 gap-6">

@@ -3,6 +3,7 @@ import { campaignTimeLabel } from '#model/base/campaign-time-text.ts'
 import { derivedId } from '#model/base/derived-id.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { formatCopper, formatTenths } from '#model/base/money/money-text.ts'
+import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { ServiceOrder } from '#model/records/places/service-order.ts'
 import { isPresentAt } from '#model/rules/services/presence.ts'
@@ -115,7 +116,7 @@ function termsText(order: ServiceOrder, payer: string, time: string): string {
     return `${quantity} × ${label} ${supplied === 'party' ? `brought by ${payer}` : 'supplied'}`
   })
   const materials = parts.length > 0 ? `${parts.join(', ')}. ` : ''
-  return `Terms fixed ${time}: ${units} × ${name}${value}, ${workDays} days, by ${npcName} at ${shopName}. ${materials}Order ${order.id}.`
+  return `Terms fixed ${time}: ${units} × ${name}${value}, ${countOf(workDays, 'day')}, by ${npcName} at ${shopName}. ${materials}Order ${order.id}.`
 }
 
 const actionLabels = {

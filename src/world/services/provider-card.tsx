@@ -191,7 +191,7 @@ function ProviderLinkSummary({ provider, table }: { provider: ServiceProvider; t
     const { loan } = link
     const terms =
       loan &&
-      `Starting terms: ${loan.rateBps / 100}% ${loan.compound ? 'compound' : 'simple'} every ${loan.periodDays} days${
+      `Starting terms: ${loan.rateBps / 100}% ${loan.compound ? 'compound' : 'simple'} every ${countOf(loan.periodDays, 'day')}${
         loan.maxCopper > 0 ? `, up to ${formatCopper(loan.maxCopper)}` : ''
       }. `
     return (

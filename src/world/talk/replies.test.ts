@@ -93,3 +93,9 @@ test.each<[NpcBarterAttempt['status'], string[] | undefined]>([
   const attempt = { status, counterCopper: 210 } as NpcBarterAttempt
   expect(openAttemptReplies(attempt)?.slice(0, -1).map(toldReply)).toEqual(replies)
 })
+
+test('a counter-offer that lapsed makes way for a fresh offer', () => {
+  const attempt = { status: 'countered', counterCopper: 210 } as NpcBarterAttempt
+  const [next] = openAttemptReplies(attempt, true) ?? []
+  expect(next).toMatchObject({ tag: 'Counter-offer lapsed', act: { decision: 'decline-counter' } })
+})

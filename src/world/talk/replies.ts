@@ -139,19 +139,30 @@ function fittingReply(npc: string, quote: PlayerBarterQuote): Reply {
 }
 
 /** While an offer waits for an answer, only that can be talked about. */
-export function openAttemptReplies(attempt: NpcBarterAttempt | undefined): Reply[] | undefined {
+export function openAttemptReplies(attempt: NpcBarterAttempt | undefined, isOver = false): Reply[] | undefined {
   if (attempt?.status === 'countered') {
+    const answer = (decision: 'accept-counter' | 'decline-counter') => ({ do: 'answer', attempt, decision }) as const
+    if (isOver)
+      return [
+        {
+          tag: 'Counter-offer lapsed',
+          text: 'Then let me make a fresh offer.',
+          isNext: true,
+          act: answer('decline-counter'),
+        },
+        farewell,
+      ]
     return [
       {
         tag: `Accept counter · you add ${formatCopper(attempt.counterCopper ?? 0)}`,
         text: 'Deal.',
         isNext: true,
-        act: { do: 'answer', attempt, decision: 'accept-counter' },
+        act: answer('accept-counter'),
       },
       {
         tag: 'Decline',
         text: "That's too rich for me.",
-        act: { do: 'answer', attempt, decision: 'decline-counter' },
+        act: answer('decline-counter'),
       },
       farewell,
     ]

@@ -7,6 +7,7 @@ import type { NpcBarterAttempt } from '#model/records/npcs/npc-barter-attempt.ts
 import type { Npc } from '#model/records/npcs/npc.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
 import { isBarterableLot } from '#model/rules/npcs/barter/barter-table.ts'
+import { isCounterOver } from '#model/rules/npcs/barter/counter-over.ts'
 import { type BarterOffer, npcAttempts, readNpcBarter } from '#model/rules/npcs/barter/quote-npc-barter.ts'
 import { useMediaQuery } from '#platform/use-media-query.ts'
 import type { CommandForm } from '#shell/use-command-form.ts'
@@ -101,7 +102,7 @@ export function useBarter({ table, npc, character, isHaggling, form, report, onA
 
   return {
     /** While an offer waits for an answer, only that can be talked about. */
-    openReplies: openAttemptReplies(open),
+    openReplies: openAttemptReplies(open, open && isCounterOver(table, open)),
     replies: barterReplies({ npc: npc.name, quote, isEmpty, isOfferOpen, coinsLeft: carried - draft.give.copper }),
     act,
     showOffer: setOfferOpen,

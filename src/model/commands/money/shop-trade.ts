@@ -2,7 +2,6 @@ import { must } from '../../base/refusal.ts'
 import type { Purse } from '../../records/characters/purse.ts'
 import type { Holding } from '../../records/items/holding.ts'
 import type { Shop } from '../../records/shops/shop.ts'
-import { readWorld } from '../../records/world/world-state.ts'
 import { toldCategory } from '../../rules/items/told-holding.ts'
 import { merchantShortfall, showsMerchantPurse, spendMerchantPurse } from '../../rules/market/merchant-purse.ts'
 import { type PurchaseOffer, quotePurchase } from '../../rules/market/quote-purchase.ts'
@@ -10,7 +9,7 @@ import { quoteSaleToShop, type SaleToShop } from '../../rules/market/quote-sale.
 import { assertNotAboardAway } from '../../rules/party/aboard-away.ts'
 import { canViewSheet } from '../../rules/party/can-view-sheet.ts'
 import { groupIdsForPurse } from '../../rules/party/group-members.ts'
-import { reachRefusal, shopVisitable } from '../../rules/party/reach.ts'
+import { isVendorHidden, reachRefusal, shopVisitable } from '../../rules/party/reach.ts'
 import { negotiatorFor } from '../../rules/prices/negotiator.ts'
 import type { Negotiator, PriceBreakdown } from '../../rules/prices/price-breakdown.ts'
 import { type ShopRules, shopRules } from '../../rules/prices/shop-rules.ts'
@@ -24,7 +23,7 @@ export function shopInReach(context: CommandContext, shopId: string | undefined,
   const shop = shopId === undefined ? undefined : context.find('shops', shopId)
   assertInReach(context, purseId, 'This shop', (groups) => shop !== undefined && shopVisitable(shop, before, groups))
   must(shop, itemOrShopGone)
-  must(!shop.blackMarket || readWorld(before.journal.world).blackMarketActive, 'This black-market vendor is hidden.')
+  must(!isVendorHidden(shop, before), 'This black-market vendor is hidden.')
   return shop
 }
 

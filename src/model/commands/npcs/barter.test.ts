@@ -237,13 +237,16 @@ describe('what waits is decided', () => {
     expect(latest(decide(late(answered, 180), { decision: 'accept-counter' }, answer)).status).toBe('accepted')
   })
 
-  test('after a failed try only a clearly better offer is heard, until the DM lets it pass', () => {
-    const failed = offer(tavern(), { coins: 400, d20: 1 })
-    expect(() => offer(failed, { id: 'o2', coins: 449 })).toThrow("won't consider this or a worse offer until")
-    expect(latest(offer(failed, { id: 'o2', coins: 450 })).quote.repeat).toBe(1)
-    const cleared = decide(failed, {}, { kind: 'npc-barter-clear-wait' as const })
-    expect(latest(offer(cleared, { id: 'o2', coins: 400 })).quote.repeat).toBe(0)
-  })
+  test.each(['auto', 'confirm'] as const)(
+    'after a failed try (%s) only a clearly better offer is heard, until the DM lets it pass',
+    (mode) => {
+      const failed = offer(tavern({ rules: { mode } }), { coins: 400, d20: 1 })
+      expect(() => offer(failed, { id: 'o2', coins: 449 })).toThrow("won't consider this or a worse offer until")
+      expect(latest(offer(failed, { id: 'o2', coins: 450 })).quote.repeat).toBe(1)
+      const cleared = decide(failed, {}, { kind: 'npc-barter-clear-wait' as const })
+      expect(latest(offer(cleared, { id: 'o2', coins: 400 })).quote.repeat).toBe(0)
+    },
+  )
 
   test('what was lost while a near miss waited ends in a refusal', () => {
     const rolledNearly = offer(tavern({ rules: { mode: 'confirm' } }), { coins: 500, d20: 8 })

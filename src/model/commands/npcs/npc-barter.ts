@@ -19,6 +19,7 @@ import {
   type NpcBarterQuote,
   quoteNpcBarter,
 } from '../../rules/npcs/barter/quote-npc-barter.ts'
+import { isCounterOver } from '../../rules/npcs/barter/counter-over.ts'
 import { groupIdsForPurse } from '../../rules/party/group-members.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
@@ -169,11 +170,7 @@ export const npcBarterDecide = defineCommand({
       const { counterCopper } = attempt
       if (attempt.status !== 'countered' || counterCopper === undefined) refuse('There is no counter-offer to answer.')
       if (decision === 'accept-counter') {
-        const { cooldownMinutes } = barterState(context).rules
-        must(
-          cooldownMinutes === 0 || minuteNow(context) <= attempt.minute + cooldownMinutes,
-          'This counter-offer has lapsed. Make a fresh offer.',
-        )
+        must(!isCounterOver(context.before, attempt), 'This counter-offer has lapsed. Make a fresh offer.')
         assertHere(context, npc, attempt.purseId)
         acceptAttempt(context, open, counterCopper)
       }

@@ -1,7 +1,7 @@
 import { must } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import { id, trimmed } from '../../records/fields.ts'
-import { mostLogEntries, type Quest, type QuestLogEntry } from '../../records/quests/quest.ts'
+import { mostLogEntries, mostLogEntriesInAll, type Quest, type QuestLogEntry } from '../../records/quests/quest.ts'
 import { currentSessionStamp } from '../../rules/journal/current-session-stamp.ts'
 import { isQuestShared } from '../../rules/quests/quest-lists.ts'
 import { questAudienceCharacters } from '../../rules/quests/quest-knowers.ts'
@@ -48,7 +48,8 @@ export function writeLog(
   entry: Pick<QuestLogEntry, 'text' | 'shared' | 'kind' | 'objectiveId'>,
   entryId = context.run.command.id,
 ): void {
-  must(quest.log.length < mostLogEntries, 'This quest has 500 chronicle entries. Close it and start a follow-up quest.')
+  const most = entry.kind === 'status' ? mostLogEntriesInAll : mostLogEntries
+  must(quest.log.length < most, 'This quest has 500 chronicle entries. Close it and start a follow-up quest.')
   quest.log.push({
     id: entryId,
     at: context.now,

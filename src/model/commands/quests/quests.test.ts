@@ -123,11 +123,13 @@ describe('playing a quest', () => {
     expect(send(table, { kind: 'quest-objective' as const, objectiveId, action: 'done' }).journal).toBe(table.journal)
   })
 
-  test('ends with a full chronicle', () => {
+  test('has a full chronicle at 500 entries, and can still be closed and taken up again', () => {
     const log = Array.from({ length: 500 }, (_, index) => ({ id: `${index}`, at: 1, text: 'Rain.', shared: true }))
-    expect(() => send(known({ log }), { kind: 'quest-close' as const, status: 'failed' })).toThrow(
-      '500 chronicle entries',
-    )
+    const noted = { kind: 'quest-log' as const, text: 'More rain.', shared: true }
+    expect(() => send(known({ log }), noted)).toThrow('500 chronicle entries. Close it')
+    const closed = send(known({ log }), { kind: 'quest-close' as const, status: 'failed', text: 'Washed away.' })
+    expect(only(closed)).toMatchObject({ status: 'failed', log: { length: 501 } })
+    expect(only(send(closed, { kind: 'quest-close' as const, status: 'active', id: 'd' }))?.status).toBe('active')
   })
 
   test('moves renown once, when it is first completed, and tells the title to nobody who doesn’t know it', () => {

@@ -11,7 +11,8 @@ import { squarePositionSchema } from '../../records/world/square-position.ts'
 import { tabletopSessionOf } from '../../records/world/tabletop-session.ts'
 import { mapTabletopSettings } from '../../records/world/tabletop-settings.ts'
 import { readWorld } from '../../records/world/world-state.ts'
-import { nearestFreeSquare } from '../../rules/maps/follow-trip.ts'
+import { isFogRevealed } from '../../rules/maps/fog.ts'
+import { followEntryPoint, nearestFreeSquare } from '../../rules/maps/follow-trip.ts'
 import { activeCombatOnMap, mapMovementMode } from '../../rules/maps/movement.ts'
 import { sameRecord } from '../../rules/maps/same-map.ts'
 import { moveTokenTo, tokenOf } from '../../rules/maps/token-squares.ts'
@@ -90,7 +91,8 @@ export function applyTokenFollow(context: CommandContext, follow: z.output<typeo
   if (!known || !isSeen(tokenImagePoint(grid, known))) {
     must(known || !findById(map.tokens ?? [], tokenId), 'Choose a new token. Refresh and try again.')
     const wanted = moveTokenTo(known ?? (left?.id === tokenId ? withoutFight(left) : newToken(tokenId, purse)), at)
-    const token = placeInSight(map, grid, wanted, isSeen)
+    const entered = placeInSight(map, grid, wanted, isSeen, from && followEntryPoint(before, { purse, from, to: map }))
+    const token = change && from ? { ...entered, cameFrom: from.id } : entered
     assertMayStand(map, grid, token)
     const others = map.tokens ?? []
     draftMap(context, mapId).tokens = known
@@ -101,12 +103,26 @@ export function applyTokenFollow(context: CommandContext, follow: z.output<typeo
   if (change) applyGroupJoinOrSplit(context, { purse, change, map, at })
 }
 
-/** The token as wished. A player's device can't tell what is hidden: then on the nearest free square that is seen. */
-function placeInSight(map: MapRecord, grid: MapGrid, token: MapToken, isSeen: (point: MapPoint) => boolean): MapToken {
+/**
+ * The token as wished. A player's device can't tell what is hidden: then on the nearest free square that is seen. Where
+ * nobody looks yet, whoever comes in sees from the entrance on, and only fog keeps them out.
+ */
+function placeInSight(
+  map: MapRecord,
+  grid: MapGrid,
+  token: MapToken,
+  isSeen: (point: MapPoint) => boolean,
+  entrance: MapPoint | undefined,
+): MapToken {
   const point = tokenImagePoint(grid, token)
-  const isOnSquare = !mapTabletopSettings(map).snap || tokenOffsetsCanonical(token)
-  if (isOnSquare && isSeen(point)) return token
-  return moveTokenTo(token, nearestFreeSquare(map, token, point, isSeen) ?? refuse('Choose a visible square.'))
+  const { snap, vision, fog } = mapTabletopSettings(map)
+  const isWishSeen = isSeen(point)
+  if (isWishSeen && (!snap || tokenOffsetsCanonical(token))) return token
+  const square =
+    isWishSeen || vision === 'off' || !entrance
+      ? nearestFreeSquare(map, token, point, isSeen)
+      : nearestFreeSquare(map, token, entrance, (other) => isFogRevealed(other, fog))
+  return moveTokenTo(token, square ?? refuse('Choose a visible square.'))
 }
 
 interface Leaving {

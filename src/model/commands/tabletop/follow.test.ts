@@ -288,6 +288,24 @@ describe('a way that a player’s device plans', () => {
     expect(isPartySplit(whole)).toBe(false)
   })
 
+  test('leads back through an entrance that nobody sees any more, but not through one that nobody went through', () => {
+    const gate = { id: 'gate', x: 0.85, y: 0.15, targetMapId: 'mine', label: 'Gate', visibility: 'party' }
+    const mine = { type: 'dungeon', locationId: null }
+    const table = haven(
+      {
+        inn: { connected: { links: [gate] }, tabletop: { vision: 'individual', movement: 'auto' } },
+        reef: { id: 'mine', ...mine },
+      },
+      { zones: [free] },
+    )
+    const there = take(table, plan(table, 'inn', 'mine')) ?? table
+    expect(tokenOn(there, 'mine')).toBeDefined()
+    const ways = (actor: Actor) => readWorld(playerView(there, actor).journal.world).maps[0]?.connected?.links
+    expect([ways(ana), ways(player('ben'))]).toMatchObject([[{ id: 'gate' }], undefined])
+    const home = take(there, plan(there, 'mine', 'inn')) ?? there
+    expect(tokenOn(home, 'inn')).toMatchObject({ column: 8, row: 1 })
+  })
+
   const shown = { id: 'f', mapId: 'cellar', mode: 'grid' } as const
   test.each<[string, CampaignTable, string, FollowTrip['kind']]>([
     [

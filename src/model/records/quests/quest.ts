@@ -8,6 +8,8 @@ import { sectionReader } from '../section-reader.ts'
 export const mostQuests = 300
 export const mostObjectives = 30
 export const mostLogEntries = 500
+/** A full chronicle still tells how the quest ended, and that it was taken up again. */
+export const mostLogEntriesInAll = 2 * mostLogEntries
 export const mostRewardLinks = 20
 export const mostRenownRewards = 10
 
@@ -143,7 +145,7 @@ const questSchema = z.object({
   renownAppliedAt: time.optional(),
   /** The places of the rewards that came to nothing: their faction was deleted, or they reached nobody. */
   renownSkipped: z.array(z.int().min(0)).max(mostRenownRewards).optional(),
-  log: z.array(questLogEntrySchema).max(mostLogEntries).default([]),
+  log: z.array(questLogEntrySchema).max(mostLogEntriesInAll).default([]),
   createdAt: time,
   /** The last change that those who know the quest can notice. */
   updatedAt: time,

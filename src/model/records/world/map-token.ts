@@ -25,6 +25,8 @@ const tokenExtensionFields = {
     })
     .optional(),
   sizeClass: z.enum(tokenSizeClasses).optional(),
+  /** The map from which it came here through an entrance: its player knows that way. */
+  cameFrom: id.optional(),
   /** Its side in squares, where that differs from its size class: a quarter, or whole squares. */
   footprint: z.union([z.literal(0.25), z.int().min(1).max(8)]).optional(),
   /** `corner`: column and row name its top-left square. */

@@ -87,8 +87,8 @@ export const tabletopSettingsSchema = z.strictObject({
   vision: z.enum(['off', 'party', 'individual']).default('off'),
   /** Everything within sight is lit. */
   ambientLight: z.boolean().default(true),
-  walls: z.array(mapWallSchema).max(1000).default([]),
-  lights: z.array(mapLightSchema).max(200).default([]),
+  walls: z.array(mapWallSchema).max(1000, 'A map has room for 1,000 walls and doors.').default([]),
+  lights: z.array(mapLightSchema).max(200, 'A map has room for 200 lights.').default([]),
   templates: z.array(areaTemplateSchema).max(maxTemplates).default([]),
 })
 

@@ -1,6 +1,7 @@
 import { findById } from '../../base/index-of-id.ts'
 import { cutText } from '../../base/text.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
+import { isCounterOver } from '../npcs/barter/counter-over.ts'
 import { isSold } from '../review/message.ts'
 import { serviceOrderTitle } from '../services/service-order-title.ts'
 import { decisionText, type Teller, type Told } from './answer.ts'
@@ -50,7 +51,8 @@ export const barterAnswers: Teller = ({ table, isOwn }) =>
     // What follows a counter-offer is the player's own answer.
     const isPlayers = counterCopper !== undefined && status !== 'countered'
     if (!isOwn(purseId) || revision === 0 || !answer || isPlayers) return []
-    const said = `${nameOf(table, npcId)} ${answer}`
+    const isOver = status === 'countered' && isCounterOver(table, attempt)
+    const said = `${nameOf(table, npcId)} ${isOver ? 'wanted more for your offer, which has lapsed' : answer}`
     return [
       {
         id,
@@ -82,7 +84,7 @@ export const messageAnswers: Teller = ({ table, isOwn }) =>
     if (!reply || !isOwn(purseId) || isOwn(npcId)) return []
     const words = reply.text.length > 80 ? `${cutText(reply.text, 80).trimEnd()}…` : reply.text
     const text = `${nameOf(table, npcId)} answered: “${words}”`
-    return [{ id: reply.id, status: 'answered', purseId, npcId, text, href: talkHref(npcId) }]
+    return [{ id: reply.id, status: 'answered', purseId, npcId, text, href: `${talkHref(npcId)}#npc-messages` }]
   })
 
 export const favorAnswers: Teller = ({ table, isOwn }) =>

@@ -54,10 +54,16 @@ test.each<[string, Partial<NpcBarterAttempt>, string[]]>([
   ],
   ['the DM declined for another one', { status: 'declined', dmReason: 'A trap' }, ['Garla declined your offer']],
   ['has a counter-offer', { status: 'countered', counterCopper: 50 }, ['Garla wants more for your offer']],
+  [
+    'had a counter-offer more than an hour ago',
+    { status: 'countered', counterCopper: 50, minute: -61 },
+    ['Garla wanted more for your offer, which has lapsed'],
+  ],
   ['the player ended', { status: 'declined', counterCopper: 50 }, []],
 ])('an offer that %s', (_, fields, texts) => {
-  const attempt = { id: 'a', npcId: 'garla', purseId: 'ana', revision: 1, ...fields } as NpcBarterAttempt
-  expect(textsFor({ npcBarter: { attempts: [attempt] } as unknown as WorldState['npcBarter'] })).toEqual(texts)
+  const attempt = { id: 'a', npcId: 'garla', purseId: 'ana', revision: 1, minute: 0, ...fields } as NpcBarterAttempt
+  const npcBarter = { rules: { cooldownMinutes: 60 }, attempts: [attempt] } as unknown as WorldState['npcBarter']
+  expect(textsFor({ npcBarter })).toEqual(texts)
 })
 
 test.each<[string, Partial<BarterTrade>, string[]]>([

@@ -25,6 +25,8 @@ interface ReadinessInput {
   closed: boolean
   /** It is an account's own draft, of no campaign. */
   personal: boolean
+  /** It was left on the device, whose campaign is shared by now. */
+  leftOnDevice?: boolean
   /** The shared room that it belongs to, while this device is joined. */
   shared?: SharedTurn
 }
@@ -35,9 +37,13 @@ export interface MissingForTransfer {
   about?: 'coins' | 'pool' | EncounterLoot
 }
 
+/** Why an encounter of this device gives nothing to a campaign that is shared. */
+export const awardsInRoomOnly = (what: 'loot' | 'XP') =>
+  `Import this encounter into the saved DM campaign to award multiplayer ${what}, or return to Local Mode to award this device campaign.`
+
 /** What keeps an encounter from being concluded, and its loot from being handed out; nothing when it can be. */
 export function lootAwardReadiness(input: ReadinessInput): { conclude: string[]; transfer: MissingForTransfer[] } {
-  const { body, status, dirty, busy, closed, personal } = input
+  const { body, status, dirty, busy, closed, personal, leftOnDevice = false } = input
   const common = listed(
     closed && 'Reopen this campaign before changing its encounters.',
     busy && 'Wait for the current request to finish.',
@@ -45,6 +51,7 @@ export function lootAwardReadiness(input: ReadinessInput): { conclude: string[];
   )
   const undecided = body.tables.filter(({ selected }) => selected === null)
   const standing = listed(
+    leftOnDevice && awardsInRoomOnly('loot'),
     ...common,
     status !== 'review' && 'Conclude the encounter and review its loot first.',
     personal && 'Account-only drafts cannot award campaign loot. Import into a campaign to award it.',

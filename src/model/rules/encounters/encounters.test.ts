@@ -7,7 +7,7 @@ import { estimateEncounterDifficulty } from './difficulty.ts'
 import { generateEncounterEnemies } from './generate-enemies.ts'
 import { mergeEncounter } from './merge-encounter.ts'
 import { rollLootTable } from './roll-loot-table.ts'
-import { nextTurn, previousTurn, sortInitiative } from './turns.ts'
+import { nextTurn, previousTurn, sortInitiative, withoutCombatants } from './turns.ts'
 
 const enemy = (id: string, fields: Partial<Combatant> = {}): Combatant => ({ ...newCustomEnemy(id), ...fields })
 const fight = (fields: Partial<Encounter> = {}): Encounter => ({ ...newEncounter(), ...fields })
@@ -33,6 +33,17 @@ test.each([
   [previousTurn, 'c', 2, 'b', 2],
 ])('%o from “%s” in round %i goes to %s in round %i', (pass, activeId, round, next, nextRound) => {
   expect(pass(fight({ combatants: three, activeId, round }))).toMatchObject({ activeId: next, round: nextRound })
+})
+
+test.each([
+  [['b'], 'b', 'c', 2],
+  [['b'], 'a', 'a', 2],
+  [['c'], 'c', 'a', 3],
+  [['b', 'c'], 'b', 'a', 3],
+  [['a', 'b', 'c'], 'b', '', 2],
+])('when %j leave in the turn of %s, it is the turn of “%s” in round %i', (leaving, activeId, next, round) => {
+  const after = withoutCombatants(fight({ combatants: three, activeId, round: 2 }), new Set(leaving))
+  expect(after).toMatchObject({ activeId: next, round })
 })
 
 test('one alone takes every turn, and nobody’s turn never passes', () => {
@@ -92,7 +103,8 @@ test.each<[string, (was: Encounter) => Encounter, (was: Encounter) => Encounter,
     nextTurn,
     { activeId: 'b', combatants: [three[1], three[2]] as never },
   ],
-  ['a removal of whoever the turn passes to', removing('b'), nextTurn, { activeId: '' }],
+  ['a removal and two turns', removing('a'), (was) => nextTurn(nextTurn(was)), { activeId: 'c' }],
+  ['a removal of whoever the turn passes to', removing('b'), nextTurn, { activeId: 'c' }],
   ['coins of two kinds', withCoins({ cp: 5 }), withCoins({ gp: 1 }), { coins: { cp: 5, sp: 0, ep: 0, gp: 1, pp: 0 } }],
   ['coins of one kind', withCoins({ cp: 5 }), withCoins({ cp: 6 }), undefined],
   ['the same change', withCoins({ cp: 5 }), withCoins({ cp: 5 }), { coins: { cp: 5, sp: 0, ep: 0, gp: 0, pp: 0 } }],
@@ -109,11 +121,7 @@ function wounded(was: Encounter): Encounter {
 }
 
 function removing(id: string) {
-  return (was: Encounter): Encounter => ({
-    ...was,
-    activeId: was.activeId === id ? '' : was.activeId,
-    combatants: was.combatants.filter((one) => one.id !== id),
-  })
+  return (was: Encounter) => withoutCombatants(was, new Set([id]))
 }
 
 function withCoins(coins: Partial<Encounter['coins']>) {

@@ -38,6 +38,7 @@ test.each<[string[], Partial<Encounter>, object?]>([
   [[], { coinPurseId: 'ana', ...some({ cp: 1 }) }],
   [['Conclude the encounter', 'Account-only drafts'], {}, { status: 'active', personal: true }],
   [['Choose an existing coin recipient.'], { coinPurseId: 'gone', ...some({ cp: 1 }) }],
+  [['Import this encounter', 'Conclude the encounter'], {}, { status: 'active', leftOnDevice: true }],
   [[], { coinSplit: { ...split, purseIds: ['ana', 'fund'] }, ...some({ sp: 1 }) }],
   [['Too little to split'], { coinSplit: { ...split, purseIds: ['ana', 'fund'] }, ...some({ cp: 1 }) }],
   [

@@ -2,6 +2,7 @@ import { indexOfId } from '../../base/index-of-id.ts'
 import { type Decide, mergeChanges } from '../../base/merge-changes.ts'
 import { refuse } from '../../base/refusal.ts'
 import type { Encounter } from '../../records/encounters/encounter.ts'
+import { withoutCombatants } from './turns.ts'
 
 export const encounterChangedElsewhere = 'Encounter changed in another tab. Export your draft and reload.'
 
@@ -15,14 +16,27 @@ export function mergeEncounter(
   theirs: Encounter,
   decide: Decide = () => refuse(encounterChangedElsewhere),
 ): Encounter {
-  // Each kind of coin is a field of its own. Nobody's turn is what a removal leaves: no turn that passed clashes with it.
+  // Each kind of coin is a field of its own. A turn that passed only because somebody left gives way to any other.
   const { coins, activeId } = before
-  const compared = (encounter: Encounter) => ({ ...encounter, coins, activeId: encounter.activeId || activeId })
-  const merged = mergeChanges(before, compared(mine), compared(theirs), decide, ['hp'])
-  const isThere = indexOfId(merged.combatants, merged.activeId) >= 0
+  const compared = (encounter: Encounter, other: Encounter) => {
+    const givesWay = other.activeId !== activeId && !has(encounter, activeId)
+    return { ...encounter, coins, ...(givesWay && { activeId }) }
+  }
+  const merged = mergeChanges(before, compared(mine, theirs), compared(theirs, mine), decide, ['hp'])
   return {
     ...merged,
     coins: mergeChanges(coins, mine.coins, theirs.coins, decide),
-    activeId: isThere ? merged.activeId : '',
+    activeId: turnAfterAll(merged, [theirs, mine, before]),
   }
+}
+
+const has = ({ combatants }: Encounter, id: string) => indexOfId(combatants, id) >= 0
+
+/** Who has the turn, or the next one where they left: those who were beside them are found in an earlier order. */
+function turnAfterAll(merged: Encounter, orders: readonly Encounter[]): string {
+  const { activeId } = merged
+  const order = orders.find((each) => has(each, activeId))
+  if (!order) return ''
+  const gone = order.combatants.flatMap(({ id }) => (has(merged, id) ? [] : id))
+  return withoutCombatants({ ...order, activeId }, new Set(gone)).activeId
 }

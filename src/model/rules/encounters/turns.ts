@@ -1,4 +1,5 @@
 import { indexOfId } from '../../base/index-of-id.ts'
+import type { Combatant } from '../../records/encounters/combatant.ts'
 import type { Encounter } from '../../records/encounters/encounter.ts'
 
 /** Below every initiative that can be rolled. */
@@ -16,6 +17,16 @@ export function nextTurn(encounter: Encounter): Encounter {
 
 export function previousTurn(encounter: Encounter): Encounter {
   return passTurn(encounter, -1)
+}
+
+/** Some leave the fight. Whose turn it was gives it to the next who stays, where that begins a round, too. */
+export function withoutCombatants(encounter: Encounter, leaving: ReadonlySet<string>): Encounter {
+  const stays = ({ id }: Combatant) => !leaving.has(id)
+  const combatants = encounter.combatants.filter(stays)
+  if (combatants.length === 0) return { ...encounter, combatants, activeId: '' }
+  let passed = encounter
+  while (leaving.has(passed.activeId)) passed = nextTurn(passed)
+  return { ...passed, combatants }
 }
 
 /** The round counts on only when the turn passes between the last combatant and the first. */

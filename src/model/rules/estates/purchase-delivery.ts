@@ -8,11 +8,11 @@ import { isLocationWithin } from '../../records/places/location-chain.ts'
 import { readMarket } from '../../records/places/market-state.ts'
 import type { Shop } from '../../records/shops/shop.ts'
 import type { StockLine } from '../../records/shops/stock-line.ts'
-import { readWorld } from '../../records/world/world-state.ts'
 import { creditMerchantPurse } from '../market/merchant-purse.ts'
 import { isServiceHolding, stockCategory } from '../market/merchant-buys.ts'
 import { quotePurchase } from '../market/quote-purchase.ts'
 import { hiddenShopMark } from '../party/hidden-shop-mark.ts'
+import { shopTradeObstacle } from '../party/reach.ts'
 import { negotiatorFor } from '../prices/negotiator.ts'
 import { recordShopTradeReceipt } from '../trade/shop-trade-receipt.ts'
 import type { EstateWork } from './estate-work.ts'
@@ -134,8 +134,7 @@ function findSupply({ table, draft, operations }: EstateWork, order: DeliveryOrd
   )
   const line = draft.stock.find(({ id }) => id === order.stockId)
   const shop = draft.shops.find(({ id }) => id === line?.shopId)
-  const isHidden = shop?.blackMarket && !readWorld(table.journal.world).blackMarketActive
-  if (!line || !shop || shop.closed || isHidden || isServiceHolding(line))
+  if (!line || !shop || shopTradeObstacle(shop, table) || isServiceHolding(line))
     refuse('Choose stocked physical goods from an open shop.')
   return { line, shop }
 }

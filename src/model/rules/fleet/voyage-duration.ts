@@ -1,8 +1,7 @@
 import type { Voyage } from '../../records/fleet/voyage.ts'
 import { minutesOfDay } from '../finance/campaign-minute.ts'
+import { feetPerMile } from '../maps/geometry.ts'
 import { gridPathFeet } from '../maps/measure.ts'
-
-const feetPerMile = 5280
 
 /** How long a ship takes over its route; 0 where the route has no length or the ship no pace. */
 export function mappedVoyageMinutes({ grid, points }: NonNullable<Voyage['mapRoute']>, milesPerDay: number): number {

@@ -22,7 +22,7 @@ function legacyTokenPosition(token: MapToken): MapToken {
 }
 
 export function tokenWithoutTabletopFields(token: MapToken): MapToken {
-  const { locked, controllerPurseIds, offsetX, offsetY, style, vision, ...rest } = legacyTokenPosition(token)
+  const { locked, controllerPurseIds, offsetX, offsetY, style, vision, cameFrom, ...rest } = legacyTokenPosition(token)
   return rest
 }
 

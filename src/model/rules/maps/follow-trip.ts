@@ -8,13 +8,13 @@ import type { MapRecord } from '../../records/world/map-record.ts'
 import type { MapToken } from '../../records/world/map-token.ts'
 import type { SquarePosition } from '../../records/world/square-position.ts'
 import { tabletopSessionOf } from '../../records/world/tabletop-session.ts'
-import { mapTabletopSettings } from '../../records/world/tabletop-settings.ts'
 import { readWorld } from '../../records/world/world-state.ts'
 import { activeGroupId, groupPlace, purseGroupId } from '../party/party-groups.ts'
 import { checkZoneTravel, type GroupChange, type ZoneTravelCheck } from '../world/zone-travel.ts'
 import { defaultFormation, formationPlacement } from './formation.ts'
 import { gridSquareAt } from './measure.ts'
 import { activeCombatOnMap, mapMovementMode } from './movement.ts'
+import { mapEntryView } from './party-move.ts'
 import { accessibleMaps } from './record-spots.ts'
 import { squarePosition, tokenOf } from './token-squares.ts'
 
@@ -121,14 +121,14 @@ function entrySquare(table: CampaignTable, follower: Follower, token: MapToken):
   return nearestFreeSquare(follower.to, token, followEntryPoint(table, follower))
 }
 
-/** Where somebody comes in: at the entrance from the other map, else at the party, else where the map opens. */
-function followEntryPoint(table: CampaignTable, { purse, from, to }: Follower): MapPoint {
+/** Where somebody comes in: at the entrance from the other map, else at the party, else where the map opens from there. */
+export function followEntryPoint(table: CampaignTable, { purse, from, to }: Follower): MapPoint {
   const entrance = to.connected?.links.find(({ targetMapId }) => targetMapId === from.id)
   if (entrance) return entrance
   const { position } = groupPlace(table, activeGroupId(table, purseGroupId(table, purse.id)))
   const { mapId, x, y } = position ?? {}
   if (mapId === to.id && x !== undefined && y !== undefined) return { x, y }
-  return mapTabletopSettings(to).initialView ?? { x: 0.5, y: 0.5 }
+  return mapEntryView(from, to)
 }
 
 /** The free square nearest to a point, of those that are seen. */

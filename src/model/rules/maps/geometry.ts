@@ -85,21 +85,37 @@ export function feetBetweenPoints(grid: MeasuredGrid, a: MapPoint, b: MapPoint, 
 const pixelsPerSquare = 40
 const mostSquares = 200
 
+export const feetPerMile = 5280
+export const milesPerUnit: Readonly<Record<MapScale['unit'], number>> = {
+  mi: 1,
+  km: 1 / 1.609344,
+  ft: 1 / feetPerMile,
+}
+
 /** The grid proposed for a new picture: 5-foot squares where its scale tells, else one for every 40 pixels. */
 export function defaultGridForImage(size: { width: number; height: number }, scale?: MapScale): MapGrid {
   const aspect = size.width / Math.max(1, size.height)
-  const acrossByScale = scale?.unit === 'ft' ? feetAcross(scale) / 5 : 0
+  const acrossByScale = scale?.unit === 'ft' ? scaleAcross(scale) / 5 : 0
   const isUsable = acrossByScale >= 4 && acrossByScale <= mostSquares
   const wanted = Math.round(isUsable ? acrossByScale : size.width / pixelsPerSquare)
   const columns = clamp(wanted, 4, mostSquares)
-  const rows = clamp(Math.floor(columns / aspect + 1e-6), 1, mostSquares)
-  const height = Math.min(1, (rows / columns) * aspect)
-  return { columns, rows, feetPerTile: 5, diagonal: 'equal', x: 0, y: 0, width: 1, height }
+  const rowsOf = (count: number) => clamp(count, 1, mostSquares)
+  const shareOf = (rows: number) => Math.min(1, (rows / columns) * aspect)
+  if (scale && scale.unit !== 'ft') {
+    // Routes are measured on the grid from now on: it covers all of the land, and its squares are as large as that is.
+    const rows = rowsOf(Math.ceil(columns / aspect - 1e-6))
+    const feet = (scaleAcross(scale) * milesPerUnit[scale.unit] * feetPerMile) / columns
+    const feetPerTile = clamp(Math.round(feet), 1, 1_000_000)
+    return { columns, rows, feetPerTile, diagonal: 'euclidean', x: 0, y: 0, width: 1, height: shareOf(rows) }
+  }
+  const rows = rowsOf(Math.floor(columns / aspect + 1e-6))
+  return { columns, rows, feetPerTile: 5, diagonal: 'equal', x: 0, y: 0, width: 1, height: shareOf(rows) }
 }
 
-function feetAcross({ a, b, aspect, distance: feet }: MapScale): number {
+/** The picture's width in the unit of its scale. */
+function scaleAcross({ a, b, aspect, distance: length }: MapScale): number {
   const bar = distance((b.x - a.x) * aspect, b.y - a.y) / aspect
-  return feet / Math.max(1e-6, bar)
+  return length / Math.max(1e-6, bar)
 }
 
 export function distance(dx: number, dy: number): number {

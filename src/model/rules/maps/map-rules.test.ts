@@ -6,6 +6,7 @@ import type { MapToken } from '../../records/world/map-token.ts'
 import { mapWallSchema, tabletopSettingsSchema } from '../../records/world/tabletop-settings.ts'
 import { applyFogDiff, fogDiff, isFogRevealed, rebaseFogHistory } from './fog.ts'
 import { defaultGridForImage, gridStepCost, pathFeet, pointInPolygon, segmentsTouch } from './geometry.ts'
+import { journeyFrame, routeLegDeciMiles } from './measure.ts'
 import { isPointVisible } from './sight.ts'
 import {
   alignGridUnderTokens,
@@ -51,6 +52,18 @@ test('a scale in feet gives five-foot squares, unless that is out of reason', ()
   const scale = { a: at(0, 0), b: at(0.5, 0), distance: 150, unit: 'ft', aspect: 2 } as const
   expect(defaultGridForImage({ width: 4000, height: 2000 }, scale).columns).toBe(60)
   expect(defaultGridForImage({ width: 4000, height: 2000 }, { ...scale, distance: 9000 }).columns).toBe(100)
+})
+
+test.each(['mi', 'km'] as const)('a route on land measured in %s stays as long once tokens stand there', (unit) => {
+  const scale = { a: at(0, 0), b: at(0.5, 0), distance: 60, unit, aspect: 1.5 } as const
+  const proposed = defaultGridForImage({ width: 2400, height: 1600 }, scale)
+  expect(proposed).toMatchObject({ columns: 60, rows: 40, height: 1 })
+  const [byScale = 0, byGrid = 0] = [{ scale }, { scale, grid: proposed }].flatMap((map) => {
+    const frame = journeyFrame(map)
+    return frame ? routeLegDeciMiles(frame, [at(0.1, 0.1), at(0.8, 1)]) : []
+  })
+  expect(byScale).toBeGreaterThan(500)
+  expect(Math.abs(byGrid / byScale - 1)).toBeLessThan(0.03)
 })
 
 test('what only touches counts: ends of segments, edges of polygons', () => {

@@ -6,7 +6,7 @@ import type { MapGrid } from '../../records/world/map-grid.ts'
 import type { MapPoint } from '../../records/world/map-point.ts'
 import type { MapAnchor, MapRecord } from '../../records/world/map-record.ts'
 import type { MapScale } from '../../records/world/map-scale.ts'
-import { distance, gridStepCost, gridToImage, slack } from './geometry.ts'
+import { distance, feetPerMile, gridStepCost, gridToImage, milesPerUnit, slack } from './geometry.ts'
 
 // Every route of the campaign, of parties, coaches and ships alike, is measured here, in whole tenths of a mile.
 
@@ -14,9 +14,6 @@ export interface GridSquare {
   column: number
   row: number
 }
-
-const feetPerMile = 5280
-const milesPerUnit: Readonly<Record<MapScale['unit'], number>> = { mi: 1, km: 1 / 1.609344, ft: 1 / feetPerMile }
 
 /** What routes on a map are measured on. A grid holds over a scale bar; with neither, the map carries no routes. */
 export function journeyFrame({ grid, scale }: Pick<MapRecord, 'grid' | 'scale'>): JourneyFrame | undefined {

@@ -88,7 +88,7 @@ function tokensToMap(
   })
   const placed = tokens.flatMap((token) => {
     const traveller = travellers.find((each) => each.token.id === token.id)
-    return traveller ? [{ ...traveller, token }] : []
+    return traveller ? [{ ...traveller, token: traveller.left ? { ...token, cameFrom: source.id } : token }] : []
   })
   const { grid: leftGrid } = source
   return inParts(placed).map((part) => {

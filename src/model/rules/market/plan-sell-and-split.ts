@@ -5,6 +5,7 @@ import type { RemainderRule } from '../../records/journal/coin-split.ts'
 import type { Shop } from '../../records/shops/shop.ts'
 import { toldHolding } from '../items/told-holding.ts'
 import { partyFunds } from '../party/party-funds.ts'
+import { shopTradeObstacle } from '../party/reach.ts'
 import { planCoinSplit, type SplitOptions, type SplitPlan } from '../splits/plan-coin-split.ts'
 import { merchantShortfall, showsMerchantPurse } from './merchant-purse.ts'
 import { quoteSaleToShop, shopSaleRefusal } from './quote-sale.ts'
@@ -54,7 +55,8 @@ export function planSellAndSplit(
   const isFund = options.projected ? fund.kind === 'party' : partyFunds(table).includes(fund)
   must(isFund, 'Sell and split works from a party fund.')
   const shop = table.shops.find(({ id }) => id === request.shopId) ?? refuse('Item or shop no longer exists.')
-  must(!shop.closed, 'This shop is closed.')
+  const obstacle = shopTradeObstacle(shop, table)
+  if (obstacle) refuse(obstacle)
   must(request.lots.length > 0, 'Choose at least one item to sell.')
   must(request.lots.length <= 50, 'Sell at most 50 items at once.')
   must(

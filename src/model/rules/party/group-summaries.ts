@@ -4,10 +4,10 @@ import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Purse } from '../../records/characters/purse.ts'
 import { isAtMarketLocation, locationChain } from '../../records/places/location-chain.ts'
 import { readMarket } from '../../records/places/market-state.ts'
-import { readWorld } from '../../records/world/world-state.ts'
 import { characterPlacement, isCharacterVisible, isNpcCharacter } from './character-placement.ts'
 import { type GroupBadge, groupBadge } from './group-badge.ts'
 import { actorGroupIds, groupMembers, groupShipId, isGroupTravelling } from './group-members.ts'
+import { shopTradeObstacle } from './reach.ts'
 import { activeGroupId, groupMarket, groupPlace, isPartySplit, partyGroupIds } from './party-groups.ts'
 
 /** One group as somebody sees it. */
@@ -26,10 +26,7 @@ export interface GroupSummary extends GroupBadge {
 
 /** The main group first, then those that split off. */
 export function groupSummaries(table: CampaignTable, { role }: Pick<Actor, 'role'>): GroupSummary[] {
-  const { blackMarketActive } = readWorld(table.journal.world)
-  const openShops = table.shops.filter(
-    ({ locationId, closed, blackMarket }) => locationId && !closed && (!blackMarket || blackMarketActive),
-  )
+  const openShops = table.shops.filter((shop) => shop.locationId && !shopTradeObstacle(shop, table))
   return partyGroupIds(table).map((groupId) => {
     const all = groupMembers(table, groupId)
     const visible = all.filter((purse) => isCharacterVisible(table, purse))

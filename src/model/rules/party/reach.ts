@@ -36,13 +36,24 @@ export function groupAtLocation(
   return groupIds.some((groupId) => !groupHasMapPosition(table, groupId) && groupIsWithin(table, groupId, locationId))
 }
 
-/** Whether players of these groups can go to a shop; a black-market vendor is there only while the DM shows them. */
+/** A black-market vendor is there only while the DM shows them. */
+export function isVendorHidden({ blackMarket }: Pick<Shop, 'blackMarket'>, { journal }: CampaignTable): boolean {
+  return blackMarket === true && !readWorld(journal.world).blackMarketActive
+}
+
+/** Why a shop trades with nobody now, not even with the DM. */
+export function shopTradeObstacle(shop: Shop, table: CampaignTable): string | undefined {
+  if (isVendorHidden(shop, table)) return 'This black-market vendor is hidden.'
+  return shop.closed ? 'This shop is closed.' : undefined
+}
+
+/** Whether players of these groups can go to a shop. */
 export function shopVisitable(
   shop: Pick<Shop, 'blackMarket' | 'locationId'>,
   table: CampaignTable,
   groupIds?: readonly string[],
 ): boolean {
-  if (shop.blackMarket && !readWorld(table.journal.world).blackMarketActive) return false
+  if (isVendorHidden(shop, table)) return false
   return atGroupLocation(shop, table, groupIds)
 }
 

@@ -7,7 +7,7 @@ import { emptyWorld } from '../../records/world/world-state.ts'
 import { campaign, dm, quest } from '../../testing/campaign.ts'
 import { Chance } from '../../testing/random/chance.ts'
 import { campaignQuests } from './quest-lists.ts'
-import { questDraftFromQuest } from './quest-draft.ts'
+import { questDraftFromQuest, tidyQuestBody } from './quest-draft.ts'
 import type { CommandInput } from '../../engine/vocabulary.ts'
 import { unchecked } from '../../testing/unchecked.ts'
 
@@ -30,6 +30,23 @@ test('what is gone from the campaign doesn’t keep a quest from being saved', (
     quest: stored(table),
   } satisfies CommandInput
   expect(stored(applyCommand(table, dm, command))).toMatchObject({ locationIds: [], markers: [], areas: [] })
+})
+
+test('objectives without words aren’t stored, with what belongs to them, unless players know them', () => {
+  const body = stored(campaign({ journal: { quests: { quests: [quest()] } } }))
+  const draft = {
+    ...body,
+    objectives: [
+      { id: 'a', text: ' Find it ' },
+      { id: 'b', text: ' ' },
+      { id: 'known', text: '' },
+    ],
+    areas: [{ id: 'area', mapId: 'm', x: 0, y: 0, r: 1, objectiveId: 'b' }],
+  }
+  const told = quest({ audience: { kind: 'party' }, objectives: [objective('known', 'Go there')] })
+  const texts = (of?: typeof told) => tidyQuestBody(draft, of).objectives.map(({ text }) => text)
+  expect([texts(), texts(told)]).toEqual([['Find it'], ['Find it', 'Go there']])
+  expect(tidyQuestBody(draft).areas).toEqual([])
 })
 
 test('who decides a clash gets the one or the other, and the rest of both', () => {

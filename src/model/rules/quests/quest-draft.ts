@@ -3,6 +3,7 @@ import type { CampaignTable } from '../../records/campaign-table.ts'
 import { readMarket } from '../../records/places/market-state.ts'
 import type { Quest, QuestBody, QuestMarker } from '../../records/quests/quest.ts'
 import { readWorld } from '../../records/world/world-state.ts'
+import { isQuestShared } from './quest-lists.ts'
 import { mapPointOf } from './quest-map.ts'
 
 /** What the DM wrote in a quest, to be edited. People, places and pins that are gone by now would keep it from being saved. */
@@ -38,8 +39,13 @@ export function questDraftFromQuest({ journal }: Pick<CampaignTable, 'journal'>,
   }
 }
 
-/** As it will be stored. */
-export function tidyQuestBody(body: QuestBody): QuestBody {
-  const objectives = body.objectives.map((objective) => ({ ...objective, text: objective.text.trim() }))
-  return { ...body, title: body.title.trim(), objectives }
+/** As it will be stored: objectives without words are left out, but those that players know keep the ones they had. */
+export function tidyQuestBody(body: QuestBody, quest?: Quest): QuestBody {
+  const known = quest && isQuestShared(quest) ? quest.objectives.filter(({ hidden }) => !hidden) : []
+  const objectives = body.objectives.flatMap((objective) => {
+    const text = objective.text.trim() || findById(known, objective.id)?.text
+    return text ? { ...objective, text } : []
+  })
+  const areas = body.areas.filter(({ objectiveId }) => !objectiveId || findById(objectives, objectiveId))
+  return { ...body, title: body.title.trim(), areas, objectives }
 }

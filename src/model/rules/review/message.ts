@@ -18,16 +18,21 @@ const waitingThreads = remembered((threads: readonly Conversation[]) =>
   threads.filter((thread) => unanswered(thread).length > 0),
 )
 
-/** One row for all that a character said since the last answer: what is added meanwhile joins it. */
+/**
+ * One row for all that a character said since the last answer: what is added meanwhile joins it. What is older than the
+ * last evening nobody waits for any more; it stands in the conversation.
+ */
 export const messageReview: ReviewRule = {
   kind: 'message',
   type: 'messages',
-  waiting: (table) =>
-    waitingThreads(table.journal.world?.conversations ?? []).flatMap((thread) => {
+  waiting: (table) => {
+    const lastEvening = table.journal.sessions.findLast(({ endedAt }) => endedAt !== undefined)?.startedAt ?? 0
+    return waitingThreads(table.journal.world?.conversations ?? []).flatMap((thread) => {
       const { npcId, purseId } = thread
-      const [first] = unanswered(thread)
+      const said = unanswered(thread)
+      const [first] = said
       const npc = npcOf(table, npcId)
-      if (!first || npc?.controllerPurseId !== null) return []
+      if (!first || npc?.controllerPurseId !== null || !said.some(({ at }) => at >= lastEvening)) return []
       return {
         key: `message:${first.id}`,
         kind: 'message',
@@ -38,7 +43,8 @@ export const messageReview: ReviewRule = {
         at: first.at,
         count: 1,
       }
-    }),
+    })
+  },
   outcome: () => 'resolved',
   link: () => '/features/npcs',
 }

@@ -3,6 +3,7 @@ import { createDraft, finishDraft } from '../../base/draft.ts'
 import { deepFreeze } from '../../base/frozen.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Journal } from '../../records/journal/journal.ts'
+import type { PlaySession } from '../../records/journal/play-session.ts'
 import type { Conversation } from '../../records/npcs/conversation.ts'
 import type { PoolClaim } from '../../records/treasure/loot-claims.ts'
 import { emptyWorld } from '../../records/world/world-state.ts'
@@ -137,6 +138,7 @@ const entriesOf = (table: CampaignTable, kind: ReviewKind) => (places[kind]?.lis
 function campaignWithRequests(chance: Chance): CampaignTable {
   const journal = {
     requests: [],
+    sessions: [],
     services: { orders: [] },
     world: {
       ...emptyWorld(),
@@ -222,10 +224,12 @@ test('what characters say to people of the world waits until somebody answers, o
     messages: Conversation['messages'],
     fields: Partial<Conversation> = {},
     controllerPurseId: string | null = null,
+    sessions: PlaySession[] = [],
   ) =>
     buildReviewQueue(
       campaign({
         journal: {
+          sessions,
           world: {
             ...emptyWorld(),
             npcs: [{ ...npc, id: 'mira', controllerPurseId }],
@@ -240,6 +244,11 @@ test('what characters say to people of the world waits until somebody answers, o
   expect(waiting(talk, { heardId: 'a question' })).toEqual([])
   expect(waiting([...talk, said('an answer', 'npc')])).toEqual([])
   expect(waiting(talk, {}, 'ben')).toEqual([])
+  // Years of unanswered talk don't flood the DM: what counts is the last evening, and what came since.
+  const evening = (startedAt: number) => ({ id: 'evening', name: 'Evening', startedAt, endedAt: 99 })
+  expect(waiting(talk, {}, null, [evening(10)])).toHaveLength(1)
+  expect(waiting(talk, {}, null, [evening(11)])).toEqual([])
+  expect(waiting(talk, {}, null, [evening(1), { id: 'tonight', name: 'Tonight', startedAt: 100 }])).toHaveLength(1)
 })
 
 test('a row says who asks for what, and what is left afterwards', () => {

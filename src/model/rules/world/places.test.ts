@@ -120,7 +120,7 @@ describe('a character who goes to another map', () => {
   const onMap = (mapId: string) => ({ mapId, x: 0, y: 0, environment: 'Other', description: '' }) as const
   const moor = map('moor', { type: 'regional' })
   const outOn = (mapId: string, fields: Partial<WorldState> = {}) =>
-    world({ maps: [...maps, moor], partyPosition: onMap(mapId), ...fields }, null)
+    world({ maps: [...maps, moor, map('crypt', { type: 'dungeon' })], partyPosition: onMap(mapId), ...fields }, null)
   const waste = zone('waste', { travel: 'journey' }, { mapIds: ['cave'] })
 
   test.each([
@@ -141,6 +141,12 @@ describe('a character who goes to another map', () => {
       { kind: 'refused', message: expect.stringContaining('on the road') },
     ],
     ['comes back out of a cave', outOn('cave'), 'cellar', { kind: 'split', from: 'map:cave', to: 'loc:town' }],
+    [
+      'knows no way from one dungeon to another',
+      outOn('cave'),
+      'crypt',
+      { kind: 'refused', message: 'Viewing only — Ana knows no way there from cave.' },
+    ],
     [
       'unless one travels there by journeys',
       outOn('cave', { zones: [waste] }),

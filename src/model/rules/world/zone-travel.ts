@@ -8,10 +8,11 @@ import { tokenOf } from '../maps/token-squares.ts'
 import { groupMembers } from '../party/group-members.ts'
 import { activeGroupId, groupPlace, partyGroupIds, purseGroupId } from '../party/party-groups.ts'
 import { journeyUnderWay } from '../travel/journeys.ts'
-import { locationPlaceKey, mapPlaceKey } from './place-keys.ts'
+import { locationPlaceKey, mapPlaceKey, placeKeyName } from './place-keys.ts'
 import {
   type DistanceEstimate,
   placeDistanceEstimate,
+  placeKindOf,
   placesAdjacent,
   type PlaceSplitRule,
   placeSplitRule,
@@ -84,7 +85,12 @@ export function checkZoneTravel(
   const { zone: from, group: own } = place
   const to = mapPlaceKey(table, toMapId)
   if (to === from) return { kind: 'same' }
-  if (!placesAdjacent(table, from, to)) return { kind: 'far', from, to, ...placeDistanceEstimate(table, from, to) }
+  if (!placesAdjacent(table, from, to)) {
+    // Nobody travels for days from one dungeon's door to the next.
+    const isUnderground = [from, to].every((key) => placeKindOf(table, key) === 'dungeon')
+    if (isUnderground) return refused(`${name} knows no way there from ${placeKeyName(table, from)}.`)
+    return { kind: 'far', from, to, ...placeDistanceEstimate(table, from, to) }
+  }
   const rule = placeSplitRule(table, from)
   const group = groupAtPlace(table, to, own)
   return group === undefined ? { kind: 'split', from, to, rule } : { kind: 'join', group, from, to, rule }

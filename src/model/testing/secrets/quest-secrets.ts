@@ -22,6 +22,8 @@ export const questSecrets: Secret = ({ journal }, { text, copper, extra }) => {
     areas: [
       { id: 'a1', mapId: 'm1', x: 0.5, y: 0.5, r: 0.1, label: text, objectiveId: 'hidden' },
       { id: 'a2', mapId: 'm2', x: 0.5, y: 0.5, r: 0.1, label: text },
+      { id: 'a3', mapId: 'm3', x: 0.9, y: 0.9, r: 0.1, label: text },
+      ...(extra ? [{ id: 'a4', mapId: 'm4', x: 0.9, y: 0.9, r: 0.1 }] : []),
     ],
     renownRewards: [{ factionId: 'watch', delta: (copper % 99) + 1, target: { kind: 'party' } }],
     rewardLinks: [{ kind: 'ledger', id: 'gone', label: text, at: 5 }],

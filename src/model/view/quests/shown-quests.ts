@@ -1,5 +1,7 @@
 import { findById } from '../../base/index-of-id.ts'
-import type { Quest, QuestMarker, QuestRenownReward, QuestRewardLink } from '../../records/quests/quest.ts'
+import type { Quest, QuestArea, QuestMarker, QuestRenownReward, QuestRewardLink } from '../../records/quests/quest.ts'
+import { readWorld } from '../../records/world/world-state.ts'
+import { playerSightTest } from '../../rules/maps/sight.ts'
 import { controlsPartyCharacter } from '../../rules/party/companion-funds.ts'
 import { mapPointOf } from '../../rules/quests/quest-map.ts'
 import { findQuestReceipts, receiptKey } from '../../rules/quests/quest-receipt.ts'
@@ -69,16 +71,27 @@ const shownReward = viewPart(
     },
 )
 
+/** Whether the viewer sees a point of a map. What fog or the dark hides there, no quest may tell. */
+const isSeen = viewPart(
+  (viewing) => [readWorld(viewing.table.journal.world).maps, setting(viewing), seat(viewing), viewing.options],
+  (maps, table, actor, { tabletopProjected = false }) =>
+    ({ mapId, x, y }: QuestArea): boolean => {
+      const map = findById(maps, mapId)
+      return map !== undefined && (tabletopProjected || playerSightTest(table, map, actor)({ x, y }))
+    },
+)
+
 const questList = viewPart(
   (viewing) => [
     toldQuests(viewing),
     shownMaps(viewing),
+    isSeen(viewing),
     metNpcIds(viewing),
     knownFactions(viewing),
     shownLink(viewing),
     shownReward(viewing),
   ],
-  (quests, maps, met, factions, linkOf, rewardOf) => {
+  (quests, maps, sees, met, factions, linkOf, rewardOf) => {
     const hasPin = ({ mapId, markerId }: QuestMarker) => {
       const map = findById(maps, mapId)
       return map !== undefined && mapPointOf(map, markerId) !== undefined
@@ -97,7 +110,7 @@ const questList = viewPart(
           ...(marker && hasPin(marker) && { marker }),
         })),
         markers: quest.markers.filter(hasPin),
-        areas: quest.areas.filter(({ mapId, objectiveId }) => findById(maps, mapId) && isKnown(objectiveId)),
+        areas: quest.areas.filter((area) => findById(maps, area.mapId) && isKnown(area.objectiveId) && sees(area)),
         log: quest.log.filter(({ shared, objectiveId }) => shared && isKnown(objectiveId)),
         rewardLinks: quest.rewardLinks.flatMap((link) => linkOf(link) ?? []),
         ...(giverNpcId && met.has(giverNpcId) && { giverNpcId }),

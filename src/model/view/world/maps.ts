@@ -1,6 +1,7 @@
 import { findById } from '../../base/index-of-id.ts'
 import { remembered } from '../../base/remembered.ts'
 import { readFleet } from '../../records/fleet/fleet-state.ts'
+import type { MapLink } from '../../records/world/connected-map.ts'
 import type { MapRecord } from '../../records/world/map-record.ts'
 import type { MapToken } from '../../records/world/map-token.ts'
 import { tabletopSessionOf } from '../../records/world/tabletop-session.ts'
@@ -10,7 +11,7 @@ import { isCharacterVisible } from '../../rules/party/character-placement.ts'
 import { anyOf } from '../any-of.ts'
 import { mapForPlayers } from '../for-players.ts'
 import { openLand } from '../estates/open-properties.ts'
-import { seat, setting } from '../setting.ts'
+import { ownPurses, seat, setting } from '../setting.ts'
 import { viewPart, type Viewing } from '../viewing.ts'
 import { playerMapView } from './player-map-view.ts'
 
@@ -24,12 +25,34 @@ const shownFigures = viewPart(
     ]),
 )
 
+/** The ways by which the viewer's characters came to where they are. */
+const waysBack = viewPart(
+  (viewing) => [readWorld(viewing.table.journal.world).maps, ownPurses(viewing)],
+  (maps, own) =>
+    maps.flatMap(({ id: to, tokens = [] }) =>
+      tokens.flatMap(({ cameFrom: from, entityId = '' }) =>
+        from !== undefined && own.has(entityId) ? { from, to } : [],
+      ),
+    ),
+)
+
 const playerMap = viewPart(
-  (viewing) => [shownFigures(viewing), setting(viewing), seat(viewing), openLand(viewing), viewing.options],
-  (figures, table, actor, land, { tabletopProjected = false }) =>
+  (viewing) => [
+    shownFigures(viewing),
+    setting(viewing),
+    seat(viewing),
+    openLand(viewing),
+    waysBack(viewing),
+    viewing.options,
+  ],
+  (figures, table, actor, land, ways, { tabletopProjected = false }) =>
     remembered((map: MapRecord): MapRecord => {
       const shown = mapForPlayers(tabletopProjected ? map : playerMapView(table, map, actor))
-      const { tokens: seen, markers, propertyId, ...rest } = shown
+      const { tokens: seen, markers, propertyId, connected, ...rest } = shown
+      // Nobody forgets the entrance that they went through, though nobody sees it now.
+      const isShownLink = (link: MapLink) =>
+        connected?.links.includes(link) ||
+        (link.visibility === 'party' && ways.some(({ from, to }) => from === map.id && to === link.targetMapId))
       const isShown = (token: MapToken) =>
         token.visibility === 'party' &&
         ((token.kind !== 'character' && token.kind !== 'ship') || figures.has(`${token.kind}:${token.entityId}`))
@@ -37,6 +60,7 @@ const playerMap = viewPart(
       const tokens = anyOf(seen?.filter(isShown))
       return {
         ...rest,
+        ...(connected && { connected: { ...connected, links: map.connected?.links.filter(isShownLink) ?? [] } }),
         ...(propertyId && findById(land, propertyId) && { propertyId }),
         markers: markers.filter((marker) => marker.visibility === 'party'),
         ...(tokens && { tokens }),

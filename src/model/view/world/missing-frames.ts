@@ -1,11 +1,11 @@
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { MapRecord } from '../../records/world/map-record.ts'
 import { mapTabletopSettings } from '../../records/world/tabletop-settings.ts'
-import { needsProtectedPlayerView } from './player-map-view.ts'
+import { needsProtectedPlayerView, redactedMapImage } from './player-map-view.ts'
 
-/** Whether players get pictures of what they see of a map, instead of its own. */
-export function isShownInFrames(map: MapRecord): boolean {
-  return map.visible && map.tabletop !== undefined && needsProtectedPlayerView(map.tabletop)
+/** Whether players get pictures of what they see of a map, instead of its own. A player's copy has nothing to draw. */
+export function isShownInFrames({ visible, tabletop, image }: MapRecord): boolean {
+  return visible && tabletop !== undefined && image !== redactedMapImage && needsProtectedPlayerView(tabletop)
 }
 
 /** Who still waits for a picture of a map as it is now. Those who see nothing of it come last. */

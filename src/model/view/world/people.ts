@@ -32,12 +32,16 @@ export const metNpcs = viewPart(
       }),
 )
 
-/** The viewer's own offers to NPCs, without what the NPC made of them. */
+/** The viewer's own offers to NPCs, without what the NPC made of them. How long an NPC waits, it says itself. */
 export const shownBarter = viewPart(
-  (viewing) => [world(viewing).npcBarter?.attempts, ownPurses(viewing)],
-  (attempts, own): NpcBarterState | undefined =>
+  (viewing) => [
+    world(viewing).npcBarter?.attempts,
+    readNpcBarter(world(viewing)).rules.cooldownMinutes,
+    ownPurses(viewing),
+  ],
+  (attempts, cooldownMinutes, own): NpcBarterState | undefined =>
     attempts && {
-      rules: usualRules,
+      rules: { ...usualRules, cooldownMinutes },
       revision: 0,
       attempts: attempts.filter(({ purseId }) => own.has(purseId)).map(shownAttempt),
     },

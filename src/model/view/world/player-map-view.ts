@@ -109,9 +109,15 @@ function shownConnections(
   }
 }
 
-/** Who else may move a token, and what others' eyes can do, is nobody's business. */
-export function shownToken({ controllerPurseIds, vision, ...token }: MapToken, purseIds: readonly string[]): MapToken {
+/** Who else may move a token, what others' eyes can do and which way they came is nobody's business. */
+export function shownToken(whole: MapToken, purseIds: readonly string[]): MapToken {
+  const { controllerPurseIds, vision, cameFrom, ...token } = whole
   const controllers = anyOf(controllerPurseIds?.filter((id) => purseIds.includes(id)))
   const isOwn = token.kind === 'character' && token.entityId !== undefined && purseIds.includes(token.entityId)
-  return { ...token, ...(controllers && { controllerPurseIds: controllers }), ...(isOwn && vision && { vision }) }
+  return {
+    ...token,
+    ...(controllers && { controllerPurseIds: controllers }),
+    ...(isOwn && vision && { vision }),
+    ...(isOwn && cameFrom !== undefined && { cameFrom }),
+  }
 }

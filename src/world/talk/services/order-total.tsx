@@ -114,7 +114,7 @@ export function LessonFees({ order: { offer, draft }, table }: OrderFormProps) {
         ['A 4-hour session', fee(240)],
         ['A 6-hour session', fee(360)],
         ['When', 'Each session, when the DM approves it'],
-        [`${draft.units} days, if all are taken`, formatCopper(priceCopper * draft.units)],
+        [`${countOf(draft.units, 'day')}, if all are taken`, formatCopper(priceCopper * draft.units)],
       ]}
     />
   )

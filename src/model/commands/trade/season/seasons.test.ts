@@ -204,6 +204,13 @@ test('an approved season is applied, and kept whole with its rolls', () => {
   expect(past && readPastSeason({ ...past, snapshot: past.snapshot.replace('100', '"many"') })).toBeUndefined()
 })
 
+test('a season that was turned by hand, without any roll, can be read again', () => {
+  const [past] = approve(plan(market({ settings: { mode: 'classic' } }))).journal.pastSeasons ?? []
+  expect(past && readPastSeason(past)).toMatchObject({
+    quote: { mode: 'classic', draws: [], exchanges: [{ offers: [offer] }] },
+  })
+})
+
 test('an evening’s archive holds no seasons', () => {
   const planned = plan(approve(plan(market())))
   const evening = { id: 'evening', kind: 'session' as const, name: 'An evening' }

@@ -90,12 +90,17 @@ function barterItemKey({ commodityId, name }: Pick<Holding, 'commodityId' | 'nam
   return commodityId ? `c:${commodityId}` : `n:${name.trim().toLowerCase()}`
 }
 
-/** Whether an attempt makes the next one harder. What the DM decided, or forgave, doesn't. */
+/**
+ * Whether an attempt makes the next one harder. What the DM decided, or forgave, doesn't. A throw that failed does
+ * before the DM has confirmed it, or it could be repeated until one succeeds.
+ */
 export function countsAsFailedTry({ cleared, status, counterCopper, roll, quote }: NpcBarterAttempt): boolean {
   if (cleared) return false
+  const hasMissed = (roll?.total ?? quote.dc) < quote.dc
   return (
     status === 'refused' ||
-    (status === 'declined' && counterCopper !== undefined && (roll?.total ?? quote.dc) < quote.dc)
+    (status === 'confirm' && hasMissed) ||
+    (status === 'declined' && counterCopper !== undefined && hasMissed)
   )
 }
 

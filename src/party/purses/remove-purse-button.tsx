@@ -1,0 +1,37 @@
+import { useLedgerActions, useLedgerValue } from '#ledger/use-ledger.ts'
+import { coinsToCopper } from '#model/base/money/coins.ts'
+import { formatCopper } from '#model/base/money/money-text.ts'
+import type { Purse } from '#model/records/characters/purse.ts'
+import type { Holding } from '#model/records/items/holding.ts'
+import { RemoveButton } from '#ui/controls/remove-button.tsx'
+
+/** Takes somebody, or a fund, out of the campaign with all that they hold. */
+export function RemovePurseButton({ purse, label }: { purse: Purse; label: string }) {
+  const { deletePurse } = useLedgerActions()
+  const holdings = useLedgerValue((table) => table.holdings) ?? []
+  const sheets = useLedgerValue((table) => table.sheets) ?? []
+  // A new character begins with an empty sheet.
+  const hasWrittenSheet =
+    (purse.sheet && purse.sheetRevision !== 0) || sheets.some(({ purseId }) => purseId === purse.id)
+  const isEmpty = coinsToCopper(purse.coins) === 0 && !holdings.some(({ purseId }) => purseId === purse.id)
+  return (
+    <RemoveButton
+      label={label}
+      title={`Remove ${purse.name}?`}
+      body={removalText(purse, holdings)}
+      alwaysAsks={!isEmpty || hasWrittenSheet}
+      onRemove={() => void deletePurse(purse.id)}
+    />
+  )
+}
+
+/** What goes with a purse. The last chance to keep a character's belongings is before it is removed. */
+function removalText(purse: Purse, holdings: readonly Holding[]): string {
+  const items = holdings.filter((holding) => holding.purseId === purse.id).length
+  const copper = coinsToCopper(purse.coins)
+  const belongings = [items > 0 && `${items} ${items === 1 ? 'item' : 'items'}`, copper > 0 && formatCopper(copper)]
+  const summary = belongings.filter(Boolean).join(' and ')
+  if (purse.kind !== 'character' || !summary)
+    return 'This account and its holdings are deleted. Transaction history is retained.'
+  return `${purse.name} has ${summary}. Removing deletes this account and its holdings; transaction history is retained. To keep them for the party, cancel and give them to another account first.`
+}

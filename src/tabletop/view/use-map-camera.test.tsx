@@ -1,0 +1,53 @@
+import { cleanup, render } from '@testing-library/react'
+import { useEffect } from 'react'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { MapPoint } from '#model/records/world/map-point.ts'
+import { toScreen } from '../camera/camera.ts'
+import type { MapCameraControl } from '../camera/map-camera.ts'
+import { useMapCamera } from './use-map-camera.ts'
+
+beforeEach(() => {
+  localStorage.clear()
+  vi.spyOn(HTMLElement.prototype, 'clientWidth', 'get').mockReturnValue(360)
+  vi.spyOn(HTMLElement.prototype, 'clientHeight', 'get').mockReturnValue(640)
+})
+afterEach(() => vi.restoreAllMocks())
+
+let camera: MapCameraControl | undefined
+
+function Map({ own, asked }: { own?: MapPoint; asked?: string }) {
+  const { camera: control } = useMapCamera({
+    mapId: 'cave',
+    ratio: 1.5,
+    asked: asked === undefined ? undefined : { nonce: asked, view: { x: 0.1, y: 0.1, zoom: 4 } },
+    initialView: undefined,
+    focus: undefined,
+    own,
+    scope: { key: 'viewer', ephemeral: false },
+  })
+  useEffect(() => {
+    camera = control
+  }, [control])
+  return <div ref={control.attach} />
+}
+
+const isInSight = (point: MapPoint) => {
+  if (!camera) return false
+  const { x, y } = toScreen(camera.read(), point)
+  return x > 0 && y > 0 && x < 360 && y < 640
+}
+
+test('a player’s phone shows the own token, whatever it showed last', () => {
+  const own = { x: 0.9, y: 0.8 }
+  const { rerender } = render(<Map />)
+  expect(isInSight(own)).toBe(false)
+  // It comes after its player.
+  rerender(<Map own={own} />)
+  expect(isInSight(own)).toBe(true)
+  // What the DM shows is seen, once.
+  rerender(<Map own={own} asked="look" />)
+  expect(isInSight(own)).toBe(false)
+  cleanup()
+  render(<Map own={own} asked="look" />)
+  expect(isInSight(own)).toBe(true)
+})

@@ -1,0 +1,116 @@
+import { readFileSync } from 'node:fs'
+import type { Plugin } from 'vite'
+
+interface Moment {
+  name: string
+  /** The modules that load then; what they import comes with them. */
+  begins: RegExp
+  /** Hardly anybody comes later without it: who else needs it makes no difference then. */
+  stays?: true
+  /** Its pages differ so much that what only they need remains in files of their own. */
+  apart?: true
+}
+
+const moments: readonly Moment[] = [
+  { name: 'opening', begins: /src\/app\/main\.tsx$/, stays: true },
+  // Before the application, whose file starts it: the display must not.
+  { name: 'display', begins: /src\/app\/start-display\.tsx$/ },
+  { name: 'application', begins: /src\/app\/start-app\.tsx$/, stays: true },
+  { name: 'website', begins: /src\/site\//, apart: true },
+  { name: 'community', begins: /src\/community\//, apart: true },
+  { name: 'campaign', begins: /src\/app\/campaign-providers\.tsx$/, stays: true },
+  {
+    name: 'desk',
+    begins: /src\/(desk\/(home-page|dm\/information)|encounters\/quests\/quest-glances)\.tsx$/,
+    stays: true,
+  },
+  { name: 'dialogs', begins: /src\/(ui\/(dialogs|menus)\/|shell\/panes\/split-layout-controls)/, stays: true },
+  { name: 'engine', begins: /src\/ledger\/engine-parts\.ts$/ },
+  {
+    name: 'later',
+    begins:
+      /src\/(desk\/(dm|overview)\/|desk\/music\/music-controller|encounters\/journal\/play-sessions|storage\/ops\/device-encounters|ui\/icons\/reference\/icon-reference)/,
+  },
+  { name: 'party', begins: /src\/app\/routes\/(party|characters|share|encounters|maps)\.tsx\?tsr-split/, apart: true },
+  { name: 'market', begins: /src\/app\/routes\/(market|shop\.\W\w+|catalog)\.tsx\?tsr-split/, apart: true },
+  {
+    name: 'books',
+    begins: /src\/app\/routes\/(books?\b|read|library|favorites|features|settings).*\?tsr-split/,
+    apart: true,
+  },
+]
+
+/**
+ * Left alone, the bundler makes a file for each set of the 300 dynamic imports that need the same modules: the Desk came
+ * in 330 files, most below 1 kB. Here only the moments above count, and modules that the same ones need share a file.
+ *
+ * Two files never need each other: what a module imports is needed by at least the same moments. Whatever loads at
+ * another moment than it says here costs a few more files, and works all the same.
+ */
+export function fewFiles(): Plugin {
+  const files = new Map<string, string>()
+  return {
+    name: 'few-files',
+    apply: 'build',
+    config: () => ({
+      build: {
+        rolldownOptions: {
+          preserveEntrySignatures: 'allow-extension',
+          output: {
+            codeSplitting: {
+              groups: [
+                { name: (id) => files.get(id) ?? null, debugName: 'moments', includeDependenciesRecursively: false },
+              ],
+            },
+          },
+        },
+      },
+    }),
+    transform: {
+      filter: { code: /from ['"]lucide-react['"]|processJSONSchema = / },
+      handler: (code) => ({ code: withoutJsonSchemas(importIconsAlone(code)), map: null }),
+    },
+    buildEnd() {
+      const modules = [...this.getModuleIds()]
+      const loaded = moments.map((moment) => {
+        const found = new Set(modules.filter((id) => moment.begins.test(id)))
+        for (const id of found) for (const needed of this.getModuleInfo(id)?.importedIds ?? []) found.add(needed)
+        return { ...moment, found }
+      })
+      for (const id of modules) {
+        const needed = loaded.filter(({ found }) => found.has(id))
+        const last = needed.findIndex(({ stays }) => stays)
+        const counted = last < 0 ? needed : needed.slice(0, last + 1)
+        if (counted.some(({ apart }) => !apart)) files.set(id, counted.map(({ name }) => name).join('-'))
+      }
+    },
+  }
+}
+
+const iconList = readFileSync(
+  new URL('../node_modules/lucide-react/dist/esm/lucide-react.mjs', import.meta.url),
+  'utf8',
+)
+const iconFiles = new Map(
+  Array.from(iconList.matchAll(/export \{ (.*) \} from '\.\/icons\/(.*)\.mjs'/g), ([, names = '', file = '']) =>
+    names.split(', ').map((name) => [name.replace('default as ', ''), file] as const),
+  ).flat(),
+)
+
+/** Through the list of all icons, whoever shows one would seem to need every other. */
+function importIconsAlone(code: string): string {
+  return code.replace(/import \{([^}]*)\} from ['"]lucide-react['"]/g, (_, names: string) =>
+    Array.from(
+      names.matchAll(/(\w+)(?: as (\w+))?/g),
+      ([, name = '', local = name]) => `import ${local} from 'lucide-react/icons/${iconFiles.get(name)}'`,
+    ).join(';'),
+  )
+}
+
+/** Only our tools describe schemas to others. The validator brings 5 kB for it to every campaign. */
+function withoutJsonSchemas(code: string): string {
+  return code.replace(
+    /inst\._zod\.processJSONSchema = .*(?=;$)|create(?:Standard|To)JSONSchemaMethod\(this, .*?\)/gm,
+    'undefined',
+  )
+}
