@@ -5,7 +5,7 @@ import { emptyWorld } from '#model/records/world/world-state.ts'
 import { campaign, purse, shop } from '#model/testing/campaign.ts'
 import { expectUsable } from './expect-usable.ts'
 import { openCampaign } from './open-campaign.ts'
-import { onPhone, phone, travel, wide } from './travel.ts'
+import { onPhone, travel, wide } from './travel.ts'
 
 const pixel =
   'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg=='

@@ -10,7 +10,7 @@ import { findBarriers } from './find-barriers.ts'
 import { readLink } from './host-campaign.ts'
 import { openCampaign } from './open-campaign.ts'
 import { stage } from './stage.ts'
-import { goTo, onPhone, phone, pressHastily, travel } from './travel.ts'
+import { goTo, onPhone, pressHastily, travel } from './travel.ts'
 
 /** A picture of a single pixel. */
 const dot =

@@ -5,7 +5,7 @@ import { readWorld } from '#model/records/world/world-state.ts'
 import { campaign, purse } from '#model/testing/campaign.ts'
 import { findBarriers } from './find-barriers.ts'
 import { openCampaign } from './open-campaign.ts'
-import { goTo, onPhone, phone, travel } from './travel.ts'
+import { goTo, onPhone, travel } from './travel.ts'
 
 /** A picture of a single pixel. */
 const dot =

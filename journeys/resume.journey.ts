@@ -4,7 +4,7 @@ import { skipOpening } from './dm-account.ts'
 import { findBarriers } from './find-barriers.ts'
 import { hostCampaign } from './host-campaign.ts'
 import { stage } from './stage.ts'
-import { goToShop, onPhone, phone, ropeIn, travel } from './travel.ts'
+import { goToShop, onPhone, ropeIn, travel } from './travel.ts'
 
 /** What happened elsewhere shows within seconds, on a busy machine too. */
 const email = 'two-devices@example.org'

@@ -9,7 +9,7 @@ import { findBarriers } from './find-barriers.ts'
 import { readLink } from './host-campaign.ts'
 import { openCampaign } from './open-campaign.ts'
 import { stage } from './stage.ts'
-import { goTo, onPhone, phone, pressHastily, travel } from './travel.ts'
+import { goTo, onPhone, pressHastily, travel } from './travel.ts'
 
 /** A land of ten by ten squares, each twelve miles wide, with a town in both upper corners. */
 const land = mapRecordSchema.parse({
@@ -122,6 +122,10 @@ test('a player draws a way on a phone, and the DM takes the party along it, day 
     place: 'On the road to Stormport',
   })
   await ana.getByRole('button', { name: 'Close route planner' }).tap()
+  // On a phone, the DM's answer lies over what it tells of until the message goes.
+  await ana.getByText('The DM approved your journey').waitFor()
+  const messages = ana.getByRole('button', { name: 'Close toast' })
+  await messages.evaluateAll((buttons: HTMLElement[]) => buttons.forEach((button) => button.click()))
   await ana.getByRole('button', { name: /^On the road · Day 3 67%/ }).tap()
   await ana.getByRole('heading', { name: 'Bound for Stormport' }).waitFor()
 

@@ -5,7 +5,7 @@ import { expectUsable } from './expect-usable.ts'
 import { joinRoom, readLink, startRoom } from './host-campaign.ts'
 import { openCampaign } from './open-campaign.ts'
 import { stage } from './stage.ts'
-import { goTo, onPhone, phone, travel, wide } from './travel.ts'
+import { goTo, onPhone, travel, wide } from './travel.ts'
 
 test('a player draws a ship’s way on a phone, the DM lets it depart, and it comes to port', async () => {
   const account = await createDmAccount(stage().site, `voyage-${Date.now()}@example.org`)

@@ -10,6 +10,7 @@ const longest = [
   'src/model/view/told-prices.test.ts',
   'journeys/screens.journey.ts',
   'journeys/help.journey.ts',
+  'journeys/other-browsers.journey.ts',
   'journeys/music.journey.ts',
   'journeys/rooms.journey.ts',
   'journeys/maps.journey.ts',
