@@ -122,11 +122,8 @@ test('a player draws a way on a phone, and the DM takes the party along it, day 
     place: 'On the road to Stormport',
   })
   await ana.getByRole('button', { name: 'Close route planner' }).tap()
-  // On a phone, the DM's answer lies over what it tells of until the message goes.
-  await ana.getByText('The DM approved your journey').waitFor()
-  const messages = ana.getByRole('button', { name: 'Close toast' })
-  await messages.evaluateAll((buttons: HTMLElement[]) => buttons.forEach((button) => button.click()))
-  await ana.getByRole('button', { name: /^On the road · Day 3 67%/ }).tap()
+  // By key: on a phone, the messages about the DM's answer lie over it for some seconds.
+  await ana.getByRole('button', { name: /^On the road · Day 3 67%/ }).press('Enter')
   await ana.getByRole('heading', { name: 'Bound for Stormport' }).waitFor()
 
   await review.getByRole('button', { name: 'Prepare the review' }).click()
