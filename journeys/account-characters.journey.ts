@@ -3,7 +3,7 @@ import { createDmAccount, skipOpening } from './dm-account.ts'
 import { findBarriers } from './find-barriers.ts'
 import { hostCampaign, readLink } from './host-campaign.ts'
 import { stage } from './stage.ts'
-import { phone, travel } from './travel.ts'
+import { goTo, onPhone, travel } from './travel.ts'
 
 /** What happened elsewhere shows within seconds, on a busy machine too. */
 
@@ -16,7 +16,7 @@ test('a player brings a character of the own account into the campaign, with the
   const site = stage().site
   const dm = await hostCampaign(site, 'host-of-characters@example.org')
   const { token } = await createDmAccount(site, 'kim-with-a-character@example.org')
-  const { page: kim } = await travel('/help', { viewport: phone, hasTouch: true, isMobile: true })
+  const { page: kim } = await travel('/help', onPhone)
   await kim.context().addInitScript(skipOpening)
   await kim.context().addInitScript(signIn, token)
 
@@ -44,7 +44,7 @@ test('a player brings a character of the own account into the campaign, with the
   await kim.getByRole('button', { name: /^Join/ }).tap()
   await kim.getByText("You're playing").waitFor()
 
-  await kim.goto('/share')
+  await goTo(kim, '/share')
   await kim.getByRole('button', { name: /^Import an account character/ }).tap()
   await kim.getByRole('combobox', { name: 'Saved account character' }).tap()
   await kim.getByRole('option', { name: 'Mira' }).tap()
@@ -53,7 +53,7 @@ test('a player brings a character of the own account into the campaign, with the
   expect(await findBarriers(kim)).toEqual([])
 
   await dm.getByText('1 request waiting in Review Inbox').first().waitFor({ state: 'attached' })
-  await dm.goto('/characters')
+  await goTo(dm, '/characters')
   await dm.getByRole('link', { name: 'Review character imports' }).click()
   const request = dm.getByRole('article', { name: /^Import/ })
   await request.getByText('Import Mira into').waitFor()
@@ -67,9 +67,9 @@ test('a player brings a character of the own account into the campaign, with the
   await kim.getByText(/Mira → .+: approved\./).waitFor()
   await kim.getByText('Mira plays in this campaign now.').waitFor()
 
-  await kim.goto('/characters')
+  await goTo(kim, '/characters')
   await kim.getByRole('heading', { name: 'Mira' }).waitFor()
-  await dm.goto('/characters')
+  await goTo(dm, '/characters')
   const allowed = dm.getByLabel('Allow manual rolls in this campaign')
   const refusal = kim.getByText('The DM has disabled manual rolls.')
   await allowed.uncheck()

@@ -8,10 +8,7 @@ import { findBarriers } from './find-barriers.ts'
 import { joinRoom, readLink, startRoom } from './host-campaign.ts'
 import { openCampaign } from './open-campaign.ts'
 import { stage } from './stage.ts'
-import { phone, pressHastily, travel, wide } from './travel.ts'
-
-const onPhone = { viewport: phone, hasTouch: true, isMobile: true }
-/** What happened elsewhere shows within seconds, on a busy machine too. */
+import { goTo, onPhone, phone, pressHastily, travel, wide } from './travel.ts'
 
 const inn = { id: 'inn', kind: 'region', parentId: null, name: 'Ashmere', description: '' } as const
 const table = campaign({
@@ -33,7 +30,7 @@ async function host(email: string): Promise<{ dm: Page; link: string }> {
   const account = await createDmAccount(stage().site, email)
   const { page: dm } = await travel('/settings', { asDm: true, account })
   await openCampaign(dm, table)
-  await dm.goto('/share')
+  await goTo(dm, '/share')
   await startRoom(dm)
   return { dm, link: await readLink(dm) }
 }
@@ -49,7 +46,7 @@ const mira = {
 
 test('a player haggles with somebody of the world by keys, and the DM answers hours later', async () => {
   const { dm, link } = await host('barter@example.org')
-  await dm.goto('/features/npcs')
+  await goTo(dm, '/features/npcs')
   await dm.getByRole('button', { name: 'Import NPCs' }).click()
   const document = { format: 'coinreckon.npcs', schemaVersion: 1, npcs: [mira] }
   await dm.getByLabel('Import document').fill(JSON.stringify(document))
@@ -59,7 +56,7 @@ test('a player haggles with somebody of the world by keys, and the DM answers ho
   expect(await findBarriers(dm)).toEqual([])
 
   const ana = await joinRoom(link, 'Ana', onPhone)
-  await ana.goto('/features/npcs')
+  await goTo(ana, '/features/npcs')
   await ana.getByRole('button', { name: 'View & interact' }).click()
   const said = ana.getByRole('list', { name: 'Conversation with Mira' })
   const reply = (text: string) => ana.getByRole('group', { name: 'Your replies' }).getByText(text)
@@ -76,7 +73,7 @@ test('a player haggles with somebody of the world by keys, and the DM answers ho
     await said.getByText("Sent to the DM's queue.").last().waitFor()
   }
   const counter = async () => {
-    await dm.goto('/features/trading')
+    await goTo(dm, '/features/trading')
     const waiting = dm.getByRole('article', { name: 'Ana and Mira' })
     await waiting.getByLabel('Counter: extra coins (copper)').fill('70')
     await waiting.getByRole('button', { name: 'Send counter-offer' }).click()
@@ -92,10 +89,10 @@ test('a player haggles with somebody of the world by keys, and the DM answers ho
 
   await ana.locator('body').press('1')
   await offerRing('Axe')
-  await dm.goto('/features/time?hours=2')
+  await goTo(dm, '/features/time?hours=2')
   await dm.getByRole('button', { name: 'Approve & advance session time' }).click()
   await dm.getByRole('heading', { name: 'Campaign day 0 · 02:00' }).waitFor()
-  await dm.goto('/features/review')
+  await goTo(dm, '/features/review')
   const waiting = (kind: string) => dm.getByRole('article', { name: `${kind}: Ana` })
   await waiting('Barter').getByText('Offers Mira Silver ring for Axe').waitFor()
   await waiting('Barter').getByLabel('Counter: extra coins (copper)').fill('70')
@@ -114,10 +111,10 @@ test('a player haggles with somebody of the world by keys, and the DM answers ho
   await ana.getByText('Mira: A dwarf with a limp.').waitFor()
   expect(await ana.getByText('Mira: A dwarf with a limp.').count()).toBe(1)
 
-  await dm.goto('/features/npcs')
+  await goTo(dm, '/features/npcs')
   await dm.getByRole('button', { name: 'View & interact' }).click()
   for (const lot of ['1 × Lamp', '1 × Axe', '2 × Map']) await dm.getByText(lot, { exact: true }).waitFor()
-  await ana.goto('/party')
+  await goTo(ana, '/party')
   await ana.getByText('48 gp, 6 sp').first().waitFor()
 })
 
@@ -136,8 +133,8 @@ test('two players swap coins for a rope, and only one of two answers at once cou
     await ana.getByRole('button', { name: 'Send barter offer' }).click()
     await offers(ana).getByText('Awaiting Ben · revision 1').waitFor()
   }
-  await ana.goto('/features/trading')
-  await ben.goto('/features/trading')
+  await goTo(ana, '/features/trading')
+  await goTo(ben, '/features/trading')
   await offerCoins()
 
   await ben.getByRole('button', { name: 'Counteroffer' }).click()
@@ -157,7 +154,7 @@ test('two players swap coins for a rope, and only one of two answers at once cou
   const late = 'This offer changed or was already decided.'
   const toldTo = (page: Page) => offers(page).getByText(late).waitFor()
   const loser = await Promise.race([toldTo(ana).then(() => 'ana'), toldTo(ben).then(() => 'ben')])
-  await ben.goto('/party')
+  await goTo(ben, '/party')
   await ben
     .getByText(loser === 'ana' ? '60 gp' : '55 gp')
     .first()

@@ -5,7 +5,7 @@ import { expectUsable } from './expect-usable.ts'
 import { hostCampaign, joinRoom, readLink } from './host-campaign.ts'
 import { photographed } from './photographed.ts'
 import { stage } from './stage.ts'
-import { phone, wide } from './travel.ts'
+import { atEachWidth, goTo, onPhone } from './travel.ts'
 
 /** A rulebook of two columns, whose last page is only a picture. */
 async function rulebook(page: Page): Promise<Buffer> {
@@ -46,62 +46,55 @@ async function rulebook(page: Page): Promise<Buffer> {
   return Buffer.from(await book.save())
 }
 
-test.each([
-  ['at a desk', wide],
-  ['on a phone', phone],
-])(
-  '%s, the DM reads a book of their own without a connection, sells from it and shares a page',
-  async (_, viewport) => {
-    const dm = await hostCampaign(stage().site, `reader-${viewport.width}@example.test`, {
-      viewport,
-      serviceWorkers: 'allow',
-      expectedFault: /ERR_INTERNET_DISCONNECTED|ERR_FAILED/,
-    })
-    const link = await readLink(dm)
-    await dm.goto('/books')
-    const buffer = await rulebook(dm)
-    await dm
-      .getByLabel('PDFs to import')
-      .setInputFiles({ name: 'Rivers and Tolls.pdf', mimeType: 'application/pdf', buffer })
-    await dm.getByText('PDF added.').waitFor()
-    await expectUsable(dm)
+test('the DM reads a book of their own without a connection, sells from it and shares a page', async () => {
+  const dm = await hostCampaign(stage().site, 'reader@example.test', {
+    serviceWorkers: 'allow',
+    expectedFault: /ERR_INTERNET_DISCONNECTED|ERR_FAILED/,
+  })
+  const link = await readLink(dm)
+  await goTo(dm, '/books')
+  const buffer = await rulebook(dm)
+  await dm
+    .getByLabel('PDFs to import')
+    .setInputFiles({ name: 'Rivers and Tolls.pdf', mimeType: 'application/pdf', buffer })
+  await dm.getByText('PDF added.').waitFor()
+  await atEachWidth(dm, expectUsable)
 
-    await dm.evaluate(() => navigator.serviceWorker.ready)
-    await dm.context().setOffline(true)
-    const search = dm.getByRole('searchbox', { name: 'Search entries' })
-    // The way to what is found draws the whole frame anew, and nothing that is typed meanwhile is lost.
-    await search.focus()
-    await dm.keyboard.type('herring boats', { delay: 60 })
-    await dm.getByRole('link', { name: /Page 3/ }).waitFor()
-    await search.fill('once a moth')
-    await dm.getByRole('link', { name: /The Toll Bridge/ }).click()
-    await dm.getByRole('heading', { name: 'The Toll Bridge' }).waitFor()
-    await dm.getByRole('link', { name: /Next/ }).click()
-    await dm.getByRole('heading', { name: 'Goods Of The Ferry' }).waitFor()
-    await expectUsable(dm)
-    await dm.context().setOffline(false)
+  await dm.evaluate(() => navigator.serviceWorker.ready)
+  await dm.context().setOffline(true)
+  const search = dm.getByRole('searchbox', { name: 'Search entries' })
+  // The way to what is found draws the whole frame anew, and nothing that is typed meanwhile is lost.
+  await search.focus()
+  await dm.keyboard.type('herring boats', { delay: 60 })
+  await dm.getByRole('link', { name: /Page 3/ }).waitFor()
+  await search.fill('once a moth')
+  await dm.getByRole('link', { name: /The Toll Bridge/ }).click()
+  await dm.getByRole('heading', { name: 'The Toll Bridge' }).waitFor()
+  await dm.getByRole('link', { name: /Next/ }).click()
+  await dm.getByRole('heading', { name: 'Goods Of The Ferry' }).waitFor()
+  await atEachWidth(dm, expectUsable)
+  await dm.context().setOffline(false)
 
-    await dm.getByRole('link', { name: /Previous/ }).click()
-    await dm.getByRole('button', { name: 'Share with players' }).click()
-    await dm.getByRole('button', { name: 'Handout', pressed: true }).waitFor()
+  await dm.getByRole('link', { name: /Previous/ }).click()
+  await dm.getByRole('button', { name: 'Share with players' }).click()
+  await dm.getByRole('button', { name: 'Handout', pressed: true }).waitFor()
 
-    await dm.getByRole('link', { name: 'Rivers and Tolls' }).click()
-    await dm.getByRole('link', { name: 'Stock a shop from this PDF' }).click()
-    await dm.getByRole('button', { name: 'Find prices' }).click()
-    await dm.getByRole('checkbox', { name: 'Import Boat hook' }).uncheck()
-    await dm.getByRole('combobox', { name: 'Shop for the chosen prices' }).selectOption('New shop')
-    await dm.getByRole('textbox', { name: 'New shop name' }).fill('The ferry’s shed')
-    await expectUsable(dm)
-    await dm.getByRole('button', { name: 'Add selected items to shop' }).click()
-    await dm.getByText('Added 3 items.').waitFor()
+  await dm.getByRole('link', { name: 'Rivers and Tolls' }).click()
+  await dm.getByRole('link', { name: 'Stock a shop from this PDF' }).click()
+  await dm.getByRole('button', { name: 'Find prices' }).click()
+  await dm.getByRole('checkbox', { name: 'Import Boat hook' }).uncheck()
+  await dm.getByRole('combobox', { name: 'Shop for the chosen prices' }).selectOption('New shop')
+  await dm.getByRole('textbox', { name: 'New shop name' }).fill('The ferry’s shed')
+  await atEachWidth(dm, expectUsable)
+  await dm.getByRole('button', { name: 'Add selected items to shop' }).click()
+  await dm.getByText('Added 3 items.').waitFor()
 
-    const player = await joinRoom(link, 'Kaito', { viewport })
-    await player.goto('/library')
-    await player.getByText('The Toll Bridge', { exact: true }).click()
-    await player.getByText('Its keeper was once a moth.').waitFor()
-    await expectUsable(player)
-    await player.goto('/books')
-    await player.getByText('The Toll Bridge', { exact: true }).waitFor({ state: 'detached' })
-    expect(await player.getByText('Rivers and Tolls').count()).toBe(0)
-  },
-)
+  const player = await joinRoom(link, 'Kaito', onPhone)
+  await goTo(player, '/library')
+  await player.getByText('The Toll Bridge', { exact: true }).click()
+  await player.getByText('Its keeper was once a moth.').waitFor()
+  await atEachWidth(player, expectUsable)
+  await goTo(player, '/books')
+  await player.getByText('The Toll Bridge', { exact: true }).waitFor({ state: 'detached' })
+  expect(await player.getByText('Rivers and Tolls').count()).toBe(0)
+})

@@ -1,9 +1,9 @@
 import { buffer } from 'node:stream/consumers'
 import type { Locator, Page } from 'playwright-core'
-import { describe, expect, test } from 'vitest'
-import { findBarriers } from './find-barriers.ts'
+import { expect, test } from 'vitest'
+import { expectUsable } from './expect-usable.ts'
 import { photographed } from './photographed.ts'
-import { phone, travel, wide } from './travel.ts'
+import { atEachWidth, onPhone, travel, wide } from './travel.ts'
 
 /** The creature index, as far as a fight in a cellar needs it. */
 const creatures = [
@@ -24,8 +24,8 @@ const creatures = [
 
 const statblock = ['Miller', 'Armor Class 11', 'Hit Points 22 (4d8 + 4)', 'Challenge 1/2 (100 XP)']
 
-async function openEncounters(device: object) {
-  const { page } = await travel('/party', { asDm: true, acceptDownloads: true, ...device })
+async function openEncounters() {
+  const { page } = await travel('/party', { asDm: true, acceptDownloads: true, ...onPhone })
   await page.route('https://api.open5e.com/**', (route) =>
     route.fulfill({ json: { next: null, results: creatures }, headers: { 'access-control-allow-origin': '*' } }),
   )
@@ -45,101 +45,97 @@ const isAtHand = (target: Locator) =>
     return element.contains(document.elementFromPoint(left + width / 2, top + height / 2))
   })
 
-describe.each([
-  ['at a desk', { viewport: wide }],
-  ['on a phone', { viewport: phone, hasTouch: true, isMobile: true }],
-])('an encounter %s', (_, device) => {
-  test('is built from the index and a picture, fought for three rounds, and taken along as a file', async () => {
-    const page = await openEncounters(device)
-    const press = (name: string) => page.getByRole('button', { name, exact: true }).first().click()
-    await press('Build an encounter')
-    await tab(page, 'Builder & generator')
-    await page.getByLabel('Encounter name').fill('The undercroft')
-    await press('Use current party')
-    await press('Use reviewed party size & level')
-    expect(await page.getByLabel('Party size').inputValue()).toBe('5')
-    await page.getByRole('combobox', { name: 'Generation target' }).selectOption('Exact enemy CR')
-    await page.getByRole('combobox', { name: 'Enemy CR' }).selectOption('1/4')
-    await page.getByLabel('Enemy count').fill('6')
-    await press('Generate & add enemies')
-    await page.getByText('Added 6 enemies.').waitFor()
-    expect(await findBarriers(page)).toEqual([])
+test('an encounter is built from the index and a picture, fought for three rounds, and taken along as a file', async () => {
+  const page = await openEncounters()
+  const press = (name: string) => page.getByRole('button', { name, exact: true }).first().click()
+  await press('Build an encounter')
+  await tab(page, 'Builder & generator')
+  await page.getByLabel('Encounter name').fill('The undercroft')
+  await press('Use current party')
+  await press('Use reviewed party size & level')
+  expect(await page.getByLabel('Party size').inputValue()).toBe('5')
+  await page.getByRole('combobox', { name: 'Generation target' }).selectOption('Exact enemy CR')
+  await page.getByRole('combobox', { name: 'Enemy CR' }).selectOption('1/4')
+  await page.getByLabel('Enemy count').fill('6')
+  await press('Generate & add enemies')
+  await page.getByText('Added 6 enemies.').waitFor()
+  await atEachWidth(page, expectUsable)
 
-    const picture = { name: 'miller.png', mimeType: 'image/png', buffer: await photographed(page, statblock) }
-    await page.getByLabel('Import statblock picture').setInputFiles(picture)
-    await page.getByText('Miller · AC 11 · HP 22 · Initiative +0 · CR 0.5 · 100 XP').waitFor()
-    await press('Add reviewed creature')
-    const roster = page.getByRole('tabpanel').getByRole('list')
-    const row = (name: string) => roster.getByRole('button', { name: new RegExp(name) }).first()
-    await row('Miller').waitFor()
+  const picture = { name: 'miller.png', mimeType: 'image/png', buffer: await photographed(page, statblock) }
+  await page.getByLabel('Import statblock picture').setInputFiles(picture)
+  await page.getByText('Miller · AC 11 · HP 22 · Initiative +0 · CR 0.5 · 100 XP').waitFor()
+  await press('Add reviewed creature')
+  const roster = page.getByRole('tabpanel').getByRole('list')
+  const row = (name: string) => roster.getByRole('button', { name: new RegExp(name) }).first()
+  await row('Miller').waitFor()
 
-    // The highest begins; who hasn't rolled comes last.
-    const card = (name: string) =>
-      page
-        .getByRole('group')
-        .filter({ has: page.getByRole('heading', { name }) })
-        .last()
-    await card('Goblin 2').getByLabel('Initiative', { exact: true }).fill('4')
-    await card('Miller').getByLabel('Initiative', { exact: true }).fill('17')
-    await press('Sort initiative')
-    await press('Save encounter')
-    await page.getByText('Encounter saved.').waitFor()
-    await press('Start encounter')
-    await page.getByRole('button', { name: 'Start encounter' }).waitFor({ state: 'detached' })
-    expect(await findBarriers(page)).toEqual([])
+  // The highest begins; who hasn't rolled comes last.
+  const card = (name: string) =>
+    page
+      .getByRole('group')
+      .filter({ has: page.getByRole('heading', { name }) })
+      .last()
+  await card('Goblin 2').getByLabel('Initiative', { exact: true }).fill('4')
+  await card('Miller').getByLabel('Initiative', { exact: true }).fill('17')
+  await press('Sort initiative')
+  await press('Save encounter')
+  await page.getByText('Encounter saved.').waitFor()
+  await press('Start encounter')
+  await page.getByRole('button', { name: 'Start encounter' }).waitFor({ state: 'detached' })
+  await atEachWidth(page, expectUsable)
 
-    const turns = page.getByRole('group', { name: 'Turn order' })
-    const next = turns.getByRole('button', { name: 'Next turn' })
-    const hand = page.getByRole('group').filter({ has: page.getByRole('button', { name: 'Current turn' }) })
-    const damage = hand.getByRole('button', { name: 'Damage' })
-    // The card may move to another place, and keeps the focus there.
-    await card('Miller').getByRole('button', { name: 'Set active' }).click()
-    await turns.getByText('Miller').waitFor()
-    expect(await hasFocus(hand.getByRole('button', { name: 'Current turn' }))).toBe(true)
-    await page.getByLabel('HP adjustment').first().fill('5')
-    for (let turn = 0; turn < 7; turn += 1) {
-      expect([await isAtHand(damage), await isAtHand(next)]).toEqual([true, true])
-      await damage.click()
-      await next.click()
-    }
-    await turns.getByText('Round 2').waitFor()
-    await turns.getByText('Miller').waitFor()
-    expect(await acting(page).textContent()).toContain('17 / 22')
-    expect(await findBarriers(page)).toEqual([])
-
-    // The page goes in the middle of the round, with all that happened since the last save.
+  const turns = page.getByRole('group', { name: 'Turn order' })
+  const next = turns.getByRole('button', { name: 'Next turn' })
+  const hand = page.getByRole('group').filter({ has: page.getByRole('button', { name: 'Current turn' }) })
+  const damage = hand.getByRole('button', { name: 'Damage' })
+  // The card may move to another place, and keeps the focus there.
+  await card('Miller').getByRole('button', { name: 'Set active' }).click()
+  await turns.getByText('Miller').waitFor()
+  expect(await hasFocus(hand.getByRole('button', { name: 'Current turn' }))).toBe(true)
+  await page.getByLabel('HP adjustment').first().fill('5')
+  for (let turn = 0; turn < 7; turn += 1) {
+    if (turn === 3) await page.setViewportSize(wide)
+    expect([await isAtHand(damage), await isAtHand(next)]).toEqual([true, true])
     await damage.click()
-    await page.waitForTimeout(500)
-    await page.reload()
-    await page.getByText('Unsaved changes').waitFor()
-    await turns.getByText('Round 2').waitFor()
-    expect(await acting(page).textContent()).toContain('12 / 22')
-    expect(await isAtHand(damage)).toBe(true)
-    await press('Save encounter')
-    await page.getByText('Encounter saved.').waitFor()
-    expect(await hasFocus(page.getByRole('button', { name: 'Save encounter' }))).toBe(true)
+    await next.click()
+  }
+  await turns.getByText('Round 2').waitFor()
+  await turns.getByText('Miller').waitFor()
+  expect(await acting(page).textContent()).toContain('17 / 22')
+  await atEachWidth(page, expectUsable)
 
-    await tab(page, 'Roll history')
-    await page.getByLabel('Roll label').fill('Saving throw')
-    await press('Roll dice')
-    await page.getByRole('region', { name: 'Roll history' }).getByText('Saving throw').waitFor()
-    expect(await findBarriers(page)).toEqual([])
-    await tab(page, 'Battle tracker')
-    for (let turn = 0; turn < 14; turn += 1) await next.click()
-    await turns.getByText('Round 4').waitFor()
+  // The page goes in the middle of the round, with all that happened since the last save.
+  await damage.click()
+  await page.waitForTimeout(500)
+  await page.reload()
+  await page.getByText('Unsaved changes').waitFor()
+  await turns.getByText('Round 2').waitFor()
+  expect(await acting(page).textContent()).toContain('12 / 22')
+  await atEachWidth(page, () => expect.poll(() => isAtHand(damage)).toBe(true))
+  await press('Save encounter')
+  await page.getByText('Encounter saved.').waitFor()
+  expect(await hasFocus(page.getByRole('button', { name: 'Save encounter' }))).toBe(true)
 
-    const download = page.waitForEvent('download')
-    await press('Export draft')
-    const file = await download
-    expect(file.suggestedFilename()).toBe('The_undercroft.json')
-    const saved = await buffer(await file.createReadStream())
-    await press('Save encounter')
-    await page.getByText('Encounter saved.').waitFor()
-    await page
-      .getByLabel('Import encounter JSON')
-      .setInputFiles({ name: 'again.json', mimeType: 'application/json', buffer: saved })
-    await page.getByRole('button', { name: 'Start encounter' }).waitFor()
-    await turns.getByText('Round 4').waitFor()
-    expect(await acting(page).textContent()).toContain('12 / 22')
-  })
+  await tab(page, 'Roll history')
+  await page.getByLabel('Roll label').fill('Saving throw')
+  await press('Roll dice')
+  await page.getByRole('region', { name: 'Roll history' }).getByText('Saving throw').waitFor()
+  await atEachWidth(page, expectUsable)
+  await tab(page, 'Battle tracker')
+  for (let turn = 0; turn < 14; turn += 1) await next.click()
+  await turns.getByText('Round 4').waitFor()
+
+  const download = page.waitForEvent('download')
+  await press('Export draft')
+  const file = await download
+  expect(file.suggestedFilename()).toBe('The_undercroft.json')
+  const saved = await buffer(await file.createReadStream())
+  await press('Save encounter')
+  await page.getByText('Encounter saved.').waitFor()
+  await page
+    .getByLabel('Import encounter JSON')
+    .setInputFiles({ name: 'again.json', mimeType: 'application/json', buffer: saved })
+  await page.getByRole('button', { name: 'Start encounter' }).waitFor()
+  await turns.getByText('Round 4').waitFor()
+  expect(await acting(page).textContent()).toContain('12 / 22')
 })

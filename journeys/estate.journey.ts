@@ -8,7 +8,7 @@ import { expectUsable } from './expect-usable.ts'
 import { joinRoom, readLink, startRoom } from './host-campaign.ts'
 import { openCampaign } from './open-campaign.ts'
 import { stage } from './stage.ts'
-import { phone, travel, wide } from './travel.ts'
+import { atEachWidth, goTo, onPhone, travel } from './travel.ts'
 
 const mill = holding({ id: 'mill', name: 'Marl Mill', kind: 'property', unitCopper: 50_000, locationId: 'port' })
 const logs = holding({ id: 'logs', name: 'Alder logs', quantity: 12 })
@@ -36,7 +36,7 @@ async function choose(page: Page, form: string, label: string, option: string) {
 
 /** In the DM's inbox. */
 async function approve(dm: Page, what: string) {
-  await dm.goto('/features/review')
+  await goTo(dm, '/features/review')
   await dm.getByRole('button', { name: `Approve ${what}` }).click()
   await dm.getByText('Approved').first().waitFor()
 }
@@ -61,7 +61,7 @@ async function setUpMill(dm: Page) {
   await recipe.getByLabel('Full contractor labor cost (copper)').fill('2000')
   await recipe.getByLabel('Required Building timber (bundle)').fill('8')
   await choose(dm, 'Add construction, gathering or production recipe', 'Completed building / upgrade template', 'Barn')
-  await expectUsable(dm)
+  await atEachWidth(dm, expectUsable)
   await recipe.getByRole('button', { name: 'Save' }).click()
   await dm.getByText('Raise a barn').first().waitFor()
   await unfold(dm, 'City post offices & delivery rules')
@@ -80,23 +80,20 @@ async function setUpMill(dm: Page) {
   await hire.getByLabel('Manager with delegated duties').check()
   await hire.getByLabel('reports').check()
   await record(dm, 'Hire property staff', 'Approve contract')
-  await expectUsable(dm)
+  await atEachWidth(dm, expectUsable)
 }
 
-test.each([
-  ['at a desk', { viewport: wide }],
-  ['on a phone', { viewport: phone, hasTouch: true, isMobile: true }],
-])('timber is stored at a mill, and a barn stands a month later, %s', async (_, device) => {
+test('timber is stored at a mill, and a barn stands a month later', async () => {
   const account = await createDmAccount(stage().site, `estate-${Date.now()}-${Math.random()}@example.org`)
-  const { page: dm } = await travel('/settings', { asDm: true, account, ...device })
+  const { page: dm } = await travel('/settings', { asDm: true, account })
   await openCampaign(dm, table)
-  await dm.goto('/features/properties')
+  await goTo(dm, '/features/properties')
   await setUpMill(dm)
-  await dm.goto('/share')
+  await goTo(dm, '/share')
   await startRoom(dm)
 
-  const player = await joinRoom(await readLink(dm), 'Ana', device)
-  await player.goto('/features/properties')
+  const player = await joinRoom(await readLink(dm), 'Ana', onPhone)
+  await goTo(player, '/features/properties')
   await unfold(player, 'Storage & material staging')
   const move = slip(player, 'Move stored goods')
   await move.getByLabel('Item quantity').fill('10')
@@ -105,14 +102,14 @@ test.each([
   await move.getByLabel('Storage action').selectOption('withdraw')
   await move.getByLabel('Item quantity').fill('2')
   await record(player, 'Move stored goods', 'Request withdrawal')
-  await expectUsable(player)
+  await atEachWidth(player, expectUsable)
 
   await approve(dm, 'withdrawal')
   await record(player, 'Move stored goods', 'Collect approved withdrawal')
   await player.getByText('8 × Alder logs').waitFor()
 
   // Only the DM knows that the logs are what a barn is built of.
-  await dm.goto('/features/properties')
+  await goTo(dm, '/features/properties')
   await unfold(dm, 'Storage & material staging')
   await unfold(dm, 'DM material & weight review')
   await slip(dm, 'Material review: Alder logs').getByLabel('Weight per item').fill('40')
@@ -121,19 +118,19 @@ test.each([
   await unfold(player, 'Construction, upgrades & downtime work')
   const plan = slip(player, 'Plan property work')
   await plan.getByLabel('Paid full-day workers').fill('1')
-  await expectUsable(player)
+  await atEachWidth(player, expectUsable)
   await record(player, 'Plan property work', 'Submit for DM review')
   await unfold(player, 'Letters & manager orders')
   await slip(player, 'Send a property letter').getByLabel('Manager instruction').selectOption('report')
   await record(player, 'Send a property letter', 'Pay postage & send')
-  await expectUsable(player)
+  await atEachWidth(player, expectUsable)
 
   await approve(dm, 'work')
-  await dm.goto('/features/downtime')
+  await goTo(dm, '/features/downtime')
   await dm.getByLabel('In-game days').fill('30')
   await dm.getByRole('button', { name: 'Preview downtime' }).click()
   await dm.getByText('Raise a barn').first().waitFor()
-  await expectUsable(dm)
+  await atEachWidth(dm, expectUsable)
   await dm.getByRole('button', { name: 'Approve downtime now' }).click()
   await dm.getByRole('button', { name: 'Preview downtime' }).waitFor()
 
@@ -141,7 +138,7 @@ test.each([
   await own.getByText('Logging camp or sawmill · Barn').waitFor()
   await own.getByText('Storage is empty.').waitFor()
   await own.getByText('Marl Mill: 8 stored items; 1 ongoing projects; 1 active staff.').waitFor()
-  await player.goto('/party?section=funds')
+  await goTo(player, '/party?section=funds')
   // 100 gp, less 20 for the barn's builder and 3 sp for the letter.
   await player.getByText('79 gp, 7 sp').first().waitFor()
   await player.getByText('Alder logs').first().waitFor()

@@ -3,17 +3,14 @@ import { fair } from '#model/testing/fair.ts'
 import { expectUsable } from './expect-usable.ts'
 import { handDevice } from './hand-device.ts'
 import { openCampaign } from './open-campaign.ts'
-import { phone, travel, wide } from './travel.ts'
+import { atEachWidth, goTo, onPhone, travel, wide } from './travel.ts'
 
-test.each([
-  ['at a desk', { viewport: wide }],
-  ['on a phone', { viewport: phone, hasTouch: true, isMobile: true }],
-])('somebody buys wheat and sells some of it, and the DM takes the sale back %s', async (_, device) => {
-  const { page } = await travel('/settings', { asDm: true, ...device })
+test('somebody buys wheat and sells some of it, and the DM takes the sale back', async () => {
+  const { page } = await travel('/settings', { asDm: true, ...onPhone })
   await openCampaign(page, fair())
-  await page.goto('/market#global-market')
+  await goTo(page, '/market#global-market')
   await page.getByRole('region', { name: 'Provisions quotes' }).waitFor()
-  await expectUsable(page)
+  await atEachWidth(page, expectUsable)
   await page.getByRole('link', { name: /^View Wheat/ }).click()
 
   const sheet = page.getByRole('region', { name: 'Corn Exchange' })
@@ -23,16 +20,17 @@ test.each([
   await sheet.getByText('Recorded.').waitFor()
   await sheet.getByLabel('Trade direction').selectOption('Sell')
   await sheet.getByLabel('Commodity lot').selectOption('Wheat · 3 sack · carried')
-  await expectUsable(page)
+  await atEachWidth(page, expectUsable)
   await sheet.getByRole('button', { name: 'Sell commodity' }).click()
   await sheet.getByRole('option', { name: 'Ana · 9 gp, 3 sp' }).waitFor({ state: 'attached' })
 
+  await page.setViewportSize(wide)
   await page.getByRole('button', { name: 'Trade receipts · 2' }).click()
   await page.getByRole('button', { name: 'Review reversal' }).first().click()
   const review = page.getByRole('dialog', { name: 'Review trade reversal' })
   await review.getByText('Sale: 1 sack of Wheat · 2 sp').waitFor()
   await review.getByLabel('Reason for trade reversal').fill('It was seed corn.')
-  await expectUsable(page)
+  await atEachWidth(page, expectUsable)
   await review.getByRole('button', { name: 'Reverse trade' }).click()
   await review.getByText('A reversal receipt is present for this trade.').waitFor()
   await review.getByRole('button', { name: 'Close reversal review' }).click()
@@ -42,5 +40,5 @@ test.each([
   await page.getByRole('button', { name: 'Trade receipts · 3' }).click()
   await page.getByRole('heading', { name: 'Reversal of sale 1 sack of Wheat' }).waitFor()
   expect(await page.getByRole('button', { name: 'Review reversal' }).count()).toBe(0)
-  await expectUsable(page)
+  await atEachWidth(page, expectUsable)
 })

@@ -1,12 +1,12 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { seatKey } from '#storage/device/seat.ts'
-import { findBarriers } from './find-barriers.ts'
-import { openShop, phone, ropeIn, travel, wide } from './travel.ts'
+import { expectUsable } from './expect-usable.ts'
+import { atEachWidth, goTo, onPhone, openShop, ropeIn, travel, wide } from './travel.ts'
 
 /** The device is handed to a player with this character, who knows all shops, or goes back to the DM. */
 async function handOver(page: Page, purseId?: string) {
-  await page.goto('/market')
+  await goTo(page, '/market')
   const shops = page.locator('main a[href^="/shop/"]')
   await shops.first().waitFor()
   const shopIds = await shops.evaluateAll((links) => links.map((link) => (link as HTMLAnchorElement).pathname.slice(6)))
@@ -20,7 +20,7 @@ async function handOver(page: Page, purseId?: string) {
 
 /** What the shop's price tells of the party's standing. */
 async function readStanding(page: Page, text: string) {
-  await page.goto('/market')
+  await goTo(page, '/market')
   await openShop(page)
   await ropeIn(page).getByRole('button', { name: 'Why this price?' }).click()
   await ropeIn(page).getByRole('region', { name: 'Price breakdown' }).getByText(text).waitFor()
@@ -28,11 +28,8 @@ async function readStanding(page: Page, text: string) {
 
 const secret = 'The toll-keeper sells his second book behind the tannery.'
 
-test.each([
-  ['At a desk', wide],
-  ['On a phone', phone],
-])('%s, a guild moves a price before anybody knows it, and sells its secret to one character', async (_, viewport) => {
-  const { page } = await travel('/features/factions', { asDm: true, viewport })
+test('a guild moves a price before anybody knows it, and sells its secret to one character', async () => {
+  const { page } = await travel('/features/factions', { asDm: true, ...onPhone })
   const form = page.getByRole('form', { name: 'Add a faction' })
   await form.getByLabel('Name').fill('The Black Hand')
   await form.getByRole('checkbox', { name: 'Hearth & Nail' }).check()
@@ -65,8 +62,9 @@ test.each([
   await guild.getByLabel('Record a purchase for').selectOption('Kaito (100 Favor)')
   await guild.getByRole('button', { name: 'Record purchase' }).click()
   await guild.getByText('Recorded: Kaito spent 4 Favor.').waitFor()
-  expect(await findBarriers(page)).toEqual([])
+  await atEachWidth(page, expectUsable)
 
+  await page.setViewportSize(wide)
   for (const [buyer, hint, isTold] of [
     [kaito, '1 on offer · 96 Favor', 1],
     [hemi, '1 on offer · 100 Favor', 0],
@@ -75,7 +73,7 @@ test.each([
     await page.getByRole('button', { name: hint }).click()
     await page.getByText('Ask for something with your Favor.').waitFor()
     expect(await page.getByText(secret).count()).toBe(isTold)
-    expect(await findBarriers(page)).toEqual([])
+    await atEachWidth(page, expectUsable)
   }
   await readStanding(page, 'The Black Hand: Liked −5%')
 })

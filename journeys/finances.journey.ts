@@ -1,13 +1,10 @@
 import { expect, test } from 'vitest'
 import { expectUsable } from './expect-usable.ts'
 import { handDevice } from './hand-device.ts'
-import { phone, travel, wide } from './travel.ts'
+import { atEachWidth, goTo, onPhone, travel, wide } from './travel.ts'
 
-test.each([
-  ['at a desk', { viewport: wide }],
-  ['on a phone', { viewport: phone, hasTouch: true, isMobile: true }],
-])('a loan is granted, paid back and found again in every book %s', async (_, device) => {
-  const { page } = await travel('/party', { asDm: true, ...device })
+test('a loan is granted, paid back and found again in every book', async () => {
+  const { page } = await travel('/party', { asDm: true, ...onPhone })
   await handDevice(page, 'player')
   await page.goto('/features/bank')
   await page.getByLabel('Borrow for').selectOption('Hemi')
@@ -23,27 +20,27 @@ test.each([
     .click()
   await page.getByRole('article', { name: /^Approved/ }).waitFor()
 
-  await page.goto('/features/bank')
+  await goTo(page, '/features/bank')
   const lent = page.getByRole('article', { name: 'A mule' })
   await lent.getByRole('button', { name: 'Edit terms' }).click()
   await page.getByLabel('Interest per period (%)').fill('5')
   await page.getByLabel('Period (in-game days)').fill('7')
   await page.getByLabel('Scheduled repayment per period (cp)', { exact: true }).fill('2000')
-  await expectUsable(page)
+  await atEachWidth(page, expectUsable)
   await page.getByRole('button', { name: 'Save loan terms' }).click()
   await lent.getByText('5% simple every 7 days').waitFor()
 
-  await page.goto('/features/financial')
+  await goTo(page, '/features/financial')
   await page.getByRole('heading', { name: 'Recurring financial agreements' }).waitFor()
   const add = page.getByRole('button', { name: 'Add a schedule' })
   if (await add.isVisible()) await add.click()
   await page.getByLabel('Schedule name').fill('Copying letters')
   await page.getByLabel('Campaign account').selectOption('Hemi')
-  await expectUsable(page)
+  await atEachWidth(page, expectUsable)
   await page.getByRole('button', { name: 'Save schedule' }).click()
   await page.getByRole('article', { name: 'Copying letters' }).waitFor()
 
-  await page.goto('/features/downtime')
+  await goTo(page, '/features/downtime')
   await page.getByLabel('In-game days').fill('10')
   await page.getByRole('button', { name: 'Preview downtime' }).click()
   const days = page.getByRole('region', { name: 'Between sessions · 10 days' })
@@ -52,13 +49,16 @@ test.each([
   expect(await days.locator('dl').innerText()).toMatch(
     /Revenue\s+10\s*gp[^]*installments paid\s+20\s*gp[^]*added\s+2\s*gp/,
   )
-  await page.evaluate(() => scrollTo(0, 0))
-  const { height } = page.viewportSize() ?? wide
-  for (const part of [days.getByText('Revenue'), approve]) {
-    const box = await part.boundingBox()
-    expect(box && box.y + box.height).toBeLessThan(height)
-  }
-  await expectUsable(page)
+  await atEachWidth(page, async () => {
+    await page.evaluate(() => scrollTo(0, 0))
+    const { height } = page.viewportSize() ?? wide
+    for (const part of [days.getByText('Revenue'), approve]) {
+      const box = await part.boundingBox()
+      expect(box && box.y + box.height).toBeLessThan(height)
+    }
+    await expectUsable(page)
+  })
+  await page.setViewportSize(wide)
   await approve.click()
   await page.getByRole('button', { name: 'Preview downtime' }).waitFor()
 
@@ -67,7 +67,7 @@ test.each([
   const loan = page.getByRole('region', { name: 'A mule' })
   await loan.getByRole('button', { name: 'Pay remaining debt' }).click()
   await loan.getByText('Preview: 0 cp interest + 32 gp, 5 sp principal. Remaining debt 0 cp;').waitFor()
-  await expectUsable(page)
+  await atEachWidth(page, expectUsable)
   await loan.getByRole('button', { name: 'Make repayment' }).click()
   await loan.getByRole('button', { name: 'Make repayment' }).waitFor({ state: 'detached' })
 
@@ -76,7 +76,7 @@ test.each([
   await records.getByText('Finance: Loan approved').waitFor()
   await records.getByText('Finance: A mule: manual repayment').waitFor()
   await records.getByText('Finance: Between sessions: A mule').waitFor()
-  await expectUsable(page)
+  await atEachWidth(page, expectUsable)
 
   await handDevice(page, 'dm')
   await page.goto('/features/reports')

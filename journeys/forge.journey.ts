@@ -2,30 +2,27 @@ import { expect, test } from 'vitest'
 import { holding } from '#model/testing/campaign.ts'
 import { smith, village } from '#model/testing/village.ts'
 import { createDmAccount } from './dm-account.ts'
-import { findBarriers } from './find-barriers.ts'
+import { expectUsable } from './expect-usable.ts'
 import { joinRoom, readLink, startRoom } from './host-campaign.ts'
 import { openCampaign } from './open-campaign.ts'
 import { stage } from './stage.ts'
-import { phone, pressHastily, travel, wide } from './travel.ts'
+import { atEachWidth, goTo, onPhone, pressHastily, travel } from './travel.ts'
 
 const { blacksmithServices: _, ...npc } = smith
 const table = village({ npc, holdings: [holding({ name: 'Star iron', quantity: 2 })] })
 
-test.each([
-  ['at a desk', { viewport: wide }],
-  ['on a phone', { viewport: phone, hasTouch: true, isMobile: true }],
-])('a sword is designed, paid, made and fetched %s', async (_, device) => {
+test('a sword is designed, paid, made and fetched', async () => {
   const account = await createDmAccount(stage().site, `forge-${Date.now()}-${Math.random()}@example.org`)
-  const { page: dm } = await travel('/settings', { asDm: true, account, ...device })
+  const { page: dm } = await travel('/settings', { asDm: true, account })
   await openCampaign(dm, table)
-  await dm.goto('/features/npcs')
+  await goTo(dm, '/features/npcs')
   await dm.getByText('Details & actions').click()
   await dm.getByRole('button', { name: 'Configure NPC' }).click()
   await dm.getByLabel('Offers blacksmith services').check()
   await dm.getByRole('button', { name: 'Save NPC configuration' }).click()
   await dm.getByRole('heading', { name: 'Configure NPC' }).waitFor({ state: 'detached' })
 
-  await dm.goto('/shop/shop')
+  await goTo(dm, '/shop/shop')
   await dm.getByRole('button', { name: 'Configure blacksmith services' }).click()
   await dm.getByRole('button', { name: 'Save blacksmith services' }).click()
   await dm.getByText('Identify inventory materials for contributions').click()
@@ -33,12 +30,12 @@ test.each([
   await dm.getByRole('option', { name: /^Star iron/ }).click()
   await dm.getByRole('button', { name: 'Identify smith contribution material' }).click()
   await dm.getByText('Recorded.').last().waitFor()
-  expect(await findBarriers(dm)).toEqual([])
-  await dm.goto('/share')
+  await atEachWidth(dm, expectUsable)
+  await goTo(dm, '/share')
   await startRoom(dm)
 
-  const player = await joinRoom(await readLink(dm), 'Ana', device)
-  await player.goto('/shop/shop')
+  const player = await joinRoom(await readLink(dm), 'Ana', onPhone)
+  await goTo(player, '/shop/shop')
   await player.getByRole('button', { name: 'Design a custom item' }).click()
   await player.getByLabel('Unique item name').fill('Dawn')
   const blade = player.getByRole('button', { name: 'Blade' })
@@ -48,7 +45,7 @@ test.each([
   await player.getByRole('button', { name: 'Review commission' }).click()
   const review = player.getByRole('region', { name: 'Commission review' })
   await review.getByText('Pay 19 gp, 2 sp, 5 cp now · 4 approved downtime days').waitFor()
-  expect(await findBarriers(player)).toEqual([])
+  await atEachWidth(player, expectUsable)
   // What is designed anew has to be looked at again.
   const pay = player.getByRole('button', { name: 'Place paid commission' })
   await player.getByLabel('Engraving').fill('Ana’s')
@@ -60,7 +57,7 @@ test.each([
   await commission.getByText('0/4 approved downtime days · paid 19 gp, 2 sp, 5 cp').waitFor()
 
   // Days that the DM looks at before the room has the order would leave it out.
-  await dm.goto('/shop/shop')
+  await goTo(dm, '/shop/shop')
   await dm.getByRole('article', { name: 'Commission Dawn' }).waitFor()
   await dm.getByRole('button', { name: /Session controls/ }).click()
   const dialog = dm.getByRole('dialog')
@@ -75,7 +72,7 @@ test.each([
 
   await commission.getByRole('button', { name: 'Collect crafted item' }).click()
   await commission.getByText('Collected into inventory.').waitFor()
-  await player.goto('/party?section=funds')
+  await goTo(player, '/party?section=funds')
   await player.getByRole('button', { name: 'more about Dawn' }).click()
   await player.getByText('Made by Mira at The Full Sack.').first().waitFor()
 })

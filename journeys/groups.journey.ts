@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
-import { describe, expect, test } from 'vitest'
-import { findBarriers } from './find-barriers.ts'
-import { phone, travel, wide } from './travel.ts'
+import { expect, test } from 'vitest'
+import { expectUsable } from './expect-usable.ts'
+import { atEachWidth, goTo, onPhone, travel, wide } from './travel.ts'
 
 /** Gives the campaign a city with two quarters. */
 async function addPlaces(page: Page) {
@@ -37,7 +37,7 @@ async function addPlaces(page: Page) {
 
 /** Hands the device to the player of one character, or back to the DM. */
 async function hand(page: Page, name?: string) {
-  await page.goto('/party?section=funds')
+  await goTo(page, '/party?section=funds')
   const purse = page.locator('[id^=purse-]').filter({ hasText: name ?? '' })
   await purse.first().waitFor({ state: 'attached' })
   const purseId = decodeURIComponent(((await purse.first().getAttribute('id')) ?? '').slice(6))
@@ -52,83 +52,79 @@ async function hand(page: Page, name?: string) {
   await page.goto('/party?section=characters')
 }
 
-describe.each([
-  ['at a desk', { viewport: wide }],
-  ['on a phone', { viewport: phone, hasTouch: true, isMobile: true }],
-])('the party %s', (_, device) => {
-  test('splits three ways, asks for a move, changes places and regroups', async () => {
-    const { page } = await travel('/party?section=characters', { asDm: true, ...device })
-    await addPlaces(page)
-    const dialog = page.getByRole('dialog')
-    const goesTo = (who: string, group: string) =>
-      dialog
-        .getByRole('group', { name: `Group for ${who}` })
-        .getByRole('button', { name: group })
-        .click()
+test('the party splits three ways, asks for a move, changes places and regroups', async () => {
+  const { page } = await travel('/party?section=characters', { asDm: true, ...onPhone })
+  await addPlaces(page)
+  const dialog = page.getByRole('dialog')
+  const goesTo = (who: string, group: string) =>
+    dialog
+      .getByRole('group', { name: `Group for ${who}` })
+      .getByRole('button', { name: group })
+      .click()
 
-    await page.getByRole('button', { name: 'Split the party' }).click()
-    await dialog.getByLabel('Group B name').fill('Scouts')
-    await dialog.getByLabel('Where group B is').selectOption({ label: 'The coast / Stormport / Docks · area' })
-    await dialog.getByRole('button', { name: '+ Add another group (up to 6)' }).click()
-    await dialog.getByLabel('Group C name').fill('Guards')
-    await goesTo('Hemi', 'Scouts')
-    await goesTo('Kaito', 'Guards')
-    expect(await findBarriers(page)).toEqual([])
-    await dialog.getByRole('button', { name: 'Review split…' }).click()
-    await dialog
-      .getByLabel(/Hide this group's place/)
-      .first()
-      .check()
-    await dialog.getByRole('button', { name: 'Split the party' }).click()
-    await dialog.getByText('moved to Stormport · Docks').waitFor()
-    await dialog.getByRole('button', { name: 'See groups' }).click()
-    await page.getByRole('article', { name: 'Scouts, group B' }).getByText('Stormport · Docks').waitFor()
-    await page.goto('/')
-    await page.getByRole('region', { name: 'Party groups' }).getByText('Scouts · Stormport · Docks · 1').waitFor()
+  await page.getByRole('button', { name: 'Split the party' }).click()
+  await dialog.getByLabel('Group B name').fill('Scouts')
+  await dialog.getByLabel('Where group B is').selectOption({ label: 'The coast / Stormport / Docks · area' })
+  await dialog.getByRole('button', { name: '+ Add another group (up to 6)' }).click()
+  await dialog.getByLabel('Group C name').fill('Guards')
+  await goesTo('Hemi', 'Scouts')
+  await goesTo('Kaito', 'Guards')
+  await atEachWidth(page, expectUsable)
+  await dialog.getByRole('button', { name: 'Review split…' }).click()
+  await dialog
+    .getByLabel(/Hide this group's place/)
+    .first()
+    .check()
+  await dialog.getByRole('button', { name: 'Split the party' }).click()
+  await dialog.getByText('moved to Stormport · Docks').waitFor()
+  await dialog.getByRole('button', { name: 'See groups' }).click()
+  await page.getByRole('article', { name: 'Scouts, group B' }).getByText('Stormport · Docks').waitFor()
+  await goTo(page, '/')
+  await page.getByRole('region', { name: 'Party groups' }).getByText('Scouts · Stormport · Docks · 1').waitFor()
 
-    await hand(page, 'Kaito')
-    const own = page.getByRole('region', { name: 'Your group' })
-    await own.getByText("You're with Guards").waitFor()
-    await own.getByText('Elsewhere').waitFor()
-    const ask = async (place: string) => {
-      await own.getByRole('button', { name: /Move your group/ }).click()
-      await own.getByLabel('Where to').selectOption({ label: place })
-      await own.getByRole('button', { name: 'Ask the DM' }).click()
-      await own.getByText('waiting for the DM').waitFor()
-    }
-    await ask('The coast · region')
+  await hand(page, 'Kaito')
+  const own = page.getByRole('region', { name: 'Your group' })
+  await own.getByText("You're with Guards").waitFor()
+  await own.getByText('Elsewhere').waitFor()
+  const ask = async (place: string) => {
+    await own.getByRole('button', { name: /Move your group/ }).click()
+    await own.getByLabel('Where to').selectOption({ label: place })
+    await own.getByRole('button', { name: 'Ask the DM' }).click()
+    await own.getByText('waiting for the DM').waitFor()
+  }
+  await ask('The coast · region')
 
-    await hand(page)
-    const request = page.getByRole('article', { name: /Group move: Kaito/ })
-    await request.getByRole('button', { name: 'Deny request…' }).click()
-    await request.getByLabel('Reason (optional)').fill('The gates are shut')
-    await request.getByRole('button', { name: 'Deny request' }).click()
-    await page.getByText('Denied').first().waitFor()
+  await hand(page)
+  const request = page.getByRole('article', { name: /Group move: Kaito/ })
+  await request.getByRole('button', { name: 'Deny request…' }).click()
+  await request.getByLabel('Reason (optional)').fill('The gates are shut')
+  await request.getByRole('button', { name: 'Deny request' }).click()
+  await page.getByText('Denied').first().waitFor()
 
-    await hand(page, 'Kaito')
-    await own.getByText('denied · “The gates are shut”').waitFor()
-    await page.goto('/?view=overview')
-    await ask('The coast · region')
-    await hand(page)
-    await page.goto('/')
-    await page.getByRole('region', { name: 'Party groups' }).getByText('Guards · Stormport · 1').waitFor()
-    expect(await findBarriers(page)).toEqual([])
-    await page.getByRole('link', { name: /^Review Inbox ?1/ }).click()
-    await request.getByRole('button', { name: 'Approve move' }).click()
-    await page.getByRole('link', { name: 'View groups' }).click()
-    await page.getByRole('article', { name: 'Guards, group C' }).getByText('The coast').waitFor()
+  await page.setViewportSize(wide)
+  await hand(page, 'Kaito')
+  await own.getByText('denied · “The gates are shut”').waitFor()
+  await goTo(page, '/?view=overview')
+  await ask('The coast · region')
+  await hand(page)
+  await goTo(page, '/')
+  await page.getByRole('region', { name: 'Party groups' }).getByText('Guards · Stormport · 1').waitFor()
+  await atEachWidth(page, expectUsable)
+  await page.getByRole('link', { name: /^Review Inbox ?1/ }).click()
+  await request.getByRole('button', { name: 'Approve move' }).click()
+  await page.getByRole('link', { name: 'View groups' }).click()
+  await page.getByRole('article', { name: 'Guards, group C' }).getByText('The coast').waitFor()
 
-    await page.getByRole('button', { name: 'Edit groups…' }).click()
-    await goesTo('Hemi', 'Guards')
-    await goesTo('Kaito', 'Scouts')
-    await dialog.getByRole('button', { name: 'Save groups' }).click()
-    await page.getByRole('article', { name: 'Scouts, group B' }).getByText('Kaito').waitFor()
+  await page.getByRole('button', { name: 'Edit groups…' }).click()
+  await goesTo('Hemi', 'Guards')
+  await goesTo('Kaito', 'Scouts')
+  await dialog.getByRole('button', { name: 'Save groups' }).click()
+  await page.getByRole('article', { name: 'Scouts, group B' }).getByText('Kaito').waitFor()
 
-    await page.getByRole('button', { name: 'Merge…' }).click()
-    await dialog.getByRole('checkbox', { name: /Guards/ }).check()
-    await dialog.getByText('The party is whole again').waitFor()
-    await dialog.getByRole('button', { name: 'Merge · regroup the party' }).click()
-    await expect.poll(() => page.evaluate(() => document.activeElement?.textContent)).toBe('Split the party')
-    expect(await page.getByRole('article', { name: /, group/ }).count()).toBe(0)
-  })
+  await page.getByRole('button', { name: 'Merge…' }).click()
+  await dialog.getByRole('checkbox', { name: /Guards/ }).check()
+  await dialog.getByText('The party is whole again').waitFor()
+  await dialog.getByRole('button', { name: 'Merge · regroup the party' }).click()
+  await expect.poll(() => page.evaluate(() => document.activeElement?.textContent)).toBe('Split the party')
+  expect(await page.getByRole('article', { name: /, group/ }).count()).toBe(0)
 })

@@ -7,7 +7,7 @@ import { findBarriers } from './find-barriers.ts'
 import { joinRoom, readLink, startRoom } from './host-campaign.ts'
 import { openCampaign } from './open-campaign.ts'
 import { stage } from './stage.ts'
-import { phone, ropeIn, travel } from './travel.ts'
+import { goTo, onPhone, ropeIn, travel } from './travel.ts'
 
 const town = mapRecordSchema.parse({
   id: 'town',
@@ -59,11 +59,11 @@ test('a player walks from Here into a shop, buys, talks to somebody and finds a 
   const account = await createDmAccount(stage().site, 'here@example.org')
   const { page: dm } = await travel('/settings', { asDm: true, account })
   await openCampaign(dm, found)
-  await dm.goto('/share')
+  await goTo(dm, '/share')
   await startRoom(dm)
 
-  const ana = await joinRoom(await readLink(dm), 'Ana', { viewport: phone, hasTouch: true, isMobile: true })
-  await ana.goto('/maps')
+  const ana = await joinRoom(await readLink(dm), 'Ana', onPhone)
+  await goTo(ana, '/maps')
   const press = (name: string | RegExp) => ana.getByRole('button', { name, exact: true }).tap()
   await press('Here')
   const here = ana.getByRole('dialog', { name: 'Here' })
@@ -88,7 +88,7 @@ test('a player walks from Here into a shop, buys, talks to somebody and finds a 
   await ana.getByRole('button', { name: /^Quest area: A lost horse/ }).waitFor()
   expect(new URL(ana.url()).pathname).toBe('/maps')
 
-  await ana.goto('/maps?map=mill')
+  await goTo(ana, '/maps?map=mill')
   await press('Here')
   await press('Back to where the party is')
   await ana.getByRole('button', { name: /^Quest area: A lost horse/ }).waitFor()

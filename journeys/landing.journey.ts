@@ -1,12 +1,9 @@
 import { expect, test } from 'vitest'
 import { expectUsable } from './expect-usable.ts'
-import { phone, travel, wide } from './travel.ts'
+import { atEachWidth, phone, travel } from './travel.ts'
 
-test.each([
-  ['a wide screen', { viewport: wide }],
-  ['a phone', { viewport: phone, hasTouch: true }],
-])('the first page leads through its eight areas, on %s', async (_name, device) => {
-  const { page } = await travel('/welcome', device)
+test('the first page leads through its eight areas, on a phone and a wide screen', async () => {
+  const { page } = await travel('/welcome', { viewport: phone, hasTouch: true })
   const back = page.getByRole('button', { name: 'Previous areas' })
   const on = page.getByRole('button', { name: 'Next areas' })
   const steps = async (button: typeof on) => {
@@ -18,12 +15,14 @@ test.each([
     }
     return count
   }
-  await on.scrollIntoViewIfNeeded()
-  expect(await back.isDisabled()).toBe(true)
-  for (const button of [on, back]) {
-    const count = await steps(button)
-    expect(count).toBeGreaterThan(2)
-    expect(count).toBeLessThan(8)
-  }
-  await expectUsable(page)
+  await atEachWidth(page, async () => {
+    await on.scrollIntoViewIfNeeded()
+    expect(await back.isDisabled()).toBe(true)
+    for (const button of [on, back]) {
+      const count = await steps(button)
+      expect(count).toBeGreaterThan(2)
+      expect(count).toBeLessThan(8)
+    }
+    await expectUsable(page)
+  })
 })

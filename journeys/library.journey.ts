@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { expectUsable } from './expect-usable.ts'
 import { handDevice } from './hand-device.ts'
-import { phone, travel, wide } from './travel.ts'
+import { atEachWidth, goTo, onPhone, travel, wide } from './travel.ts'
 
 const entry = (id: string, name: string, kind: string, fields: object = {}) => ({
   id,
@@ -32,11 +32,8 @@ const pack = {
 }
 const file = (name: string) => ({ name, mimeType: 'application/json', buffer: Buffer.from(JSON.stringify(pack)) })
 
-test.each([
-  ['At a desk', wide],
-  ['On a phone', phone],
-])('%s, the DM brings in what a rulebook tells, and finds it from everywhere; players don’t', async (_, viewport) => {
-  const { page } = await travel('/library', { asDm: true, viewport })
+test('the DM brings in what a rulebook tells, and finds it from everywhere; players don’t', async () => {
+  const { page } = await travel('/library', { asDm: true, ...onPhone })
   const packs = page.getByRole('region', { name: 'Resource packs' })
   const press = (name: string) => page.getByRole('button', { name }).click()
   const choose = (name: string) => packs.locator('input[type=file]').setInputFiles(file(name))
@@ -58,16 +55,17 @@ test.each([
   await packs.getByRole('spinbutton', { name: 'Price for Barge tar, boiled' }).fill('12')
   await press('Add Barge tar, boiled to catalogue')
   await packs.getByText('Item added to this device’s catalogue.').waitFor()
-  await expectUsable(page)
+  await atEachWidth(page, expectUsable)
 
-  await page.goto('/party')
+  await goTo(page, '/party')
   await page.getByRole('button', { name: 'Search (Ctrl+K)' }).click()
   await page.getByRole('combobox', { name: 'Search screens, records and actions' }).fill('drowned')
   await page.getByRole('option', { name: 'Bell-drowned Monster', selected: true }).waitFor()
   await page.keyboard.press('Enter')
   const card = page.getByRole('region', { name: 'Library entry' })
   await card.getByText('Unknown — source review required').waitFor()
-  await expectUsable(page)
+  await atEachWidth(page, expectUsable)
+  await page.setViewportSize(wide)
   await card.getByRole('link', { name: 'Bell-founders’ yard' }).click()
   await card.getByText('Source location').waitFor()
   const address = page.url()
@@ -80,5 +78,5 @@ test.each([
   expect(await page.getByText('Resource pack').count()).toBe(0)
   await page.getByRole('searchbox', { name: 'Search library destinations and catalog' }).fill('tar')
   await page.getByText('No entries match your search.').waitFor()
-  await expectUsable(page)
+  await atEachWidth(page, expectUsable)
 })

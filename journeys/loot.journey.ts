@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core'
-import { describe, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { coinsToCopper, emptyCoins } from '#model/base/money/coins.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import { newCustomEnemy } from '#model/records/encounters/combatant.ts'
@@ -8,10 +8,10 @@ import { type Encounter, newEncounter } from '#model/records/encounters/encounte
 import type { DeviceEncounter } from '#model/records/encounters/kept-encounter.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import type { LedgerLine } from '#model/records/ledger/ledger-line.ts'
-import { findBarriers } from './find-barriers.ts'
+import { expectUsable } from './expect-usable.ts'
 import { hostCampaign } from './host-campaign.ts'
 import { stage } from './stage.ts'
-import { phone, travel, wide } from './travel.ts'
+import { atEachWidth, goTo, onPhone, travel, wide } from './travel.ts'
 
 const spoils: Encounter = {
   ...newEncounter(),
@@ -72,64 +72,61 @@ async function ask(page: Page, name: string, yes: string) {
   return answer
 }
 
-describe.each([
-  ['at a desk', { viewport: wide }],
-  ['on a phone', { viewport: phone, hasTouch: true, isMobile: true }],
-])('the loot %s', (_, device) => {
-  test('is divided among the party, looked through and handed out once', async () => {
-    const { page } = await travel('/encounters', { asDm: true, ...device })
-    const file = { name: 'toll.json', mimeType: 'application/json', buffer: Buffer.from(JSON.stringify(spoils)) }
-    await page.getByLabel('Import encounter JSON').setInputFiles(file)
-    await press(page, 'Conclude & review loot')
-    await confirm(page, 'Conclude & review loot').click()
-    await page.getByRole('heading', { name: 'Review the loot award' }).waitFor()
-    const before = await stored(page)
+test('the loot is divided among the party, looked through and handed out once', async () => {
+  const { page } = await travel('/encounters', { asDm: true, ...onPhone })
+  const file = { name: 'toll.json', mimeType: 'application/json', buffer: Buffer.from(JSON.stringify(spoils)) }
+  await page.getByLabel('Import encounter JSON').setInputFiles(file)
+  await press(page, 'Conclude & review loot')
+  await confirm(page, 'Conclude & review loot').click()
+  await page.getByRole('heading', { name: 'Review the loot award' }).waitFor()
+  const before = await stored(page)
 
-    await page.getByLabel('Recipient for item 2').selectOption({ label: 'Treasure pool · Party fund' })
-    await page.getByText('Details').first().click()
-    await page.getByLabel('Award unidentified').check()
-    await page.getByLabel('Name players see for item 1').fill('Old stick')
-    const coins = page.getByRole('region', { name: /^Total/ })
-    await coins.getByLabel('Split evenly among').check()
-    await coins.getByRole('button', { name: 'None' }).click()
-    for (const name of ['Hemi', 'Kaito']) await coins.getByLabel(name).check()
-    const experience = page.getByRole('region', { name: 'Experience from this encounter' })
-    await experience.getByRole('button', { name: 'None' }).click()
-    for (const name of ['Hemi', 'Kaito', 'Hrogvir']) await experience.getByLabel(name).check()
-    await experience.getByText('1 XP is not awarded.').waitFor()
-    expect(await findBarriers(page)).toEqual([])
+  await page.getByLabel('Recipient for item 2').selectOption({ label: 'Treasure pool · Party fund' })
+  await page.getByText('Details').first().click()
+  await page.getByLabel('Award unidentified').check()
+  await page.getByLabel('Name players see for item 1').fill('Old stick')
+  const coins = page.getByRole('region', { name: /^Total/ })
+  await coins.getByLabel('Split evenly among').check()
+  await coins.getByRole('button', { name: 'None' }).click()
+  for (const name of ['Hemi', 'Kaito']) await coins.getByLabel(name).check()
+  const experience = page.getByRole('region', { name: 'Experience from this encounter' })
+  await experience.getByRole('button', { name: 'None' }).click()
+  for (const name of ['Hemi', 'Kaito', 'Hrogvir']) await experience.getByLabel(name).check()
+  await experience.getByText('1 XP is not awarded.').waitFor()
+  await atEachWidth(page, expectUsable)
 
-    // The bar says what is missing, and leads there.
-    const bar = page.getByRole('group', { name: 'Loot transfer' })
-    await bar.getByRole('button', { name: /^Choose an existing recipient for item 1/ }).click()
-    const recipient = page.getByLabel('Recipient for item 1')
-    expect(await recipient.evaluate((field) => field === document.activeElement)).toBe(true)
-    await recipient.selectOption({ label: 'Hemi' })
-    await bar.getByRole('button', { name: 'Save review' }).click()
-    await bar.getByRole('button', { name: 'Transfer loot once' }).click()
-    await confirm(page, 'Transfer loot').evaluate((button) => {
-      for (let time = 0; time < 2; time += 1) button.dispatchEvent(new MouseEvent('click', { bubbles: true }))
-    })
-    await page.getByRole('heading', { name: 'Confirmed award receipt' }).waitFor()
-    expect(await findBarriers(page)).toEqual([])
+  await page.setViewportSize(wide)
 
-    const after = await stored(page)
-    const gain = (name: string) => {
-      const [then, now] = [before, after].map(({ purses }) => purses.find((purse) => purse.name === name))
-      return then && now ? [coinsToCopper(now.coins) - coinsToCopper(then.coins), now.sheet?.xp] : []
-    }
-    const [hemi, kaito, hrogvir, fund] = ['Hemi', 'Kaito', 'Hrogvir', 'Party fund'].map(gain)
-    expect([hemi?.[0], kaito?.[0], hrogvir?.[0], fund?.[0]]).toEqual([178, 178, 0, 1])
-    expect([hemi?.[1], kaito?.[1], hrogvir?.[1]]).toEqual([333, 333, 333])
-    expect(linesOf(after, after.encounters[0]?.award?.receiptId)).toHaveLength(5)
-    expect(after.holdings.length - before.holdings.length).toBe(2)
-    expect(JSON.stringify(after.ledger)).not.toContain('Wand of ruin')
+  // The bar says what is missing, and leads there.
+  const bar = page.getByRole('group', { name: 'Loot transfer' })
+  await bar.getByRole('button', { name: /^Choose an existing recipient for item 1/ }).click()
+  const recipient = page.getByLabel('Recipient for item 1')
+  expect(await recipient.evaluate((field) => field === document.activeElement)).toBe(true)
+  await recipient.selectOption({ label: 'Hemi' })
+  await bar.getByRole('button', { name: 'Save review' }).click()
+  await bar.getByRole('button', { name: 'Transfer loot once' }).click()
+  await confirm(page, 'Transfer loot').evaluate((button) => {
+    for (let time = 0; time < 2; time += 1) button.dispatchEvent(new MouseEvent('click', { bubbles: true }))
   })
+  await page.getByRole('heading', { name: 'Confirmed award receipt' }).waitFor()
+  await atEachWidth(page, expectUsable)
+
+  const after = await stored(page)
+  const gain = (name: string) => {
+    const [then, now] = [before, after].map(({ purses }) => purses.find((purse) => purse.name === name))
+    return then && now ? [coinsToCopper(now.coins) - coinsToCopper(then.coins), now.sheet?.xp] : []
+  }
+  const [hemi, kaito, hrogvir, fund] = ['Hemi', 'Kaito', 'Hrogvir', 'Party fund'].map(gain)
+  expect([hemi?.[0], kaito?.[0], hrogvir?.[0], fund?.[0]]).toEqual([178, 178, 0, 1])
+  expect([hemi?.[1], kaito?.[1], hrogvir?.[1]]).toEqual([333, 333, 333])
+  expect(linesOf(after, after.encounters[0]?.award?.receiptId)).toHaveLength(5)
+  expect(after.holdings.length - before.holdings.length).toBe(2)
+  expect(JSON.stringify(after.ledger)).not.toContain('Wand of ruin')
 })
 
 test('in a shared campaign, two windows hand the loot out at the same moment, and the party gets it once', async () => {
   const dm = await hostCampaign(stage().site, 'loot@example.org')
-  await dm.goto('/encounters')
+  await goTo(dm, '/encounters')
   await dm.getByText('Saved to this multiplayer DM campaign.').waitFor()
   const file = { name: 'toll.json', mimeType: 'application/json', buffer: Buffer.from(JSON.stringify(spoils)) }
   await dm.getByLabel('Import encounter JSON').setInputFiles(file)

@@ -5,7 +5,7 @@ import { emptyWorld } from '#model/records/world/world-state.ts'
 import { campaign, purse, shop } from '#model/testing/campaign.ts'
 import { expectUsable } from './expect-usable.ts'
 import { openCampaign } from './open-campaign.ts'
-import { phone, travel, wide } from './travel.ts'
+import { onPhone, phone, travel, wide } from './travel.ts'
 
 const pixel =
   'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg=='
@@ -39,7 +39,7 @@ const byTouch = (control: Locator) => control.tap()
 
 test.each([
   ['by keys', { viewport: wide }, byKeys, linkByKeys],
-  ['on a phone', { viewport: phone, hasTouch: true, isMobile: true }, byTouch, byTouch],
+  ['on a phone', onPhone, byTouch, byTouch],
 ])('the DM decides %s what a player may do and see, and finds it so in the preview', async (_, device, press, go) => {
   const { page } = await travel('/settings', { asDm: true, ...device })
   await openCampaign(page, table)

@@ -5,7 +5,7 @@ import { readWorld } from '#model/records/world/world-state.ts'
 import { campaign, purse } from '#model/testing/campaign.ts'
 import { findBarriers } from './find-barriers.ts'
 import { openCampaign } from './open-campaign.ts'
-import { phone, travel } from './travel.ts'
+import { goTo, onPhone, travel } from './travel.ts'
 
 const dot =
   'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg=='
@@ -26,7 +26,7 @@ const found = campaign({ purses: [purse()], journal: { world: { ...readWorld(und
 async function openBridge(device: object) {
   const { page } = await travel('/settings', { asDm: true, ...device })
   await openCampaign(page, found)
-  await page.goto('/maps?map=bridge')
+  await goTo(page, '/maps?map=bridge')
   const token = page.locator('[data-map-token=guard]')
   await token.waitFor()
   const { x, y, width, height } = (await token.boundingBox()) ?? { x: 0, y: 0, width: 0, height: 0 }
@@ -40,7 +40,7 @@ async function fingers(page: Page) {
 }
 
 test('a finger rests on a token, slides to an action and lets go; two fingers never open the wheel', async () => {
-  const { page, token, at } = await openBridge({ viewport: phone, hasTouch: true, isMobile: true })
+  const { page, token, at } = await openBridge(onPhone)
   const touch = await fingers(page)
   const wheel = page.getByRole('menu', { name: 'Guard' })
   await touch('touchStart', { ...at, x: at.x - 40 }, { ...at, x: at.x + 40 })

@@ -8,7 +8,7 @@ import { findBarriers } from './find-barriers.ts'
 import { joinRoom, readLink, startRoom } from './host-campaign.ts'
 import { openCampaign } from './open-campaign.ts'
 import { stage } from './stage.ts'
-import { phone, pressHastily, travel } from './travel.ts'
+import { goTo, phone, pressHastily, travel } from './travel.ts'
 
 /** The creature index, as far as this fight needs it. */
 const goblin = {
@@ -99,14 +99,14 @@ test('an encounter comes onto a map before everybody, is fought in turns there, 
     route.fulfill({ json: { next: null, results: [goblin] }, headers: { 'access-control-allow-origin': '*' } }),
   )
   await openCampaign(dm, found)
-  await dm.goto('/share')
+  await goTo(dm, '/share')
   await startRoom(dm)
   const link = await readLink(dm)
   const ada = await join(link, 'Ada')
   const bo = await join(link, 'Bo', { viewport: phone, hasTouch: true })
   const press = (name: string) => dm.getByRole('button', { name, exact: true }).click()
 
-  await dm.goto('/maps?map=ford')
+  await goTo(dm, '/maps?map=ford')
   await chooseAction(dm, 'Add creatures here')
   await dm.getByLabel('Search SRD creatures').fill('goblin')
   await dm.keyboard.press('Enter')
@@ -114,7 +114,7 @@ test('an encounter comes onto a map before everybody, is fought in turns there, 
   await press('Add 1 creature here')
   await dm.getByText('Added 1 creature to the encounter, hidden from players').waitFor()
 
-  await dm.goto('/maps?map=camp')
+  await goTo(dm, '/maps?map=camp')
   await chooseAction(dm, 'Start encounter here')
   await dm.getByLabel('Saved encounter to start').selectOption({ label: 'Ford encounter · draft' })
   await dm.getByRole('combobox', { name: 'Encounter map' }).selectOption('Ford')

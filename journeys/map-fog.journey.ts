@@ -5,7 +5,7 @@ import { readWorld } from '#model/records/world/world-state.ts'
 import { campaign } from '#model/testing/campaign.ts'
 import { findBarriers } from './find-barriers.ts'
 import { openCampaign } from './open-campaign.ts'
-import { phone, travel } from './travel.ts'
+import { goTo, onPhone, phone, travel } from './travel.ts'
 
 /** A picture of a single pixel. */
 const dot =
@@ -64,11 +64,11 @@ async function pointerOn(
 
 test.each([
   ['the mouse', false, {}],
-  ['a finger on a phone', true, { viewport: phone, hasTouch: true, isMobile: true }],
+  ['a finger on a phone', true, onPhone],
 ])('the DM readies a map with %s', async (_, isTouch, device) => {
   const { page } = await travel('/settings', { asDm: true, ...device })
   await openCampaign(page, campaign({ journal: { world: { ...readWorld(undefined), maps: [cave] } } }))
-  await page.goto('/maps?map=cave')
+  await goTo(page, '/maps?map=cave')
   await page.getByRole('button', { name: 'Fog brush', exact: true }).click()
   const options = page.getByRole('dialog', { name: 'Fog brush' })
   await options.getByText('Whole map').click()

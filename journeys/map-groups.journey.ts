@@ -10,7 +10,7 @@ import { findBarriers } from './find-barriers.ts'
 import { readLink } from './host-campaign.ts'
 import { openCampaign } from './open-campaign.ts'
 import { stage } from './stage.ts'
-import { phone, pressHastily, travel } from './travel.ts'
+import { goTo, onPhone, phone, pressHastily, travel } from './travel.ts'
 
 /** A picture of a single pixel. */
 const dot =
@@ -48,7 +48,7 @@ const hall = (fields: Partial<MapRecord>) =>
 
 async function openHall(page: Page, fields: Partial<MapRecord>) {
   await openCampaign(page, hall(fields))
-  await page.goto('/maps?map=hall')
+  await goTo(page, '/maps?map=hall')
   await map(page).waitFor()
   await page.getByText('Opening map…').waitFor({ state: 'detached' })
 }
@@ -163,12 +163,12 @@ test('a player asks for a move by phone, and the DM who moved the token meanwhil
       tabletop,
     }),
   )
-  await dm.goto('/share')
+  await goTo(dm, '/share')
   await dm.getByRole('button', { name: 'Start a room' }).click()
   await dm.getByText('Everyone can make changes.').waitFor()
   const link = await readLink(dm)
 
-  const { page: jo } = await travel(link, { baseURL: site, viewport: phone, hasTouch: true, isMobile: true })
+  const { page: jo } = await travel(link, { baseURL: site, ...onPhone })
   await jo.getByRole('button', { name: /^Coinreckoner\. Tap to continue/ }).tap()
   await jo.getByRole('radio', { name: 'Ana' }).check()
   await jo.getByLabel('Your name').fill('Jo')
@@ -191,14 +191,14 @@ test('a player asks for a move by phone, and the DM who moved the token meanwhil
   expect(await squareOf(jo, 'Ana, you')).toEqual([8, 8])
   expect(await findBarriers(jo)).toEqual([])
 
-  await dm.goto('/maps?map=hall')
+  await goTo(dm, '/maps?map=hall')
   const ghost = dm.getByRole('button', { name: 'Ana asks to move here' })
   await ghost.waitFor()
   await tokenOn(dm, 'Ana').focus()
   await dm.keyboard.press('Enter')
   await dm.keyboard.press('ArrowUp')
   await expect.poll(() => squareOf(dm, 'Ana')).toEqual([8, 7])
-  await dm.goto('/')
+  await goTo(dm, '/')
   await dm
     .getByRole('main')
     .getByRole('link', { name: /^Review Inbox/ })
@@ -213,7 +213,7 @@ test('a player asks for a move by phone, and the DM who moved the token meanwhil
   await jo.getByText('Your move: Ana moved since; the request was cancelled.').waitFor()
 
   await ask(7)
-  await dm.goto('/maps?map=hall')
+  await goTo(dm, '/maps?map=hall')
   await ghost.click()
   const card = dm.getByRole('dialog', { name: 'Token move' })
   await card.getByText('to column 11, row 8').waitFor()

@@ -5,7 +5,7 @@ import { readWorld } from '#model/records/world/world-state.ts'
 import { campaign, purse } from '#model/testing/campaign.ts'
 import { findBarriers } from './find-barriers.ts'
 import { openCampaign } from './open-campaign.ts'
-import { phone, travel } from './travel.ts'
+import { goTo, onPhone, phone, travel } from './travel.ts'
 
 /** A picture of a single pixel. */
 const dot =
@@ -38,7 +38,7 @@ const found = campaign({ purses: [purse()], journal: { world: { ...readWorld(und
 async function openBridge(device: object): Promise<Page> {
   const { page } = await travel('/settings', { asDm: true, ...device })
   await openCampaign(page, found)
-  await page.goto('/maps?map=bridge')
+  await goTo(page, '/maps?map=bridge')
   await page.getByRole('button', { name: 'Guard', exact: true }).waitFor()
   return page
 }
@@ -51,7 +51,7 @@ async function placeOf(page: Page) {
 }
 
 test('a token is moved by touch on a phone, and the map lies as it was left', async () => {
-  const page = await openBridge({ viewport: phone, hasTouch: true, isMobile: true })
+  const page = await openBridge(onPhone)
   const devtools = await page.context().newCDPSession(page)
   const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...points: { x: number; y: number }[]) =>
     devtools.send('Input.dispatchTouchEvent', { type, touchPoints: points.map((point, id) => ({ ...point, id })) })

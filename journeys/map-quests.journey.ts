@@ -7,7 +7,7 @@ import { findBarriers } from './find-barriers.ts'
 import { joinRoom, readLink, startRoom } from './host-campaign.ts'
 import { openCampaign } from './open-campaign.ts'
 import { stage } from './stage.ts'
-import { phone, travel } from './travel.ts'
+import { goTo, onPhone, travel } from './travel.ts'
 
 const vale = mapRecordSchema.parse({
   id: 'vale',
@@ -34,20 +34,19 @@ const found = campaign({
 test('the DM moves a quest’s area with a finger and with a held key, and players see where it is', async () => {
   const site = stage().site
   const account = await createDmAccount(site, 'map-quests@example.org')
-  const touching = { viewport: phone, hasTouch: true, isMobile: true }
-  const { page: dm } = await travel('/settings', { asDm: true, baseURL: site, account, ...touching })
+  const { page: dm } = await travel('/settings', { asDm: true, baseURL: site, account, ...onPhone })
   await openCampaign(dm, found)
-  await dm.goto('/share')
+  await goTo(dm, '/share')
   await startRoom(dm)
-  const player = await joinRoom(await readLink(dm), 'Ana', touching)
-  await player.goto('/maps?quest=horse')
+  const player = await joinRoom(await readLink(dm), 'Ana', onPhone)
+  await goTo(player, '/maps?quest=horse')
   const seen = player.getByRole('button', { name: 'Quest area: The lost horse · Somewhere in the woods' })
   await seen.waitFor()
   expect(await findBarriers(player)).toEqual([])
   const first = (await seen.boundingBox())?.x ?? 0
   expect(await player.getByRole('button', { name: /^(Move|Resize) area/ }).count()).toBe(0)
 
-  await dm.goto('/maps?quest=horse')
+  await goTo(dm, '/maps?quest=horse')
   const handle = dm.getByRole('button', { name: /^Move area/ })
   await dm.getByRole('button', { name: 'Add radius area' }).waitFor()
   expect(await findBarriers(dm)).toEqual([])

@@ -5,7 +5,7 @@ import { createDmAccount, skipOpening } from './dm-account.ts'
 import { readLink, sitDown, startRoom } from './host-campaign.ts'
 import { openCampaign } from './open-campaign.ts'
 import { stage } from './stage.ts'
-import { travel } from './travel.ts'
+import { goTo, travel } from './travel.ts'
 import { seenPlaces, twoRooms } from './two-rooms.ts'
 
 const drawPicture = (page: Page) =>
@@ -52,7 +52,7 @@ test('a door opens, and each player sees of the room behind it what their charac
   const account = await createDmAccount(site, 'door@example.org')
   const { page: dm } = await travel('/settings', { asDm: true, account })
   await openCampaign(dm, twoRooms)
-  await dm.goto('/maps?map=rooms')
+  await goTo(dm, '/maps?map=rooms')
   await dm.getByRole('button', { name: 'Map settings' }).click()
   await dm.getByRole('button', { name: 'Edit map & anchors' }).click()
   const editor = dm.getByRole('dialog', { name: 'Map editor' })
@@ -62,14 +62,14 @@ test('a door opens, and each player sees of the room behind it what their charac
   await editor.getByText('Map image ready.').waitFor()
   await editor.getByRole('button', { name: 'Save map' }).click()
   await editor.waitFor({ state: 'detached' })
-  await dm.goto('/share')
+  await goTo(dm, '/share')
   await startRoom(dm)
   const link = await readLink(dm)
   const [ada, bo] = [await join(link, 'Ada'), await join(link, 'Bo')]
   await expect.poll(() => ada.page.evaluate(seenPlaces)).toEqual([true, false, false])
   await expect.poll(() => bo.page.evaluate(seenPlaces)).toEqual([true, false, false])
 
-  await dm.goto('/maps?map=rooms')
+  await goTo(dm, '/maps?map=rooms')
   await dm.getByRole('application').getByRole('button', { name: 'Door', exact: true }).click()
   await expect.poll(() => ada.page.evaluate(seenPlaces)).toEqual([true, true, false])
   await expect.poll(() => bo.page.evaluate(seenPlaces)).toEqual([true, false, true])

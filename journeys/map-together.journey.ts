@@ -8,7 +8,7 @@ import { findBarriers } from './find-barriers.ts'
 import { readLink, startRoom } from './host-campaign.ts'
 import { openCampaign } from './open-campaign.ts'
 import { stage } from './stage.ts'
-import { phone, travel } from './travel.ts'
+import { goTo, onPhone, travel } from './travel.ts'
 
 const hero = (id: string, label: string, row: number) => ({
   id,
@@ -93,7 +93,7 @@ test('a token goes where its player looks, and the party votes on whether it may
     expectedFault: /status of 409/,
   })
   await openCampaign(dm, found)
-  await dm.goto('/maps?map=inn')
+  await goTo(dm, '/maps?map=inn')
   await dm.getByRole('button', { name: 'Map settings' }).click()
   await dm.getByRole('switch', { name: "Character tokens follow players' map view" }).click()
   await expect.poll(() => dm.getByRole('switch', { checked: true }).count()).toBe(1)
@@ -105,14 +105,10 @@ test('a token goes where its player looks, and the party votes on whether it may
   expect(await findBarriers(dm)).toEqual([])
   await zones.getByRole('button', { name: 'Save zone' }).click()
   await zones.waitFor({ state: 'detached' })
-  await dm.goto('/share')
+  await goTo(dm, '/share')
   await startRoom(dm)
   const link = await readLink(dm)
-  const [ada, bo, cleo] = [
-    await join(link, 'Ada'),
-    await join(link, 'Bo'),
-    await join(link, 'Cleo', { viewport: phone, hasTouch: true, isMobile: true }),
-  ]
+  const [ada, bo, cleo] = [await join(link, 'Ada'), await join(link, 'Bo'), await join(link, 'Cleo', onPhone)]
   const vote = (page: Page, choice: string) =>
     page.getByRole('alertdialog', { name: 'Party vote' }).getByRole('button', { name: choice }).click()
 

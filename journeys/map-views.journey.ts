@@ -12,7 +12,7 @@ import { createDmAccount, skipOpening } from './dm-account.ts'
 import { readLink } from './host-campaign.ts'
 import { openCampaign } from './open-campaign.ts'
 import { stage } from './stage.ts'
-import { travel } from './travel.ts'
+import { goTo, travel } from './travel.ts'
 
 /** Each look takes a picture. */
 const soon = { interval: 300 }
@@ -105,7 +105,7 @@ test('a door opens, and who stands before it sees the room behind', async () => 
     journal: { world: { ...readWorld(undefined), maps: [hall] } },
   })
   await openCampaign(dm, { ...found, mapAssets: [original] })
-  await dm.goto('/share')
+  await goTo(dm, '/share')
   await dm.getByRole('button', { name: 'Start a room' }).click()
   await dm.getByText('Everyone can make changes.').waitFor()
   const link = await readLink(dm)

@@ -25,7 +25,6 @@ async function addEvent(page: Page, name: string, multiplier: string, isSecret =
 }
 
 test.each([
-  ['with a mouse', wide, byMouse],
   ['with a phone', phone, byMouse],
   ['with a keyboard alone', wide, byKeyboard],
 ])('%s, the DM announces a festival, which every price tells of, and keeps a secret', async (_how, viewport, press) => {

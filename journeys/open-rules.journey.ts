@@ -5,70 +5,67 @@ import { expectUsable } from './expect-usable.ts'
 import { joinRoom, readLink, startRoom } from './host-campaign.ts'
 import { openCampaign } from './open-campaign.ts'
 import { stage } from './stage.ts'
-import { phone, travel, wide } from './travel.ts'
+import { atEachWidth, goTo, onPhone, travel } from './travel.ts'
 
 const found = campaign({
   purses: [purse({ id: 'fund', name: 'Party fund', kind: 'party' }), purse({ permissions: { spells: true } })],
 })
 
-test.each([
-  ['At a desk', wide],
-  ['On a phone', phone],
-])('%s, a player looks up a spell and the DM an item, until the DM closes the spells', async (where, viewport) => {
+test('a player looks up a spell and the DM an item, until the DM closes the spells', async () => {
   const site = stage().site
-  const account = await createDmAccount(site, `rules-${where.length}@example.org`)
-  const { page: dm } = await travel('/settings', { asDm: true, account, viewport })
+  const account = await createDmAccount(site, 'rules@example.org')
+  const { page: dm } = await travel('/settings', { asDm: true, account })
   await openCampaign(dm, found)
-  await dm.goto('/share')
+  await goTo(dm, '/share')
   await startRoom(dm)
-  const player = await joinRoom(await readLink(dm), 'Ana', { viewport })
+  const player = await joinRoom(await readLink(dm), 'Ana', onPhone)
 
-  await player.goto('/characters')
+  await goTo(player, '/characters')
   await player.getByRole('button', { name: 'Edit sheet' }).click()
   await player.getByRole('tab', { name: 'Spells' }).click()
   await player.getByRole('button', { name: 'Add spells from Open5e' }).click()
   await player.getByLabel('Find an Open5e spell').fill('invisi')
   await player.keyboard.press('Enter')
   await player.getByRole('button', { name: 'Add Invisibility' }).click()
-  await expectUsable(player)
+  await atEachWidth(player, expectUsable)
   await player.getByRole('button', { name: 'Save character' }).click()
   await player.getByText('Character saved to this campaign.').waitFor()
   await player.getByText('Invisibility · Level 2').waitFor()
 
-  await dm.goto('/catalog?pane=open5e')
+  await goTo(dm, '/catalog?pane=open5e')
   await dm.getByLabel('Search by name').fill('longsword')
   await dm.keyboard.press('Enter')
   await dm.getByText('Longsword').click()
   await dm.getByRole('button', { name: 'Add to catalog' }).click()
   await dm.getByRole('button', { name: 'Already in catalog' }).waitFor()
-  await expectUsable(dm)
+  await atEachWidth(dm, expectUsable)
 
-  await dm.goto('/party?action=add')
+  await goTo(dm, '/party?action=add')
   await dm.getByRole('button', { name: 'Open5e loot' }).click()
   await dm.getByLabel('Reference section').selectOption('Magic items')
   await dm.getByLabel('Search by name').fill('potion')
   await dm.keyboard.press('Enter')
   await dm.getByText('Potion of Healing').click()
   await dm.getByLabel('Loot value per item').fill('50 gp')
-  await expectUsable(dm)
+  await atEachWidth(dm, expectUsable)
   await dm.keyboard.press('Enter')
   await dm.keyboard.type('2')
   await dm.getByLabel('Holding owner').selectOption('Ana')
   await dm.getByRole('dialog').getByRole('button', { name: 'Add loot' }).click()
   await dm.getByText('Holding added.').waitFor()
 
-  await player.goto('/catalog?pane=open5e&kind=spells')
+  await goTo(player, '/catalog?pane=open5e&kind=spells')
   await player.getByRole('button', { name: 'Search Open5e' }).click()
   await player.getByText('131 results · 2014 · Page 1').waitFor()
   await player.getByRole('button', { name: 'Next' }).click()
   await player.getByText('131 results · 2014 · Page 2').waitFor()
-  await expectUsable(player)
+  await atEachWidth(player, expectUsable)
 
-  await dm.goto('/library#reference-access')
+  await goTo(dm, '/library#reference-access')
   await dm.getByLabel('Allow spells lookup').click()
   await player.getByText('This reference index is disabled by your DM.').waitFor()
   expect(await player.getByText('131 results').count()).toBe(0)
-  await player.goto('/party')
+  await goTo(player, '/party')
   await player.getByText('Potion of Healing (2014)').first().waitFor()
   await player.getByText('×2').first().waitFor()
 })

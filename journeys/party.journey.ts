@@ -1,6 +1,6 @@
 import type { Locator } from 'playwright-core'
-import { describe, expect, test } from 'vitest'
-import { phone, travel, wide } from './travel.ts'
+import { expect, test } from 'vitest'
+import { atEachWidth, phone, travel, wide } from './travel.ts'
 
 /** Whether somebody sees it as the window stands, without scrolling. */
 const isInSight = (element: Locator) =>
@@ -16,48 +16,50 @@ const isUncovered = (element: Locator) =>
     return node.contains(document.elementFromPoint(x + width / 2, y + height / 2))
   })
 
-describe.each([
-  ['at a desk', wide],
-  ['on a phone', phone],
-])('the party’s money %s', (_, viewport) => {
-  test('is split, given, paid and taken back', async () => {
-    const { page } = await travel('/party?section=funds', { asDm: true, viewport })
-    const wallet = (name: string) => page.getByRole('listitem').filter({ has: page.getByRole('link', { name }) })
-    const dialog = page.getByRole('dialog')
+test('the party’s money is split, given, paid and taken back', async () => {
+  const { page } = await travel('/party?section=funds', { asDm: true, viewport: phone })
+  const wallet = (name: string) => page.getByRole('listitem').filter({ has: page.getByRole('link', { name }) })
+  const dialog = page.getByRole('dialog')
 
-    await page.getByRole('button', { name: 'Split coins from Party fund' }).click()
-    expect(await dialog.getByLabel('Amount to split').inputValue()).toBe('47 gp, 1 sp')
-    await dialog.getByLabel('Amount to split').fill('20 gp 3 cp')
-    await dialog.getByText('The 3 cp left over stayed in Party fund (party fund).').waitFor()
-    await dialog.getByRole('button', { name: 'Review split' }).click()
-    await dialog.getByText('each get 4 gp.').waitFor()
-    await dialog.getByRole('button', { name: 'Split coins' }).click()
-    await page.getByText('Coins split.').waitFor()
-    await wallet('Hemi').getByText('4 gp').waitFor()
+  // The next step is in reach before any scrolling.
+  const bar = page.getByRole('group', { name: 'Money and goods' })
+  await bar.waitFor()
+  expect(await isInSight(bar)).toBe(true)
+  await page.getByRole('button', { name: 'Split coins from Party fund' }).click()
+  expect(await dialog.getByLabel('Amount to split').inputValue()).toBe('47 gp, 1 sp')
+  await dialog.getByLabel('Amount to split').fill('20 gp 3 cp')
+  await dialog.getByText('The 3 cp left over stayed in Party fund (party fund).').waitFor()
+  await dialog.getByRole('button', { name: 'Review split' }).click()
+  await dialog.getByText('each get 4 gp.').waitFor()
+  await dialog.getByRole('button', { name: 'Split coins' }).click()
+  await page.getByText('Coins split.').waitFor()
+  await wallet('Hemi').getByText('4 gp').waitFor()
 
-    await page.getByRole('button', { name: 'Actions for Pack mule' }).click()
-    await page.getByRole('menuitem', { name: 'Give' }).click()
-    await dialog.getByLabel('Give to').selectOption('Hrogvir')
-    await dialog.getByRole('button', { name: 'Give', exact: true }).click()
-    await page.getByText('Transfer recorded').waitFor()
-    await dialog.getByRole('button', { name: 'Close' }).click()
-    await page.getByText('Hrogvir · stable').waitFor()
+  await page.getByRole('button', { name: 'Actions for Pack mule' }).click()
+  await page.getByRole('menuitem', { name: 'Give' }).click()
+  await dialog.getByLabel('Give to').selectOption('Hrogvir')
+  await dialog.getByRole('button', { name: 'Give', exact: true }).click()
+  await page.getByText('Transfer recorded').waitFor()
+  await dialog.getByRole('button', { name: 'Close' }).click()
+  await page.getByText('Hrogvir · stable').waitFor()
 
-    await page.getByRole('button', { name: 'Payment' }).click()
-    await dialog.getByLabel('Payment amount').fill('2 gp')
-    await dialog.getByLabel('Payment note').fill('The innkeeper')
-    await dialog.getByRole('button', { name: 'Pay funds' }).click()
-    await page.getByText('Ledger updated.').waitFor()
-    expect(await isUncovered(dialog.getByRole('heading'))).toBe(true)
-    await dialog.getByRole('button', { name: 'Close' }).click()
-    await dialog.waitFor({ state: 'detached' })
+  await page.getByRole('button', { name: 'Payment' }).click()
+  await dialog.getByLabel('Payment amount').fill('2 gp')
+  await dialog.getByLabel('Payment note').fill('The innkeeper')
+  await dialog.getByRole('button', { name: 'Pay funds' }).click()
+  await page.getByText('Ledger updated.').waitFor()
+  await atEachWidth(page, () => expect.poll(() => isUncovered(dialog.getByRole('heading'))).toBe(true))
+  await dialog.getByRole('button', { name: 'Close' }).click()
+  await dialog.waitFor({ state: 'detached' })
+  await atEachWidth(page, async () => {
     for (const name of [/Session controls/, 'Payment'])
-      expect([name, await isUncovered(page.getByRole('button', { name }))]).toEqual([name, true])
-    await wallet('Party fund').getByText('105 gp').waitFor()
-    await page.getByRole('button', { name: 'Undo' }).click()
-    await page.getByText('That line was voided.').waitFor()
-    await wallet('Party fund').getByText('107 gp').waitFor()
+      await expect.poll(() => isUncovered(page.getByRole('button', { name }))).toBe(true)
   })
+  await page.setViewportSize(wide)
+  await wallet('Party fund').getByText('105 gp').waitFor()
+  await page.getByRole('button', { name: 'Undo' }).click()
+  await page.getByText('That line was voided.').waitFor()
+  await wallet('Party fund').getByText('107 gp').waitFor()
 })
 
 test('an address opens what it names, and a closed dialog stays closed', async () => {
@@ -94,13 +96,6 @@ test('the sheet scrolls by itself beside a list that stays in sight', async () =
     .poll(() => isInSight(page.getByRole('form', { name: 'Make change for Hemi' }).locator('..').getByLabel('Gold')))
     .toBe(true)
   expect(await isInSight(page.getByText('Pack mule'))).toBe(true)
-})
-
-test('a phone has the next step in reach before any scrolling', async () => {
-  const { page } = await travel('/party?section=funds', { asDm: true, viewport: phone })
-  const bar = page.getByRole('group', { name: 'Money and goods' })
-  await bar.waitFor()
-  expect(await isInSight(bar)).toBe(true)
 })
 
 test('a player’s eyes see the player’s own, and can’t touch it', async () => {

@@ -1,8 +1,8 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import type { StockLine } from '#model/records/shops/stock-line.ts'
-import { findBarriers } from './find-barriers.ts'
-import { phone, travel, wide } from './travel.ts'
+import { expectUsable } from './expect-usable.ts'
+import { atEachWidth, onPhone, travel, wide } from './travel.ts'
 
 const names = ['region,town', 'The Mistvale,Reedwick', 'The Mistvale,Alderford'].join('\n')
 
@@ -23,87 +23,82 @@ function readStock(): Promise<StockLine[]> {
   })
 }
 
-test.each([
-  ['At a desk', wide],
-  ['On a phone', phone],
-])(
-  '%s, a region comes from pasted names; a shop in one of its towns is stocked for the winter, and gets its own goods back',
-  async (_how, viewport) => {
-    const { page } = await travel('/market', { asDm: true, viewport })
-    await page.getByRole('button', { name: 'Import names' }).click()
-    await page.getByLabel('Names to import').fill(names)
-    await page.getByRole('button', { name: 'Review import' }).click()
-    await page.getByText('3 new locations · 0 new shops').waitFor()
-    expect(await findBarriers(page)).toEqual([])
-    await page.getByRole('button', { name: 'Import 3 new entries' }).click()
-    await page.getByText('3 locations and 0 shops imported.').waitFor()
+test('a region comes from pasted names; a shop in one of its towns is stocked for the winter, and gets its own goods back', async () => {
+  const { page } = await travel('/market', { asDm: true, ...onPhone })
+  await page.getByRole('button', { name: 'Import names' }).click()
+  await page.getByLabel('Names to import').fill(names)
+  await page.getByRole('button', { name: 'Review import' }).click()
+  await page.getByText('3 new locations · 0 new shops').waitFor()
+  await atEachWidth(page, expectUsable)
+  await page.getByRole('button', { name: 'Import 3 new entries' }).click()
+  await page.getByText('3 locations and 0 shops imported.').waitFor()
 
-    await page.getByRole('button', { name: 'Manage regions, cities, towns and areas' }).click()
-    await choose(page, 'Edit location', 'The Mistvale / Reedwick')
-    const size = page.getByRole('form', { name: 'Size of Reedwick' })
-    await size.getByLabel('Size').selectOption('Small town')
-    await size.getByLabel('Population').fill('about 900')
-    await size.getByLabel("New shops' wealth").selectOption('Rich')
-    await size.getByLabel("New shops' merchant purse").fill('250')
-    await size.getByRole('button', { name: 'Save size' }).click()
-    await size.getByText('Settlement size saved.').waitFor()
-    expect(await findBarriers(page)).toEqual([])
-    const picture = { name: 'reedwick.png', mimeType: 'image/png', buffer: await page.screenshot() }
-    await page.getByLabel('Location image', { exact: true }).locator('input').setInputFiles(picture)
-    await page.getByAltText('Location image preview').waitFor()
-    await page.getByRole('button', { name: 'Save location' }).click()
-    // Whoever uses the keyboard goes on from there.
-    await page.getByRole('combobox', { name: 'Edit location' }).and(page.locator(':focus')).waitFor()
+  await page.getByRole('button', { name: 'Manage regions, cities, towns and areas' }).click()
+  await choose(page, 'Edit location', 'The Mistvale / Reedwick')
+  const size = page.getByRole('form', { name: 'Size of Reedwick' })
+  await size.getByLabel('Size').selectOption('Small town')
+  await size.getByLabel('Population').fill('about 900')
+  await size.getByLabel("New shops' wealth").selectOption('Rich')
+  await size.getByLabel("New shops' merchant purse").fill('250')
+  await size.getByRole('button', { name: 'Save size' }).click()
+  await size.getByText('Settlement size saved.').waitFor()
+  await atEachWidth(page, expectUsable)
+  const picture = { name: 'reedwick.png', mimeType: 'image/png', buffer: await page.screenshot() }
+  await page.getByLabel('Location image', { exact: true }).locator('input').setInputFiles(picture)
+  await page.getByAltText('Location image preview').waitFor()
+  await page.getByRole('button', { name: 'Save location' }).click()
+  // Whoever uses the keyboard goes on from there.
+  await page.getByRole('combobox', { name: 'Edit location' }).and(page.locator(':focus')).waitFor()
 
-    await choose(page, 'Party location', 'The Mistvale / Reedwick')
-    await page.getByText('Small town · about 900').waitFor()
-    const shown = page.getByRole('img', { name: 'Reedwick' })
-    expect(await shown.getAttribute('src')).toMatch(/^data:image\/webp/)
+  await choose(page, 'Party location', 'The Mistvale / Reedwick')
+  await page.getByText('Small town · about 900').waitFor()
+  const shown = page.getByRole('img', { name: 'Reedwick' })
+  expect(await shown.getAttribute('src')).toMatch(/^data:image\/webp/)
 
-    await page.getByRole('button', { name: 'Shop lists' }).click()
-    await page.getByRole('button', { name: 'New shop list' }).click()
-    await page.keyboard.type('Winter goods')
-    await page.getByLabel('Item 1 name').fill('Fur cloak')
-    await page.getByLabel('Item 1 price').fill('4 gp')
-    await page.getByRole('button', { name: 'Add item' }).click()
-    await page.getByLabel('Item 2 name').and(page.locator(':focus')).waitFor()
-    expect(await findBarriers(page)).toEqual([])
-    await page.getByRole('button', { name: 'Create list' }).click()
-    await page.getByText('1 item', { exact: true }).waitFor()
+  await page.getByRole('button', { name: 'Shop lists' }).click()
+  await page.getByRole('button', { name: 'New shop list' }).click()
+  await page.keyboard.type('Winter goods')
+  await page.getByLabel('Item 1 name').fill('Fur cloak')
+  await page.getByLabel('Item 1 price').fill('4 gp')
+  await page.getByRole('button', { name: 'Add item' }).click()
+  await page.getByLabel('Item 2 name').and(page.locator(':focus')).waitFor()
+  await atEachWidth(page, expectUsable)
+  await page.getByRole('button', { name: 'Create list' }).click()
+  await page.getByText('1 item', { exact: true }).waitFor()
 
-    await page.getByRole('button', { name: 'New stocked shop' }).click()
-    await page.getByRole('heading', { name: /^Stock · [1-9]/ }).waitFor()
-    await page.getByRole('button', { name: 'Shuffle the shop' }).click()
-    // What came of it is in sight, with the next step.
-    const open = page.getByRole('button', { name: 'Open this shop' })
-    await expect.poll(() => open.evaluate((button) => button.getBoundingClientRect().bottom <= innerHeight)).toBe(true)
-    expect(await findBarriers(page)).toEqual([])
-    await open.click()
+  await page.getByRole('button', { name: 'New stocked shop' }).click()
+  await page.getByRole('heading', { name: /^Stock · [1-9]/ }).waitFor()
+  await page.getByRole('button', { name: 'Shuffle the shop' }).click()
+  // What came of it is in sight, with the next step.
+  const open = page.getByRole('button', { name: 'Open this shop' })
+  await expect.poll(() => open.evaluate((button) => button.getBoundingClientRect().bottom <= innerHeight)).toBe(true)
+  await atEachWidth(page, expectUsable)
+  await open.click()
 
-    await page.getByText('Purse 250 gp').waitFor()
-    await page.getByRole('button', { name: 'Edit', exact: true }).click()
-    await page.getByRole('button', { name: 'Rich', pressed: true }).waitFor()
-    const before = await page.evaluate(readStock)
-    // Whoever comes back finds the editor.
-    await page.reload()
-    await page.getByRole('button', { name: 'Shop lists' }).click()
-    const choice = page.getByLabel('Swap stock to', { exact: true })
-    const swapTo = async (list: string) => {
-      await choice.selectOption(await choice.locator('option', { hasText: list }).getAttribute('value'))
-      await page.getByRole('button', { name: 'Swap stock' }).click()
-      await page.getByRole('alertdialog').getByRole('button', { name: 'Swap stock' }).click()
-      await page.getByText('Stock last swapped to').filter({ hasText: list }).waitFor()
-      await choice.and(page.locator(':focus')).waitFor()
-    }
-    await swapTo('Winter goods')
-    const shelves = page.getByRole('list', { name: 'Shop items' }).locator('input')
-    expect(await shelves.evaluateAll((fields) => fields.map((field) => Reflect.get(field, 'value')))).toEqual([
-      'Fur cloak',
-      '4 gp',
-      '',
-    ])
-    expect(await findBarriers(page)).toEqual([])
-    await swapTo('stock before Winter goods')
-    expect(await page.evaluate(readStock)).toEqual(before)
-  },
-)
+  await page.setViewportSize(wide)
+  await page.getByText('Purse 250 gp').waitFor()
+  await page.getByRole('button', { name: 'Edit', exact: true }).click()
+  await page.getByRole('button', { name: 'Rich', pressed: true }).waitFor()
+  const before = await page.evaluate(readStock)
+  // Whoever comes back finds the editor.
+  await page.reload()
+  await page.getByRole('button', { name: 'Shop lists' }).click()
+  const choice = page.getByLabel('Swap stock to', { exact: true })
+  const swapTo = async (list: string) => {
+    await choice.selectOption(await choice.locator('option', { hasText: list }).getAttribute('value'))
+    await page.getByRole('button', { name: 'Swap stock' }).click()
+    await page.getByRole('alertdialog').getByRole('button', { name: 'Swap stock' }).click()
+    await page.getByText('Stock last swapped to').filter({ hasText: list }).waitFor()
+    await choice.and(page.locator(':focus')).waitFor()
+  }
+  await swapTo('Winter goods')
+  const shelves = page.getByRole('list', { name: 'Shop items' }).locator('input')
+  expect(await shelves.evaluateAll((fields) => fields.map((field) => Reflect.get(field, 'value')))).toEqual([
+    'Fur cloak',
+    '4 gp',
+    '',
+  ])
+  await atEachWidth(page, expectUsable)
+  await swapTo('stock before Winter goods')
+  expect(await page.evaluate(readStock)).toEqual(before)
+})

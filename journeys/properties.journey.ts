@@ -4,12 +4,12 @@ import type { Listing } from '#model/records/trade/listing.ts'
 import { campaign, purse } from '#model/testing/campaign.ts'
 import { hastyPause } from '#platform/one-press.ts'
 import { createDmAccount } from './dm-account.ts'
-import { findBarriers } from './find-barriers.ts'
+import { expectUsable } from './expect-usable.ts'
 import { joinRoom, readLink, startRoom } from './host-campaign.ts'
 import { openCampaign } from './open-campaign.ts'
 import { photographed } from './photographed.ts'
 import { stage } from './stage.ts'
-import { phone, pressHastily, travel, wide } from './travel.ts'
+import { atEachWidth, goTo, onPhone, pressHastily, travel } from './travel.ts'
 
 const farm = { kind: 'property', copper: 42_000, quantity: 1, notes: '', property: { type: 'homestead' } } as const
 const farms: Listing[] = [
@@ -40,85 +40,79 @@ async function postInn(dm: Page) {
     await editor.getByLabel(`Property image ${view}`).locator('input').setInputFiles(file)
     await editor.getByText(`Property images · ${view} / 3`).waitFor()
   }
-  expect(await findBarriers(dm)).toEqual([])
+  await atEachWidth(dm, expectUsable)
   await editor.getByRole('button', { name: 'Save property listing' }).click()
   await dm.getByText('Property listing saved.').waitFor()
 }
 
-test.each([
-  ['at a desk', { viewport: wide }],
-  ['on a phone', { viewport: phone, hasTouch: true, isMobile: true }],
-])(
-  'an inn is posted, compared, bought once at the price that was reviewed, and brings its rent, %s',
-  async (_, device) => {
-    const account = await createDmAccount(stage().site, `deeds-${Date.now()}-${Math.random()}@example.org`)
-    const { page: dm } = await travel('/settings', { asDm: true, account, ...device })
-    await openCampaign(dm, table)
-    await dm.goto('/share')
-    await startRoom(dm)
-    const player = await joinRoom(await readLink(dm), 'Ana', device)
-    await dm.goto('/features/properties')
-    await postInn(dm)
+test('an inn is posted, compared, bought once at the price that was reviewed, and brings its rent', async () => {
+  const account = await createDmAccount(stage().site, `deeds-${Date.now()}-${Math.random()}@example.org`)
+  const { page: dm } = await travel('/settings', { asDm: true, account })
+  await openCampaign(dm, table)
+  await goTo(dm, '/share')
+  await startRoom(dm)
+  const player = await joinRoom(await readLink(dm), 'Ana', onPhone)
+  await goTo(dm, '/features/properties')
+  await postInn(dm)
 
-    await player.goto('/features/properties')
-    for (const name of ['The Lantern & Oak Inn', 'Sallow Farm', 'Ash Hollow'])
-      await player.getByRole('button', { name: `Compare ${name}` }).click()
-    await player.getByRole('table').getByRole('cell', { name: 'Stable, Cellar' }).waitFor()
-    expect(await findBarriers(player)).toEqual([])
+  await goTo(player, '/features/properties')
+  for (const name of ['The Lantern & Oak Inn', 'Sallow Farm', 'Ash Hollow'])
+    await player.getByRole('button', { name: `Compare ${name}` }).click()
+  await player.getByRole('table').getByRole('cell', { name: 'Stable, Cellar' }).waitFor()
+  await atEachWidth(player, expectUsable)
 
-    await player.getByRole('button', { name: 'View The Lantern & Oak Inn' }).click()
-    const viewing = player.getByRole('dialog')
-    // The total and the button stay in reach, however far down the house is.
-    const review = viewing.getByRole('button', { name: 'Review property purchase' })
-    expect(await isInSight(player, review)).toBe(true)
-    await pressHastily(review)
-    await viewing.getByRole('button', { name: 'Confirm purchase · 750 gp' }).waitFor()
+  await player.getByRole('button', { name: 'View The Lantern & Oak Inn' }).click()
+  const viewing = player.getByRole('dialog')
+  // The total and the button stay in reach, however far down the house is.
+  const review = viewing.getByRole('button', { name: 'Review property purchase' })
+  await atEachWidth(player, () => expect.poll(() => isInSight(player, review)).toBe(true))
+  await pressHastily(review)
+  await viewing.getByRole('button', { name: 'Confirm purchase · 750 gp' }).waitFor()
 
-    await dm.getByRole('button', { name: 'Edit The Lantern & Oak Inn listing' }).click()
-    await dm.getByLabel('Listing asking price').fill('800 gp')
-    await dm.getByRole('button', { name: 'Save property listing' }).click()
-    await viewing.getByText('This listing changed. Review the current details again before confirming.').waitFor()
-    expect(await viewing.getByRole('button', { name: /^Confirm purchase/ }).isEnabled()).toBe(false)
-    expect(await findBarriers(player)).toEqual([])
+  await dm.getByRole('button', { name: 'Edit The Lantern & Oak Inn listing' }).click()
+  await dm.getByLabel('Listing asking price').fill('800 gp')
+  await dm.getByRole('button', { name: 'Save property listing' }).click()
+  await viewing.getByText('This listing changed. Review the current details again before confirming.').waitFor()
+  expect(await viewing.getByRole('button', { name: /^Confirm purchase/ }).isEnabled()).toBe(false)
+  await atEachWidth(player, expectUsable)
 
-    await viewing.getByRole('button', { name: 'Review current details' }).click()
-    await review.click()
-    await viewing.getByRole('heading', { name: 'Review your purchase' }).waitFor()
-    await player.waitForTimeout(hastyPause)
-    await pressHastily(viewing.getByRole('button', { name: 'Confirm purchase · 800 gp' }))
-    await viewing.getByText('Property purchased. Your deed and receipt are recorded.').waitFor()
-    await viewing.getByRole('link', { name: 'View owned properties' }).click()
-    await viewing.waitFor({ state: 'detached' })
-    const owned = player.getByRole('heading', { name: 'Owned properties' })
-    await expect.poll(() => isInSight(player, owned)).toBe(true)
-    await player.goto('/party?section=funds')
-    await player.getByText('100 gp').first().waitFor()
+  await viewing.getByRole('button', { name: 'Review current details' }).click()
+  await review.click()
+  await viewing.getByRole('heading', { name: 'Review your purchase' }).waitFor()
+  await player.waitForTimeout(hastyPause)
+  await pressHastily(viewing.getByRole('button', { name: 'Confirm purchase · 800 gp' }))
+  await viewing.getByText('Property purchased. Your deed and receipt are recorded.').waitFor()
+  await viewing.getByRole('link', { name: 'View owned properties' }).click()
+  await viewing.waitFor({ state: 'detached' })
+  const owned = player.getByRole('heading', { name: 'Owned properties' })
+  await expect.poll(() => isInSight(player, owned)).toBe(true)
+  await goTo(player, '/party?section=funds')
+  await player.getByText('100 gp').first().waitFor()
 
-    await dm.goto('/features/properties')
-    const inn = (page: Page) => page.getByRole('article', { name: 'The Lantern & Oak Inn' })
-    await inn(dm).getByRole('button', { name: 'The Lantern & Oak Inn · Unmanaged' }).click()
-    await inn(dm).getByLabel('Property revenue (cp)', { exact: true }).fill('200')
-    await inn(dm).getByLabel('Property period in days').fill('30')
-    await inn(dm).getByRole('button', { name: 'Save The Lantern & Oak Inn plan' }).click()
-    await inn(dm).getByText('Property plan saved.').waitFor()
-    expect(await findBarriers(dm)).toEqual([])
-    await dm.goto('/features/downtime')
-    await dm.getByLabel('In-game days').fill('30')
-    await dm.getByRole('button', { name: 'Preview downtime' }).click()
-    await dm.getByRole('button', { name: 'Approve downtime now' }).click()
-    await dm.getByRole('button', { name: 'Preview downtime' }).waitFor()
+  await goTo(dm, '/features/properties')
+  const inn = (page: Page) => page.getByRole('article', { name: 'The Lantern & Oak Inn' })
+  await inn(dm).getByRole('button', { name: 'The Lantern & Oak Inn · Unmanaged' }).click()
+  await inn(dm).getByLabel('Property revenue (cp)', { exact: true }).fill('200')
+  await inn(dm).getByLabel('Property period in days').fill('30')
+  await inn(dm).getByRole('button', { name: 'Save The Lantern & Oak Inn plan' }).click()
+  await inn(dm).getByText('Property plan saved.').waitFor()
+  await atEachWidth(dm, expectUsable)
+  await goTo(dm, '/features/downtime')
+  await dm.getByLabel('In-game days').fill('30')
+  await dm.getByRole('button', { name: 'Preview downtime' }).click()
+  await dm.getByRole('button', { name: 'Approve downtime now' }).click()
+  await dm.getByRole('button', { name: 'Preview downtime' }).waitFor()
 
-    await player.goto('/features/properties')
-    await inn(player).getByText('Next full period at campaign day 60').waitFor()
-    await inn(player)
-      .getByRole('button', { name: /^Linked original property records · 2/ })
-      .click()
-    await inn(player)
-      .getByText(/The Lantern & Oak Inn: revenue.*2 gp/)
-      .waitFor()
-    expect(await findBarriers(player)).toEqual([])
-  },
-)
+  await goTo(player, '/features/properties')
+  await inn(player).getByText('Next full period at campaign day 60').waitFor()
+  await inn(player)
+    .getByRole('button', { name: /^Linked original property records · 2/ })
+    .click()
+  await inn(player)
+    .getByText(/The Lantern & Oak Inn: revenue.*2 gp/)
+    .waitFor()
+  await atEachWidth(player, expectUsable)
+})
 
 async function isInSight(page: Page, element: Locator) {
   const box = await element.boundingBox()

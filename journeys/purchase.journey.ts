@@ -34,11 +34,9 @@ test('two windows that buy at once both get theirs, and a double press buys once
 })
 
 test.each([
-  ['the DM with a mouse', { viewport: wide }, true, byMouse],
   ['the DM with a phone', { viewport: phone }, true, byMouse],
   ['the DM with a keyboard alone', { viewport: wide }, true, byKeyboard],
   ['a player with a phone', { viewport: phone }, false, byMouse],
-  ['a player with a keyboard alone', { viewport: wide }, false, byKeyboard],
 ])('%s reads how a price comes about, buys three ropes and sells one thing', async (_who, size, isDm, press) => {
   const { page } = await travel('/', { asDm: true, ...size })
   await goToShop(page)

@@ -4,15 +4,14 @@ import { skipOpening } from './dm-account.ts'
 import { findBarriers } from './find-barriers.ts'
 import { hostCampaign } from './host-campaign.ts'
 import { stage } from './stage.ts'
-import { goToShop, phone, ropeIn, travel } from './travel.ts'
+import { goToShop, onPhone, phone, ropeIn, travel } from './travel.ts'
 
 /** What happened elsewhere shows within seconds, on a busy machine too. */
 const email = 'two-devices@example.org'
 
 /** Signs in on a phone that the account never used. */
 async function arrive(): Promise<Page> {
-  const device = { viewport: phone, hasTouch: true, isMobile: true }
-  const { page } = await travel('/account', { before: skipOpening, ...device })
+  const { page } = await travel('/account', { before: skipOpening, ...onPhone })
   await page.getByLabel('Email').fill(email)
   await page.getByLabel('Password').fill('correct horse battery')
   await page.locator('form').getByRole('button', { name: 'Sign in' }).click()

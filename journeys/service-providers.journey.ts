@@ -4,7 +4,7 @@ import { findBarriers } from './find-barriers.ts'
 import { openCampaign } from './open-campaign.ts'
 import { harbour, setUpServices } from './service-town.ts'
 import { stage } from './stage.ts'
-import { phone, travel } from './travel.ts'
+import { goTo, phone, travel } from './travel.ts'
 
 test('with a thumb, the DM sets up an inn, a sage and a scribe, and answers what is asked there', async () => {
   const account = await createDmAccount(stage().site, 'providers@example.org')
@@ -16,7 +16,7 @@ test('with a thumb, the DM sets up an inn, a sage and a scribe, and answers what
     isMobile: true,
   })
   await openCampaign(dm, harbour)
-  await dm.goto('/shop/shop#services')
+  await goTo(dm, '/shop/shop#services')
   // Three minutes leave nine seconds for each.
   expect(await setUpServices(dm)).toBeLessThanOrEqual(20)
 
@@ -31,18 +31,18 @@ test('with a thumb, the DM sets up an inn, a sage and a scribe, and answers what
   await inn.getByText('1 rumour for sale.').waitFor()
   expect(await dm.evaluate(() => document.documentElement.scrollWidth)).toBe(phone.width)
 
-  await dm.goto('/features/npcs?npc=elspeth')
+  await goTo(dm, '/features/npcs?npc=elspeth')
   await dm.getByRole('button', { name: /What is this thing/ }).tap()
   await dm.getByRole('button', { name: /^\d?\s*\[Identify/ }).tap()
   await dm.getByRole('button', { name: /This one/ }).tap()
   await dm.getByText("Sent to the DM's queue.").waitFor()
 
-  await dm.goto('/features/review')
+  await goTo(dm, '/features/review')
   const request = dm.getByRole('article', { name: 'Service request: Ana, Identify Odd ring' })
   await request.getByLabel(/^What Elspeth says/).fill('It remembers every hand that wore it.')
   expect(await findBarriers(dm)).toEqual([])
   await request.getByRole('button', { name: 'Answer · charge 50 gp' }).tap()
   await dm.getByRole('article', { name: /^Approved: Service request/ }).waitFor()
-  await dm.goto('/features/npcs?npc=elspeth')
+  await goTo(dm, '/features/npcs?npc=elspeth')
   await dm.getByText('It remembers every hand that wore it.').first().waitFor()
 })

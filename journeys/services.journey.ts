@@ -6,15 +6,13 @@ import { joinRoom, readLink, startRoom } from './host-campaign.ts'
 import { openCampaign } from './open-campaign.ts'
 import { harbour, setUpServices } from './service-town.ts'
 import { stage } from './stage.ts'
-import { phone, travel } from './travel.ts'
-
-/** What happened elsewhere shows within seconds, on a busy machine too. */
+import { goTo, onPhone, phone, travel } from './travel.ts'
 
 test('four travellers sleep at an inn, hear a rumour, learn what a ring is and fetch a scroll after five days', async () => {
   const account = await createDmAccount(stage().site, 'services@example.org')
   const { page: dm } = await travel('/settings', { asDm: true, account, hasTouch: true })
   await openCampaign(dm, harbour)
-  await dm.goto('/shop/shop#services')
+  await goTo(dm, '/shop/shop#services')
   await setUpServices(dm)
   await dm.getByText('Configure Inn').click()
   await dm.getByRole('button', { name: 'Add rumour' }).click()
@@ -23,10 +21,10 @@ test('four travellers sleep at an inn, hear a rumour, learn what a ring is and f
   await dm.getByLabel('Full text (DM only until bought)').fill('A chest lies under the third willow.')
   await dm.getByRole('button', { name: 'Save provider' }).click()
   await dm.getByText('1 rumour for sale.').waitFor()
-  await dm.goto('/share')
+  await goTo(dm, '/share')
   await startRoom(dm)
 
-  const ana = await joinRoom(await readLink(dm), 'Ana', { viewport: phone, hasTouch: true, isMobile: true })
+  const ana = await joinRoom(await readLink(dm), 'Ana', onPhone)
   const replies = ana.getByRole('group', { name: 'Your replies' })
   const say = (text: string) => replies.getByText(text).first().click()
   const hears = (npc: string, text: string) =>
@@ -35,7 +33,7 @@ test('four travellers sleep at an inn, hear a rumour, learn what a ring is and f
       .getByText(text)
       .last()
       .waitFor()
-  const meet = (npc: string) => ana.goto(`/features/npcs?npc=${npc}`)
+  const meet = (npc: string) => goTo(ana, `/features/npcs?npc=${npc}`)
 
   await meet('maro')
   await say('We need rooms, and a meal.')
@@ -59,7 +57,7 @@ test('four travellers sleep at an inn, hear a rumour, learn what a ring is and f
   await say('What is this thing?')
   await say('This one.')
   await hears('Elspeth', "Sent to the DM's queue. Nothing has been charged")
-  await dm.goto('/features/review')
+  await goTo(dm, '/features/review')
   await dm.getByLabel('What Elspeth says (the player receives this)').fill('It hides your thoughts.')
   await dm.getByRole('button', { name: 'Answer · charge 50 gp' }).click()
   await hears('Elspeth', 'It hides your thoughts.')

@@ -13,9 +13,13 @@ const journeysPerStage = 8
 
 /**
  * Each takes a tenth off the work of opening a page. Pages of journeys live for seconds: to compile their scripts into quick
- * ones takes longer than they then run. And where there is no graphics card, one needn't be imitated to put a page together.
+ * ones takes longer than they then run, except for what reckons through a whole file, such as the hash of a map. And where
+ * there is no graphics card, one needn't be imitated to put a page together.
  */
-const timeSavers = ['--js-flags=--no-opt --no-maglev', '--disable-gpu']
+const timeSavers = [
+  '--js-flags=--no-maglev --invocation-count-for-turbofan=60000 --invocation-count-for-osr=10000',
+  '--disable-gpu',
+]
 
 export default async function setup(project: TestProject) {
   const count = Math.ceil(project.config.maxWorkers / journeysPerStage)

@@ -11,7 +11,7 @@ import { expectUsable } from './expect-usable.ts'
 import { joinRoom, readLink, startRoom } from './host-campaign.ts'
 import { openCampaign } from './open-campaign.ts'
 import { stage } from './stage.ts'
-import { phone, travel, wide } from './travel.ts'
+import { atEachWidth, goTo, onPhone, travel } from './travel.ts'
 
 const yard = {
   id: 'yard',
@@ -75,17 +75,17 @@ async function record(page: Page, form: string, button: string) {
 }
 
 async function approve(dm: Page, what: string) {
-  await dm.goto('/features/review')
+  await goTo(dm, '/features/review')
   await dm.getByRole('button', { name: `Approve ${what}` }).click()
   await dm.getByText('Approved').first().waitFor()
 }
 
 async function passDays(dm: Page, days: number) {
-  await dm.goto('/features/downtime')
+  await goTo(dm, '/features/downtime')
   await dm.getByLabel('In-game days').fill(`${days}`)
   await dm.getByRole('button', { name: 'Preview downtime' }).click()
   await dm.getByText('The Grey Heron').first().waitFor()
-  await expectUsable(dm)
+  await atEachWidth(dm, expectUsable)
   await dm.getByRole('button', { name: 'Approve downtime now' }).click()
   await dm.getByRole('button', { name: 'Preview downtime' }).waitFor()
 }
@@ -113,20 +113,17 @@ async function buyShip(player: Page) {
   await player.getByRole('link', { name: 'View owned properties' }).click()
 }
 
-test.each([
-  ['at a desk', { viewport: wide }],
-  ['on a phone', { viewport: phone, hasTouch: true, isMobile: true }],
-])('a ship is bought, loaded and sailed to another port, mended there and taken home, %s', async (_, device) => {
+test('a ship is bought, loaded and sailed to another port, mended there and taken home', async () => {
   const account = await createDmAccount(stage().site, `ship-${Date.now()}-${Math.random()}@example.org`)
-  const { page: dm } = await travel('/settings', { asDm: true, account, ...device })
+  const { page: dm } = await travel('/settings', { asDm: true, account })
   await openCampaign(dm, table)
-  await dm.goto('/features/properties')
+  await goTo(dm, '/features/properties')
   await offerShip(dm)
-  await dm.goto('/share')
+  await goTo(dm, '/share')
   await startRoom(dm)
 
-  const player = await joinRoom(await readLink(dm), 'Ana', device)
-  await player.goto('/features/properties')
+  const player = await joinRoom(await readLink(dm), 'Ana', onPhone)
+  await goTo(player, '/features/properties')
   await buyShip(player)
   await unfold(player, 'Storage & material staging')
   await slip(player, 'Move stored goods').getByLabel('Item quantity').fill('10')
@@ -137,15 +134,15 @@ test.each([
   await player.getByText('docked · Coast / Port · 1,003/10,000 lb cargo').waitFor()
   await unfold(player, 'Crew & passengers')
   await record(player, 'Request boarding / disembarking', 'Submit request')
-  await expectUsable(player)
+  await atEachWidth(player, expectUsable)
 
-  await dm.goto('/features/properties')
+  await goTo(dm, '/features/properties')
   await unfold(dm, 'DM ship settings')
   const settings = slip(dm, 'Review ship settings')
   await settings.getByLabel('Daily sailing maintenance/provisions (cp)').fill('720')
   await settings.getByLabel('Daily docked maintenance (cp)').fill('72')
   await record(dm, 'Review ship settings', 'Save')
-  await expectUsable(dm)
+  await atEachWidth(dm, expectUsable)
   await approve(dm, 'board')
 
   await unfold(player, 'Downtime voyages')
@@ -155,19 +152,19 @@ test.each([
   await slip(player, voyage).getByText('Mapped duration: 2000 minutes').waitFor()
   await slip(player, voyage).getByLabel('Maximum travel budget (cp)').fill('1000')
   await slip(player, voyage).getByLabel('Ana works as sailing crew').check()
-  await expectUsable(player)
+  await atEachWidth(player, expectUsable)
   // With a voyage to decide on, there is no form for another one.
   await slip(player, voyage).getByRole('button', { name: 'Save' }).click()
   await player.getByText('Awaiting DM review.').first().waitFor()
   await approve(dm, 'voyage')
   await player.getByText('sailing · Underway · 1,003/10,000 lb cargo').waitFor()
-  await expectUsable(player)
+  await atEachWidth(player, expectUsable)
   await passDays(dm, 2)
   await player.getByText('docked · Coast / Mill · 1,003/10,000 lb cargo').waitFor()
   await player.getByText('Aboard: Ana.').first().waitFor()
-  await expectUsable(player)
+  await atEachWidth(player, expectUsable)
 
-  await dm.goto('/features/properties')
+  await goTo(dm, '/features/properties')
   await unfold(dm, 'DM damage & teleport overrides')
   await slip(dm, 'Record ship damage').getByLabel('Incoming damage').fill('30')
   await record(dm, 'Record ship damage', 'Save')
@@ -183,17 +180,17 @@ test.each([
   await slip(player, repair).getByLabel('Paid shipwright workers').fill('0')
   await choose(player, repair, 'Character repair worker', 'Ana')
   await record(player, repair, 'Save')
-  await expectUsable(player)
+  await atEachWidth(player, expectUsable)
   await approve(dm, 'work')
   await passDays(dm, 2)
   await player.getByText('200/200').first().waitFor()
 
-  await dm.goto('/features/properties')
+  await goTo(dm, '/features/properties')
   await unfold(dm, 'DM damage & teleport overrides')
   await choose(dm, 'DM Override · Teleport Ship', 'Teleport destination', 'Coast / Port city')
   await record(dm, 'DM Override · Teleport Ship', 'Teleport ship, cargo and occupants')
   await player.getByText('docked · Coast / Port · 1,003/10,000 lb cargo').waitFor()
   // 50 gp for the ship; 720 cp for a day at sea, 280 for the rest of the way, 44 for the rest of that day in port.
-  await player.goto('/party?section=funds')
+  await goTo(player, '/party?section=funds')
   await player.getByText('39 gp, 5 sp, 6 cp').first().waitFor()
 })

@@ -1,19 +1,16 @@
 import { expect, test } from 'vitest'
 import { expectUsable } from './expect-usable.ts'
-import { phone, travel, wide } from './travel.ts'
+import { atEachWidth, goTo, onPhone, travel, wide } from './travel.ts'
 
-test.each([
-  ['at a desk', { viewport: wide }],
-  ['on a phone', { viewport: phone, hasTouch: true, isMobile: true }],
-])('the DM stocks an exchange and lets a season come by dice %s', async (_, device) => {
-  const { page } = await travel('/features/economy', { asDm: true, ...device })
+test('the DM stocks an exchange and lets a season come by dice', async () => {
+  const { page } = await travel('/features/economy', { asDm: true, ...onPhone })
   const press = (name: string | RegExp) => page.getByRole('button', { name, exact: true }).click()
   await press(/^Built-in fantasy commodity catalogue/)
   await press('Select all missing goods')
-  await expectUsable(page)
+  await atEachWidth(page, expectUsable)
   await press('Review selected commodities')
   await page.getByText('60 new commodities · 0 already present').waitFor()
-  await expectUsable(page)
+  await atEachWidth(page, expectUsable)
   await press('Add reviewed commodities')
   await page.getByText('60 commodity definitions added.').waitFor()
   await press(/^Built-in fantasy commodity catalogue/)
@@ -21,7 +18,7 @@ test.each([
   await press('Economy rules · Classic or Automatic')
   await page.getByLabel('Enable campaign trade economy').check()
   await page.getByLabel('Market mode').selectOption('automatic')
-  await expectUsable(page)
+  await atEachWidth(page, expectUsable)
   await press('Save economy rules')
   await page.getByText('Trading enabled').waitFor()
   await press('Economy rules · Classic or Automatic')
@@ -36,11 +33,12 @@ test.each([
     .getByText('Wheat: Stock must fit capacity and the buyback price must not exceed the selling price.')
     .waitFor()
   await page.getByLabel('Wheat: Exchange stock capacity').fill('900')
-  await expectUsable(page)
+  await atEachWidth(page, expectUsable)
   await press('Save exchange')
   await page.getByRole('button', { name: 'Adjust exchange treasury' }).waitFor()
   await press('Exchange workshop · stock, quotes and treasury')
 
+  await page.setViewportSize(wide)
   const control = page.getByRole('button', { name: 'Manual season control & DM overrides' })
   await control.click()
   const preview = page.getByRole('region', { name: 'Seasonal settlement preview' })
@@ -50,7 +48,7 @@ test.each([
     return preview.innerText()
   }
   const proposed = await prepare()
-  await expectUsable(page)
+  await atEachWidth(page, expectUsable)
   await press('Cancel seasonal preview')
   expect(await prepare()).toBe(proposed)
   await press('Approve manual season')
@@ -59,7 +57,7 @@ test.each([
   await press('Seasonal history · 1')
   await press(/ · season 1 · day 0 · manual$/)
   await page.getByText('Proposal approved unchanged').waitFor()
-  await expectUsable(page)
-  await page.goto('/features/economy?commodity=starter.wheat')
+  await atEachWidth(page, expectUsable)
+  await goTo(page, '/features/economy?commodity=starter.wheat')
   await page.getByRole('img', { name: 'Approved ask and bid prices for Wheat, seasons 0 to 1' }).waitFor()
 })

@@ -8,7 +8,7 @@ import { findBarriers } from './find-barriers.ts'
 import { joinRoom, readLink, startRoom } from './host-campaign.ts'
 import { openCampaign } from './open-campaign.ts'
 import { stage } from './stage.ts'
-import { phone, pressHastily, travel } from './travel.ts'
+import { goTo, onPhone, phone, pressHastily, travel } from './travel.ts'
 import type { CommandInput } from '#model/engine/vocabulary.ts'
 
 /** Ana has agreed on lessons with Mira, and four days were approved since. */
@@ -28,11 +28,11 @@ test('a lesson is logged on a phone, and charged once when the DM approves it', 
   const account = await createDmAccount(stage().site, 'training@example.org')
   const { page: dm } = await travel('/settings', { asDm: true, account })
   await openCampaign(dm, restedTown())
-  await dm.goto('/share')
+  await goTo(dm, '/share')
   await startRoom(dm)
 
-  const player = await joinRoom(await readLink(dm), 'Ana', { viewport: phone, hasTouch: true, isMobile: true })
-  await player.goto('/features/downtime?lesson=lessons#paid-lessons')
+  const player = await joinRoom(await readLink(dm), 'Ana', onPhone)
+  await goTo(player, '/features/downtime?lesson=lessons#paid-lessons')
   await player.getByText('Ana: 64 hours available · 0 awaiting review').waitFor()
   await player.getByLabel('Lesson hours').fill('6')
   await player.getByRole('button', { name: 'Send for review · 6 h · 7 gp, 5 sp on approval' }).tap()
@@ -48,7 +48,7 @@ test('a lesson is logged on a phone, and charged once when the DM approves it', 
   await player.getByRole('button', { name: 'Cancel training request' }).first().tap()
   await player.getByText('Ana: 58 hours available · 6 awaiting review').waitFor()
 
-  await dm.goto('/features/review')
+  await goTo(dm, '/features/review')
   const lesson = dm.getByRole('article', { name: 'Paid lesson: Ana, Paid lesson: Swordplay from Mira' })
   await lesson.waitFor()
   expect(await findBarriers(dm)).toEqual([])
@@ -57,7 +57,7 @@ test('a lesson is logged on a phone, and charged once when the DM approves it', 
   await player.getByText('Ana · paid 7 gp, 5 sp so far').waitFor()
   await player.getByText('Ana: 58 hours available · 0 awaiting review').waitFor()
 
-  await dm.goto('/features/downtime')
+  await goTo(dm, '/features/downtime')
   await dm.getByText('Ana learning from Mira (paid lessons)').waitFor()
   expect(await findBarriers(dm)).toEqual([])
 })

@@ -1,3 +1,4 @@
+import type { AnyRouter } from '@tanstack/react-router'
 import {
   type Browser,
   type BrowserContext,
@@ -14,6 +15,7 @@ import { stage } from './stage.ts'
 /** Widths that every screen is used at. */
 export const wide = { width: 1440, height: 900 }
 export const phone = { width: 360, height: 740 }
+export const onPhone = { viewport: phone, hasTouch: true, isMobile: true }
 
 /** The connection of this thread, which ends with it. */
 let browser: Promise<Browser> | undefined
@@ -89,6 +91,26 @@ export async function travel(
     if (surprises.length > 0) throw new Error(`The page reported errors:\n${surprises.join('\n')}`)
   })
   return { page: await openWindow(), openWindow }
+}
+
+/** Looks at a page as it stands in each width, and leaves the window as it was: most journeys needn't be played twice. */
+export async function atEachWidth(page: Page, look: (page: Page) => Promise<void>): Promise<void> {
+  const own = page.viewportSize() ?? wide
+  for (const size of [own.width === phone.width ? wide : phone, own]) {
+    await page.setViewportSize(size)
+    await look(page)
+  }
+}
+
+/** To another screen as by a link: to load the page anew takes three times the work, and is a matter of its own. */
+export async function goTo(page: Page, path: string): Promise<void> {
+  await page.evaluate((href) => window.history.pushState(null, '', href), path)
+  // Until the next screen is there, the one before it answers.
+  await page.waitForFunction(() => {
+    const { __TSR_ROUTER__: router } = window as unknown as { __TSR_ROUTER__: AnyRouter }
+    const { location, resolvedLocation, status } = router.state
+    return status === 'idle' && resolvedLocation?.href === location.href && location.href === router.latestLocation.href
+  })
 }
 
 /** From any screen to the shop that every new campaign has. */

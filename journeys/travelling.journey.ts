@@ -9,9 +9,7 @@ import { findBarriers } from './find-barriers.ts'
 import { readLink } from './host-campaign.ts'
 import { openCampaign } from './open-campaign.ts'
 import { stage } from './stage.ts'
-import { phone, pressHastily, travel } from './travel.ts'
-
-/** What happened elsewhere shows within seconds, on a busy machine too. */
+import { goTo, onPhone, phone, pressHastily, travel } from './travel.ts'
 
 /** A land of ten by ten squares, each twelve miles wide, with a town in both upper corners. */
 const land = mapRecordSchema.parse({
@@ -78,11 +76,11 @@ test('a player draws a way on a phone, and the DM takes the party along it, day 
   const account = await createDmAccount(stage().site, 'road@example.org')
   const { page: dm } = await travel('/settings', { asDm: true, account })
   await openCampaign(dm, found)
-  await dm.goto('/share')
+  await goTo(dm, '/share')
   await dm.getByRole('button', { name: 'Start a room' }).click()
   await dm.getByText('Everyone can make changes.').waitFor()
 
-  const { page: ana } = await travel(await readLink(dm), { viewport: phone, hasTouch: true, isMobile: true })
+  const { page: ana } = await travel(await readLink(dm), onPhone)
   await ana.getByRole('button', { name: /^Coinreckoner\. Tap to continue/ }).tap()
   await ana.getByRole('radio', { name: 'Ana' }).check()
   await ana.getByLabel('Your name').fill('Jo')
@@ -102,7 +100,7 @@ test('a player draws a way on a phone, and the DM takes the party along it, day 
   await ana.getByRole('button', { name: 'Send to the DM' }).tap()
   await ana.getByText("Sent to the DM's Review Inbox.").waitFor()
 
-  await dm.goto('/features/review')
+  await goTo(dm, '/features/review')
   await dm.getByText('“To the sea!”').waitFor()
   await dm.getByRole('link', { name: 'Open full review' }).click()
   const review = dm.getByRole('dialog', { name: 'Journey review · DM' })

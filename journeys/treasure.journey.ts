@@ -1,8 +1,8 @@
-import { describe, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { campaign, holding, purse } from '#model/testing/campaign.ts'
-import { findBarriers } from './find-barriers.ts'
+import { expectUsable } from './expect-usable.ts'
 import { openCampaign } from './open-campaign.ts'
-import { phone, travel, wide } from './travel.ts'
+import { atEachWidth, goTo, onPhone, phone, travel, wide } from './travel.ts'
 
 /** Three friends, and what they found. */
 const found = campaign({
@@ -17,69 +17,65 @@ const found = campaign({
   shops: [],
   stock: [],
 })
-describe.each([
-  ['at a desk', { viewport: wide }],
-  ['on a phone', { viewport: phone, hasTouch: true, isMobile: true }],
-])('what the party found %s', (_, device) => {
-  test('is claimed, rolled for at the table, and counted', async () => {
-    const { page } = await travel('/settings', { asDm: true, ...device })
-    await openCampaign(page, found)
-    await page.goto('/party?section=funds')
-    for (const name of ['Silver arrow', 'Wand of frost']) {
-      await page.getByRole('button', { name: `Actions for ${name}` }).click()
-      await page.getByRole('menuitem', { name: 'Move to pool' }).click()
-      await page.getByRole('alertdialog').getByRole('button', { name: 'Move to pool' }).click()
-      await page.getByText('Put 1 entry in the treasure pool.').first().waitFor()
-    }
+test('what the party found is claimed, rolled for at the table, and counted', async () => {
+  const { page } = await travel('/settings', { asDm: true, ...onPhone })
+  await openCampaign(page, found)
+  await goTo(page, '/party?section=funds')
+  for (const name of ['Silver arrow', 'Wand of frost']) {
+    await page.getByRole('button', { name: `Actions for ${name}` }).click()
+    await page.getByRole('menuitem', { name: 'Move to pool' }).click()
+    await page.getByRole('alertdialog').getByRole('button', { name: 'Move to pool' }).click()
+    await page.getByText('Put 1 entry in the treasure pool.').first().waitFor()
+  }
 
-    await page.getByRole('tab', { name: 'Treasure pool, 2 lots' }).click()
-    const lot = (name: string) => page.getByRole('article', { name })
-    // Nobody claimed it yet: it is the DM who gives it to somebody.
-    await lot('Wand of frost').getByRole('link', { name: 'Resolve this item' }).click()
-    await page.getByRole('radio', { name: 'One at a time', checked: true }).waitFor()
-    expect(await page.getByLabel('Item to resolve').inputValue()).toBe('wand')
-    await page.goBack()
-    for (const [name, item, choice] of [
-      ['Ana', 'Silver arrow', 'Need'],
-      ['Ben', 'Silver arrow', 'Need'],
-      ['Cleo', 'Silver arrow', 'Greed'],
-      ['Ben', 'Wand of frost', 'Need'],
-      ['Cleo', 'Wand of frost', 'Need'],
-    ] as const) {
-      await lot(item).getByLabel('Claim for').selectOption(name)
-      await lot(item).getByRole('radio', { name: choice }).click()
-      await lot(item).getByRole('radio', { name: choice, checked: true }).waitFor()
-      await lot(item).getByRole('listitem').filter({ hasText: name }).getByText(choice).waitFor()
-    }
-    expect(await findBarriers(page)).toEqual([])
+  await page.getByRole('tab', { name: 'Treasure pool, 2 lots' }).click()
+  const lot = (name: string) => page.getByRole('article', { name })
+  // Nobody claimed it yet: it is the DM who gives it to somebody.
+  await lot('Wand of frost').getByRole('link', { name: 'Resolve this item' }).click()
+  await page.getByRole('radio', { name: 'One at a time', checked: true }).waitFor()
+  expect(await page.getByLabel('Item to resolve').inputValue()).toBe('wand')
+  await page.goBack()
+  for (const [name, item, choice] of [
+    ['Ana', 'Silver arrow', 'Need'],
+    ['Ben', 'Silver arrow', 'Need'],
+    ['Cleo', 'Silver arrow', 'Greed'],
+    ['Ben', 'Wand of frost', 'Need'],
+    ['Cleo', 'Wand of frost', 'Need'],
+  ] as const) {
+    await lot(item).getByLabel('Claim for').selectOption(name)
+    await lot(item).getByRole('radio', { name: choice }).click()
+    await lot(item).getByRole('radio', { name: choice, checked: true }).waitFor()
+    await lot(item).getByRole('listitem').filter({ hasText: name }).getByText(choice).waitFor()
+  }
+  await atEachWidth(page, expectUsable)
 
-    await page.getByRole('link', { name: 'Resolve claims in Review Inbox' }).click()
-    await page.getByRole('button', { name: 'Pen & Paper' }).click()
-    const resolve = page.getByRole('button', { name: 'Resolve 6 items' })
-    await page.getByLabel("Ben's d100 for Wand of frost").focus()
-    const why = await page.getByText('Enter 4 more d100 totals').boundingBox()
-    expect(why?.y).toBeLessThan(device.viewport.height - 60)
-    const roll = (who: string, item: string, total: number) =>
-      page.getByLabel(`${who} for ${item}`, { exact: true }).fill(String(total))
-    await roll("Ana's d100", 'Silver arrow', 80)
-    await roll("Ben's d100", 'Silver arrow', 9)
-    await roll("Ben's d100", 'Wand of frost', 55)
-    await roll("Cleo's d100", 'Wand of frost', 55)
-    expect(await resolve.isDisabled()).toBe(true)
-    await roll("Ben's tie-break d100", 'Wand of frost', 31)
-    await roll("Cleo's tie-break d100", 'Wand of frost', 32)
-    expect(await findBarriers(page)).toEqual([])
-    await resolve.click()
-    const receipt = page.getByRole('region', { name: 'Treasure pool resolution receipt' })
-    await receipt.getByText('6 items · 46 gp recorded value').waitFor()
-    await receipt.getByRole('listitem').filter({ hasText: 'Wand of frost' }).getByText('Cleo').waitFor()
+  await page.getByRole('link', { name: 'Resolve claims in Review Inbox' }).click()
+  await page.getByRole('button', { name: 'Pen & Paper' }).click()
+  const resolve = page.getByRole('button', { name: 'Resolve 6 items' })
+  await page.getByLabel("Ben's d100 for Wand of frost").focus()
+  const why = await page.getByText('Enter 4 more d100 totals').boundingBox()
+  expect(why?.y).toBeLessThan(phone.height - 60)
+  const roll = (who: string, item: string, total: number) =>
+    page.getByLabel(`${who} for ${item}`, { exact: true }).fill(String(total))
+  await roll("Ana's d100", 'Silver arrow', 80)
+  await roll("Ben's d100", 'Silver arrow', 9)
+  await roll("Ben's d100", 'Wand of frost', 55)
+  await roll("Cleo's d100", 'Wand of frost', 55)
+  expect(await resolve.isDisabled()).toBe(true)
+  await roll("Ben's tie-break d100", 'Wand of frost', 31)
+  await roll("Cleo's tie-break d100", 'Wand of frost', 32)
+  await atEachWidth(page, expectUsable)
+  await page.setViewportSize(wide)
+  await resolve.click()
+  const receipt = page.getByRole('region', { name: 'Treasure pool resolution receipt' })
+  await receipt.getByText('6 items · 46 gp recorded value').waitFor()
+  await receipt.getByRole('listitem').filter({ hasText: 'Wand of frost' }).getByText('Cleo').waitFor()
 
-    await receipt.getByRole('link', { name: 'Back to the pool' }).click()
-    await page.getByRole('tab', { name: 'Fairness' }).click()
-    await page.getByRole('link', { name: 'Ben: total 2 gp, 4 sp, 12 gp, 9 sp, 3 cp behind the average' }).waitFor()
-    expect(await findBarriers(page)).toEqual([])
-    await page.getByRole('link', { name: 'Ana: total 3 gp, 6 sp' }).click()
-    await page.getByText('Treasure pool · Silver arrow × 3').waitFor()
-    await page.getByText('0 cp in coins + 3 gp, 6 sp in items = 3 gp, 6 sp.').waitFor()
-  })
+  await receipt.getByRole('link', { name: 'Back to the pool' }).click()
+  await page.getByRole('tab', { name: 'Fairness' }).click()
+  await page.getByRole('link', { name: 'Ben: total 2 gp, 4 sp, 12 gp, 9 sp, 3 cp behind the average' }).waitFor()
+  await atEachWidth(page, expectUsable)
+  await page.getByRole('link', { name: 'Ana: total 3 gp, 6 sp' }).click()
+  await page.getByText('Treasure pool · Silver arrow × 3').waitFor()
+  await page.getByText('0 cp in coins + 3 gp, 6 sp in items = 3 gp, 6 sp.').waitFor()
 })

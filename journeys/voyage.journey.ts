@@ -5,18 +5,17 @@ import { expectUsable } from './expect-usable.ts'
 import { joinRoom, readLink, startRoom } from './host-campaign.ts'
 import { openCampaign } from './open-campaign.ts'
 import { stage } from './stage.ts'
-import { phone, travel, wide } from './travel.ts'
+import { goTo, onPhone, phone, travel, wide } from './travel.ts'
 
 test('a player draws a ship’s way on a phone, the DM lets it depart, and it comes to port', async () => {
   const account = await createDmAccount(stage().site, `voyage-${Date.now()}@example.org`)
   const { page: dm } = await travel('/settings', { asDm: true, account, viewport: wide })
   await openCampaign(dm, coast())
-  await dm.goto('/share')
+  await goTo(dm, '/share')
   await startRoom(dm)
 
-  const device = { viewport: phone, hasTouch: true, isMobile: true }
-  const player = await joinRoom(await readLink(dm), 'Ana', device)
-  await player.goto('/features/properties')
+  const player = await joinRoom(await readLink(dm), 'Ana', onPhone)
+  await goTo(player, '/features/properties')
   await player.getByRole('button', { name: 'Downtime voyages' }).click()
   await player.getByRole('combobox', { name: 'Voyage destination' }).click()
   await player.getByRole('option', { name: /^Coast \/ Mill/ }).click()
@@ -43,10 +42,10 @@ test('a player draws a ship’s way on a phone, the DM lets it depart, and it co
   await player.getByRole('form', { name: 'Propose downtime voyage' }).getByRole('button', { name: 'Save' }).click()
   await player.getByText(/Awaiting DM review\./).waitFor()
 
-  await dm.goto('/features/review')
+  await goTo(dm, '/features/review')
   await dm.getByRole('button', { name: 'Approve voyage' }).click()
   await dm.getByText('Approved').first().waitFor()
-  await dm.goto('/features/downtime')
+  await goTo(dm, '/features/downtime')
   await dm.getByLabel('In-game days').fill('4')
   await dm.getByRole('button', { name: 'Preview downtime' }).click()
   await dm.getByRole('button', { name: 'Approve downtime now' }).click()

@@ -9,12 +9,17 @@ const longest = [
   'server/rooms/six-seats.test.ts',
   'src/model/view/told-prices.test.ts',
   'journeys/screens.journey.ts',
-  'journeys/other-browsers.journey.ts',
   'journeys/help.journey.ts',
-  'journeys/ship.journey.ts',
+  'journeys/music.journey.ts',
+  'journeys/rooms.journey.ts',
   'journeys/maps.journey.ts',
+  'journeys/hasty-thumb.journey.ts',
   'journeys/map-combat.journey.ts',
-  'journeys/map-together.journey.ts',
+  'journeys/purchase.journey.ts',
+  'journeys/barter.journey.ts',
+  'journeys/ship.journey.ts',
+  'journeys/loot.journey.ts',
+  'journeys/market.journey.ts',
 ]
 
 /** Without times of earlier runs, the largest files come first, which says little of how long they take. */
