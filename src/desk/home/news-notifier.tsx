@@ -7,9 +7,13 @@ import { withReturnParam } from '#shell/links/app-paths.ts'
 import { navigateTo } from '#shell/links/navigate-to.ts'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
 import { isTalkingWith } from '#world/talk/talking-with.ts'
-import { isToldAfter, playerNews } from './player-news.ts'
+import { isToldAfter, type PlayerNews, playerNews } from './player-news.ts'
 
 const wholeTable = (table: CampaignTable) => table
+
+/** The map shows the way and its days, and the outcome of a vote. A message would lie over that. */
+const isToldByMap = ({ kind, status }: PlayerNews) =>
+  kind === 'days' || kind === 'zone' || (kind === 'journey' && status !== 'denied')
 
 /** Tells a player on whatever screen what the DM answered, and that days passed. Home has a list of it. */
 export function NewsNotifier() {
@@ -17,6 +21,7 @@ export function NewsNotifier() {
   const { joined, code } = useRoomLink()
   const router = useRouter()
   const here = useLocation({ select: ({ href }) => href })
+  const isOnMap = useLocation({ select: ({ pathname }) => pathname === '/maps' })
   const isHome = useLocation({
     select: ({ pathname, search }) => pathname === '/' && ((search as { view?: string }).view ?? 'home') === 'home',
   })
@@ -35,6 +40,7 @@ export function NewsNotifier() {
       const { text, href, npcId, status } = entry
       const known = told.get(keyOf(entry))
       if ((known !== undefined && !isToldAfter(known, status)) || (npcId && isTalkingWith(npcId))) continue
+      if (isOnMap && isToldByMap(entry)) continue
       toast(text, {
         id: keyOf(entry),
         duration: 20_000,
@@ -47,6 +53,6 @@ export function NewsNotifier() {
         },
       })
     }
-  }, [table, purseIds, scope, isHome, here, router])
+  }, [table, purseIds, scope, isHome, isOnMap, here, router])
   return null
 }
