@@ -122,7 +122,6 @@ test('a player draws a way on a phone, and the DM takes the party along it, day 
     place: 'On the road to Stormport',
   })
   await ana.getByRole('button', { name: 'Close route planner' }).tap()
-  // By key: on a phone, the messages about the DM's answer lie over it for some seconds.
   await ana.getByRole('button', { name: /^On the road · Day 3 67%/ }).tap()
   await ana.getByRole('heading', { name: 'Bound for Stormport' }).waitFor()
 
