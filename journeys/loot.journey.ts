@@ -62,14 +62,10 @@ const linesOf = ({ ledger }: Stored, receiptId = 'none') => ledger.filter(({ id 
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).first().click()
 const confirm = (page: Page, name: string) => page.getByRole('alertdialog').getByRole('button', { name })
 
-/** Presses a button that asks first, and gives the yes. Right after the start it is the browser that asks, and gets a no. */
+/** Presses a button that asks first. */
 async function ask(page: Page, name: string, yes: string) {
-  const answer = confirm(page, yes)
-  while (!(await answer.isVisible())) {
-    await press(page, name)
-    await page.waitForTimeout(200)
-  }
-  return answer
+  await press(page, name)
+  return confirm(page, yes)
 }
 
 test('the loot is divided among the party, looked through and handed out once', async () => {

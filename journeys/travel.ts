@@ -154,12 +154,14 @@ export async function pressHastily(target: Locator, pauses: readonly number[] = 
         window.addEventListener('pointerdown', ({ clientX, clientY }) => tell([clientX, clientY]), options)
       }),
   )
-  await (hasTouch ? target.tap() : target.click())
+  // The thumb doesn't wait until the page has answered.
+  const first = hasTouch ? target.tap() : target.click()
   const [x, y] = await place
   for (const pause of pauses) {
     await page.waitForTimeout(pause)
     await (hasTouch ? page.touchscreen.tap(x, y) : page.mouse.click(x, y))
   }
+  await first
 }
 
 /** The device becomes a player's, with the party's fund and the shop that is open. */
