@@ -37,7 +37,10 @@ const signIns = await rate(40, (person, round) =>
   // Every round from another network: what is measured isn't the limit on guessing.
   server.ask('auth/sign-in/email', { body: person, from: `198.51.100.${round}` }),
 )
-const reads = await rate(4000, () => server.ask('auth/get-session', { token }))
+const reads = await rate(4000, (_, round) =>
+  // Nor the limit on questions.
+  server.ask('auth/get-session', { token, from: `10.0.${round >> 8}.${round & 255}` }),
+)
 
 /** Somebody who has played for years: sheets full of spells, each with a picture. */
 const spell = { level: 1, prepared: true, description: 'A long story. '.repeat(40), formula: '2d6', source: '' }
