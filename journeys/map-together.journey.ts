@@ -9,16 +9,7 @@ import { readLink, startRoom } from './host-campaign.ts'
 import { openCampaign } from './open-campaign.ts'
 import { stage } from './stage.ts'
 import { goTo, onPhone, travel } from './travel.ts'
-
-const hero = (id: string, label: string, row: number) => ({
-  id,
-  label,
-  kind: 'character',
-  entityId: id,
-  column: 3,
-  row,
-  visibility: 'party',
-})
+import { hero } from './two-rooms.ts'
 
 const way = (targetMapId: string, label: string, x: number) => ({
   id: targetMapId,

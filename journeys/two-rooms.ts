@@ -14,7 +14,8 @@ const wall = (id: string, from: number, to: number, kind = 'wall') => ({
   b: { x: 0.5, y: to },
 })
 
-const hero = (id: string, label: string, row: number) => ({
+/** A character's token, in the fourth column. */
+export const hero = (id: string, label: string, row: number) => ({
   id,
   label,
   kind: 'character',

@@ -58,9 +58,8 @@ export async function findOtherBrowsers() {
     if (!find().every(Boolean)) await install(name, packages)
     const found = find()
     if (found.every(Boolean)) settings[setting] = found[0]
-    console.log(
-      `${name} ${settings[setting] ? 'is here' : 'wasn’t found'}: an evening at the table is ${settings[setting] ? '' : 'not '}tried in it.`,
-    )
+    const [where, whether] = settings[setting] ? ['is here', ''] : ['wasn’t found', 'not ']
+    console.log(`${name} ${where}: an evening at the table is ${whether}tried in it.`)
   }
   return settings
 }
