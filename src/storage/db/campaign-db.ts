@@ -39,7 +39,7 @@ export function openCampaignDb(): Promise<IDBDatabase> {
   }
   // A failed opening is forgotten, so that the next call tries again.
   opening.then((db) => {
-    refuseWritesInPreview(db)
+    watchTransactions(db)
     db.onversionchange = () => {
       db.close()
       forget()
@@ -66,7 +66,7 @@ export async function withCampaignDb<T>(name: string, action: (db: IDBDatabase) 
 export async function withDatabase<T>(name: string, action: (db: IDBDatabase) => Promise<T>): Promise<T> {
   const db = await open(await databaseFactory(), name)
   try {
-    refuseWritesInPreview(db)
+    watchTransactions(db)
     return await action(db)
   } finally {
     db.close()
@@ -74,13 +74,40 @@ export async function withDatabase<T>(name: string, action: (db: IDBDatabase) =>
 }
 
 /** While the DM previews as a player, nothing may be written, whoever tries. */
-function refuseWritesInPreview(db: IDBDatabase): void {
+function watchTransactions(db: IDBDatabase): void {
   const begin = db.transaction.bind(db)
   db.transaction = (stores, mode, options) => {
     if (mode && mode !== 'readonly') assertNotPreviewing()
-    return begin(stores, mode, options)
+    return endWhenLeft(begin(stores, mode, options))
   }
 }
+
+const running = new Set<IDBTransaction>()
+
+/**
+ * Safari keeps a page that was left, to show it again. A transaction that isn't over by then stands still with it, and
+ * holds up the campaign in every other page.
+ */
+function endWhenLeft(transaction: IDBTransaction): IDBTransaction {
+  running.add(transaction)
+  const forget = () => running.delete(transaction)
+  transaction.addEventListener('complete', forget)
+  transaction.addEventListener('abort', forget)
+  return transaction
+}
+
+globalThis.window?.addEventListener('pagehide', ({ persisted }) => {
+  if (!persisted || running.size === 0) return
+  for (const transaction of running) {
+    try {
+      transaction.abort()
+    } catch {
+      // It is over, but the page hasn't heard of it.
+    }
+  }
+  // Whoever waited for them only has a failure to show.
+  window.addEventListener('pageshow', () => window.location.reload(), { once: true })
+})
 
 /** Forgets the connection and closes it; the next call opens whatever campaign is active then. */
 export async function closeCampaignDb(): Promise<void> {
@@ -117,6 +144,7 @@ function open(factory: IDBFactory, name: string): Promise<IDBDatabase> {
   return new Promise((done, fail) => {
     const request = factory.open(name, version)
     request.onupgradeneeded = () => {
+      if (request.transaction) endWhenLeft(request.transaction)
       const db = request.result
       for (const [store, indexed] of Object.entries(stores)) {
         if (db.objectStoreNames.contains(store)) continue
