@@ -1,12 +1,18 @@
 import { type ErrorComponentProps, useRouter } from '@tanstack/react-router'
 import { TriangleAlert } from 'lucide-react'
 import { useMemo } from 'react'
+import { recordClientError } from '#platform/error-log.ts'
 import { failureText } from '#platform/failure-text.ts'
+import { reloadWithResume } from '#platform/navigation-resume.ts'
 import { Button, buttonClass } from '#ui/controls/button.tsx'
 
 /** Why parts of the application didn't come, as when the connection broke. */
 const loadFaults = new WeakSet<Error>()
-window.addEventListener('vite:preloadError', ({ payload }) => loadFaults.add(payload))
+window.addEventListener('vite:preloadError', ({ payload }) => {
+  loadFaults.add(payload)
+  // The page says only that one is missing; which one helps whoever looks for the reason.
+  recordClientError({ message: payload.message, stack: payload.stack, source: 'error' })
+})
 
 const unexpected =
   'This screen failed. Try again. If it still does, Settings has a diagnostic report for whoever helps you.'
@@ -17,7 +23,7 @@ export function RouterErrorPage({ error, reset }: ErrorComponentProps) {
   const isPartMissing = error instanceof Error && loadFaults.has(error)
   const tryAgain = async () => {
     // This page never asks for such a part again.
-    if (isPartMissing) return window.location.reload()
+    if (isPartMissing) return reloadWithResume()
     await router.invalidate()
     reset()
   }

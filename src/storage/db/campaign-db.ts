@@ -1,4 +1,5 @@
 import { must, refuse } from '#model/base/refusal.ts'
+import { reloadWithResume } from '#platform/navigation-resume.ts'
 import { campaignDatabaseName } from '../state/active-campaign.ts'
 import { storedCampaigns } from '../state/campaign-entries.ts'
 import { isGuestSession } from '../state/guest-session.ts'
@@ -106,7 +107,7 @@ globalThis.window?.addEventListener('pagehide', ({ persisted }) => {
     }
   }
   // Whoever waited for them only has a failure to show.
-  window.addEventListener('pageshow', () => window.location.reload(), { once: true })
+  window.addEventListener('pageshow', reloadWithResume, { once: true })
 })
 
 /** Forgets the connection and closes it; the next call opens whatever campaign is active then. */
