@@ -1,10 +1,9 @@
 import { must, refuse } from '#model/base/refusal.ts'
-import { reloadWithResume } from '#platform/navigation-resume.ts'
 import { campaignDatabaseName } from '../state/active-campaign.ts'
 import { storedCampaigns } from '../state/campaign-entries.ts'
 import { isGuestSession } from '../state/guest-session.ts'
 import { assertNotPreviewing } from '../state/preview.ts'
-import { idbRequest, storageFault } from './idb.ts'
+import { endWhenLeft, idbRequest, storageFault } from './idb.ts'
 
 const version = 3
 
@@ -82,33 +81,6 @@ function watchTransactions(db: IDBDatabase): void {
     return endWhenLeft(begin(stores, mode, options))
   }
 }
-
-const running = new Set<IDBTransaction>()
-
-/**
- * Safari keeps a page that was left, to show it again. A transaction that isn't over by then stands still with it, and
- * holds up the campaign in every other page.
- */
-function endWhenLeft(transaction: IDBTransaction): IDBTransaction {
-  running.add(transaction)
-  const forget = () => running.delete(transaction)
-  transaction.addEventListener('complete', forget)
-  transaction.addEventListener('abort', forget)
-  return transaction
-}
-
-globalThis.window?.addEventListener('pagehide', ({ persisted }) => {
-  if (!persisted || running.size === 0) return
-  for (const transaction of running) {
-    try {
-      transaction.abort()
-    } catch {
-      // It is over, but the page hasn't heard of it.
-    }
-  }
-  // Whoever waited for them only has a failure to show.
-  window.addEventListener('pageshow', reloadWithResume, { once: true })
-})
 
 /** Forgets the connection and closes it; the next call opens whatever campaign is active then. */
 export async function closeCampaignDb(): Promise<void> {
