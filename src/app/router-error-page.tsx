@@ -8,11 +8,7 @@ import { Button, buttonClass } from '#ui/controls/button.tsx'
 
 /** Why parts of the application didn't come, as when the connection broke. */
 const loadFaults = new WeakSet<Error>()
-window.addEventListener('vite:preloadError', ({ payload }) => {
-  loadFaults.add(payload)
-  // The page says only that one is missing; which one helps whoever looks for the reason.
-  recordClientError({ message: payload.message, stack: payload.stack, source: 'error' })
-})
+window.addEventListener('vite:preloadError', ({ payload }) => loadFaults.add(payload))
 
 const unexpected =
   'This screen failed. Try again. If it still does, Settings has a diagnostic report for whoever helps you.'
@@ -27,14 +23,17 @@ export function RouterErrorPage({ error, reset }: ErrorComponentProps) {
     await router.invalidate()
     reset()
   }
-  const reason = useMemo(() => failureText(error, unexpected), [error])
+  const reason = useMemo(() => {
+    if (!isPartMissing) return failureText(error, unexpected)
+    // Which part it was only helps whoever looks for the reason.
+    recordClientError({ message: error.message, stack: error.stack, source: 'error' })
+    return 'A part of this page couldn’t be loaded. Check the connection and try again.'
+  }, [error, isPartMissing])
   return (
     <main className="mx-auto grid min-h-dvh max-w-2xl content-center justify-items-center gap-4 p-4 text-center">
       <TriangleAlert aria-hidden="true" size={40} className="text-alarm" />
       <h1 className="title">Something went wrong</h1>
-      <p className="wrap-anywhere">
-        {isPartMissing ? 'A part of this page couldn’t be loaded. Check the connection and try again.' : reason}
-      </p>
+      <p className="wrap-anywhere">{reason}</p>
       <p className="flex gap-2">
         <Button onClick={() => void tryAgain()}>Try again</Button>
         <a href="/" className={buttonClass('secondary')}>

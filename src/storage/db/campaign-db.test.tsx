@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { campaignDatabaseName } from '../state/active-campaign.ts'
 import { emptyDevice } from '../testing/empty-device.ts'
 import { openCampaignDb, withDatabase } from './campaign-db.ts'
@@ -6,7 +6,6 @@ import { idbTransaction } from './idb.ts'
 
 test('a page that was left, but is kept to be shown again, holds up no other', async () => {
   await emptyDevice()
-  const reload = vi.spyOn(window.location, 'reload').mockReturnValue()
   const meta = (await openCampaignDb()).transaction('meta', 'readwrite').objectStore('meta')
   meta.put({ id: 'half' })
   const goOn = () => {
@@ -23,7 +22,4 @@ test('a page that was left, but is kept to be shown again, holds up no other', a
     return keys.result
   })
   expect(kept).toEqual(['whole'])
-  expect(reload).not.toHaveBeenCalled()
-  window.dispatchEvent(new Event('pageshow'))
-  expect(reload).toHaveBeenCalledOnce()
 })

@@ -1,5 +1,4 @@
 import { Refusal } from '#model/base/refusal.ts'
-import { reloadWithResume } from '#platform/navigation-resume.ts'
 
 /** What a failure of the browser's storage is told as: of a full disk browsers speak in terms of their own. */
 export function storageFault(error: unknown): unknown {
@@ -42,7 +41,7 @@ export function endWhenLeft(transaction: IDBTransaction): IDBTransaction {
 }
 
 globalThis.window?.addEventListener('pagehide', ({ persisted }) => {
-  if (!persisted || running.size === 0) return
+  if (!persisted) return
   for (const transaction of running) {
     try {
       transaction.abort()
@@ -50,6 +49,4 @@ globalThis.window?.addEventListener('pagehide', ({ persisted }) => {
       // It is over, but the page hasn't heard of it.
     }
   }
-  // Whoever waited for them only has a failure to show.
-  window.addEventListener('pageshow', reloadWithResume, { once: true })
 })
