@@ -145,6 +145,17 @@ test('the DM puts things on the map, and finds the view behind an entrance', asy
   await waitFor(async () => expect((await storedMap('a'))?.markers).toMatchObject([{ label: 'Trap', x: 0.5, y: 0.25 }]))
   await waitFor(() => expect([view?.setup?.tool, view?.point]).toEqual(['marker', undefined]))
 
+  const [trap] = (await storedMap('a'))?.markers ?? []
+  act(() => view?.setup?.arm('marker', trap, trap))
+  act(() => view?.onPlace({ x: 0.6, y: 0.25 }))
+  await userEvent.type(setup().getByLabelText('Marker name'), 'door')
+  await userEvent.click(setup().getByRole('checkbox', { name: 'DM only' }))
+  await userEvent.click(setup().getByRole('button', { name: 'Save live marker' }))
+  await waitFor(async () =>
+    expect((await storedMap('a'))?.markers).toEqual([{ ...trap, label: 'Trapdoor', visibility: 'dm', x: 0.6 }]),
+  )
+  await waitFor(() => expect(view?.setup?.tool).toBeUndefined())
+
   act(() => view?.setup?.arm('entrance', { x: 0.1, y: 0.9 }))
   await userEvent.type(setup().getByLabelText('Entrance name'), 'Stairs')
   await userEvent.click(setup().getByRole('combobox', { name: 'Entrance destination' }))

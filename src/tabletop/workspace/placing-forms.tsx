@@ -4,7 +4,7 @@ import { must } from '#model/base/refusal.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
 import type { MapPoint } from '#model/records/world/map-point.ts'
-import type { MapRecord } from '#model/records/world/map-record.ts'
+import type { MapMarker, MapRecord } from '#model/records/world/map-record.ts'
 import { locationOptions } from '#shell/location-options.tsx'
 import { WorldActionForm } from '#shell/world-action-form.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
@@ -53,24 +53,36 @@ export function AnchorForm({ map, table, point, done }: PlacingFormProps & { tab
   )
 }
 
-/** Marks a point of the map, for the party or for the DM alone. */
-export function MarkerForm({ map, point, done }: PlacingFormProps) {
-  const [label, setLabel] = useState('')
-  const [description, setDescription] = useState('')
-  const [isHidden, setHidden] = useState(false)
+/** Marks a point of the map, for the party or for the DM alone, or changes such a marker. */
+export function MarkerForm({
+  map,
+  point,
+  done,
+  marker: before,
+}: PlacingFormProps & { marker?: MapMarker | undefined }) {
+  const [label, setLabel] = useState(before?.label ?? '')
+  const [description, setDescription] = useState(before?.description ?? '')
+  const [isHidden, setHidden] = useState(before?.visibility === 'dm')
   const submit = () => {
     must(label.trim(), 'Name the marker before saving it.')
-    const markerId = randomId()
+    const markerId = before?.id ?? randomId()
     const visibility = isHidden ? ('dm' as const) : ('party' as const)
     const marker = { id: markerId, label: label.trim(), description, visibility, x: point.x, y: point.y }
-    return { kind: 'map-marker' as const, mapId: map.id, markerId, before: null, marker }
+    return { kind: 'map-marker' as const, mapId: map.id, markerId, before: before ?? null, marker }
   }
+  const isDirty = before
+    ? before.label !== label ||
+      before.description !== description ||
+      (before.visibility === 'dm') !== isHidden ||
+      before.x !== point.x ||
+      before.y !== point.y
+    : label !== '' || description !== ''
   return (
     <WorldActionForm
       label="Save live marker"
       draft="map marker"
       variant="secondary"
-      dirty={label !== '' || description !== ''}
+      dirty={isDirty}
       submit={submit}
       onDone={() => {
         setLabel('')
