@@ -1,5 +1,6 @@
-import { useState } from 'react'
+import { lazy, Suspense, useState } from 'react'
 import { randomId } from '#contract/cryptography.ts'
+import { findById } from '#model/base/index-of-id.ts'
 import { must } from '#model/base/refusal.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
@@ -13,6 +14,10 @@ import { SearchSelect } from '#ui/controls/search-select.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 
+const LocationEditor = lazy(async () => ({
+  default: (await import('#market/places/location-editor.tsx')).LocationEditor,
+}))
+
 interface PlacingFormProps {
   map: MapRecord
   /** Where the DM tapped the map. */
@@ -23,7 +28,11 @@ interface PlacingFormProps {
 
 /** Says which of the campaign's places lies at a point of the map. */
 export function AnchorForm({ map, table, point, done }: PlacingFormProps & { table: CampaignTable }) {
-  const [locationId, setLocationId] = useState('')
+  const market = readMarket(table.journal.market)
+  // The first place of a campaign is made here, and is the one that was meant.
+  const [firstId] = useState(randomId)
+  const [chosenId, setLocationId] = useState<string>()
+  const locationId = chosenId ?? findById(market.locations, firstId)?.id ?? ''
   const submit = () => {
     must(locationId, 'Choose an existing location.')
     // Each place lies at one point of a map.
@@ -31,6 +40,15 @@ export function AnchorForm({ map, table, point, done }: PlacingFormProps & { tab
     const anchors = [...others, { locationId, x: point.x, y: point.y }]
     return { kind: 'map-save' as const, mapId: map.id, before: map, map: { ...map, anchors } }
   }
+  if (market.locations.length === 0)
+    return (
+      <>
+        <p>The campaign has no places yet. Create the one that lies here.</p>
+        <Suspense fallback={<p role="status">Opening the places…</p>}>
+          <LocationEditor locationId={firstId} market={market} onClose={done} onSaved={() => {}} onRemoved={done} />
+        </Suspense>
+      </>
+    )
   return (
     <WorldActionForm
       label="Save location anchor"
@@ -45,7 +63,7 @@ export function AnchorForm({ map, table, point, done }: PlacingFormProps & { tab
           label="Linked location"
           placeholder="Choose location"
           value={locationId}
-          options={locationOptions(readMarket(table.journal.market))}
+          options={locationOptions(market)}
           onChange={setLocationId}
         />
       </FormField>
