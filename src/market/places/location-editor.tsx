@@ -6,6 +6,7 @@ import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { fitsInPlace, type MarketLocation, marketLocationKinds } from '#model/records/places/market-location.ts'
 import type { MarketState } from '#model/records/places/market-state.ts'
+import { readWorld } from '#model/records/world/world-state.ts'
 import { askConfirm } from '#platform/dialogs.ts'
 import type { CommandOutcome } from '#rooms/command-outcome.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
@@ -61,6 +62,14 @@ export function LocationEditor({ locationId, market, onClose, onSaved = onClose,
       market.currentLocationId === locationId ||
       market.locations.some((other) => other.parentId === locationId) ||
       shops.some((shop) => shop.locationId === locationId),
+  )
+  const mapNames = useLedgerValue(({ journal }) =>
+    readWorld(journal.world)
+      .maps.filter(
+        (map) => map.locationId === locationId || map.anchors.some((anchor) => anchor.locationId === locationId),
+      )
+      .map(({ name }) => `“${name}”`)
+      .join(', '),
   )
   const isWaiting = isBusy || isPreparing
   const parentLabel = kind === 'area' ? 'City or town' : 'Region'
@@ -180,7 +189,7 @@ export function LocationEditor({ locationId, market, onClose, onSaved = onClose,
           <Button
             variant="ghost"
             className="text-alarm ml-auto"
-            disabled={isWaiting || isInUse}
+            disabled={isWaiting || isInUse || mapNames !== ''}
             onClick={() => void remove()}
           >
             Remove location
@@ -189,6 +198,11 @@ export function LocationEditor({ locationId, market, onClose, onSaved = onClose,
       </div>
       {before && isInUse && (
         <p className="small hint">Move assigned shops, child locations and the party before removing this location.</p>
+      )}
+      {before && mapNames && (
+        <p className="small hint">
+          Maps show this location: {mapNames}. Remove it there, with “Edit map & anchors”, before removing it here.
+        </p>
       )}
     </form>
   )

@@ -155,15 +155,9 @@ function Service({
 }
 
 /** The ways on from a record. */
-function PlaceLinks({
-  record: { reference, label, targetMapId, entry },
-  table,
-  seat,
-  map,
-  maps,
-  selectMap,
-}: PlaceCardProps & { record: MapPlaceRecord }) {
-  const href = recordHref(table, reference, seat)
+function PlaceLinks({ record, table, seat, map, maps, selectMap }: PlaceCardProps & { record: MapPlaceRecord }) {
+  const { reference, label, targetMapId, entry } = record
+  const href = recordHref(table, record, seat)
   const inside = reference?.kind === 'location' ? mapsForLocation(maps, reference.id) : []
   return (
     <div className="map-place-links">

@@ -52,7 +52,7 @@ export function MapRegister({ map, table, seat, showsParty, selectMap }: MapRegi
         ))}
         {entries.map((entry) => (
           <li key={`${entry.kind}:${entry.id}`}>
-            <EntryName entry={entry} href={recordHref(table, entry.reference, seat)} selectMap={selectMap} />
+            <EntryName entry={entry} href={recordHref(table, entry, seat)} selectMap={selectMap} />
           </li>
         ))}
       </ul>
