@@ -32,7 +32,7 @@ interface GroupMove {
 export function tellGroupChange(
   table: CampaignTable,
   { purseId, from, toMapId }: GroupMove,
-  { undo, duration }: { undo?: (() => void) | undefined; duration?: number } = {},
+  { undo, ...lasting }: { undo?: (() => void) | undefined; id?: string; duration?: number } = {},
 ): void {
   const name = requestCharacterName(table, purseId)
   const mapName = requestMapName(table, toMapId)
@@ -40,14 +40,15 @@ export function tellGroupChange(
     const place = placeKeyName(table, mapPlaceKey(table, toMapId))
     toast.success(`${name} is back with the party`, {
       description: `Your token moved to ${mapName} (${place}).`,
-      ...(duration && { duration }),
+      ...lasting,
     })
     return
   }
   const left = placeKeyName(table, from)
   toast.warning(`You left ${left}. You're now separate from the party.`, {
     description: `${name} is in ${mapName}. Come back to ${left} to rejoin.`,
-    duration: duration ?? 12_000,
+    duration: 12_000,
+    ...lasting,
     ...(undo && { action: { label: 'Undo', onClick: undo } }),
   })
 }
@@ -55,8 +56,9 @@ export function tellGroupChange(
 /** Tells players what came of their wish to leave the others, until they have read it. */
 export function tellEndedRequest(table: CampaignTable, request: ZoneRequest): void {
   const { status, reason, fromZone: from, purseId, toMapId } = request
-  const duration = Infinity
-  if (status === 'applied') tellGroupChange(table, { purseId, from, toMapId }, { duration })
+  // The next wish makes it old.
+  const lasting = { id: `party-split:${purseId}`, duration: Infinity }
+  if (status === 'applied') tellGroupChange(table, { purseId, from, toMapId }, lasting)
   else if (status !== 'withdrawn')
-    toast.info(reason ?? `The DM kept ${requestCharacterName(table, purseId)} with the party.`, { duration })
+    toast.info(reason ?? `The DM kept ${requestCharacterName(table, purseId)} with the party.`, lasting)
 }

@@ -43,7 +43,7 @@ export function AnchorForm({ map, table, point, done }: PlacingFormProps & { tab
   if (market.locations.length === 0)
     return (
       <>
-        <p>The campaign has no places yet. Create the one that lies here.</p>
+        <p className="mb-3">The campaign has no places yet. Create the one that lies here.</p>
         <Suspense fallback={<p role="status">Opening the places…</p>}>
           <LocationEditor locationId={firstId} market={market} onClose={done} onSaved={() => {}} onRemoved={done} />
         </Suspense>

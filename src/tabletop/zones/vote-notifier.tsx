@@ -46,8 +46,6 @@ function Votes({ purseIds }: { purseIds: readonly string[] }) {
       messages.current.delete(requestId)
       countRefusal()
     }
-    // What came of the last wish is old by now.
-    dismiss(purseId)
     const message = toast(`${requestCharacterName(of, purseId)} wants to leave ${placeKeyName(of, fromZone)}`, {
       duration: Infinity,
       description: `The party votes${deadline === undefined ? '' : ` until ${time.format(deadline)}`}.`,
@@ -62,6 +60,8 @@ function Votes({ purseIds }: { purseIds: readonly string[] }) {
     if (!table) return
     const votes = open.filter(({ purseId, tally }) => !purseIds.includes(purseId) && tally?.mine !== undefined)
     for (const request of votes) {
+      // What came of the last wish is old by now.
+      if (!known.current.has(request.id)) dismiss(request.purseId)
       known.current.set(request.id, request)
       if (isOnMap || request.tally?.mine) dismiss(request.id)
       else if (!messages.current.has(request.id)) ask(table, request)
