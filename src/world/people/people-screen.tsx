@@ -7,7 +7,7 @@ import type { Npc } from '#model/records/npcs/npc.ts'
 import { locationPathLabel } from '#model/records/places/location-chain.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
-import { npcPresentForGroups } from '#model/rules/npcs/npc-presence.ts'
+import { controlsNpc, npcPresentForGroups } from '#model/rules/npcs/npc-presence.ts'
 import { actorGroupIds } from '#model/rules/party/group-members.ts'
 import { CharacterPlacementPanel } from '#party/placement/character-placement-panel.tsx'
 import type { FeatureProps } from '#shell/features/feature-screen.tsx'
@@ -21,6 +21,7 @@ import { NpcCard } from './npc-card.tsx'
 import { duplicateNpc, NpcEditor } from './npc-editor.tsx'
 import { NpcImport } from './npc-import.tsx'
 import { NpcInteraction } from './npc-interaction.tsx'
+import { NpcThread } from './npc-thread.tsx'
 import './people.css'
 
 /** Whom the DM prepares: somebody new, perhaps after a template, or an NPC to be changed. */
@@ -108,9 +109,50 @@ export function LocationNpcs({ dm }: FeatureProps) {
         others.length > 0 && <ul className="people">{cards}</ul>
       )}
       {listed.length === 0 && <p className="hint">No NPCs are available at this location.</p>}
+      {!dm && <TalkFromAfar table={table} here={listed} asked={asked} />}
       {dm && <NpcImport table={table} />}
       {dm && <CompanionFunds journal={table.journal} />}
     </>
+  )
+}
+
+interface TalkFromAfarProps {
+  table: CampaignTable
+  here: readonly Npc[]
+  /** The NPC that a link leads to. */
+  asked: string
+}
+
+/** What a player's characters have from people elsewhere: letters, and all that they paid to hear. */
+function TalkFromAfar({ table, here, asked }: TalkFromAfarProps) {
+  const seat = useSeat()
+  const { npcs, conversations } = readWorld(table.journal.world)
+  const threads = conversations.filter(({ npcId }) => !findById(here, npcId))
+  if (threads.length === 0) return null
+  return (
+    <section className="grid gap-2">
+      <h2 className="subheading">Letters & what people told you</h2>
+      {[...new Set(threads.map(({ npcId }) => npcId))].map((npcId) => {
+        const name = findById(table.purses, npcId)?.name ?? 'Somebody'
+        const npc = findById(npcs, npcId)
+        return (
+          <FoldSection key={npcId} title={name} {...(npcId === asked && { anchorId: 'npc-messages' })}>
+            {threads
+              .filter((thread) => thread.npcId === npcId)
+              .map((thread) => (
+                <NpcThread
+                  key={thread.id}
+                  npc={{ id: npcId, name }}
+                  character={findById(table.purses, thread.purseId) ?? { id: thread.purseId, name: 'Somebody' }}
+                  thread={thread}
+                  isHere={false}
+                  mayAnswer={npc !== undefined && controlsNpc(npc, seat)}
+                />
+              ))}
+          </FoldSection>
+        )
+      })}
+    </section>
   )
 }
 
