@@ -1,6 +1,7 @@
 import { useLocation } from '@tanstack/react-router'
 import { useEffect, useRef, useState } from 'react'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { groupBy } from '#model/base/group-by.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Npc } from '#model/records/npcs/npc.ts'
@@ -8,6 +9,7 @@ import { locationPathLabel } from '#model/records/places/location-chain.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
 import { controlsNpc, npcPresentForGroups } from '#model/rules/npcs/npc-presence.ts'
+import { offeredServices, serviceNames } from '#model/rules/services/offered-services.ts'
 import { actorGroupIds } from '#model/rules/party/group-members.ts'
 import { CharacterPlacementPanel } from '#party/placement/character-placement-panel.tsx'
 import type { FeatureProps } from '#shell/features/feature-screen.tsx'
@@ -43,6 +45,8 @@ export function LocationNpcs({ dm }: FeatureProps) {
   const groupIds = actorGroupIds(table, seat)
   const isNear = (npc: Npc) => npcPresentForGroups(npc, table, groupIds)
   const listed = readWorld(table.journal.world).npcs.filter((npc) => dm || isNear(npc))
+  const services = groupBy(offeredServices(table), ({ npcId }) => npcId)
+  const servicesOf = (npc: Npc) => serviceNames(services.get(npc.id) ?? [])
   const focused = findById(listed, focus.id)
   const others = listed.filter((npc) => npc !== focused)
   const focusOn = (id: string) => setFocus({ asked, id })
@@ -52,6 +56,7 @@ export function LocationNpcs({ dm }: FeatureProps) {
       table={table}
       npc={npc}
       isNear={isNear(npc)}
+      services={servicesOf(npc)}
       onInteract={() => focusOn(npc.id)}
       onConfigure={() => edit({ npc })}
       onDuplicate={() => edit({ template: duplicateNpc(npc) })}
@@ -70,10 +75,10 @@ export function LocationNpcs({ dm }: FeatureProps) {
           value={focused?.id ?? ''}
           options={[
             { value: '', label: 'Choose an NPC' },
-            ...listed.map(({ id, name, locationId, description }) => ({
-              value: id,
-              label: `${name} · ${locationPathLabel(market, locationId)}`,
-              detail: description.slice(0, 400),
+            ...listed.map((npc) => ({
+              value: npc.id,
+              label: `${npc.name} · ${locationPathLabel(market, npc.locationId)}`,
+              detail: [servicesOf(npc), npc.description.slice(0, 400)].filter(Boolean).join(' · '),
             })),
           ]}
           onChange={focusOn}
