@@ -82,6 +82,7 @@ export function PropertySettingsForm({ holding, state }: PropertySettingsFormPro
       look="columns"
       submitDisabled={!draft.templateKey}
       draft={edit}
+      onRecorded={() => setSaved(undefined)}
       command={() => ({ kind: 'estate-site', before: edit.source, site: draft })}
     >
       <div className="field">
