@@ -7,7 +7,7 @@ import { partCollector, partsOf } from './parts.ts'
 
 interface Job {
   /** Made when its turn comes: it may hold megabytes of text. */
-  question: () => ArchiveQuestion
+  question: () => Promise<ArchiveQuestion>
   isWanted: () => boolean
   done: (answer: unknown) => void
   fail: (error: unknown) => void
@@ -17,7 +17,7 @@ const waiting: Job[] = []
 let isBusy = false
 
 interface Asking<Name extends keyof ArchiveAnswers> {
-  given: () => Parameters<ArchiveAnswers[Name]>[0]
+  given: () => Parameters<ArchiveAnswers[Name]>[0] | Promise<Parameters<ArchiveAnswers[Name]>[0]>
   /** Nobody may want it any more when its turn comes: it is never answered then. */
   isWanted?: (() => boolean) | undefined
   /** Somebody waits for this very answer: it comes before everything that only fills a list. */
@@ -30,7 +30,12 @@ export function askArchive<Name extends keyof ArchiveAnswers>(
   { given, isWanted = () => true, isUrgent = false }: Asking<Name>,
 ): Promise<ReturnType<ArchiveAnswers[Name]>> {
   return new Promise((done, fail) => {
-    const job: Job = { question: () => ({ name, given: given() }), isWanted, done: done as Job['done'], fail }
+    const job: Job = {
+      question: async () => ({ name, given: await given() }),
+      isWanted,
+      done: done as Job['done'],
+      fail,
+    }
     if (isUrgent) waiting.unshift(job)
     else waiting.push(job)
     if (!isBusy) void work()
@@ -61,7 +66,7 @@ function dismissReader(): void {
 }
 
 async function answer(job: Job): Promise<unknown> {
-  const question = job.question()
+  const question = await job.question()
   if (hasWorker) {
     const answered = await answerBeside(question)
     if (answered) return answered.answer
