@@ -1,4 +1,7 @@
 import { breathe } from '#contract/breathe.ts'
+import { readText } from '#storage/db/report-snapshots.ts'
+import { campaignDatabaseName } from '#storage/state/active-campaign.ts'
+import { isGuestSession } from '#storage/state/guest-session.ts'
 import type { ArchiveAnswers, ArchiveQuestion } from './archive-answers.ts'
 import type { ArchiveMessage } from './archive-worker.ts'
 // oxlint-disable-next-line import/default -- the build answers with the file's address
@@ -7,7 +10,7 @@ import { partCollector, partsOf } from './parts.ts'
 
 interface Job {
   /** Made when its turn comes: it may hold megabytes of text. */
-  question: () => Promise<ArchiveQuestion>
+  question: () => ArchiveQuestion
   isWanted: () => boolean
   done: (answer: unknown) => void
   fail: (error: unknown) => void
@@ -17,7 +20,7 @@ const waiting: Job[] = []
 let isBusy = false
 
 interface Asking<Name extends keyof ArchiveAnswers> {
-  given: () => Parameters<ArchiveAnswers[Name]>[0] | Promise<Parameters<ArchiveAnswers[Name]>[0]>
+  given: () => Parameters<ArchiveAnswers[Name]>[0]
   /** Nobody may want it any more when its turn comes: it is never answered then. */
   isWanted?: (() => boolean) | undefined
   /** Somebody waits for this very answer: it comes before everything that only fills a list. */
@@ -31,7 +34,7 @@ export function askArchive<Name extends keyof ArchiveAnswers>(
 ): Promise<ReturnType<ArchiveAnswers[Name]>> {
   return new Promise((done, fail) => {
     const job: Job = {
-      question: async () => ({ name, given: await given() }),
+      question: () => ({ name, given: given(), database: campaignDatabaseName() }),
       isWanted,
       done: done as Job['done'],
       fail,
@@ -66,14 +69,18 @@ function dismissReader(): void {
 }
 
 async function answer(job: Job): Promise<unknown> {
-  const question = await job.question()
+  const question = job.question()
   if (hasWorker) {
-    const answered = await answerBeside(question)
+    const answered = await answerBeside(isGuestSession() ? await withOwnText(question) : question)
     if (answered) return answered.answer
     dismissReader()
     hasWorker = false
   }
-  return (await import('./archive-answers.ts')).answerArchive(question)
+  return (await import('./archive-answers.ts')).answerArchive(await withOwnText(question))
+}
+
+async function withOwnText(question: ArchiveQuestion): Promise<ArchiveQuestion> {
+  return (await import('./archive-answers.ts')).withText(question, readText)
 }
 
 /** Undefined where there is no worker to answer. */

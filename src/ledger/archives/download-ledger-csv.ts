@@ -41,10 +41,7 @@ async function csvOf({ journal, ledger, ...table }: CampaignTable, viewer: Viewe
   const [purses, shops] = [named(table.purses), named(table.shops)]
   await askArchive('csvStart', { isUrgent: true, given: () => ({ dm: viewer.role === 'dm', purses, shops }) })
   for (const report of (journal.reports ?? []).toSorted((a, b) => a.at - b.at))
-    await askArchive('csvArchive', {
-      isUrgent: true,
-      given: async () => ({ report: await sentReport(report), viewer }),
-    })
+    await askArchive('csvArchive', { isUrgent: true, given: () => ({ report: sentReport(report), viewer }) })
 
   const sessions = journal.sessions.map(({ startLedgerIds: _s, endLedgerIds: _e, ...session }) => session)
   const rest = { purses: [], shops: [] }

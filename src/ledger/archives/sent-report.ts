@@ -1,14 +1,10 @@
 import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
 import { isDeferredReport } from '#model/rules/journal/deferred-report.ts'
 import { archiveSource, isMadeLate } from '#model/view/history/shown-reports.ts'
-import { wholeReport } from '#storage/db/report-snapshots.ts'
 import type { SentReport } from './archive-answers.ts'
 
 /** A report in a form that a worker can take. Touching a player's text would make it on the page. */
-export async function sentReport(report: CampaignReport): Promise<SentReport> {
-  const source = archiveSource(report)
-  return source ? { ...source, report: await wholeReport(source.report) } : wholeReport(report)
-}
+export const sentReport = (report: CampaignReport): SentReport => archiveSource(report) ?? report
 
 /** Whether only its name is on this device. */
 export const isOnline = (report: CampaignReport) => !isMadeLate(report) && isDeferredReport(report)

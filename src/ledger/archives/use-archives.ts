@@ -49,7 +49,7 @@ export function useUnreadArchives<Name extends 'tally' | 'books' | 'properties'>
     for (const report of reports ?? []) {
       const isWanted = () => isMounted && !isKnown(report)
       if (!isWanted()) continue
-      void askArchive(name, { isWanted, given: async () => ({ report: await sentReport(report) }) as never })
+      void askArchive(name, { isWanted, given: () => ({ report: sentReport(report) }) as never })
         .then((answer) => {
           remember(report, deepFreeze(answer))
           notify()
@@ -100,7 +100,7 @@ export function readArchive(
   isWanted?: () => boolean,
 ): Promise<ArchiveReading> {
   if (isOnline(report)) return Promise.resolve(deferredArchive)
-  const given = async () => ({ report: await sentReport(report), viewer })
+  const given = () => ({ report: sentReport(report), viewer })
   return askArchive('whole', { isUrgent: true, given, isWanted }).catch(notRead)
 }
 
@@ -126,7 +126,7 @@ function learnSums(archived: readonly Archived[], viewer: ArchiveViewer): () => 
   for (const [report, session] of archived) {
     const isWanted = () => isMounted && !knownSum(report, session)
     if (isOnline(report) || !isWanted()) continue
-    void askArchive('sum', { isWanted, given: async () => ({ report: await sentReport(report), session, viewer }) })
+    void askArchive('sum', { isWanted, given: () => ({ report: sentReport(report), session, viewer }) })
       .catch(notRead)
       .then((sum) => {
         sums.set(report, { period: session, sum })

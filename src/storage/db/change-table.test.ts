@@ -261,7 +261,7 @@ describe('the snapshots of ended sessions', () => {
     const gets = vi.spyOn(IDBObjectStore.prototype, 'get')
     const other = await otherWindow()
     const table = await other.readCampaign()
-    const texts = gets.mock.calls.filter(([id]) => String(id).startsWith('report-snapshot:'))
+    const texts = gets.mock.calls.filter(([id]) => typeof id === 'string' && id.startsWith('report-snapshot:'))
     gets.mockRestore()
     return { other, table, texts: texts.length }
   }

@@ -15,6 +15,7 @@ import { findQuestReceipts, receiptKey, type ReceiptLink } from '#model/rules/qu
 import { randomId } from '#contract/cryptography.ts'
 import { openCampaignDb, withCampaignDb } from './campaign-db.ts'
 import { idbRequest } from './idb.ts'
+import { readRecord } from './read-text.ts'
 
 /**
  * Every ended session leaves a report with the whole campaign in it as text, and years of play leave a hundred of them.
@@ -80,17 +81,16 @@ export async function namedReports(meta: IDBObjectStore, stored: unknown): Promi
   return named
 }
 
-async function readRecord(meta: IDBObjectStore, record: string): Promise<string> {
-  const { snapshot } = (await idbRequest<{ snapshot?: string } | undefined>(meta.get(record))) ?? {}
-  return snapshot ?? ''
+/** A text of the open campaign. */
+export async function readText(record: string): Promise<string> {
+  return readRecord((await openCampaignDb()).transaction('meta').objectStore('meta'), record)
 }
 
 /** The report with its text, from the open campaign or within a transaction. */
 export async function wholeReport(report: CampaignReport, within?: IDBObjectStore): Promise<CampaignReport> {
   const record = recordOfText(report)
   if (record === undefined) return report
-  const meta = within ?? (await openCampaignDb()).transaction('meta').objectStore('meta')
-  return { ...report, snapshot: await readRecord(meta, record) }
+  return { ...report, snapshot: await (within ? readRecord(within, record) : readText(record)) }
 }
 
 /** The campaign with the texts of all its ended sessions, as a backup needs it. */

@@ -77,7 +77,7 @@ describe('a command on the device', () => {
     expect(linked.journal.quests?.quests[0]?.rewardLinks).toMatchObject([{ ...link, label: expect.any(String) }])
     const voiding = { kind: 'ledger-void', target: link, before: canonicalJson(line), reason: 'Paid twice' } as const
     expect(money(await run(voiding), 'ana') - money(linked, 'ana')).toBe(500)
-    closeCampaignDb()
+    await closeCampaignDb()
   })
 })
 
