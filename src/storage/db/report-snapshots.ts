@@ -99,7 +99,7 @@ export async function withTexts(table: CampaignTable, within?: IDBObjectStore): 
   if (!reports) return table
   const whole: CampaignReport[] = []
   for (const report of reports) whole.push(await wholeReport(report, within))
-  return { ...table, journal: { ...table.journal, reports: whole } }
+  return deepFreeze({ ...table, journal: { ...table.journal, reports: whole } })
 }
 
 /**
