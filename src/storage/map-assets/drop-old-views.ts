@@ -19,7 +19,9 @@ export async function dropOldViews(): Promise<void> {
   const kept = await keptMapAssets()
   const { world, reports = [] } = (await readCampaign()).journal
   for (const { id } of world?.maps.flatMap(mediaOfMap) ?? []) kept.delete(id)
-  for (const report of kept.size > 0 ? reports : []) {
+  // Each is megabytes of text, and the last evenings name nearly all that is left.
+  for (const report of reports.toReversed()) {
+    if (kept.size === 0) break
     for (const id of await archived(report)) kept.delete(id)
     await breathe()
   }
