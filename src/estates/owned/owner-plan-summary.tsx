@@ -1,7 +1,9 @@
+import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import type { FinanceRule } from '#model/records/finance/finance-rule.ts'
 import type { FinanceState } from '#model/records/finance/finance-state.ts'
 import type { Holding } from '#model/records/items/holding.ts'
+import { rentCollectible } from '#model/rules/estates/operating-readiness.ts'
 import { nextPeriodDay } from '#model/rules/finance/loan-repayment.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 
@@ -31,11 +33,13 @@ export function OwnerPlanSummary({ holding, finance: { day, rules } }: OwnerPlan
 }
 
 function PlanLine({ rule, day }: { rule: FinanceRule; day: number }) {
-  const { kind, copper, periodDays, active, carryDays, arrears } = rule
+  const { name, kind, estateOperation, copper, periodDays, carryDays, arrears } = rule
+  const active = useLedgerValue((table) => rule.active && rentCollectible(table, rule))
+  const what = estateOperation === 'wage' ? `Wages of ${name}` : kind === 'income' ? 'Revenue' : 'Upkeep'
   return (
     <>
-      {kind === 'income' ? 'Revenue' : 'Upkeep'}: <strong>{formatCopper(copper)}</strong> every {periodDays} in-game
-      days · {active ? 'Active' : 'Paused'} · {carryDays} days carried
+      {what}: <strong>{formatCopper(copper)}</strong> every {periodDays} in-game days · {active ? 'Active' : 'Paused'} ·{' '}
+      {carryDays} days carried
       {arrears > 0 && ` · Unpaid ${formatCopper(arrears)}`}.{' '}
       {active
         ? `Next full period at campaign day ${nextPeriodDay(day, rule)}, conditional on approved in-game days.`
