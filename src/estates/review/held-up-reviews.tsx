@@ -23,9 +23,9 @@ export function DeliveryReview(props: ReviewCardProps) {
     <ReviewDecisionCard
       {...props}
       label="Delivery"
-      approveLabel="Retry on approved downtime"
+      approveLabel="Retry delivery"
       onApprove={end('retry')}
-      otherAnswers={[{ label: 'DM retrieve goods', onAnswer: end('return') }]}
+      otherAnswers={[{ label: 'Retrieve goods', onAnswer: end('return') }]}
       receiptHref={reviewLink(props.row)}
       receiptLabel="View deliveries"
     >

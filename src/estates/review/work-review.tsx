@@ -1,7 +1,6 @@
 import { useLedgerActions, useLedgerValue } from '#ledger/use-ledger.ts'
 import { derivedId } from '#model/base/derived-id.ts'
 import { findById } from '#model/base/index-of-id.ts'
-import { formatCopper } from '#model/base/money/money-text.ts'
 import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { PropertyJob } from '#model/records/estates/property-job.ts'
@@ -40,15 +39,16 @@ export function WorkReview(props: ReviewCardProps) {
       receiptHref={reviewLink(props.row)}
       receiptLabel="View property"
     >
-      <ul className="lines small">
+      <ul className="lines small work-terms">
         <li>
           <span>Time</span>
           <span>{timeText(table, job, quote.days)}</span>
         </li>
         <li>
-          <span>Contractors</span>
+          <span>Payer</span>
           <span>
-            {formatCopper(quote.copper)}, paid by {findById(table.purses, job.purseId)?.name ?? 'a missing account'}
+            {findById(table.purses, job.purseId)?.name ?? 'A missing account'}
+            {quote.copper > 0 ? ', as the work goes on' : ', with nothing to pay'}
           </span>
         </li>
         {quote.materials.map(({ materialKey, quantity }) => (

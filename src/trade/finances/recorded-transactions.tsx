@@ -227,6 +227,8 @@ const repeatedKey = ({ id, at, purseId, transactionType, summary }: LedgerLine) 
 
 const copperOf = (lines: readonly LedgerLine[]) => lines.reduce((sum, { copper }) => sum + copper, 0)
 
+const byDay = (a: LedgerLine, b: LedgerLine) => a.summary.localeCompare(b.summary, 'en', { numeric: true })
+
 function RepeatedTransaction({ lines }: { lines: readonly LedgerLine[] }) {
   const [first] = lines
   if (!first) return null
@@ -234,7 +236,7 @@ function RepeatedTransaction({ lines }: { lines: readonly LedgerLine[] }) {
     <ActivityLine summary={dailySummary(first.summary)} at={first.at} copper={copperOf(lines)}>
       <Disclosure variant="inline" summary={`${lines.length} original records`}>
         <ul className="small">
-          {lines.map((line) => (
+          {lines.toSorted(byDay).map((line) => (
             <li key={line.id} id={transactionAnchorId(line)} className="scroll-mt-24">
               {line.summary} · {formatCopper(line.copper)}
             </li>
