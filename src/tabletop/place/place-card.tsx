@@ -1,3 +1,4 @@
+import { useRouter } from '@tanstack/react-router'
 import { ChevronsUpDown, Link2 } from 'lucide-react'
 import { clsx } from 'clsx'
 import { useState } from 'react'
@@ -35,6 +36,8 @@ interface PlaceCardProps {
   maps: readonly MapRecord[]
   table: CampaignTable
   seat: Seat
+  /** The record to which a link led. */
+  linked: RecordReference | undefined
   selectMap: (mapId: string, view?: MapCamera) => void
   /** Shows one of several. */
   onShow: (record: MapPlaceRecord) => void
@@ -157,7 +160,10 @@ function PlaceLinks({
   map,
   maps,
   selectMap,
+  linked,
 }: PlaceCardProps & { record: MapPlaceRecord }) {
+  const { history } = useRouter()
+  const isLinked = linked !== undefined && sameRecordReference(linked, reference)
   const href = recordHref(table, reference, seat)
   const inside = reference?.kind === 'location' ? mapsForLocation(maps, reference.id) : []
   return (
@@ -166,6 +172,11 @@ function PlaceLinks({
         <AppLink href={href} className="link">
           Open {label} <span className="arrow">→</span>
         </AppLink>
+      )}
+      {isLinked && history.canGoBack() && (
+        <Button variant="secondary" onClick={() => history.back()}>
+          Back
+        </Button>
       )}
       {targetMapId !== undefined && (
         <Button variant="secondary" onClick={() => selectMap(targetMapId, entry)}>

@@ -1,11 +1,12 @@
 import { lazy, Suspense, useState } from 'react'
 import { Button } from '#ui/controls/button.tsx'
 import type { MapPlaceRecord } from '#model/rules/maps/map-record-entries.ts'
+import { runWithContextGuard } from '#shell/drafts/context-guard.ts'
 import type { Seat } from '#storage/device/seat.ts'
 import type { MapCameraControl } from '../camera/map-camera.ts'
 import type { ShownKinds } from '../frame/layers-panel.tsx'
 import { EncounterPanels } from '../encounter/encounter-panels.tsx'
-import { setupTools } from '../frame/setup-tools.ts'
+import { settingsGroupOf, setupTools } from '../frame/setup-tools.ts'
 import { SidePanel } from '../frame/side-panel.tsx'
 import { ToolOptions } from '../frame/tool-options.tsx'
 import type { GridMode } from '../grid-mode/use-grid-mode.tsx'
@@ -94,6 +95,8 @@ export function SidePanels(all: SidePanelsProps) {
             settings={props.settings}
             currentView={camera.currentView}
             {...{ map, isDm, tools, pings, quests, shown, setShown }}
+            placed={all.placed}
+            onShow={actions.showRecord}
           />
         </Suspense>
       )}
@@ -104,7 +107,20 @@ export function SidePanels(all: SidePanelsProps) {
           asked={props.point ?? armed.tool}
           onClose={close}
         >
+          {!armed.opensPanel && (
+            <p className="small hint">
+              Click the map again to move the pin. Saving keeps the tool ready for the next one; Esc twice returns to
+              Select / move.
+            </p>
+          )}
           <Suspense>{setup.panel}</Suspense>
+          <button
+            type="button"
+            className="link"
+            onClick={() => runWithContextGuard(() => panels.openSettings(settingsGroupOf(armed.tool)))}
+          >
+            Related settings <span className="arrow">→</span>
+          </button>
         </SidePanel>
       )}
       {entryPick && (
@@ -189,6 +205,7 @@ export function SidePanels(all: SidePanelsProps) {
             seat={seat}
             selectMap={props.selectMap}
             slots={props.slots}
+            linked={props.openRecord?.mapId === map.id ? props.openRecord.reference : undefined}
             onShow={actions.showRecord}
             onClose={close}
           />
