@@ -38,7 +38,7 @@ export function followersTo(table: CampaignTable, seat: Pick<Actor, 'role' | 'pu
 }
 
 /** Whether a fight is played on a map. Players know only of those that the DM shows. */
-function isFightOn(table: CampaignTable, { id }: MapRecord): boolean {
+export function isFightOn(table: CampaignTable, { id }: MapRecord): boolean {
   const { presentation } = tabletopSessionOf(readWorld(table.journal.world))
   return presentation?.mapId === id || activeCombatOnMap(table, id) !== undefined
 }

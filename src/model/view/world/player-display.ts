@@ -5,6 +5,7 @@ import type { DeviceEncounter } from '../../records/encounters/kept-encounter.ts
 import type { MapRecord } from '../../records/world/map-record.ts'
 import type { MapToken } from '../../records/world/map-token.ts'
 import type { PlayerDisplayFrame, PlayerDisplaySettings } from '../../records/world/player-display.ts'
+import { mapTabletopSettings } from '../../records/world/tabletop-settings.ts'
 import { readWorld } from '../../records/world/world-state.ts'
 import { encounterLootJournalNote } from '../../rules/encounters/loot-journal-note.ts'
 import { tokenImagePoint } from '../../rules/maps/tokens.ts'
@@ -74,6 +75,16 @@ function shownMap(table: CampaignTable, encounter: ShownEncounter | undefined, s
             active: encounter !== undefined && isActing(encounter, token),
           }))
         : [],
+    areas: grid
+      ? mapTabletopSettings(map).templates.map(({ kind, origin, distanceFeet, widthFeet, direction, angle }) => ({
+          kind,
+          origin,
+          distanceFeet,
+          widthFeet,
+          direction,
+          angle,
+        }))
+      : [],
   }
 }
 
