@@ -160,7 +160,13 @@ export function SidePanels(all: SidePanelsProps) {
       )}
       {panels.open === 'initiative' && (
         <Suspense>
-          <InitiativePanel isDm={isDm} fight={fight} openControls={() => panels.show('encounter')} onClose={close} />
+          <InitiativePanel
+            {...{ map, table }}
+            isDm={isDm}
+            fight={fight}
+            openControls={() => panels.show('encounter')}
+            onClose={close}
+          />
         </Suspense>
       )}
       {panels.hasOptions && isClear && (
@@ -192,7 +198,7 @@ export function SidePanels(all: SidePanelsProps) {
           />
         </Suspense>
       )}
-      {isDm && <EncounterPanels {...{ props, panels, camera, tools, partyPlacement }} onClose={close} />}
+      {isDm && <EncounterPanels {...{ props, panels, camera, tools, partyPlacement, fight }} onClose={close} />}
       <Suspense>{partyPlacement.panel}</Suspense>
       {gridMode.dialog}
       {panels.records.length > 0 && !props.placeBar && (
