@@ -60,6 +60,7 @@ export function MapFoot({
   const { map, table, setup, point, tileMode } = props
   const { fog, vision } = mapTabletopSettings(map)
   const isDm = seat.role === 'dm'
+  const asked = waitingMoves(table, map.id)
   const isPaused = useRoomLink().viewOnly === true
   return (
     <div className="map-foot">
@@ -81,8 +82,8 @@ export function MapFoot({
             claim={tools.claim}
           />
         )}
-        {!isDm && !isPaused && tileMode && map.grid && mapMovementMode(map) === 'approval' && (
-          <MoveRequestChips map={map} requests={waitingMoves(table, map.id)} />
+        {!isDm && !isPaused && tileMode && map.grid && (mapMovementMode(map) === 'approval' || asked.length > 0) && (
+          <MoveRequestChips map={map} requests={asked} />
         )}
         {!isDm && tileMode && map.grid && !movement.combat && (
           <MovementChips movement={movement} isCovered={fog.enabled || vision !== 'off'} />

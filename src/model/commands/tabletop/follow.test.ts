@@ -327,6 +327,18 @@ describe('a way that a player’s device plans', () => {
     expect(tokenOn(home, 'inn')).toMatchObject({ column: 8, row: 1 })
   })
 
+  test('waits for the DM where moves do, and then leads there', () => {
+    const table = haven({ cellar: { tabletop: { movement: 'approval', vision: 'party', ambientLight: true } } })
+    const asked = take(table, plan(table, 'inn', 'cellar')) ?? table
+    expect([tokenOn(asked, 'inn'), plan(asked, 'inn', 'cellar').kind]).toEqual([tokenOn(table, 'inn'), 'held'])
+    const review = { id: 'r', kind: 'map-move-request-review', requestId: 'new' } as const
+    const gone = applyCommand(asked, dm, { ...review, approve: true })
+    expect([tokenOn(gone, 'inn'), tokenOn(gone, 'cellar')?.entityId]).toEqual([undefined, 'ana'])
+    const kept = applyCommand(asked, dm, { ...review, approve: false })
+    expect(kept.journal.world?.moveRequests).toMatchObject([{ status: 'denied', reason: 'ana stays where it is.' }])
+    expect(tokensOn(kept, 'cellar')).toEqual([])
+  })
+
   const shown = { id: 'f', mapId: 'cellar', mode: 'grid' } as const
   test.each<[string, CampaignTable, string, FollowTrip['kind']]>([
     [
@@ -336,7 +348,7 @@ describe('a way that a player’s device plans', () => {
       'kept',
     ],
     ['its token is locked', haven({ inn: { tokens: [token('ana', { locked: true })] } }), 'cellar', 'held'],
-    ['the DM moves the tokens', haven({ cellar: { tabletop: { movement: 'approval' } } }), 'cellar', 'held'],
+    ['the DM moves the tokens', haven({ cellar: { tabletop: { movement: 'off' } } }), 'cellar', 'held'],
     [
       'players see a fight',
       haven({}, { tabletop: tabletopSessionSchema.parse({ followView: true, presentation: shown }) }),

@@ -48,6 +48,13 @@ export function legacyMovementOff({ tabletop }: Pick<MapRecord, 'tabletop'>): bo
   return tabletop !== undefined && tabletop.movement === undefined && !tabletop.playerMovement
 }
 
+/** How a character may leave one map for another: freely, never by itself, or with the DM's word. */
+export function leaveOf(maps: readonly MapRecord[], purseId: string): MovementMode {
+  if (maps.some((map) => mapMovementMode(map) === 'off' || map.tabletop?.lockedPurseIds?.includes(purseId)))
+    return 'off'
+  return maps.some((map) => mapMovementMode(map) === 'approval') ? 'approval' : 'auto'
+}
+
 /** The characters of a player that the DM hasn't locked on a map. */
 export function unlockedPurseIds(map: MapRecord, { purseIds }: Pick<Actor, 'purseIds'>): string[] {
   const locked = map.tabletop?.lockedPurseIds ?? []
