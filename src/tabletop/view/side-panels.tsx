@@ -101,27 +101,32 @@ export function SidePanels(all: SidePanelsProps) {
         </Suspense>
       )}
       {setup && armed && isClear && (props.point || armed.opensPanel) && (
-        <SidePanel
-          title={armed.name ?? armed.label}
-          closeLabel={`Close ${armed.name ?? armed.label} panel`}
-          asked={props.point ?? armed.tool}
-          onClose={close}
-        >
-          {!armed.opensPanel && (
-            <p className="small hint">
-              Click the map again to move the pin. Saving keeps the tool ready for the next one; Esc twice returns to
-              Select / move.
-            </p>
-          )}
-          <Suspense>{setup.panel}</Suspense>
-          <button
-            type="button"
-            className="link"
-            onClick={() => runWithContextGuard(() => panels.openSettings(settingsGroupOf(armed.tool)))}
+        // All at once, or its first field isn't there to get the focus.
+        <Suspense>
+          <SidePanel
+            title={armed.name ?? armed.label}
+            closeLabel={`Close ${armed.name ?? armed.label} panel`}
+            asked={props.point ?? armed.tool}
+            onClose={close}
           >
-            Related settings <span className="arrow">→</span>
-          </button>
-        </SidePanel>
+            {setup.panel}
+            <div className="grid justify-items-start gap-1 pt-3">
+              <button
+                type="button"
+                className="link"
+                onClick={() => runWithContextGuard(() => panels.openSettings(settingsGroupOf(armed.tool)))}
+              >
+                Related settings <span className="arrow">→</span>
+              </button>
+              {!armed.opensPanel && (
+                <p className="small hint">
+                  Click the map again to move the pin. Saving keeps the tool ready for the next one; Esc twice returns
+                  to Select / move.
+                </p>
+              )}
+            </div>
+          </SidePanel>
+        </Suspense>
       )}
       {entryPick && (
         <SidePanel title="Pick the entry view" closeLabel="Cancel" onClose={entryPick.cancel}>
