@@ -46,10 +46,11 @@ function RoomLine() {
         The map waits until the DM resumes play.
       </p>
     )
-  if (!live && isIdle)
+  // What was done in one's turn waits until it is submitted.
+  if (!live && mine && !viewOnly && status !== 'attention' && status !== 'saving')
     return (
       <p role="status" className="map-room-line">
-        Your turn.{' '}
+        Your turn{pending > 0 && ` · ${connectionText(status, pending, error)}`}.{' '}
         <AppLink href="/share" className="link">
           Submit your changes &amp; end it <span className="arrow">→</span>
         </AppLink>

@@ -107,6 +107,7 @@ export function MapsWorkspace({ table, seat, ...rest }: MapsWorkspaceProps) {
       ) : (
         <EmptyMapsWorkspace
           dm={isDm}
+          isPlacing={address.place !== undefined}
           travel={
             !isDm &&
             journeysOf(table).some(({ status }) => toldJourneys.has(status)) && (

@@ -8,6 +8,7 @@ import type { PlayerDisplayFrame, PlayerDisplaySettings } from '../../records/wo
 import { mapTabletopSettings } from '../../records/world/tabletop-settings.ts'
 import { readWorld } from '../../records/world/world-state.ts'
 import { encounterLootJournalNote } from '../../rules/encounters/loot-journal-note.ts'
+import { withNamesOfToday } from '../../rules/encounters/party-combatants.ts'
 import { tokenImagePoint } from '../../rules/maps/tokens.ts'
 import { characterPlacement, isCharacterVisible, isNpcCharacter } from '../../rules/party/character-placement.ts'
 import { toldName } from '../../rules/items/told-holding.ts'
@@ -41,7 +42,7 @@ export function buildPlayerDisplayFrame(
     paused,
     camera,
     map: shownMap(table, encounter, settings),
-    encounter: encounter ? shownEncounter(encounter, settings) : null,
+    encounter: encounter ? shownEncounter(table, encounter, settings) : null,
     loot: encounter && settings.showLoot ? shownLoot(encounter) : null,
   }
 }
@@ -95,12 +96,12 @@ function isActing({ id, body }: ShownEncounter, { kind, entityId, encounterId, c
   return encounterId === id && combatantId === body.activeId
 }
 
-function shownEncounter({ body, status }: ShownEncounter, settings: PlayerDisplaySettings) {
+function shownEncounter({ purses }: CampaignTable, { body, status }: ShownEncounter, settings: PlayerDisplaySettings) {
   const { combatantIds, showHp, showConditions } = settings
   return {
     round: body.round,
     status,
-    combatants: body.combatants
+    combatants: withNamesOfToday(body.combatants, purses)
       .filter(({ id }) => combatantIds.includes(id))
       .map(({ id, name, initiative, hp, maxHp, conditions }) => ({
         name,
