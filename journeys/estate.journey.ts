@@ -70,7 +70,7 @@ async function setUpMill(dm: Page) {
   await record(dm, 'Postal rules', 'Save')
 
   await unfold(dm, 'Property settings & permissions')
-  await choose(dm, 'Property settings', 'Property template', 'Logging camp or sawmill')
+  await choose(dm, 'Property settings', 'Property template', 'Logging camp or sawmill Saved template')
   await slip(dm, 'Property settings').getByLabel("Enable this property's operations").check()
   await slip(dm, 'Property settings').getByLabel('Require DM approval before player withdrawals').check()
   await record(dm, 'Property settings', 'Save')

@@ -137,11 +137,16 @@ test('a token goes where its player looks, and the party votes on whether it may
   await ada.getByText('Ada stays with the party: the vote tied.', { exact: true }).waitFor()
   // The next vote is another one.
   await bo.getByRole('alertdialog', { name: 'Party vote' }).waitFor({ state: 'detached' })
+  await bo.getByText('Ada stays with the party.', { exact: true }).waitFor()
 
   await goBack()
+  // Whoever looks at something else is asked there.
+  await goTo(cleo, '/party')
   await ada.getByTitle('Map: Mine gate').click()
   await vote(bo, 'Let Ada go')
-  await vote(cleo, 'Let Ada go')
+  await cleo.getByText('Ada wants to leave Haven').waitFor()
+  await cleo.getByRole('button', { name: 'Let them go' }).click()
+  await cleo.getByText('Ada left the party.').waitFor()
   await ada.getByText("You left Haven. You're now separate from the party.").waitFor()
   await seesHerself()
   await ada.reload()

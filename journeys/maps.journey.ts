@@ -41,15 +41,22 @@ const cellar = {
   image: noise(200, 100).toString('base64'),
 }
 
+/** A green land with a town in white letters beside its dot. */
 async function film(page: Page): Promise<Buffer> {
   const bytes = await page.evaluate(async () => {
-    const canvas = Object.assign(document.createElement('canvas'), { width: 90, height: 60 })
+    const canvas = Object.assign(document.createElement('canvas'), { width: 420, height: 140 })
     const drawing = canvas.getContext('2d')
+    if (!drawing) throw new Error('This browser draws nothing.')
     const recorder = new MediaRecorder(canvas.captureStream(), { mimeType: 'video/webm' })
     const recorded = new Promise<Blob>((done) => (recorder.ondataavailable = ({ data }) => done(data)))
     recorder.start()
     for (let frame = 0; frame < 20; frame += 1) {
-      drawing?.fillRect(frame, frame, 9, 9)
+      drawing.fillStyle = '#5d8a4a'
+      drawing.fillRect(0, 0, 420, 140)
+      drawing.fillStyle = 'white'
+      drawing.font = '36px serif'
+      drawing.fillText('o  Oakhurst', 90, 80)
+      drawing.fillRect(frame, frame, 9, 9)
       await new Promise((done) => setTimeout(done, 50))
     }
     recorder.stop()
@@ -137,6 +144,24 @@ test('a picture, a film and a Universal VTT file become maps that lead to each o
   const river = await bring(page, 'River', { name: 'river.webm', mimeType: 'video/webm', buffer: video })
   await river.getByRole('button', { name: 'Save map' }).click()
   await page.getByRole('heading', { level: 1, name: 'River' }).waitFor()
+
+  // The campaign's first place is made where the map shows it.
+  await page.getByRole('button', { name: 'Location link' }).click()
+  await page.getByRole('application').click()
+  await page.getByLabel('Location type').selectOption('town')
+  await page.getByRole('textbox', { name: /^Region/ }).fill('The vale')
+  await page.getByLabel('Location name').fill('Oakhurst')
+  await page.getByRole('button', { name: 'Save location' }).click()
+  await page.getByRole('button', { name: 'Save location anchor' }).click()
+  await page.getByTitle('Location: The vale / Oakhurst').waitFor()
+  await openSettings(page)
+  await page.getByRole('button', { name: 'Edit map & anchors' }).click()
+  await page.getByRole('button', { name: 'Remove anchor' }).click()
+  await page.getByRole('button', { name: 'Read location labels' }).click()
+  await page.getByText('1 unique location labels matched.').waitFor()
+  await page.getByText(/^The vale \/ Oakhurst · 5\d%, 4\d%$/).waitFor()
+  await page.getByRole('button', { name: 'Save map' }).click()
+  await page.getByRole('button', { name: 'Close settings' }).click()
 
   // What can't be read is refused in words, and the editor goes on.
   const asFile = (scene: object) => ({

@@ -49,7 +49,8 @@ test('four travellers sleep at an inn, hear a rumour, learn what a ring is and f
   await say('Heard anything interesting?')
   await say('The miller buries more than flour.')
   await hears('Maro', 'A chest lies under the third willow.')
-  await ana.getByRole('button', { name: 'Share in party chat' }).click()
+  // The thread below has the rumour, too.
+  await ana.getByRole('button', { name: 'Share in party chat' }).first().click()
   await ana.getByRole('button', { name: 'Shared in party chat' }).waitFor()
 
   await meet('elspeth')

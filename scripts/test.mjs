@@ -8,6 +8,9 @@ import { projectNode } from './lib/paths.mjs'
 import { run, runStep } from './lib/run.mjs'
 import { Fault, script } from './lib/script.mjs'
 
+// Tests start dozens of servers and their helpers: each finds compiled what the first one had to read.
+process.env.NODE_COMPILE_CACHE ??= join(tmpdir(), 'coinreckoner-compiled')
+
 const totals = { passed: 0, failed: 0 }
 const faults = []
 

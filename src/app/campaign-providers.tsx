@@ -1,7 +1,7 @@
 import { lazy, type ReactNode, Suspense, useEffect, useState, useSyncExternalStore } from 'react'
 import { followCampaign } from '#ledger/snapshot.ts'
 import { preloadEngine } from '#ledger/engine.ts'
-import { useLedgerState, useRoomLink, useSeat } from '#ledger/use-ledger.ts'
+import { useLedgerState, useLedgerValue, useRoomLink, useSeat } from '#ledger/use-ledger.ts'
 import { useWaitingImports } from '#ledger/use-room-state.ts'
 import { keepApplicationOffline } from '#platform/offline-worker.ts'
 import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
@@ -30,6 +30,10 @@ const QuestUpdateNotifier = lazy(async () => ({
 
 const NewsNotifier = lazy(async () => ({
   default: (await import('../desk/home/news-notifier.tsx')).NewsNotifier,
+}))
+
+const VoteNotifier = lazy(async () => ({
+  default: (await import('../tabletop/zones/vote-notifier.tsx')).VoteNotifier,
 }))
 
 const ChatCourier = lazy(async () => ({ default: (await import('../share/chat/stored-outboxes.ts')).ChatCourier }))
@@ -70,11 +74,17 @@ function OwnMusic() {
 }
 
 function PlayerNotices() {
+  const isPlayer = useSeat().role === 'player'
+  // A vote that is over is no longer in the campaign's copy, and still news.
+  const isVoting = useLedgerValue(({ journal }) => journal.world?.zoneRequests !== undefined) === true
+  const [hasVoted, setVoted] = useState(isVoting)
+  if (isVoting && !hasVoted) setVoted(true)
   return (
-    useSeat().role === 'player' && (
+    isPlayer && (
       <Suspense>
         <QuestUpdateNotifier />
         <NewsNotifier />
+        {hasVoted && <VoteNotifier />}
       </Suspense>
     )
   )

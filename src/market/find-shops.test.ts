@@ -3,6 +3,7 @@ import type { MarketLocation } from '#model/records/places/market-location.ts'
 import type { Shop } from '#model/records/shops/shop.ts'
 import { emptyWorld } from '#model/records/world/world-state.ts'
 import { campaign, shop, stockLine } from '#model/testing/campaign.ts'
+import { serviceProvider, serviceTown } from '#model/testing/services.ts'
 import { filterShops, listShops, noFilters, type ShopFilters, withElsewhere } from './find-shops.ts'
 
 const place = (id: string, kind: MarketLocation['kind'], parentId: string | null): MarketLocation => ({
@@ -41,6 +42,14 @@ const groupIds = ['main']
 const seat = { isDm: false, shopIds: ['sack', 'anvil', 'hull', 'shade', 'far'], groupIds }
 
 const ids = (list: readonly { shop: Shop }[]) => list.map((one) => one.shop.id).join(' ')
+
+test('a shop is found by what is done there for money', () => {
+  const inn = serviceProvider('inn')
+  const town = serviceTown({ providers: [inn] })
+  const listed = listShops(town, town.shops, { isDm: false, shopIds: ['shop'], groupIds })
+  expect(listed).toMatchObject([{ services: 'Inn' }])
+  expect(filterShops(listed, { ...noFilters, search: 'inn' }, { table: town, groupIds })).toHaveLength(1)
+})
 
 test('players find the shops of their link that they can walk to, and black-market vendors only while they are shown', () => {
   expect(ids(listShops(table, shops, seat))).toBe('sack anvil hull')

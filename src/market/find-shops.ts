@@ -6,12 +6,15 @@ import { readMarket } from '#model/records/places/market-state.ts'
 import type { Shop, ShopCategory } from '#model/records/shops/shop.ts'
 import type { StockLine } from '#model/records/shops/stock-line.ts'
 import { isBeingSetUp, stockOfShop } from '#model/rules/market/stock-of-shop.ts'
+import { offeredServices, serviceNames } from '#model/rules/services/offered-services.ts'
 import { atGroupLocation, isVendorHidden, shopVisitable } from '#model/rules/party/reach.ts'
 
 /** A shop as the market lists it. */
 export interface ListedShop {
   shop: Shop
   stockCount: number
+  /** What is done there for money, besides selling goods. */
+  services: string
   /** Its place in the campaign, from the region down; none for one that stands everywhere. */
   location: string | undefined
   /** All that a search finds it by, in small letters. */
@@ -54,16 +57,19 @@ const stockWords = remembered((lines: readonly StockLine[]) => lines.map(({ name
 export function listShops(table: CampaignTable, shops: readonly Shop[], viewer: Viewer): ListedShop[] {
   const { isDm, shopIds, groupIds } = viewer
   const market = readMarket(table.journal.market)
+  const services = groupBy(offeredServices(table), ({ shopId }) => shopId)
   return shops
     .filter((shop) => isDm || (shopIds.includes(shop.id) && shopVisitable(shop, table, groupIds)))
     .map((shop) => {
       const { name, keeper, place, category, locationId } = shop
       const path = locationPathLabel(market, locationId)
       const stock = stockOfShop(table.stock, shop.id)
-      const own = [name, keeper, place, path, category].join(' ').toLowerCase()
+      const offered = serviceNames(services.get(shop.id) ?? [])
+      const own = [name, keeper, place, path, category, offered].join(' ').toLowerCase()
       return {
         shop,
         stockCount: stock.length,
+        services: offered,
         location: locationId ? path : undefined,
         text: `${own} ${stockWords(stock)}`,
         isHidden: isVendorHidden(shop, table) || isBeingSetUp(shop, table.stock),

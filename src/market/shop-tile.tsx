@@ -28,7 +28,7 @@ interface ShopTileProps extends ListedShop {
 
 /** One shop of the market. */
 export const ShopTile = memo(function ShopTile(props: ShopTileProps) {
-  const { shop, stockCount, location, isHidden, isDm, markupMode, notice, onRestock } = props
+  const { shop, stockCount, services, location, isHidden, isDm, markupMode, notice, onRestock } = props
   const { name, place, category, closed, blackMarket, sellRate, image } = shop
   const href = `/shop/${encodeURIComponent(shop.id)}`
   const facts = [
@@ -56,7 +56,10 @@ export const ShopTile = memo(function ShopTile(props: ShopTileProps) {
             </span>
           )}
         </p>
-        <p className="small hint">{facts.filter(Boolean).join(' · ')}</p>
+        <p className="small hint">
+          {services && <strong>{services} · </strong>}
+          {facts.filter(Boolean).join(' · ')}
+        </p>
         {notice && (
           <p role="status" className="small gain">
             {notice}

@@ -1,5 +1,5 @@
 import type { CampaignTable } from '#model/records/campaign-table.ts'
-import type { RecordReference } from '#model/records/world/record-reference.ts'
+import type { MapPlaceRecord } from '#model/rules/maps/map-record-entries.ts'
 import { recordAccessible } from '#model/rules/maps/record-access.ts'
 import { libraryRecordHref } from '#shell/links/library-record-href.ts'
 import type { Seat } from '#storage/device/seat.ts'
@@ -7,7 +7,10 @@ import type { Seat } from '#storage/device/seat.ts'
 /** Where the library tells of a record on the map, if it does so to this seat. */
 export function recordHref(
   table: CampaignTable,
-  reference: RecordReference | undefined,
+  {
+    shipId,
+    reference = shipId === undefined ? undefined : { kind: 'property', id: shipId },
+  }: Pick<MapPlaceRecord, 'shipId' | 'reference'>,
   seat: Seat,
 ): string | undefined {
   if (!reference || !recordAccessible(table, reference, seat)) return undefined

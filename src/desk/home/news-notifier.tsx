@@ -43,7 +43,8 @@ export function NewsNotifier() {
       if (isOnMap && isToldByMap(entry)) continue
       toast(text, {
         id: keyOf(entry),
-        duration: 20_000,
+        // Whether the party let somebody go is there to be read.
+        duration: entry.kind === 'zone' ? Infinity : 20_000,
         action: {
           label: 'View',
           onClick: () => {

@@ -12,6 +12,7 @@ import { FeatureHeader } from '#shell/frame/feature-header.tsx'
 import { characterSheetHref } from '#shell/links/anchors.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
+import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { HitPointMeter } from '#ui/hit-point-meter.tsx'
 import { Person } from '#ui/icons/person.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
@@ -26,6 +27,10 @@ import './home.css'
 /** It knows all that can be told of a quest. */
 const QuestGlances = lazy(async () => ({
   default: (await import('#encounters/quests/quest-glances.tsx')).QuestGlances,
+}))
+
+const CampaignToolLinks = lazy(async () => ({
+  default: (await import('#shell/features/campaign-tool-links.tsx')).CampaignToolLinks,
 }))
 
 const services = normalizeDeskPins([], 'player')
@@ -77,6 +82,12 @@ export function PlayerHome() {
             <h2 className="caps mb-2">Your services</h2>
             <PinLinks pins={services} deskRole="player" size={40} />
           </section>
+          {/* A phone has no room for the list that stands beside the page on wide screens. */}
+          <FoldSection title="All features" hint="Factions, finances, people and everything else.">
+            <Suspense fallback={<p role="status">Loading…</p>}>
+              <CampaignToolLinks />
+            </Suspense>
+          </FoldSection>
         </div>
       </div>
     </>

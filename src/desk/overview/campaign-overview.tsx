@@ -24,6 +24,9 @@ const CampaignTools = lazy(async () => ({ default: (await import('./campaign-too
 const PlaySessions = lazy(async () => ({
   default: (await import('#encounters/journal/play-sessions.tsx')).PlaySessions,
 }))
+const CampaignToolLinks = lazy(async () => ({
+  default: (await import('#shell/features/campaign-tool-links.tsx')).CampaignToolLinks,
+}))
 const PlayerGroupPanel = lazy(async () => ({
   default: (await import('#party/groups/player-group-panel.tsx')).PlayerGroupPanel,
 }))
@@ -57,6 +60,11 @@ export function CampaignOverview({ embedded = false }: EmbeddedProps) {
             <PlaySessions />
           </Suspense>
         </div>
+        {!embedded && (
+          <Suspense fallback={<p role="status">Loading…</p>}>
+            <CampaignToolLinks />
+          </Suspense>
+        )}
         <FoldSection
           title="Campaign tools"
           hint={

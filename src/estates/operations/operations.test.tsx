@@ -131,6 +131,22 @@ test('a bought property is set up as its listing promised', async () => {
   expect((await operations()).sites).toMatchObject([{ templateKey: 'mill', completedTemplates: ['mill'] }])
 })
 
+test('a house without a saved template is run as a preset says, once the DM looked at that', async () => {
+  const section = await open({ sites: [] })
+  await userEvent.click(section.getByRole('button', { name: 'Property settings & permissions' }))
+  expect(isDisabled('Save')).toBe(true)
+  await userEvent.click(section.getByRole('combobox', { name: 'Property template' }))
+  await userEvent.click(await screen.findByRole('option', { name: /^Cottage or house/ }))
+  await userEvent.click(
+    within(section.getByRole('form', { name: 'Save property template' })).getByRole('button', { name: 'Save' }),
+  )
+  await section.findByText(/^Cottage or house template saved\./)
+  await userEvent.click(section.getByRole('button', { name: 'Save' }))
+  await section.findByText(/Operations enabled/)
+  expect((await operations()).sites).toMatchObject([{ templateKey: 'house', enabled: true }])
+  section.getByRole('button', { name: /^Rent/ })
+})
+
 test('a refusal leaves the settings as they were typed', async () => {
   const section = await open({ sites: [{ ...site, capacityWeight: null }] })
   await userEvent.click(section.getByRole('button', { name: 'Property settings & permissions' }))

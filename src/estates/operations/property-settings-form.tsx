@@ -1,13 +1,19 @@
+import { useState } from 'react'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { type ToldOutcome, useOutcomeText } from '#ledger/use-outcome-text.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import type { PropertyOperationsState } from '#model/records/estates/property-operations.ts'
 import type { PropertySite } from '#model/records/estates/property-site.ts'
+import type { PropertyTemplate } from '#model/records/estates/property-template.ts'
 import type { Holding } from '#model/records/items/holding.ts'
+import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
 import { useStoredDraft } from '../use-stored-draft.ts'
-import { NumberField, RecordField, TickBox } from './form-fields.tsx'
+import { TemplateReview } from '../workshop/template-review.tsx'
+import { TemplateSelect } from '../workshop/template-select.tsx'
+import { NumberField, TickBox } from './form-fields.tsx'
 import { PropertyCommandForm } from './property-command-form.tsx'
 
 const accessLabels: Record<PropertySite['access'], string> = {
@@ -22,13 +28,14 @@ interface PropertySettingsFormProps {
 }
 
 /** The DM says what a property is run as, and who may use its store. */
-export function PropertySettingsForm({ holding, state: { sites, templates } }: PropertySettingsFormProps) {
+export function PropertySettingsForm({ holding, state }: PropertySettingsFormProps) {
+  const { sites, templates } = state
   const purses = useLedgerValue((table) => table.purses) ?? []
   const stored = sites.find(({ propertyId }) => propertyId === holding.id)
   const edit = useStoredDraft<PropertySite, PropertySite | null>(
     stored ?? {
       propertyId: holding.id,
-      templateKey: templates[0]?.key ?? '',
+      templateKey: '',
       enabled: false,
       access: findById(purses, holding.purseId)?.kind === 'party' ? 'party-members' : 'owner',
       accessPurseIds: [],
@@ -40,33 +47,64 @@ export function PropertySettingsForm({ holding, state: { sites, templates } }: P
   )
   const { draft, change } = edit
   const { access, accessPurseIds, capacityWeight } = draft
-  const chooseTemplate = (key: string) => {
-    const template = templates.find((each) => each.key === key)
-    change({ templateKey: key, capacityWeight: template?.storage?.capacityWeight ?? null })
-  }
+  /** The preset of which a template is being made. */
+  const [preset, setPreset] = useState('')
+  const [saved, setSaved] = useState<ToldOutcome>()
+  const savedText = useOutcomeText(saved)
+  useDraftGuard(preset !== '' && edit.isDirty, 'property operation')
+  const chooseTemplate = (template: PropertyTemplate | undefined) =>
+    change({
+      templateKey: template?.key ?? '',
+      capacityWeight: template?.storage?.capacityWeight ?? null,
+      // Whoever says what a new property is run as wants it to run.
+      ...(!stored && { enabled: template !== undefined }),
+    })
   const allow = (purseId: string, isAllowed: boolean) => {
     const others = accessPurseIds.filter((id) => id !== purseId)
     change({ accessPurseIds: isAllowed ? [...others, purseId] : others })
   }
+  if (preset)
+    return (
+      <TemplateReview
+        preset={preset}
+        purpose="settings"
+        onLeave={(made) => {
+          setPreset('')
+          if (!made) return
+          chooseTemplate(made.template)
+          setSaved(made.told)
+        }}
+      />
+    )
   return (
     <PropertyCommandForm
       title="Property settings"
       look="columns"
-      disabled={templates.length === 0}
+      submitDisabled={!draft.templateKey}
       draft={edit}
+      onRecorded={() => setSaved(undefined)}
       command={() => ({ kind: 'estate-site', before: edit.source, site: draft })}
     >
-      {templates.length === 0 && (
-        <p className="work-wide">
-          Create a property template in the DM estate workshop above, or import a reviewed document.
-        </p>
-      )}
-      <RecordField
-        label="Property template"
-        value={draft.templateKey}
-        options={templates.map(({ key, name }) => ({ value: key, label: name }))}
-        set={chooseTemplate}
-      />
+      <div className="field">
+        <span className="label" aria-hidden>
+          Property template
+        </span>
+        <TemplateSelect
+          label="Property template"
+          value={draft.templateKey}
+          none="Choose a template"
+          onChange={(key) => {
+            setSaved(undefined)
+            chooseTemplate(templates.find((template) => template.key === key))
+          }}
+          onPreset={setPreset}
+        />
+        {savedText && (
+          <p role="status" className="small">
+            {savedText}
+          </p>
+        )}
+      </div>
       <TickBox
         label="Enable this property's operations"
         checked={draft.enabled}

@@ -23,7 +23,7 @@ import { draftOf, type ListingDraft, listingOf } from './listing-draft.ts'
 import { ListingTemplateField } from './listing-template-field.tsx'
 import './listing-editor.css'
 
-const TemplateReview = lazy(async () => ({ default: (await import('./template-review.tsx')).TemplateReview }))
+const TemplateReview = lazy(async () => ({ default: (await import('../workshop/template-review.tsx')).TemplateReview }))
 
 export interface ListingEditorState {
   dirty: boolean
@@ -127,12 +127,13 @@ export function ListingEditor({ listing, onSaved, onState }: ListingEditorProps)
       <Suspense fallback={<p role="status">Loading…</p>}>
         <TemplateReview
           preset={preset}
+          purpose="listing"
           onBusy={setTemplateBusy}
           onLeave={(saved) => {
             setPreset('')
             setTemplateBusy(false)
             if (!saved) return
-            change({ estateTemplateKey: saved.key })
+            change({ estateTemplateKey: saved.template.key })
             setTemplate(saved.told)
           }}
         />

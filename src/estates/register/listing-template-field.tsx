@@ -2,8 +2,7 @@ import type { Ref } from 'react'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { readPropertyOperations } from '#model/records/estates/property-operations.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
-import { SearchSelect } from '#ui/controls/search-select.tsx'
-import { propertyPresets } from '../workshop/property-presets.ts'
+import { TemplateSelect } from '../workshop/template-select.tsx'
 
 interface ListingTemplateFieldProps {
   ref: Ref<HTMLDivElement>
@@ -18,34 +17,23 @@ interface ListingTemplateFieldProps {
   disabled: boolean
 }
 
-const presetMark = 'preset:'
-
 /** What a property is run as, once somebody buys it. */
 export function ListingTemplateField(props: ListingTemplateFieldProps) {
   const { templateKey, onChange, onPreset, notice, isMissed, disabled } = props
-  const templates = useLedgerValue(({ journal }) => readPropertyOperations(journal.propertyOperations).templates) ?? []
+  const templates = useLedgerValue(({ journal }) => readPropertyOperations(journal.propertyOperations).templates)
   return (
     <div className="is-wide" ref={props.ref}>
       <FormField
         label="Property operations template"
-        hint={templates.length === 0 && 'No saved operations templates yet. Choose a preset to review and save one.'}
+        hint={templates?.length === 0 && 'No saved operations templates yet. Choose a preset to review and save one.'}
       >
-        <SearchSelect
+        <TemplateSelect
           label="Property operations template"
           value={templateKey}
-          options={[
-            { value: '', label: 'No operations template' },
-            ...templates.map(({ key, name }) => ({ value: key, label: name, detail: 'Saved template' })),
-            ...propertyPresets.map(([key, label]) => ({
-              value: presetMark + key,
-              label,
-              detail: 'Create from preset',
-            })),
-          ]}
+          none="No operations template"
+          onChange={onChange}
+          onPreset={onPreset}
           disabled={disabled}
-          onChange={(choice) =>
-            choice.startsWith(presetMark) ? onPreset(choice.slice(presetMark.length)) : onChange(choice)
-          }
         />
       </FormField>
       {notice && (

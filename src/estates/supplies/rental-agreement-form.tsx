@@ -1,9 +1,12 @@
-import { useSeat } from '#ledger/use-ledger.ts'
+import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
+import { countOf } from '#model/base/text.ts'
 import type { PropertyOperationsState } from '#model/records/estates/property-operations.ts'
 import type { PropertyRental } from '#model/records/estates/property-rental.ts'
 import type { PropertySite } from '#model/records/estates/property-site.ts'
+import { parseFinance } from '#model/records/finance/finance-state.ts'
 import type { Holding } from '#model/records/items/holding.ts'
+import { rentPause } from '#model/rules/estates/operating-readiness.ts'
 import { siteTemplates } from '#model/rules/estates/property-storage.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
@@ -28,13 +31,15 @@ export function RentalAgreementForm({ holding, site, state }: RentalAgreementFor
     stored ?? newRental(holding.id, site, state),
     stored ?? null,
   )
+  const rules = useLedgerValue(({ journal }) => parseFinance(journal.finance).rules) ?? []
   const { tenant, occupied, active, incomeCopper, upkeepCopper, periodDays, notes } = draft.draft
+  const pause = rentPause(draft.draft, state, rules, site, holding)
   if (!isDm)
     return (
       <p className="work-wide">
-        {tenant || 'No tenant'} · {occupied ? 'Occupied' : 'Vacant'} · {active ? 'Rental active' : 'Rental paused'}.
-        Rent {formatCopper(incomeCopper)}, upkeep {formatCopper(upkeepCopper)} per {periodDays} days. The DM controls
-        tenancy terms.
+        {tenant || 'No tenant'} · {occupied ? 'Occupied' : 'Vacant'} · {pause ? 'Rental paused' : 'Rental active'}. Rent{' '}
+        {formatCopper(incomeCopper)}, upkeep {formatCopper(upkeepCopper)} per {periodDays} days. The DM controls tenancy
+        terms.
       </p>
     )
   const { change } = draft
@@ -48,7 +53,14 @@ export function RentalAgreementForm({ holding, site, state }: RentalAgreementFor
         command={() => ({ kind: 'estate-rent', before: draft.source, rental: draft.draft })}
       >
         <FormField label="Tenant / household">
-          <TextInput maxLength={160} value={tenant} onChange={(event) => change({ tenant: event.target.value })} />
+          <TextInput
+            maxLength={160}
+            value={tenant}
+            onChange={({ currentTarget: { value } }) =>
+              // Whoever moves in pays, unless the DM says otherwise.
+              change({ tenant: value, ...(!tenant && value && { occupied: true, active: true }) })
+            }
+          />
         </FormField>
         <CoinNumberField
           label="Rent income (copper)"
@@ -79,6 +91,17 @@ export function RentalAgreementForm({ holding, site, state }: RentalAgreementFor
           <TickBox label="Tenant is in residence" checked={occupied} set={(next) => change({ occupied: next })} />
           <TickBox label="Activate rental schedules" checked={active} set={(next) => change({ active: next })} />
         </div>
+        {incomeCopper > 0 && (
+          <p className="work-wide">
+            {pause ? (
+              <>
+                <strong>Paused</strong>: {pause}.
+              </>
+            ) : (
+              `${tenant || 'The tenant'} pays ${formatCopper(incomeCopper)} every ${countOf(periodDays, 'day')}.`
+            )}
+          </p>
+        )}
         <p className="small hint work-wide">
           Tenant goods are not added to party inventory. Rent pauses when occupancy, condition or required operating
           staff prevent it; arrears remain recorded.

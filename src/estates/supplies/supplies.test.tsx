@@ -3,6 +3,7 @@ import userEvent from '@testing-library/user-event'
 import { beforeEach, expect, test } from 'vitest'
 import type { PropertySupplier, Shipment } from '#model/records/estates/estate-post.ts'
 import { readPropertyOperations } from '#model/records/estates/property-operations.ts'
+import { parseFinance } from '#model/records/finance/finance-state.ts'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
 import { openMill } from '../testing/open-mill.tsx'
@@ -25,6 +26,23 @@ const supplier: PropertySupplier = {
 test('an empty house reads as what its kind would bring', async () => {
   await openMill(RentalAgreementForm, {}, ['ana'])
   await screen.findByText(/^No tenant · Vacant · Rental paused\. Rent 8 gp, 5 sp, upkeep 1 gp, 2 sp per 14 days\./)
+})
+
+test('a tenant who is named pays from then on, or the agreement says why not', async () => {
+  await openMill(RentalAgreementForm, {})
+  const agreement = within(await screen.findByRole('form', { name: 'Rental agreement' }))
+  agreement.getByText(/: nobody lives there\.$/)
+  await userEvent.type(agreement.getByLabelText('Tenant / household'), 'The Fenns')
+  agreement.getByText('The Fenns pays 8 gp, 5 sp every 14 days.')
+  await userEvent.click(agreement.getByRole('button', { name: 'Save' }))
+  await agreement.findByText('Rental agreement recorded.')
+  const { rules } = parseFinance((await readCampaign()).journal.finance)
+  expect(rules).toMatchObject([{ estateOperation: 'rent', active: true, copper: 850 }, { estateOperation: 'upkeep' }])
+  await changeCampaign(({ journal, ...table }) => {
+    const finance = { ...parseFinance(journal.finance), rules: rules.map((rule) => ({ ...rule, arrears: 5 })) }
+    return { ...table, journal: { ...journal, finance } }
+  })
+  await agreement.findByText(/: wages or upkeep are owed\.$/)
 })
 
 test('only what is on its way or stuck can be sent again or fetched', async () => {

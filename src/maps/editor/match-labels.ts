@@ -13,22 +13,35 @@ interface PictureLine {
   size: number
 }
 
-/** Anchors for the places whose names stand in a map's picture. A name that two places share tells of neither. */
+/**
+ * Anchors for the places whose names stand in a map's picture. Beside a name, a town's dot or a road is often read as
+ * letters: the line that says least else is the name's own. A name that two places share tells of neither.
+ */
 export function matchMapLabelsToLocations(
   lines: readonly PictureLine[],
   picture: { width: number; height: number },
   { journal }: { readonly journal: Pick<Journal, 'market'> },
 ): MapAnchor[] {
-  const { locations } = readMarket(journal.market)
+  const places = readMarket(journal.market).locations.flatMap(({ id, name }) => {
+    const letters = plainLetters(name)
+    return letters ? [{ id, letters }] : []
+  })
   const anchors = new Map<string, MapAnchor>()
-  for (const { text, x, y, width, size } of lines) {
-    const label = plainLetters(text)
-    const named = label === '' ? [] : locations.filter(({ name }) => plainLetters(name) === label)
-    const [{ id: locationId } = { id: '' }] = named
-    if (named.length !== 1 || anchors.has(locationId)) continue
-    anchors.set(locationId, {
-      locationId,
-      x: clamp((x + width / 2) / picture.width, 0, 1),
+  const labels = lines.map((line) => ({ ...line, label: plainLetters(line.text) }))
+  for (const { label, x, y, width, size } of labels.toSorted((a, b) => a.label.length - b.label.length)) {
+    const fitting = places.filter(
+      ({ letters }) => label.startsWith(`${letters} `) || ` ${label}`.endsWith(` ${letters}`),
+    )
+    // "New Ashford" isn't Ashford.
+    const [place, ...others] = fitting.filter(
+      (one) => !fitting.some((other) => other !== one && ` ${other.letters} `.includes(` ${one.letters} `)),
+    )
+    if (!place || others.length > 0 || anchors.has(place.id)) continue
+    const toMiddle = place.letters.length / label.length / 2
+    const middle = label.startsWith(place.letters) ? toMiddle : 1 - toMiddle
+    anchors.set(place.id, {
+      locationId: place.id,
+      x: clamp((x + width * middle) / picture.width, 0, 1),
       y: clamp((size / 2 - y) / picture.height, 0, 1),
     })
   }

@@ -1,10 +1,12 @@
 import { useState } from 'react'
-import { tellOutcome } from '#ledger/run.ts'
+import { randomId } from '#contract/cryptography.ts'
+import { runBatch, tellOutcome } from '#ledger/run.ts'
 import { useCommandId } from '#ledger/use-command-id.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { fitsInPlace, type MarketLocation, marketLocationKinds } from '#model/records/places/market-location.ts'
 import type { MarketState } from '#model/records/places/market-state.ts'
+import { readWorld } from '#model/records/world/world-state.ts'
 import { askConfirm } from '#platform/dialogs.ts'
 import type { CommandOutcome } from '#rooms/command-outcome.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
@@ -20,31 +22,36 @@ import { TextInput } from '#ui/controls/text-input.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { placeKindLabels } from './place-kind-labels.ts'
 import { useStoredDraft } from './use-stored-draft.ts'
+import './places.css'
 
 interface LocationEditorProps {
   /** A new place has its id from the start, so that saving it twice makes one. */
   locationId: string
   market: MarketState
   onClose: () => void
+  onSaved?: () => void
   onRemoved: () => void
 }
 
-const fieldsOf = (location: MarketLocation | null): Omit<MarketLocation, 'id'> => ({
+const fieldsOf = (location: MarketLocation | null) => ({
   kind: location?.kind ?? 'region',
   parentId: location?.parentId ?? null,
   name: location?.name ?? '',
   description: location?.description ?? '',
   image: location?.image,
+  /** Names the region that is made along with a first town. */
+  regionName: '',
 })
 
 /** Names, places and describes a location, or removes it. */
-export function LocationEditor({ locationId, market, onClose, onRemoved }: LocationEditorProps) {
+export function LocationEditor({ locationId, market, onClose, onSaved = onClose, onRemoved }: LocationEditorProps) {
   const stored = findById(market.locations, locationId) ?? null
   const { before, fields, dirty, set, drop } = useStoredDraft(stored, fieldsOf)
-  const { kind, parentId, name, description, image } = fields
+  const { kind, parentId, name, description, image, regionName } = fields
   const [isPreparing, setPreparing] = useState(false)
   const { commandId } = useCommandId(JSON.stringify([before, fields]))
-  const { isBusy, error, send } = useCommandForm({
+  const [regionId] = useState(randomId)
+  const { isBusy, error, send, run } = useCommandForm({
     done: 'Location saved.',
     failed: 'The location could not be saved.',
   })
@@ -56,21 +63,39 @@ export function LocationEditor({ locationId, market, onClose, onRemoved }: Locat
       market.locations.some((other) => other.parentId === locationId) ||
       shops.some((shop) => shop.locationId === locationId),
   )
+  const mapNames = useLedgerValue(({ journal }) =>
+    readWorld(journal.world)
+      .maps.filter(
+        (map) => map.locationId === locationId || map.anchors.some((anchor) => anchor.locationId === locationId),
+      )
+      .map(({ name }) => `“${name}”`)
+      .join(', '),
+  )
   const isWaiting = isBusy || isPreparing
   const parentLabel = kind === 'area' ? 'City or town' : 'Region'
   const parents = market.locations.filter((other) => other.id !== locationId && fitsInPlace(kind, other.kind))
-  const canSave = !isWaiting && name.trim() !== '' && (kind === 'region' || parentId !== null)
+  const needsRegion = parents.length === 0 && (kind === 'city' || kind === 'town')
+  const hasParent = kind === 'region' || (needsRegion ? regionName.trim() !== '' : parentId !== null)
+  const canSave = !isWaiting && name.trim() !== '' && hasParent
 
   const finish = (close: () => void) => (notice: string, outcome: CommandOutcome) => {
     tellOutcome(outcome, notice, { pending: notice })
     drop()
     close()
   }
-  const save = () =>
-    send(() => {
-      const after = { id: locationId, kind, parentId, name: name.trim(), description, ...(image && { image }) }
-      return { id: commandId, kind: 'market-location', locationId, before, after }
-    }, finish(onClose))
+  const save = () => {
+    const place = { id: locationId, kind, parentId, name: name.trim(), description, ...(image && { image }) }
+    const saving = (after: MarketLocation) => ({
+      kind: 'market-location' as const,
+      locationId: after.id,
+      before,
+      after,
+    })
+    if (!needsRegion) return send(() => ({ ...saving(place), id: commandId }), finish(onSaved))
+    const region = { id: regionId, kind: 'region', parentId: null, name: regionName.trim(), description: '' } as const
+    const both = [{ ...saving(region), before: null }, saving({ ...place, parentId: regionId })]
+    return run(() => runBatch(commandId, both), finish(onSaved))
+  }
   const remove = async () => {
     const question = { title: `Remove ${before?.name}?`, tone: 'danger', confirmLabel: 'Remove location' } as const
     if (await askConfirm(question))
@@ -105,7 +130,16 @@ export function LocationEditor({ locationId, market, onClose, onRemoved }: Locat
             ))}
           </Select>
         </FormField>
-        {kind !== 'region' && (
+        {needsRegion && (
+          <FormField label="Region" hint="There is none yet: it is made along.">
+            <TextInput
+              maxLength={160}
+              value={regionName}
+              onChange={({ currentTarget }) => set({ regionName: currentTarget.value })}
+            />
+          </FormField>
+        )}
+        {kind !== 'region' && !needsRegion && (
           <FormField label={parentLabel} hint={parents.length === 0 && 'Create the parent location first.'}>
             <SearchSelect
               label="Parent location"
@@ -155,7 +189,7 @@ export function LocationEditor({ locationId, market, onClose, onRemoved }: Locat
           <Button
             variant="ghost"
             className="text-alarm ml-auto"
-            disabled={isWaiting || isInUse}
+            disabled={isWaiting || isInUse || mapNames !== ''}
             onClick={() => void remove()}
           >
             Remove location
@@ -164,6 +198,11 @@ export function LocationEditor({ locationId, market, onClose, onRemoved }: Locat
       </div>
       {before && isInUse && (
         <p className="small hint">Move assigned shops, child locations and the party before removing this location.</p>
+      )}
+      {before && mapNames && (
+        <p className="small hint">
+          Maps show this location: {mapNames}. Remove it there, with “Edit map & anchors”, before removing it here.
+        </p>
       )}
     </form>
   )

@@ -19,9 +19,9 @@ const coast: MarketLocation = { id: 'coast', kind: 'region', parentId: null, nam
 const reef: MarketLocation = { ...coast, id: 'reef', kind: 'town', parentId: 'coast', name: 'Reef', description: '' }
 const market = { locations: [coast, reef], currentLocationId: null }
 
-async function open(journal: Partial<Journal> = { market }) {
+async function open(journal: Partial<Journal> = { market }, shops = [shop({ locationId: 'reef' })]) {
   await ensureDeviceCampaignReady()
-  await changeCampaign(() => campaign({ journal, shops: [shop({ locationId: 'reef' })] }))
+  await changeCampaign(() => campaign({ journal, shops }))
   onTestFinished(followCampaign())
   const routeTree = createRootRoute({ component: MarketLocationsSection })
   render(<RouterProvider router={createRouter({ routeTree, history: createMemoryHistory() }) as never} />)
@@ -82,6 +82,25 @@ describe('the DM’s places', () => {
     await press('Save location')
     await screen.findByText('This location changed elsewhere. Refresh before saving.')
     expect(within(edit).getByLabelText(/^Location name/)).toHaveProperty('value', 'Great Reef')
+  })
+
+  test('a first town brings its region along', async () => {
+    await open({}, [])
+    await manage()
+    await press('Create location')
+    const form = await screen.findByRole('form', { name: 'New location' })
+    await write(form, /^Location name/, 'Reef')
+    await userEvent.selectOptions(within(form).getByLabelText('Location type'), 'town')
+    expect(within(form).getByRole('button', { name: 'Save location' })).toHaveProperty('disabled', true)
+    await write(form, /^Region/, 'Coast')
+    await press('Save location')
+    await waitFor(() => expect(screen.queryByRole('form', { name: 'New location' })).toBeNull())
+    const [region, town] = (await readCampaign()).journal.market?.locations ?? []
+    expect([region, town]).toMatchObject([
+      { kind: 'region', name: 'Coast' },
+      { kind: 'town', name: 'Reef' },
+    ])
+    expect(town?.parentId).toBe(region?.id)
   })
 
   test('a town’s size is sent only when its amounts can be read', async () => {

@@ -36,7 +36,8 @@ export function validateTable(value: unknown): CampaignTable | null {
 
 /** A campaign that was checked when it was stored, with all that today's version expects of one. */
 export function completedTable(stored: StoredFields): CampaignTable {
-  const { purses, holdings, shops, stock, ledger } = stored as unknown as CampaignTable
+  // Frozen first: readers remember what they read only of records that can't change.
+  const { purses, holdings, shops, stock, ledger } = deepFreeze(stored) as unknown as CampaignTable
   const table = mendedTable({
     purses,
     holdings,

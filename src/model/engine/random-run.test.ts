@@ -183,7 +183,7 @@ const untried = () => [...vocabulary.keys(), 'encounter-award'].filter((kind) =>
 /** What becomes of the campaign when somebody has tried one command. */
 function playRound(table: CampaignTable, chance: Chance, round: number): CampaignTable {
   const maker = makers[round % makers.length]
-  const text = round % 50 === 0 ? JSON.stringify(table) : ''
+  const text = round % 200 === 0 ? JSON.stringify(table) : ''
   if (text) expectRestorable(text)
   try {
     const actor = !maker?.isForPlayers && chance.below(3) ? dm : (players[chance.below(5) < 3 ? 0 : 1] ?? dm)

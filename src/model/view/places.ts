@@ -14,7 +14,7 @@ import { shownOrders } from './services.ts'
 import { viewPart } from './viewing.ts'
 import { shownGroups, shownPartyPosition } from './world/groups.ts'
 import { openMaps } from './world/maps.ts'
-import { metNpcs } from './world/people.ts'
+import { shownNpcs } from './world/people.ts'
 
 const visiblePositions = viewPart(
   (viewing) => [setting(viewing), visiblePurses(viewing)],
@@ -28,7 +28,7 @@ export const shownMarket = viewPart(
     shownPartyPosition(viewing),
     openLand(viewing),
     openMaps(viewing),
-    metNpcs(viewing),
+    shownNpcs(viewing),
     ownFleet(viewing),
     visiblePositions(viewing),
     visitableShops(viewing),

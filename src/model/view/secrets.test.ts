@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { canonicalJson } from '../base/canonical-json.ts'
 import { createDraft, finishDraft } from '../base/draft.ts'
+import { deepFreeze } from '../base/frozen.ts'
 import { attempt, Refusal } from '../base/refusal.ts'
 import { remembered } from '../base/remembered.ts'
 import { applyCommand } from '../engine/apply-command.ts'
@@ -179,7 +180,8 @@ test.each([1, 2, 3])('a player can’t tell two campaigns apart that differ in s
     expect(patch).not.toContain(truth.text)
     ;[one, other, oneView, otherView] = [first.after, second.after, oneAfter, otherAfter]
     // What a view keeps of the one before never makes it another than a first look would.
-    if (round % 25 === 0) expect(canonicalJson(oneView), doing).toBe(canonicalJson(viewOf(structuredClone(one))))
+    if (round % 25 === 0)
+      expect(canonicalJson(oneView), doing).toBe(canonicalJson(viewOf(deepFreeze(structuredClone(one)))))
   }
   expect(told(oneView)).toBe(told(otherView))
   for (const readRecap of [ownRecap, partyRecap]) {

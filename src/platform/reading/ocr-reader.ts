@@ -21,7 +21,11 @@ const engineFolder = '/ocr/v7/'
 const longestWait = 90_000
 const largestSide = 2600
 
-export async function createOcrReader(progress?: (text: string) => void): Promise<OcrReader> {
+/** Reads pages of text, or the names that stand scattered over a map. */
+export async function createOcrReader(
+  progress?: (text: string) => void,
+  layout: 'page' | 'scattered' = 'page',
+): Promise<OcrReader> {
   await loadEngineFiles(
     ['worker.min.js', 'eng.traineddata.gz'].map((name) => engineFolder + name),
     'Reading text in pictures',
@@ -60,7 +64,7 @@ export async function createOcrReader(progress?: (text: string) => void): Promis
   const worker = await inTime(starting)
   try {
     await worker.setParameters({
-      tessedit_pageseg_mode: PSM.AUTO,
+      tessedit_pageseg_mode: layout === 'page' ? PSM.AUTO : PSM.SPARSE_TEXT,
       preserve_interword_spaces: '1',
       // Without it, the columns of a sheet are taken for one.
       user_defined_dpi: '300',

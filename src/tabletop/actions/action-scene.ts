@@ -1,5 +1,6 @@
 import { Radio, ScrollText } from 'lucide-react'
 import type { MapPoint } from '#model/records/world/map-point.ts'
+import type { MapMarker } from '#model/records/world/map-record.ts'
 import type { MapToken } from '#model/records/world/map-token.ts'
 import type { PartyMoveOptions } from '#model/rules/maps/party-move.ts'
 import type { Seat } from '#storage/device/seat.ts'
@@ -22,6 +23,8 @@ export interface ActionScene {
   /** The spot that was meant, and the tokens, if it was them. */
   point: MapPoint
   tokens: readonly MapToken[]
+  /** Those that stand there. */
+  markers: readonly MapMarker[]
   /** How the party would go to another map. */
   party: PartyMoveOptions
   setParty: (options: PartyMoveOptions) => void

@@ -1,6 +1,7 @@
 import {
   DoorOpen,
   Eye,
+  EyeOff,
   Flag,
   Footprints,
   Lightbulb,
@@ -9,13 +10,15 @@ import {
   MapPinPlus,
   Monitor,
   PawPrint,
+  Pencil,
   Ruler,
   Swords,
+  Trash2,
   UserRoundPlus,
   Users,
   UsersRound,
 } from 'lucide-react'
-import type { MapRecord } from '#model/records/world/map-record.ts'
+import type { MapMarker, MapRecord } from '#model/records/world/map-record.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { countOf } from '#model/base/text.ts'
 import { partyMoveDestinations } from '#model/rules/maps/party-move.ts'
@@ -23,6 +26,8 @@ import { snappedTokenPosition } from '#model/rules/maps/tokens.ts'
 import { groupBadge } from '#model/rules/party/group-badge.ts'
 import { isPartySplit, partyGroupIds } from '#model/rules/party/party-groups.ts'
 import { mainGroupId } from '#model/records/party/party-group.ts'
+import { reportCommand, tellOutcome } from '#ledger/run.ts'
+import { changeMarker, turnedMarker } from '../place/marker-change.ts'
 import type { SetupTool } from '../view/viewport-props.ts'
 import { type ActionScene, mySheet, ping, without } from './action-scene.ts'
 import { tokensForDm, tokensForPlayers } from './token-menu.ts'
@@ -68,6 +73,7 @@ function groundForDm(scene: ActionScene): ActionMenu {
   const party = partyPlacement.first
   const arm = (tool: SetupTool) => props.setup && (() => actions.arm(tool, point))
   const groups: ActionGroup[] = [
+    ...scene.markers.map((marker) => markerGroup(scene, marker)),
     {
       label: 'Encounter',
       entries: [
@@ -189,6 +195,34 @@ function groundForDm(scene: ActionScene): ActionMenu {
     ['ping'],
     ['reveal'],
   ])
+}
+
+function markerGroup({ props, actions, tools }: ActionScene, marker: MapMarker): ActionGroup {
+  const { map, setup } = props
+  const isHidden = marker.visibility === 'dm'
+  const remove = () =>
+    tools.act(changeMarker(map.id, marker, null), (outcome) => {
+      const undo = () => void reportCommand({ ...changeMarker(map.id, marker, marker), before: null }, {})
+      tellOutcome(outcome, `${marker.label} removed`, { undo })
+    })
+  return {
+    label: marker.label,
+    entries: [
+      {
+        id: 'edit-marker',
+        icon: Pencil,
+        label: 'Edit or move marker…',
+        run: setup && (() => actions.arm('marker', marker, marker)),
+      },
+      {
+        id: 'turn-marker',
+        icon: isHidden ? Eye : EyeOff,
+        label: isHidden ? 'Show to players' : 'Hide from players',
+        run: () => tools.act(changeMarker(map.id, marker, turnedMarker(marker))),
+      },
+      { id: 'remove-marker', icon: Trash2, label: 'Remove marker', danger: true, run: remove },
+    ],
+  }
 }
 
 const shift = (letter: string) => ({ shortcut: `⇧${letter}`, keys: `Shift+${letter}` })

@@ -11,7 +11,7 @@ import { tokenImagePoint } from '#model/rules/maps/tokens.ts'
 import { partySheetId } from '#ledger/sheets/sheet-requests.ts'
 import { useOwnStore, useStored } from '#platform/store.ts'
 import type { Seat } from '#storage/device/seat.ts'
-import type { ScreenPoint } from '../camera/camera.ts'
+import { type ScreenPoint, toScreen } from '../camera/camera.ts'
 import type { MapCameraControl } from '../camera/map-camera.ts'
 import { hapticTick } from '../frame/haptic-tick.ts'
 import { useMapToolLayout } from '../frame/tool-layout.ts'
@@ -58,6 +58,8 @@ interface Open {
 
 /** Moves of a resting finger that are none. */
 const stillness = 6
+/** So near to a marker's point, its icon was meant. */
+const iconReach = 26
 /** A tap that comes sooner is the finger that opened the wheel. */
 const settleMs = 300
 /** More than these don't fit around a finger. */
@@ -120,6 +122,10 @@ export function useMapMenus({
       tokenActions,
       point: open.point,
       tokens: (map.tokens ?? []).filter(({ id }) => open.tokenIds.includes(id)),
+      markers: map.markers.filter((marker) => {
+        const [there, here] = [marker, open.point].map((point) => toScreen(camera.read(), point))
+        return there && here && Math.hypot(there.x - here.x, there.y - here.y) < iconReach
+      }),
       party,
       setParty,
       encounterId,

@@ -89,7 +89,7 @@ async function take(
   if (request && request.status !== 'applied') return tellEndedRequest(table, request)
   const [was, is] = [companyOf(before, purse.id), companyOf(table, purse.id)]
   if (was.group !== is.group || was.isAlone !== is.isAlone)
-    return tellGroupChange(table, { purseId: purse.id, from: mapPlaceKey(table, from.id), toMapId: to.id }, undo)
+    return tellGroupChange(table, { purseId: purse.id, from: mapPlaceKey(table, from.id), toMapId: to.id }, { undo })
   if (isBack) return
   const place = placeKeyName(table, mapPlaceKey(table, to.id))
   toast.success(`Your token moved to ${to.name}`, {

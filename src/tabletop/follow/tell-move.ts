@@ -29,25 +29,36 @@ interface GroupMove {
 }
 
 /** Tells players that their character changed groups: who has company now is back, who has none left the others. */
-export function tellGroupChange(table: CampaignTable, { purseId, from, toMapId }: GroupMove, undo?: () => void): void {
+export function tellGroupChange(
+  table: CampaignTable,
+  { purseId, from, toMapId }: GroupMove,
+  { undo, ...lasting }: { undo?: (() => void) | undefined; id?: string; duration?: number } = {},
+): void {
   const name = requestCharacterName(table, purseId)
   const mapName = requestMapName(table, toMapId)
   if (!companyOf(table, purseId).isAlone) {
     const place = placeKeyName(table, mapPlaceKey(table, toMapId))
-    toast.success(`${name} is back with the party`, { description: `Your token moved to ${mapName} (${place}).` })
+    toast.success(`${name} is back with the party`, {
+      description: `Your token moved to ${mapName} (${place}).`,
+      ...lasting,
+    })
     return
   }
   const left = placeKeyName(table, from)
   toast.warning(`You left ${left}. You're now separate from the party.`, {
     description: `${name} is in ${mapName}. Come back to ${left} to rejoin.`,
     duration: 12_000,
+    ...lasting,
     ...(undo && { action: { label: 'Undo', onClick: undo } }),
   })
 }
 
-/** Tells players what came of their wish to leave the others. */
+/** Tells players what came of their wish to leave the others, until they have read it. */
 export function tellEndedRequest(table: CampaignTable, request: ZoneRequest): void {
   const { status, reason, fromZone: from, purseId, toMapId } = request
-  if (status === 'applied') tellGroupChange(table, { purseId, from, toMapId })
-  else if (status !== 'withdrawn' && reason) toast.info(reason)
+  // The next wish makes it old.
+  const lasting = { id: `party-split:${purseId}`, duration: Infinity }
+  if (status === 'applied') tellGroupChange(table, { purseId, from, toMapId }, lasting)
+  else if (status !== 'withdrawn')
+    toast.info(reason ?? `The DM kept ${requestCharacterName(table, purseId)} with the party.`, lasting)
 }

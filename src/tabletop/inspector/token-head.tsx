@@ -34,7 +34,7 @@ export function TokenHead({ token, table, seat }: { token: MapToken; table: Camp
 
 function useTokenHref({ kind, entityId, encounterId }: MapToken, table: CampaignTable, seat: Seat): string | undefined {
   if (kind === 'character' || kind === 'ship') {
-    return recordHref(table, { kind: kind === 'ship' ? 'property' : kind, id: entityId ?? '' }, seat)
+    return recordHref(table, { reference: { kind: kind === 'ship' ? 'property' : kind, id: entityId ?? '' } }, seat)
   }
   const href = `/encounters?encounter=${encodeURIComponent(encounterId ?? '')}`
   return encounterId !== undefined && isOpenTo(href, seat.role === 'dm') ? href : undefined

@@ -3,11 +3,12 @@ import { ChevronsUpDown, Link2 } from 'lucide-react'
 import { clsx } from 'clsx'
 import { useState } from 'react'
 import { randomId } from '#contract/cryptography.ts'
+import { findById } from '#model/base/index-of-id.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { locationChain } from '#model/records/places/location-chain.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
 import type { MapCamera } from '#model/records/world/map-point.ts'
-import type { MapRecord } from '#model/records/world/map-record.ts'
+import type { MapMarker, MapRecord } from '#model/records/world/map-record.ts'
 import { type RecordReference, recordReferenceKey, sameRecordReference } from '#model/records/world/record-reference.ts'
 import type { MapPlaceRecord } from '#model/rules/maps/map-record-entries.ts'
 import { recordAccessible } from '#model/rules/maps/record-access.ts'
@@ -25,6 +26,7 @@ import { MapServicePanel } from '../here/map-service-panel.tsx'
 import type { MapSlots } from '../map-slots.ts'
 import { recordHref } from '../record-href.ts'
 import { recordEmblems } from '../view/record-icons.tsx'
+import { changeMarker, turnedMarker } from './marker-change.ts'
 import { placeStatus } from './place-status.ts'
 import './place.css'
 import { pinSaveCommand, portraitPinKinds, recordPortrait } from './record-pin.ts'
@@ -42,6 +44,8 @@ interface PlaceCardProps {
   /** Shows one of several. */
   onShow: (record: MapPlaceRecord) => void
   onClose: () => void
+  /** The DM changes a marker, or moves it. */
+  editMarker: (marker: MapMarker) => void
   slots: MapSlots
 }
 
@@ -125,6 +129,7 @@ function OnePlace({ record, ...props }: PlaceCardProps & { record: MapPlaceRecor
       <PlaceLinks {...props} record={record} />
       {reference && <Service {...props} reference={reference} />}
       {reference && seat.role === 'dm' && <PinActions map={map} reference={reference} />}
+      {kind === 'Marker' && seat.role === 'dm' && <MarkerActions {...props} markerId={record.id} />}
     </>
   )
 }
@@ -153,18 +158,12 @@ function Service({
 }
 
 /** The ways on from a record. */
-function PlaceLinks({
-  record: { reference, label, targetMapId, entry },
-  table,
-  seat,
-  map,
-  maps,
-  selectMap,
-  linked,
-}: PlaceCardProps & { record: MapPlaceRecord }) {
+function PlaceLinks(props: PlaceCardProps & { record: MapPlaceRecord }) {
+  const { record, table, seat, map, maps, selectMap, linked } = props
+  const { reference, label, targetMapId, entry } = record
   const { history } = useRouter()
   const isLinked = linked !== undefined && sameRecordReference(linked, reference)
-  const href = recordHref(table, reference, seat)
+  const href = recordHref(table, record, seat)
   const inside = reference?.kind === 'location' ? mapsForLocation(maps, reference.id) : []
   return (
     <div className="map-place-links">
@@ -248,6 +247,30 @@ function PinActions({ map, reference }: { map: MapRecord; reference: RecordRefer
   )
 }
 
+function MarkerActions({
+  map,
+  markerId,
+  editMarker,
+}: Pick<PlaceCardProps, 'map' | 'editMarker'> & { markerId: string }) {
+  const marker = findById(map.markers, markerId)
+  if (!marker) return <p role="status">Marker removed.</p>
+  const isShown = marker.visibility === 'party'
+  return (
+    <section aria-label="DM · this marker" className="map-place-pin">
+      <h3 className="caps hint">DM · this marker</h3>
+      <div className="map-panel-actions">
+        <Button variant="secondary" onClick={() => editMarker(marker)}>
+          Edit or move marker
+        </Button>
+        <WorldActionButton input={changeMarker(map.id, marker, turnedMarker(marker))}>
+          {isShown ? 'Hide from players' : 'Show to players'}
+        </WorldActionButton>
+        <WorldActionButton input={changeMarker(map.id, marker, null)}>Remove marker</WorldActionButton>
+      </div>
+    </section>
+  )
+}
+
 function Places(props: PlaceCardProps) {
   const { records, onShow } = props
   return (
@@ -257,7 +280,7 @@ function Places(props: PlaceCardProps) {
           <strong>{record.label}</strong>
           <span className="small hint">{record.kind}</span>
           {record.description && <p className="small">{record.description}</p>}
-          {record.reference ? (
+          {record.reference || record.kind === 'Marker' ? (
             <Button variant="secondary" onClick={() => onShow(record)}>
               Open in map
             </Button>

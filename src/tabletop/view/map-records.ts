@@ -13,18 +13,19 @@ type Shown = Pick<MapViewportProps, 'map' | 'entities' | 'party' | 'groupPins' |
 /** Markers and tokens that only the DM knows stay with the DM. */
 export const isSeen = (isDm: boolean) => (one: { visibility: 'party' | 'dm' }) => isDm || one.visibility === 'party'
 
+export function markerRecords({ markers }: MapRecord, isDm: boolean): MapPlaceRecord[] {
+  return markers.filter(isSeen(isDm)).map(({ id, label, description, visibility, x, y }) => ({
+    id,
+    label,
+    kind: 'Marker',
+    point: { x, y },
+    description: visibility === 'dm' ? [description, 'DM only'].filter(Boolean).join(' · ') : description,
+  }))
+}
+
 /** Everything that stands on a map as an icon, and the tokens for those who search. */
 export function mapRecords({ map, entities, party, groupPins, tileMode }: Shown, isDm: boolean): MapPlaceRecord[] {
   const { grid, tokens = [] } = map
-  const markers = map.markers
-    .filter(isSeen(isDm))
-    .map(({ id, label, description, visibility, x, y }): MapPlaceRecord => ({
-      id,
-      label,
-      kind: 'Marker',
-      point: { x, y },
-      description: visibility === 'dm' ? [description, 'DM only'].filter(Boolean).join(' · ') : description,
-    }))
   const groups = groupPins.map(({ id, name, letter, where, point }): MapPlaceRecord => ({
     id: `group:${id}`,
     label: name,
@@ -34,7 +35,7 @@ export function mapRecords({ map, entities, party, groupPins, tileMode }: Shown,
   }))
   const whole: MapPlaceRecord[] = party ? [{ id: 'party', label: 'Party', kind: 'Party', point: party }] : []
   return [
-    ...markers,
+    ...markerRecords(map, isDm),
     ...entities,
     ...(grid && tileMode ? tokens.filter(isSeen(isDm)).map((token) => tokenRecord(token, grid)) : []),
     ...(groupPins.length > 0 ? groups : whole),

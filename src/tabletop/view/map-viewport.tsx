@@ -304,7 +304,11 @@ function useRecordRequest(
   show: (found: ReturnType<typeof mapRecords>) => void,
 ): string {
   const asked = openRecord?.mapId === map.id ? openRecord : undefined
-  const found = asked && records.find(({ reference }) => sameRecordReference(reference, asked.reference))
+  // A ship under way is on its voyage, and not in its port.
+  const found =
+    asked &&
+    (records.find(({ shipId }) => shipId === asked.reference.id) ??
+      records.find(({ reference }) => sameRecordReference(reference, asked.reference)))
   const answer = useEffectEvent(() => {
     if (found) show([found])
     else if (asked) onRecordMissing()

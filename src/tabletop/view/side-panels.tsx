@@ -84,6 +84,8 @@ export function SidePanels(all: SidePanelsProps) {
   const [hasSettings, setHasSettings] = useState(isSettingsOpen)
   if (isSettingsOpen && !hasSettings) setHasSettings(true)
   const isClear = panels.open === undefined
+  const asItIsNow = (record: MapPlaceRecord) =>
+    all.placed.find(({ id, kind }) => id === record.id && kind === record.kind) ?? record
   return (
     <>
       {hasSettings && (
@@ -209,7 +211,7 @@ export function SidePanels(all: SidePanelsProps) {
       {panels.records.length > 0 && !props.placeBar && (
         <Suspense>
           <PlaceCard
-            records={panels.records}
+            records={panels.records.map(asItIsNow)}
             map={map}
             maps={props.maps}
             table={table}
@@ -219,6 +221,7 @@ export function SidePanels(all: SidePanelsProps) {
             linked={props.openRecord?.mapId === map.id ? props.openRecord.reference : undefined}
             onShow={actions.showRecord}
             onClose={close}
+            editMarker={(marker) => actions.arm('marker', marker, marker)}
           />
         </Suspense>
       )}

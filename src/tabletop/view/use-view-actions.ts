@@ -2,6 +2,7 @@ import type { MouseEvent } from 'react'
 import { useRoomLink } from '#ledger/use-ledger.ts'
 import type { Journey } from '#model/records/party/journey.ts'
 import type { MapPoint } from '#model/records/world/map-point.ts'
+import type { MapMarker } from '#model/records/world/map-record.ts'
 import type { MapPlaceRecord } from '#model/rules/maps/map-record-entries.ts'
 import { runWithContextGuard } from '#shell/drafts/context-guard.ts'
 import { toScreen } from '../camera/camera.ts'
@@ -159,11 +160,11 @@ export function useViewActions({ props, camera, tools, sketches, panels, partyPl
         if (panel === 'encounter') lookAt(at)
         else uncover(at)
       }),
-    arm: (tool: SetupTool, at?: MapPoint) =>
+    arm: (tool: SetupTool, at?: MapPoint, marker?: MapMarker) =>
       runWithContextGuard(() => {
         dropTool()
         panels.close()
-        setup?.arm(tool, at)
+        setup?.arm(tool, at, marker)
         focusMap()
       }),
     dropTool: () => runWithContextGuard(dropTool),

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { MapCamera, MapPoint } from '#model/records/world/map-point.ts'
-import type { MapRecord } from '#model/records/world/map-record.ts'
+import type { MapMarker, MapRecord } from '#model/records/world/map-record.ts'
 import type { RecordReference } from '#model/records/world/record-reference.ts'
 import type { MapPlaceRecord } from '#model/rules/maps/map-record-entries.ts'
 import type { MapSlots } from '../map-slots.ts'
@@ -17,7 +17,8 @@ export type SetupTool = 'party' | 'marker' | 'entrance' | 'record' | 'anchor' | 
 /** The DM's setup tools, where there are any. */
 export interface MapSetup {
   tool: SetupTool | undefined
-  arm: (tool: SetupTool, point?: MapPoint) => void
+  /** With a marker, that one is changed instead of a new one made. */
+  arm: (tool: SetupTool, point?: MapPoint, marker?: MapMarker) => void
   panel: ReactNode
   closePanel: () => void
 }

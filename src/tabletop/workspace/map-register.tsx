@@ -13,6 +13,7 @@ import { WorldActionButton } from '#shell/world-action-form.tsx'
 import type { Seat } from '#storage/device/seat.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { isGroupAt, MoveHereButtons } from '../groups/move-here-buttons.tsx'
+import { changeMarker } from '../place/marker-change.ts'
 import { recordHref } from '../record-href.ts'
 
 interface MapRegisterProps {
@@ -46,18 +47,12 @@ export function MapRegister({ map, table, seat, showsParty, selectMap }: MapRegi
               {marker.visibility === 'dm' && ' · DM only'}
               {marker.description && <span className="small hint block">{marker.description}</span>}
             </span>
-            {isDm && (
-              <WorldActionButton
-                input={{ kind: 'map-marker', mapId: map.id, markerId: marker.id, before: marker, marker: null }}
-              >
-                Remove marker
-              </WorldActionButton>
-            )}
+            {isDm && <WorldActionButton input={changeMarker(map.id, marker, null)}>Remove marker</WorldActionButton>}
           </li>
         ))}
         {entries.map((entry) => (
           <li key={`${entry.kind}:${entry.id}`}>
-            <EntryName entry={entry} href={recordHref(table, entry.reference, seat)} selectMap={selectMap} />
+            <EntryName entry={entry} href={recordHref(table, entry, seat)} selectMap={selectMap} />
           </li>
         ))}
       </ul>

@@ -112,11 +112,16 @@ test('whatever an address names, a map opens', async () => {
 
 test('a link to a record opens the map that shows it, there', async () => {
   const city = map('city', { anchors: [{ locationId: 'inn', x: 0.2, y: 0.3 }] })
-  await open('/maps?record=shop%3Ashop', [map('a'), city])
+  const well = { id: 'well', label: 'Old well', description: '', visibility: 'party', x: 0.1, y: 0.1 }
+  const router = await open('/maps?record=shop%3Ashop', [map('a', { markers: [well] }), city])
   expect(shownMap()).toBe('city')
   expect(view?.entryCamera).toMatchObject({ mapId: 'city', view: { x: 0.2, y: 0.3, zoom: 1.5 } })
   expect(view?.openRecord).toMatchObject({ mapId: 'city', reference: { kind: 'shop', id: 'shop' } })
   expect(view?.entities.map(({ kind, label }) => `${kind} ${label}`)).toEqual(['Shop The Full Sack', 'Location Inn'])
+  expect(view?.searchOtherMaps()).toMatchObject([{ mapId: 'a', record: { kind: 'Marker', label: 'Old well' } }])
+  await act(() => router.navigate({ to: '/maps', search: { map: 'a' } }))
+  await becomes('a')
+  expect(view?.searchOtherMaps().map(({ record }) => record.label)).toEqual(['The Full Sack', 'Inn'])
 })
 
 test('the way back leads over the maps that were open, and the last one opens next time', async () => {
@@ -144,6 +149,17 @@ test('the DM puts things on the map, and finds the view behind an entrance', asy
   await userEvent.click(setup().getByRole('button', { name: 'Save live marker' }))
   await waitFor(async () => expect((await storedMap('a'))?.markers).toMatchObject([{ label: 'Trap', x: 0.5, y: 0.25 }]))
   await waitFor(() => expect([view?.setup?.tool, view?.point]).toEqual(['marker', undefined]))
+
+  const [trap] = (await storedMap('a'))?.markers ?? []
+  act(() => view?.setup?.arm('marker', trap, trap))
+  act(() => view?.onPlace({ x: 0.6, y: 0.25 }))
+  await userEvent.type(setup().getByLabelText('Marker name'), 'door')
+  await userEvent.click(setup().getByRole('checkbox', { name: 'DM only' }))
+  await userEvent.click(setup().getByRole('button', { name: 'Save live marker' }))
+  await waitFor(async () =>
+    expect((await storedMap('a'))?.markers).toEqual([{ ...trap, label: 'Trapdoor', visibility: 'dm', x: 0.6 }]),
+  )
+  await waitFor(() => expect(view?.setup?.tool).toBeUndefined())
 
   act(() => view?.setup?.arm('entrance', { x: 0.1, y: 0.9 }))
   await userEvent.type(setup().getByLabelText('Entrance name'), 'Stairs')

@@ -7,7 +7,7 @@ import type { MapRecord } from '#model/records/world/map-record.ts'
 import { tabletopSessionOf } from '#model/records/world/tabletop-session.ts'
 import { type RecordReference, recordReferenceKey } from '#model/records/world/record-reference.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
-import { mapEntities, mapRecordEntries } from '#model/rules/maps/map-record-entries.ts'
+import { mapEntities } from '#model/rules/maps/map-record-entries.ts'
 import { activeCombatOnMap } from '#model/rules/maps/movement.ts'
 import { defaultMapForPlace, parentMapOf } from '#model/rules/maps/place-maps.ts'
 import { accessibleMaps } from '#model/rules/maps/record-spots.ts'
@@ -20,6 +20,7 @@ import { Button } from '#ui/controls/button.tsx'
 import type { ViewScope } from '../camera/view-memory.ts'
 import { EmptyMapsWorkspace } from '../frame/empty-maps-workspace.tsx'
 import type { MapSlots } from '../map-slots.ts'
+import { markerRecords } from '../view/map-records.ts'
 import { MapViewport } from '../view/map-viewport.tsx'
 import { partyMemberPoints, partyPoint } from '../view/party-on-map.ts'
 import type { TileMode } from './grid-panel.tsx'
@@ -177,7 +178,11 @@ function OpenMap({ table, seat, scope, address, slots, maps, map, shown, placing
         maps
           .filter((other) => other !== map)
           .flatMap((other) =>
-            mapRecordEntries(table, other, seat).map((record) => ({ mapId: other.id, context: other.name, record })),
+            [...mapEntities(table, other, seat), ...markerRecords(other, isDm)].map((record) => ({
+              mapId: other.id,
+              context: other.name,
+              record,
+            })),
           )
       }
       navigation={<MapNavigation maps={shown.listed} map={map} select={select} back={shown.back} />}

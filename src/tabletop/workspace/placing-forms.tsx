@@ -1,10 +1,11 @@
-import { useState } from 'react'
+import { lazy, Suspense, useState } from 'react'
 import { randomId } from '#contract/cryptography.ts'
+import { findById } from '#model/base/index-of-id.ts'
 import { must } from '#model/base/refusal.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
 import type { MapPoint } from '#model/records/world/map-point.ts'
-import type { MapRecord } from '#model/records/world/map-record.ts'
+import type { MapMarker, MapRecord } from '#model/records/world/map-record.ts'
 import { locationOptions } from '#shell/location-options.tsx'
 import { WorldActionForm } from '#shell/world-action-form.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
@@ -12,6 +13,10 @@ import { FormField } from '#ui/controls/form-field.tsx'
 import { SearchSelect } from '#ui/controls/search-select.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
+
+const LocationEditor = lazy(async () => ({
+  default: (await import('#market/places/location-editor.tsx')).LocationEditor,
+}))
 
 interface PlacingFormProps {
   map: MapRecord
@@ -23,7 +28,11 @@ interface PlacingFormProps {
 
 /** Says which of the campaign's places lies at a point of the map. */
 export function AnchorForm({ map, table, point, done }: PlacingFormProps & { table: CampaignTable }) {
-  const [locationId, setLocationId] = useState('')
+  const market = readMarket(table.journal.market)
+  // The first place of a campaign is made here, and is the one that was meant.
+  const [firstId] = useState(randomId)
+  const [chosenId, setLocationId] = useState<string>()
+  const locationId = chosenId ?? findById(market.locations, firstId)?.id ?? ''
   const submit = () => {
     must(locationId, 'Choose an existing location.')
     // Each place lies at one point of a map.
@@ -31,6 +40,15 @@ export function AnchorForm({ map, table, point, done }: PlacingFormProps & { tab
     const anchors = [...others, { locationId, x: point.x, y: point.y }]
     return { kind: 'map-save' as const, mapId: map.id, before: map, map: { ...map, anchors } }
   }
+  if (market.locations.length === 0)
+    return (
+      <>
+        <p className="mb-3">The campaign has no places yet. Create the one that lies here.</p>
+        <Suspense fallback={<p role="status">Opening the places…</p>}>
+          <LocationEditor locationId={firstId} market={market} onClose={done} onSaved={() => {}} onRemoved={done} />
+        </Suspense>
+      </>
+    )
   return (
     <WorldActionForm
       label="Save location anchor"
@@ -45,7 +63,7 @@ export function AnchorForm({ map, table, point, done }: PlacingFormProps & { tab
           label="Linked location"
           placeholder="Choose location"
           value={locationId}
-          options={locationOptions(readMarket(table.journal.market))}
+          options={locationOptions(market)}
           onChange={setLocationId}
         />
       </FormField>
@@ -53,24 +71,36 @@ export function AnchorForm({ map, table, point, done }: PlacingFormProps & { tab
   )
 }
 
-/** Marks a point of the map, for the party or for the DM alone. */
-export function MarkerForm({ map, point, done }: PlacingFormProps) {
-  const [label, setLabel] = useState('')
-  const [description, setDescription] = useState('')
-  const [isHidden, setHidden] = useState(false)
+/** Marks a point of the map, for the party or for the DM alone, or changes such a marker. */
+export function MarkerForm({
+  map,
+  point,
+  done,
+  marker: before,
+}: PlacingFormProps & { marker?: MapMarker | undefined }) {
+  const [label, setLabel] = useState(before?.label ?? '')
+  const [description, setDescription] = useState(before?.description ?? '')
+  const [isHidden, setHidden] = useState(before?.visibility === 'dm')
   const submit = () => {
     must(label.trim(), 'Name the marker before saving it.')
-    const markerId = randomId()
+    const markerId = before?.id ?? randomId()
     const visibility = isHidden ? ('dm' as const) : ('party' as const)
     const marker = { id: markerId, label: label.trim(), description, visibility, x: point.x, y: point.y }
-    return { kind: 'map-marker' as const, mapId: map.id, markerId, before: null, marker }
+    return { kind: 'map-marker' as const, mapId: map.id, markerId, before: before ?? null, marker }
   }
+  const isDirty = before
+    ? before.label !== label ||
+      before.description !== description ||
+      (before.visibility === 'dm') !== isHidden ||
+      before.x !== point.x ||
+      before.y !== point.y
+    : label !== '' || description !== ''
   return (
     <WorldActionForm
       label="Save live marker"
       draft="map marker"
       variant="secondary"
-      dirty={label !== '' || description !== ''}
+      dirty={isDirty}
       submit={submit}
       onDone={() => {
         setLabel('')

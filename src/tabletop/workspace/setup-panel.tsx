@@ -28,7 +28,7 @@ export function SetupPanel({ map, table, placing, tiles, edit }: SetupPanelProps
     case 'party':
       return <PartyPositionForm key={map.id} {...place} begin={done} bare />
     case 'marker':
-      return <MarkerForm key={map.id} {...place} />
+      return <MarkerForm key={`${map.id} ${placing.marker?.id}`} {...place} marker={placing.marker} />
     case 'anchor':
       return <AnchorForm key={map.id} {...place} />
     case 'record':

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import type { MapCamera, MapPoint } from '#model/records/world/map-point.ts'
-import type { MapRecord } from '#model/records/world/map-record.ts'
+import type { MapMarker, MapRecord } from '#model/records/world/map-record.ts'
 import type { EntranceDraft } from '#maps/connections/connection-form.ts'
 import type { MapViewportProps, PlacementKind, SetupTool } from '../view/viewport-props.ts'
 
@@ -8,6 +8,8 @@ interface Placing {
   readonly tool?: SetupTool | undefined
   readonly kind?: PlacementKind | undefined
   readonly point?: MapPoint | undefined
+  /** The marker that is being changed. */
+  readonly marker?: MapMarker | undefined
 }
 
 const nothing: Placing = {}
@@ -65,8 +67,10 @@ export function usePlacing(map: MapRecord | undefined, select: (mapId: string) =
     token,
     /** For a form that the DM fills in elsewhere. */
     begin: (kind: PlacementKind) => setPlacing({ kind }),
-    arm: (tool: SetupTool, point?: MapPoint) => setPlacing({ tool, kind: placedBy[tool], point }),
-    setPoint: (point?: MapPoint) => setPlacing((last) => ({ ...last, point })),
+    arm: (tool: SetupTool, point?: MapPoint, marker?: MapMarker) =>
+      setPlacing({ tool, kind: placedBy[tool], point, marker }),
+    // With a marker that was changed, its tool is done, too.
+    setPoint: (point?: MapPoint) => setPlacing((last) => (last.marker && !point ? nothing : { ...last, point })),
     stop: () => setPlacing(nothing),
     chooseToken: (tokenId: string) => {
       setToken(tokenId)

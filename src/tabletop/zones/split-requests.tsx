@@ -1,6 +1,6 @@
 import { Check, Clock } from 'lucide-react'
 import { type ReactNode, useEffect, useEffectEvent, useId, useRef, useState } from 'react'
-import { reportCommand, runCommand } from '#ledger/run.ts'
+import { reportCommand } from '#ledger/run.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { ZoneRequest } from '#model/records/party/zone-request.ts'
@@ -9,6 +9,7 @@ import type { Seat } from '#storage/device/seat.ts'
 import type { DeviceCommand } from '#storage/ops/run-command.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { requestCharacterName, requestMapName, tellEndedRequest } from '../follow/tell-move.ts'
+import { countVoteAt } from './count-vote.ts'
 import './split-requests.css'
 
 interface SplitRequestsProps {
@@ -186,24 +187,10 @@ export function countdownText(deadline: number, now: number): string {
   return `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, '0')}`
 }
 
-const graceMs = 500
-const retryMs = 5000
-
-/** Counts down to the end of a vote, and then has it counted. The room may find it open still: its clock decides. */
+/** Counts down to the end of a vote, and then has it counted. */
 function VoteClock({ requestId, deadline, suffix = '' }: { requestId: string; deadline: number; suffix?: string }) {
   const [now, setNow] = useState(Date.now)
-  useEffect(() => {
-    let triedAt = 0
-    const timer = setInterval(() => {
-      const time = Date.now()
-      setNow(time)
-      if (time < deadline + graceMs || time < triedAt + retryMs) return
-      triedAt = time
-      // Whoever comes second hears that it is decided already.
-      runCommand({ kind: 'zone-request-resolve', requestId, action: 'settle' }).catch(() => undefined)
-    }, 1000)
-    return () => clearInterval(timer)
-  }, [requestId, deadline])
+  useEffect(() => countVoteAt(deadline, requestId, setNow), [requestId, deadline])
   return (
     <span className="split-clock" role="timer">
       <Clock className="ico" aria-hidden /> {countdownText(deadline, now)}

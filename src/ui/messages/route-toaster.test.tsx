@@ -15,12 +15,13 @@ test('messages leave with their screen, not with the dialog that sent them, and 
   act(() => {
     toast.success('Coins split.', { id: 'split' })
     toast.loading('Saving…', { id: 'saving' })
+    toast('Ana wants to leave.', { id: 'vote', duration: Infinity })
   })
   act(() => history.replace('/party'))
-  expect(shown()).toEqual(['split', 'saving'])
+  expect(shown()).toEqual(['split', 'saving', 'vote'])
   act(() => history.push('/maps'))
-  expect(shown()).toEqual(['saving'])
+  expect(shown()).toEqual(['saving', 'vote'])
 
   for (const id of ['a', 'b', 'c', 'd']) act(() => void toast.success('Bought.', { id }))
-  await waitFor(() => expect(shown()).toEqual(['saving', 'b', 'c', 'd']))
+  await waitFor(() => expect(shown()).toEqual(['saving', 'vote', 'b', 'c', 'd']))
 })

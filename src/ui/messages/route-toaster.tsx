@@ -1,7 +1,7 @@
 import { useRouter } from '@tanstack/react-router'
 import { Check, CircleAlert, Clock, X } from 'lucide-react'
 import { type CSSProperties, useEffect } from 'react'
-import { toast, Toaster, useSonner } from 'sonner'
+import { toast, type ToastT, Toaster, useSonner } from 'sonner'
 import { usePreferences } from '#platform/preferences/preferences-provider.tsx'
 
 const icons = {
@@ -14,6 +14,9 @@ const icons = {
 
 /** How many messages are shown; older ones lie behind them, out of sight and reach. */
 const mostShown = 3
+
+/** Some stay until they are closed, on whatever screen: an answer that others wait for, or what came of it. */
+const mayLeave = ({ type, duration }: Pick<ToastT, 'type' | 'duration'>) => type !== 'loading' && duration !== Infinity
 
 /** Where short messages appear. They belong to the screen that sent them, and leave with it. */
 export function RouteToaster() {
@@ -32,7 +35,7 @@ export function RouteToaster() {
   // Every message that is still there is measured again with each new one: after twenty quick purchases that is felt.
   const { toasts } = useSonner()
   useEffect(() => {
-    for (const { id, type } of toasts.slice(mostShown)) if (type !== 'loading') toast.dismiss(id)
+    for (const message of toasts.slice(mostShown)) if (mayLeave(message)) toast.dismiss(message.id)
   }, [toasts])
   return (
     // A message that is left gives the focus back to where it came from. Pressed with a mouse, it must not take it
@@ -56,6 +59,6 @@ export function RouteToaster() {
 
 function dismissMessages(): void {
   for (const message of toast.getToasts()) {
-    if (!('type' in message) || message.type !== 'loading') toast.dismiss(message.id)
+    if ('dismiss' in message || mayLeave(message)) toast.dismiss(message.id)
   }
 }

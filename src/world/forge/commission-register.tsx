@@ -21,7 +21,7 @@ export function SmithCommissionRegister() {
       <ul className="forge-commissions">
         {orders.map((order) => (
           <li key={order.id}>
-            <AppLink href={`/shop/${encodeURIComponent(order.terms.shopId)}`} className="link">
+            <AppLink href={`/shop/${encodeURIComponent(order.terms.shopId)}#forge`} className="link">
               {order.terms.shopName} <span className="arrow">→</span>
             </AppLink>
             <SmithCommissionCard order={order} table={table} dm />

@@ -3,9 +3,9 @@ import { parseOrRefuse } from '#model/base/refusal.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Shop } from '#model/records/shops/shop.ts'
 import { type SmithProfile, smithProfileSchema, smithSkills } from '#model/records/smithing/smith-profile.ts'
-import { readWorld } from '#model/records/world/world-state.ts'
 import { defaultSmithProfile } from '#model/rules/smithing/default-forge.ts'
 import { WorldActionForm } from '#shell/world-action-form.tsx'
+import type { DeviceCommand } from '#storage/ops/run-command.ts'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { NumberInput } from '#ui/controls/number-input.tsx'
@@ -13,6 +13,7 @@ import { Select } from '#ui/controls/select.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { CoinNumberField } from '#ui/money/coin-number-field.tsx'
+import { likelyWorker, type Trade, useWorker, WorkerFields } from '../people/worker-fields.tsx'
 import { EnchantmentFields } from './enchantment-fields.tsx'
 import { ForgeJson, useForgeJson } from './forge-json.tsx'
 import { MaterialFields } from './material-fields.tsx'
@@ -27,6 +28,12 @@ interface ForgeFormProps {
 
 const noNpc = 'choose-npc'
 
+const smithing: Trade = {
+  name: 'blacksmith',
+  isOn: ({ blacksmithServices }) => blacksmithServices === true,
+  on: () => ({ blacksmithServices: true }),
+}
+
 /** A field that is folded away can't say what is wrong with it. */
 function unfold({ target }: SyntheticEvent): void {
   const fold = target instanceof Element ? target.closest('details') : null
@@ -35,15 +42,23 @@ function unfold({ target }: SyntheticEvent): void {
 
 /** How a forge works and what it takes for that. */
 export function ForgeForm({ table, shop, profile }: ForgeFormProps) {
-  const { npcs } = readWorld(table.journal.world)
   const { draft, setDraft, isDirty, settle } = useForgeDraft(profile, () =>
-    defaultSmithProfile(shop.id, npcs[0]?.id ?? noNpc),
+    defaultSmithProfile(shop.id, likelyWorker(shop, table, smithing.isOn)?.id ?? noNpc),
   )
   const json = useForgeJson(draft, setDraft)
   const change = (changes: Partial<SmithProfile>) => setDraft((last) => ({ ...last, ...changes }))
-  const submit = () => {
-    const next = parseOrRefuse(smithProfileSchema, json.read())
-    return { kind: 'smith-profile' as const, shopId: shop.id, before: profile ?? null, profile: next }
+  const worker = useWorker({
+    shop,
+    table,
+    trade: smithing,
+    chosenId: draft.npcId,
+    choose: (npcId) => change({ npcId }),
+  })
+  const submit = async (): Promise<DeviceCommand> => {
+    const written = parseOrRefuse(smithProfileSchema, json.read())
+    // Who is named in JSON is one of the world's people already.
+    const npcId = written.npcId === draft.npcId ? await worker.enlist() : written.npcId
+    return { kind: 'smith-profile', shopId: shop.id, before: profile ?? null, profile: { ...written, npcId } }
   }
   return (
     <div onInvalidCapture={unfold}>
@@ -64,19 +79,7 @@ export function ForgeForm({ table, shop, profile }: ForgeFormProps) {
           <ErrorLine>Assign this shop a physical location in Edit before enabling commissions.</ErrorLine>
         )}
         <div className="forge-fields">
-          <FormField
-            label="Blacksmith NPC"
-            hint="In People & NPCs, check “Offers blacksmith services” for this maker. Legendary smiths also require this permission."
-          >
-            <Select value={draft.npcId} onChange={({ currentTarget }) => change({ npcId: currentTarget.value })}>
-              <option value={noNpc}>Choose the maker</option>
-              {npcs.map(({ id, name }) => (
-                <option key={id} value={id}>
-                  {name}
-                </option>
-              ))}
-            </Select>
-          </FormField>
+          <WorkerFields label="Blacksmith NPC" worker={worker} />
           <FormField
             label="Blacksmith skill"
             hint="Changing skill loads its editable example pricing, quality and work rate."

@@ -8,7 +8,7 @@ import { ledgerActions, useLedgerValue } from '#ledger/use-ledger.ts'
 import type { SmithProfile } from '#model/records/smithing/smith-profile.ts'
 import { defaultSmithProfile } from '#model/rules/smithing/default-forge.ts'
 import { quoteSmithCommission } from '#model/rules/smithing/quote-commission.ts'
-import { purse } from '#model/testing/campaign.ts'
+import { purse, shop } from '#model/testing/campaign.ts'
 import { village } from '#model/testing/village.ts'
 import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
 import { changeCampaign } from '#storage/db/change-table.ts'
@@ -75,6 +75,22 @@ test('a half-written forge outlasts a commission, and leaves the stock as that l
     quality: 'Sound, serviceable craftsmanship, with care',
     materials: [{ quantity: 16 }, { quantity: 19 }, { quantity: 20 }],
   })
+})
+
+test('a smith whom nobody described yet takes commissions as soon as the forge is saved', async () => {
+  onTestFinished(followCampaign())
+  await waitFor(() => expect(getSnapshot().ready).toBe(true))
+  const shops = [shop({ keeper: 'Hild', category: 'smith', locationId: 'vale' })]
+  publishTable(await changeCampaign(() => village({ shops })))
+  const router = createRouter({ routeTree: createRootRoute({ component: Smithy }), history: createMemoryHistory() })
+  render(<RouterProvider router={router as never} />, { wrapper: PreferencesProvider })
+  await user.click(await screen.findByRole('button', { name: /^Configure blacksmith services/ }))
+  await screen.findByDisplayValue('Hild')
+  const save = screen.getByRole<HTMLButtonElement>('button', { name: 'Save blacksmith services' })
+  fireEvent.submit(save.form as HTMLFormElement)
+  await screen.findByText('Recorded.')
+  await screen.findByText(/^Hild · /)
+  await screen.findByRole('button', { name: /^Design a custom item/ })
 })
 
 test('a pasted configuration that doesn’t fit stays in its field with the reason', async () => {

@@ -21,7 +21,7 @@ export function NpcForges({ npc, table, dm }: NpcForgesProps) {
       {forges.map(({ shopId, skill }) => (
         <p key={shopId}>
           {skill} blacksmith ·{' '}
-          <AppLink href={`/shop/${encodeURIComponent(shopId)}`} className="link">
+          <AppLink href={`/shop/${encodeURIComponent(shopId)}#forge`} className="link">
             Blacksmith services <span className="arrow">→</span>
           </AppLink>
         </p>

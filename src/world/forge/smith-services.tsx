@@ -9,6 +9,7 @@ import { readWorld } from '#model/records/world/world-state.ts'
 import { smithUnavailableReason } from '#model/rules/smithing/smith-unavailable-reason.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
+import { useAddressed } from '#ui/use-addressed.ts'
 import { SmithCommissionCard } from './commission-card.tsx'
 import './forge.css'
 
@@ -31,7 +32,8 @@ export function SmithServices({ shop, payerId }: SmithServicesProps) {
   const here = orders.filter(({ terms }) => terms.shopId === shop.id)
   if (!table || (!profile && here.length === 0 && shop.category !== 'smith')) return null
   return (
-    <section aria-label="Blacksmith services" className="forge">
+    <section id="forge" aria-label="Blacksmith services" className="forge scroll-mt-24">
+      <Addressed />
       <h2 className="heading">Blacksmith services</h2>
       <p className="small hint">
         Commission a unique weapon or armor. Work advances through DM-approved downtime; completed items wait here for
@@ -63,6 +65,12 @@ export function SmithServices({ shop, payerId }: SmithServicesProps) {
       </div>
     </section>
   )
+}
+
+/** Questions and links that are about the forge lead to it. */
+function Addressed() {
+  useAddressed('forge')
+  return null
 }
 
 interface CommissionsProps {

@@ -6,6 +6,7 @@ import type { Conversation } from '#model/records/npcs/conversation.ts'
 import type { Npc } from '#model/records/npcs/npc.ts'
 import { npcOf } from '#model/rules/npcs/barter/barter-table.ts'
 import { npcPresentForGroups } from '#model/rules/npcs/npc-presence.ts'
+import { hasLetter } from '#model/rules/npcs/thread-messages.ts'
 import { groupIdsForPurse } from '#model/rules/party/group-members.ts'
 import { threadOf, unanswered } from '#model/rules/review/message.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
@@ -35,7 +36,7 @@ function Card({ table, thread, npc, ...props }: CardProps) {
   const { npcId, purseId } = thread
   const { id, who } = props.row
   const messages = unanswered(thread)
-  const isHere = npcPresentForGroups(npc, table, groupIdsForPurse(table, purseId))
+  const canAnswer = hasLetter(thread) || npcPresentForGroups(npc, table, groupIdsForPurse(table, purseId))
   useDraftGuard(!props.decided && text.trim() !== '', 'answer of an NPC')
   const done = async (outcome: ReturnType<typeof command>) => ({ ...(await outcome), ended: 'resolved' as const })
   return (
@@ -43,8 +44,8 @@ function Card({ table, thread, npc, ...props }: CardProps) {
       {...props}
       label="Message"
       approveLabel="Send NPC response"
-      {...(!text.trim() && { approveBlocked: isHere ? `Write what ${npc.name} says.` : '' })}
-      {...(isHere && {
+      {...(!text.trim() && { approveBlocked: canAnswer ? `Write what ${npc.name} says.` : '' })}
+      {...(canAnswer && {
         onApprove: () =>
           done(command({ kind: 'npc-message', id: derivedId(id, '-response'), npcId, purseId, asNpc: true, text })),
       })}
@@ -69,7 +70,7 @@ function Card({ table, thread, npc, ...props }: CardProps) {
             <li key={message.id}>{message.text}</li>
           ))}
         </ul>
-        {isHere ? (
+        {canAnswer ? (
           <FormField label={`${npc.name} says`}>
             <TextArea
               rows={2}

@@ -23,13 +23,15 @@ interface NpcCardProps {
   table: CampaignTable
   npc: Npc
   isNear: boolean
+  /** What they do for money. */
+  services: string
   onInteract: () => void
   onConfigure: () => void
   onDuplicate: () => void
 }
 
 /** One of the world's people, with what can be done. */
-export function NpcCard({ table, npc, isNear, onInteract, onConfigure, onDuplicate }: NpcCardProps) {
+export function NpcCard({ table, npc, isNear, services, onInteract, onConfigure, onDuplicate }: NpcCardProps) {
   const isDm = useSeat().role === 'dm'
   const { joined, mine } = useRoomLink()
   const { id, name, portrait, description, barterAllowed } = npc
@@ -53,6 +55,7 @@ export function NpcCard({ table, npc, isNear, onInteract, onConfigure, onDuplica
               </span>
             </AppLink>
           </h2>
+          {services && <p className="small font-semibold">{services}</p>}
           <p className="small hint">{[place, isNear ? 'Nearby' : 'Away / hidden', barter].join(' · ')}</p>
         </div>
         <Button variant="secondary" className="ml-auto" onClick={onInteract}>

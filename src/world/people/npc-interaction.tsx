@@ -15,7 +15,6 @@ import { actorGroupIds, groupIdsForPurse } from '#model/rules/party/group-member
 import { ItemDetailsFields } from '#party/items/item-details-fields.tsx'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { WorldActionButton, WorldActionForm } from '#shell/world-action-form.tsx'
-import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { SearchSelect } from '#ui/controls/search-select.tsx'
@@ -27,6 +26,7 @@ import { BarterLotArt } from '../counter/lot-tile.tsx'
 import { NpcConversation } from '../talk/npc-conversation.tsx'
 import { npcServiceEntries } from '../talk/services/entries.ts'
 import { useTalkingWith } from '../talk/talking-with.ts'
+import { NpcThread } from './npc-thread.tsx'
 
 interface NpcInteractionProps {
   npc: Npc
@@ -76,17 +76,14 @@ export function NpcInteraction({ npc, table, showConversation = true }: NpcInter
               onChange={choose}
             />
           )}
-          <ul className="people-thread">
-            {threads
-              .find(({ purseId }) => purseId === speaker?.id)
-              ?.messages.map(({ id, author, text }) => (
-                <li key={id}>
-                  <strong>{author === 'npc' ? name : speaker?.name}:</strong> {text}
-                </li>
-              ))}
-          </ul>
-          {isHere && speaker ? (
-            <MessageForm key={speaker.id} npc={npc} purseId={speaker.id} mayAnswer={controlsNpc(npc, seat)} />
+          {speaker ? (
+            <NpcThread
+              npc={npc}
+              character={speaker}
+              thread={threads.find(({ purseId }) => purseId === speaker.id)}
+              isHere={isHere}
+              mayAnswer={controlsNpc(npc, seat)}
+            />
           ) : (
             <p className="hint">Visit this NPC's location to interact.</p>
           )}
@@ -103,39 +100,6 @@ function MessagesHeading() {
     <h3 id="npc-messages" className="subheading scroll-mt-24">
       Conversation
     </h3>
-  )
-}
-
-interface MessageFormProps {
-  npc: Npc
-  purseId: string
-  /** Whoever may speak for the NPC mostly does. */
-  mayAnswer: boolean
-}
-
-function MessageForm({ npc: { id: npcId, name }, purseId, mayAnswer }: MessageFormProps) {
-  const [text, setText] = useState('')
-  const [speaksAsNpc, setSpeaksAsNpc] = useState(true)
-  const asNpc = mayAnswer && speaksAsNpc
-  return (
-    <WorldActionForm
-      label={asNpc ? 'Send NPC response' : 'Speak to NPC'}
-      variant="secondary"
-      dirty={text !== ''}
-      submit={() => ({ kind: 'npc-message', npcId, purseId, asNpc, text })}
-      onDone={() => setText('')}
-    >
-      <FormField label="Message">
-        <TextArea
-          required
-          rows={2}
-          maxLength={2000}
-          value={text}
-          onChange={({ currentTarget }) => setText(currentTarget.value)}
-        />
-      </FormField>
-      {mayAnswer && <CheckboxRow label={`Speak as ${name}`} checked={speaksAsNpc} onChange={setSpeaksAsNpc} />}
-    </WorldActionForm>
   )
 }
 

@@ -1,13 +1,15 @@
 import { useLocation } from '@tanstack/react-router'
 import { useEffect, useRef, useState } from 'react'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { groupBy } from '#model/base/group-by.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Npc } from '#model/records/npcs/npc.ts'
 import { locationPathLabel } from '#model/records/places/location-chain.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
-import { npcPresentForGroups } from '#model/rules/npcs/npc-presence.ts'
+import { controlsNpc, npcPresentForGroups } from '#model/rules/npcs/npc-presence.ts'
+import { offeredServices, serviceNames } from '#model/rules/services/offered-services.ts'
 import { actorGroupIds } from '#model/rules/party/group-members.ts'
 import { CharacterPlacementPanel } from '#party/placement/character-placement-panel.tsx'
 import type { FeatureProps } from '#shell/features/feature-screen.tsx'
@@ -21,6 +23,7 @@ import { NpcCard } from './npc-card.tsx'
 import { duplicateNpc, NpcEditor } from './npc-editor.tsx'
 import { NpcImport } from './npc-import.tsx'
 import { NpcInteraction } from './npc-interaction.tsx'
+import { NpcThread } from './npc-thread.tsx'
 import './people.css'
 
 /** Whom the DM prepares: somebody new, perhaps after a template, or an NPC to be changed. */
@@ -42,6 +45,8 @@ export function LocationNpcs({ dm }: FeatureProps) {
   const groupIds = actorGroupIds(table, seat)
   const isNear = (npc: Npc) => npcPresentForGroups(npc, table, groupIds)
   const listed = readWorld(table.journal.world).npcs.filter((npc) => dm || isNear(npc))
+  const services = groupBy(offeredServices(table), ({ npcId }) => npcId)
+  const servicesOf = (npc: Npc) => serviceNames(services.get(npc.id) ?? [])
   const focused = findById(listed, focus.id)
   const others = listed.filter((npc) => npc !== focused)
   const focusOn = (id: string) => setFocus({ asked, id })
@@ -51,6 +56,7 @@ export function LocationNpcs({ dm }: FeatureProps) {
       table={table}
       npc={npc}
       isNear={isNear(npc)}
+      services={servicesOf(npc)}
       onInteract={() => focusOn(npc.id)}
       onConfigure={() => edit({ npc })}
       onDuplicate={() => edit({ template: duplicateNpc(npc) })}
@@ -69,10 +75,10 @@ export function LocationNpcs({ dm }: FeatureProps) {
           value={focused?.id ?? ''}
           options={[
             { value: '', label: 'Choose an NPC' },
-            ...listed.map(({ id, name, locationId, description }) => ({
-              value: id,
-              label: `${name} · ${locationPathLabel(market, locationId)}`,
-              detail: description.slice(0, 400),
+            ...listed.map((npc) => ({
+              value: npc.id,
+              label: `${npc.name} · ${locationPathLabel(market, npc.locationId)}`,
+              detail: [servicesOf(npc), npc.description.slice(0, 400)].filter(Boolean).join(' · '),
             })),
           ]}
           onChange={focusOn}
@@ -108,9 +114,50 @@ export function LocationNpcs({ dm }: FeatureProps) {
         others.length > 0 && <ul className="people">{cards}</ul>
       )}
       {listed.length === 0 && <p className="hint">No NPCs are available at this location.</p>}
+      {!dm && <TalkFromAfar table={table} here={listed} asked={asked} />}
       {dm && <NpcImport table={table} />}
       {dm && <CompanionFunds journal={table.journal} />}
     </>
+  )
+}
+
+interface TalkFromAfarProps {
+  table: CampaignTable
+  here: readonly Npc[]
+  /** The NPC that a link leads to. */
+  asked: string
+}
+
+/** What a player's characters have from people elsewhere: letters, and all that they paid to hear. */
+function TalkFromAfar({ table, here, asked }: TalkFromAfarProps) {
+  const seat = useSeat()
+  const { npcs, conversations } = readWorld(table.journal.world)
+  const threads = conversations.filter(({ npcId }) => !findById(here, npcId))
+  if (threads.length === 0) return null
+  return (
+    <section className="grid gap-2">
+      <h2 className="subheading">Letters & what people told you</h2>
+      {[...new Set(threads.map(({ npcId }) => npcId))].map((npcId) => {
+        const name = findById(table.purses, npcId)?.name ?? 'Somebody'
+        const npc = findById(npcs, npcId)
+        return (
+          <FoldSection key={npcId} title={name} {...(npcId === asked && { anchorId: 'npc-messages' })}>
+            {threads
+              .filter((thread) => thread.npcId === npcId)
+              .map((thread) => (
+                <NpcThread
+                  key={thread.id}
+                  npc={{ id: npcId, name }}
+                  character={findById(table.purses, thread.purseId) ?? { id: thread.purseId, name: 'Somebody' }}
+                  thread={thread}
+                  isHere={false}
+                  mayAnswer={npc !== undefined && controlsNpc(npc, seat)}
+                />
+              ))}
+          </FoldSection>
+        )
+      })}
+    </section>
   )
 }
 

@@ -1,72 +1,42 @@
 import { useState } from 'react'
-import { randomId } from '#contract/cryptography.ts'
-import { runCommand } from '#ledger/run.ts'
-import { findById } from '#model/base/index-of-id.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
-import { locationPathLabel } from '#model/records/places/location-chain.ts'
-import { readMarket } from '#model/records/places/market-state.ts'
+import type { Npc } from '#model/records/npcs/npc.ts'
 import { type ServiceProviderKind, serviceProviderKinds } from '#model/records/places/service-kinds.ts'
 import type { Shop } from '#model/records/shops/shop.ts'
-import { readWorld } from '#model/records/world/world-state.ts'
-import { characterLocationId } from '#model/rules/party/character-location.ts'
-import { isPresentAt } from '#model/rules/services/presence.ts'
 import { newServiceProvider } from '#model/rules/services/presets/apply-preset.ts'
 import type { ServicePreset } from '#model/rules/services/presets/preset-offers.ts'
 import { workshopSpecialties } from '#model/rules/services/presets/workshop-offers.ts'
 import { serviceKindLabels } from '#model/rules/services/service-labels.ts'
-import { compareNames } from '#platform/compare-names.ts'
 import { WorldActionForm } from '#shell/world-action-form.tsx'
-import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
-import { SearchSelect } from '#ui/controls/search-select.tsx'
 import { Select } from '#ui/controls/select.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
+import { likelyWorker, useWorker, WorkerFields } from '../people/worker-fields.tsx'
 import { toggledKind } from './npc-service-permissions.tsx'
 import { PlaceShopForm } from './place-shop-form.tsx'
 import { PresetPicker } from './preset-picker.tsx'
 
 /** The DM gives somebody at a shop something to offer. */
 export function AddProviderForm({ shop, table }: { shop: Shop; table: CampaignTable }) {
-  const { npcs } = readWorld(table.journal.world)
   const [kind, setKind] = useState<ServiceProviderKind>('temple')
-  const [chosenId, setChosenId] = useState('')
   const [specialty, setSpecialty] = useState<string>('Scribe')
   const [preset, setPreset] = useState<ServicePreset>('srd-5.2.1')
-  const [switchesOn, setSwitchesOn] = useState(true)
-  const [newId, setNewId] = useState(randomId)
-  const [newName, setNewName] = useState(npcs.some(({ name }) => name === shop.keeper) ? '' : shop.keeper)
-  const { locationId } = shop
-  if (!locationId) return <PlaceShopForm shop={shop} table={table} />
+  const [chosenId, choose] = useState('')
+  const isOn = ({ services }: Pick<Npc, 'services'>) => services?.includes(kind) ?? false
+  const on = (npc?: Npc) => ({ services: toggledKind(npc?.services ?? [], kind, true) })
+  const worker = useWorker({
+    shop,
+    table,
+    trade: { name: serviceKindLabels[kind].toLowerCase(), isOn, on },
+    chosenId: chosenId || (likelyWorker(shop, table, isOn)?.id ?? ''),
+    choose,
+  })
+  if (!shop.locationId) return <PlaceShopForm shop={shop} table={table} />
 
-  const market = readMarket(table.journal.market)
-  const people = npcs
-    .map(({ id, name }) => {
-      const place = locationPathLabel(market, characterLocationId(table, { id }))
-      return { value: id, label: name, detail: place }
-    })
-    .toSorted((a, b) => compareNames(a.label, b.label))
-  const here = npcs.filter(({ id }) => isPresentAt(table, shop.locationId, id))
-  // Whoever was already said to do this is the likeliest.
-  const likely = here.find(({ services }) => services?.includes(kind)) ?? here[0] ?? npcs[0]
-  const npc = findById(npcs, chosenId) ?? likely
-  const isNew = chosenId === newId || !npc
-  const npcId = isNew ? newId : npc.id
-  const isOff = !isNew && !npc.services?.includes(kind)
   return (
     <WorldActionForm
       label="Add service provider"
       submit={async () => {
-        if (isNew) {
-          const who = { id: newId, name: newName.trim(), description: '', locationId, services: [kind] }
-          const added = { ...who, visible: true, barterAllowed: false, controllerPurseId: null }
-          await runCommand({ kind: 'npc-create', npc: added, copper: 0, inventory: [] })
-          setChosenId(newId)
-          setNewId(randomId())
-          setNewName('')
-        } else if (isOff && switchesOn) {
-          const services = toggledKind(npc.services ?? [], kind, true)
-          await runCommand({ kind: 'npc-save', before: npc, npc: { ...npc, services } })
-        }
+        const npcId = await worker.enlist()
         const providerId = `svc-${shop.id}-${kind}-${Date.now().toString(36)}`
         const trade = kind === 'workshop' ? specialty : undefined
         const provider = newServiceProvider({ id: providerId, kind, shop, npcId, preset, specialty: trade })
@@ -83,25 +53,7 @@ export function AddProviderForm({ shop, table }: { shop: Shop; table: CampaignTa
             ))}
           </Select>
         </FormField>
-        <div className="field">
-          <span className="label">Provider NPC</span>
-          <SearchSelect
-            label="Provider NPC"
-            value={npcId}
-            options={[{ value: newId, label: 'Somebody new' }, ...people]}
-            onChange={setChosenId}
-          />
-        </div>
-        {isNew && (
-          <FormField label="Name" hint="You find them in People & NPCs from then on.">
-            <TextInput
-              required
-              maxLength={160}
-              value={newName}
-              onChange={({ currentTarget }) => setNewName(currentTarget.value)}
-            />
-          </FormField>
-        )}
+        <WorkerFields label="Provider NPC" worker={worker} />
         {kind === 'workshop' && (
           <FormField label="Workshop preset">
             <Select value={specialty} onChange={({ currentTarget }) => setSpecialty(currentTarget.value)}>
@@ -119,15 +71,6 @@ export function AddProviderForm({ shop, table }: { shop: Shop; table: CampaignTa
           Must be present at {shop.name}, visible and not on downtime for players to order. Switch on this kind in the
           NPC's record (People & NPCs) as well.
         </p>
-        {isOff && (
-          <div className="service-wide">
-            <CheckboxRow
-              label={`Switch on ${serviceKindLabels[kind].toLowerCase()} services for ${npc.name}`}
-              checked={switchesOn}
-              onChange={setSwitchesOn}
-            />
-          </div>
-        )}
       </div>
     </WorldActionForm>
   )

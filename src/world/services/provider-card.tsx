@@ -138,7 +138,7 @@ interface SetUpNoticeProps {
 }
 
 /** What still keeps players from ordering, with the way to mend it. */
-function SetUpNotice({ provider: { kind, shopId }, table, npc }: SetUpNoticeProps) {
+function SetUpNotice({ provider: { kind, shopId, destinations }, table, npc }: SetUpNoticeProps) {
   const shop = findById(table.shops, shopId)
   if (!npc || !shop) return null
   const { services = [], name } = npc
@@ -150,6 +150,12 @@ function SetUpNotice({ provider: { kind, shopId }, table, npc }: SetUpNoticeProp
         </p>
       )
     }
+    if (kind === 'courier' && !destinations?.length)
+      return (
+        <p className="banner">
+          Nobody can send a letter yet: {name} delivers nowhere. Add places under “Configure Courier”.
+        </p>
+      )
     if (!shop.locationId || !isPartyNowhere(table)) return null
     return (
       <div className="banner">

@@ -65,11 +65,11 @@ test('a rumour that is bought while the DM writes takes nothing of it away', asy
 })
 
 test('whoever is added can be asked for the service at once, and is found where the DM left them', async () => {
-  await open(serviceTown({ providers: [inn], people: [person('tobin')] }))
+  const shops = [shop({ keeper: 'Tobin', locationId: 'docks' })]
+  await open(serviceTown({ providers: [inn], people: [person('tobin')], shops }))
   await press(/^Add a service provider/)
   await userEvent.selectOptions(await screen.findByLabelText('Kind'), 'Workshop')
-  await userEvent.click(screen.getByRole('combobox', { name: 'Provider NPC' }))
-  await userEvent.click(await screen.findByRole('option', { name: /^Tobin/ }))
+  // The keeper does it, unless the DM says otherwise.
   await press('Add service provider')
   await screen.findByRole('article', { name: 'Workshop · Scribe · Tobin' })
   const table = await readCampaign()

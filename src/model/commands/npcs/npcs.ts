@@ -15,6 +15,7 @@ import { hasPendingDowntime } from '../../rules/finance/pending-downtime.ts'
 import { itemDetails } from '../../rules/items/item-details.ts'
 import { assertItemMovable } from '../../rules/items/item-movable.ts'
 import { controlsNpc, npcPresentForGroups } from '../../rules/npcs/npc-presence.ts'
+import { hasLetter } from '../../rules/npcs/thread-messages.ts'
 import { storedPlacement } from '../../rules/party/character-placement.ts'
 import { groupIdsForPurse } from '../../rules/party/group-members.ts'
 import type { CommandContext } from '../command-context.ts'
@@ -156,7 +157,11 @@ export const npcMessage = defineCommand({
     must(purse?.kind === 'character' && !purse.nonParty, 'Choose an existing party character.')
     if (asNpc) must(controlsNpc(npc, actor), 'Only the configured NPC controller can respond.')
     else tradeSideAccount(context, purseId)
-    must(npcPresentForGroups(npc, before, groupIdsForPurse(before, purseId)), away)
+    const thread = readWorld(before.journal.world).conversations.find(
+      (each) => each.npcId === npcId && each.purseId === purseId,
+    )
+    const writesBack = asNpc && thread && hasLetter(thread)
+    must(writesBack || npcPresentForGroups(npc, before, groupIdsForPurse(before, purseId)), away)
     writeThread(draft, { npcId, purseId }, { id: messageId, author: asNpc ? 'npc' : 'character', text, at: now })
   },
 })

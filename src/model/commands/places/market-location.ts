@@ -20,6 +20,7 @@ export const marketLocation = defineCommand({
     before: marketLocationSchema.nullable(),
     after: marketLocationSchema.nullable(),
   }),
+  batchable: true,
   run(context, { locationId, before, after }) {
     context.assertDm()
     const { locations } = readMarket(context.before.journal.market)

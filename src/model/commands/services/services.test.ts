@@ -242,6 +242,35 @@ describe('a letter', () => {
     expect(thread(arrived, 'elm')).toEqual(['Come home.'])
   })
 
+  test('is answered from afar, and its writer reads the answer wherever they are', () => {
+    const say = (table: CampaignTable, text: string, actor: Actor, asNpc = true) =>
+      applyCommand(table, actor, { id: text, kind: 'npc-message', npcId: 'elm', purseId: 'ana', asNpc, text })
+    const away = 'This NPC is not available at the current location.'
+    expect(() => say(sent, 'Soon.', dm)).toThrow(away)
+    const answered = say(pass(sent, 4), 'Soon.', dm)
+    expect(() => say(answered, 'When?', ana, false)).toThrow(away)
+    const seen = playerView(answered, ana)
+    expect(thread(seen, 'elm')).toEqual(['Come home.', 'Soon.'])
+    expect(seen.purses.find(({ id }) => id === 'elm')?.name).toBe('Elm')
+    // A device looks at its copy like that once more.
+    expect(playerView(seen, ana).journal.world?.conversations).toEqual(seen.journal.world?.conversations)
+    expect(thread(playerView(answered, player('ben')), 'elm')).toBeUndefined()
+    expect(thread(playerView(hideElm(answered), ana), 'elm')).toBeUndefined()
+  })
+
+  test('to an NPC lent to a player is read and answered by them, also from afar', () => {
+    const elmOfBen = person('elm', { locationId: 'mill', controllerPurseId: 'ben' })
+    const arrived = pass(order(town({ people: [elmOfBen] }), 'courier'), 4)
+    const ben = player('ben')
+    const seen = playerView(arrived, ben)
+    const answer = { id: 'a', kind: 'npc-message', npcId: 'elm', purseId: 'ana', asNpc: true, text: 'Soon.' } as const
+    // Both on their device and in the room.
+    for (const table of [seen, arrived]) {
+      expect(thread(applyCommand(table, ben, answer), 'elm')).toEqual(['Come home.', 'Soon.'])
+    }
+    expect(thread(playerView(seen, ben), 'elm')).toEqual(['Come home.'])
+  })
+
   test('arrives although a ship comes to port on the same day', () => {
     const { holdings, purses, journal } = atSea()
     const { fleet, propertyOperations, world } = journal

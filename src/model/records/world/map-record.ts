@@ -44,3 +44,4 @@ export const mapRecordSchema = z.strictObject({
 
 export type MapAnchor = z.infer<typeof mapAnchorSchema>
 export type MapRecord = z.infer<typeof mapRecordSchema>
+export type MapMarker = z.infer<typeof mapMarkerSchema>

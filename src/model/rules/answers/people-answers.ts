@@ -2,7 +2,7 @@ import { findById } from '../../base/index-of-id.ts'
 import { cutText } from '../../base/text.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { isCounterOver } from '../npcs/barter/counter-over.ts'
-import { isSold } from '../review/message.ts'
+import { isSold } from '../npcs/thread-messages.ts'
 import { serviceOrderTitle } from '../services/service-order-title.ts'
 import { decisionText, type Teller, type Told } from './answer.ts'
 

@@ -1,6 +1,7 @@
 import { derivedId } from '../../base/derived-id.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { type PropertyOperationsState, readPropertyOperations } from '../../records/estates/property-operations.ts'
+import type { PropertyRental } from '../../records/estates/property-rental.ts'
 import type { PropertySite } from '../../records/estates/property-site.ts'
 import type { FinanceRule } from '../../records/finance/finance-rule.ts'
 import { parseFinance } from '../../records/finance/finance-state.ts'
@@ -38,17 +39,35 @@ export function staffMinimumMet(
 /** Roles are typed by hand, and phones begin them with a capital. */
 const trade = (role: string) => role.trim().toLowerCase()
 
-/** Whether a property can produce something and earn rent: in order, with the staff that it needs, and owing nobody. */
-export function productionReady(
-  operations: Pick<PropertyOperationsState, 'templates' | 'staff'>,
+type Operations = Pick<PropertyOperationsState, 'templates' | 'staff'>
+
+/** Why a property can neither produce something nor earn rent. */
+function standstill(
+  operations: Operations,
   rules: readonly FinanceRule[],
   site: PropertySite,
   property: Holding | undefined,
-): boolean {
+): string | undefined {
   const condition = property?.property?.condition
-  if (!site.enabled || condition === 'repairs' || condition === 'ruin') return false
-  const owes = rules.some((rule) => rule.holdingId === site.propertyId && rule.estateOperation && rule.arrears > 0)
-  return !owes && staffMinimumMet(operations, rules, site, 'operation')
+  if (!site.enabled) return "the property's operations aren't enabled"
+  if (condition === 'repairs' || condition === 'ruin') return 'the property needs repairs'
+  if (rules.some((rule) => rule.holdingId === site.propertyId && rule.estateOperation && rule.arrears > 0))
+    return 'wages or upkeep are owed'
+  return staffMinimumMet(operations, rules, site, 'operation') ? undefined : 'the property lacks staff'
+}
+
+/** Whether a property can produce something: in order, with the staff that it needs, and owing nobody. */
+export function productionReady(...property: Parameters<typeof standstill>): boolean {
+  return standstill(...property) === undefined
+}
+
+/** Why a tenant pays no rent; nothing when they pay. */
+export function rentPause(
+  { active, occupied }: Pick<PropertyRental, 'active' | 'occupied'>,
+  ...property: Parameters<typeof standstill>
+): string | undefined {
+  if (!occupied) return 'nobody lives there'
+  return active ? standstill(...property) : "the rental schedules aren't active"
 }
 
 /** Whether a schedule may bring in money now: rent needs a tenant, and a property that is fit to live in. */
@@ -59,5 +78,5 @@ export function rentCollectible(table: CampaignTable, { estateOperation, holding
   const rental = operations.rentals.find((candidate) => candidate.propertyId === holdingId)
   const property = table.holdings.find((holding) => holding.id === holdingId)
   const { rules } = parseFinance(table.journal.finance)
-  return Boolean(site && rental?.active && rental.occupied && productionReady(operations, rules, site, property))
+  return site !== undefined && rental !== undefined && !rentPause(rental, operations, rules, site, property)
 }

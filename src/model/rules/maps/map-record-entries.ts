@@ -53,6 +53,8 @@ export interface MapPlaceRecord {
   readonly point: MapPoint
   readonly reference?: RecordReference
   readonly description?: string
+  /** A ship under way: the property that it is. */
+  readonly shipId?: string
   /** Entrances: where they lead, and the view with which that map opens. */
   readonly targetMapId?: string
   readonly entry?: MapCamera
@@ -176,13 +178,16 @@ function resident(
 
 const shownVoyages = new Set(['proposed', 'active', 'blocked', 'arrived'])
 
-function voyagesOn(table: CampaignTable, map: MapRecord): MapPlaceRecord[] {
-  return voyagesOnMap(table, map).flatMap(({ id, label, route, status, share }): MapPlaceRecord[] =>
-    status === 'proposed' ? [] : [{ id: `voyage-${id}`, label, kind: 'Ship', point: gridRoutePoint(route, share) }],
+/** The ships under way, where they are now. */
+export function voyagesOn(table: CampaignTable, map: MapRecord): MapPlaceRecord[] {
+  return voyagesOnMap(table, map).flatMap(({ id, propertyId: shipId, label, route, status, share }): MapPlaceRecord[] =>
+    status === 'proposed'
+      ? []
+      : [{ id: `voyage-${id}`, label, kind: 'Ship', shipId, point: gridRoutePoint(route, share) }],
   )
 }
 
-interface VoyageOnMap extends Pick<Voyage, 'id' | 'status'> {
+interface VoyageOnMap extends Pick<Voyage, 'id' | 'propertyId' | 'status'> {
   label: string
   route: NonNullable<Voyage['mapRoute']>
   /** How much of the way lies behind the ship. */
@@ -197,7 +202,9 @@ export function voyagesOnMap({ journal, holdings }: CampaignTable, { id: mapId }
     const { id, propertyId, destinationId, mapRoute: route, status, elapsedMinutes, durationMinutes } = voyage
     const ship = findById(holdings, propertyId)
     if (route?.mapId !== mapId || (status === 'arrived' && ship && ship.locationId !== destinationId)) return []
-    return [{ id, status, route, label: ship?.name ?? 'Ship voyage', share: elapsedMinutes / durationMinutes }]
+    return [
+      { id, propertyId, status, route, label: ship?.name ?? 'Ship voyage', share: elapsedMinutes / durationMinutes },
+    ]
   })
 }
 

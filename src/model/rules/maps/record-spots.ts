@@ -16,7 +16,7 @@ import { isCharacterVisible } from '../party/character-placement.ts'
 import { characterLocationId } from '../party/character-location.ts'
 import { actorGroupIds } from '../party/group-members.ts'
 import { shopVisitable } from '../party/reach.ts'
-import { recordsPlacedOn } from './map-record-entries.ts'
+import { recordsPlacedOn, voyagesOn } from './map-record-entries.ts'
 import { mapOpenToActor } from './movement.ts'
 import { findPlacedRecord } from './placed-records.ts'
 
@@ -112,7 +112,7 @@ export function recordSpots(
     .map(({ id }) => id)
   const { activeMapId } = tabletopSessionOf(readWorld(table.journal.world))
   return maps
-    .flatMap((map) => rankedSpot(map, reference, viewer, around) ?? [])
+    .flatMap((map) => rankedSpot(table, map, reference, viewer, around) ?? [])
     .map((ranked) => (ranked.spot.exact ? { ...ranked, rank: ranked.spot.map.id === activeMapId ? 0 : 1 } : ranked))
     .toSorted(
       (a, b) =>
@@ -134,6 +134,7 @@ interface RankedSpot {
 }
 
 function rankedSpot(
+  table: CampaignTable,
   map: MapRecord,
   reference: RecordReference,
   { role }: Viewer,
@@ -141,6 +142,8 @@ function rankedSpot(
 ): RankedSpot | undefined {
   const { connected, anchors, locationId } = map
   const isRecord = (record: RecordReference) => sameRecordReference(record, reference)
+  const ship = reference.kind === 'property' && voyagesOn(table, map).find(({ shipId }) => shipId === reference.id)
+  if (ship) return { spot: { map, point: ship.point, exact: true, dmOnly: false }, rank: 0, preferred: false }
   const pin = connected?.placements.find(
     ({ record, visibility }) => isRecord(record) && (role === 'dm' || visibility === 'party'),
   )

@@ -3,6 +3,7 @@ import type { Voyage } from '../../records/fleet/voyage.ts'
 import { chart, coast } from '../../testing/sea-chart.ts'
 import { gull, voyage } from '../../testing/ship.ts'
 import { mapRecordEntries, voyagesOnMap } from './map-record-entries.ts'
+import { recordSpots } from './record-spots.ts'
 
 const mapRoute = {
   mapId: 'chart',
@@ -25,6 +26,10 @@ test.each<[string, Voyage[], ways: string[], ships: string[]]>([
 ])('a ship in the docks that %s is on the map once at most', (_, voyages, ways, ships) => {
   const table = coast({ fleet: { vessels: [gull], voyages } })
   expect(voyagesOnMap(table, chart).map(({ id }) => id)).toEqual(ways)
-  const entries = mapRecordEntries(table, chart, { role: 'dm', purseIds: [] })
+  const dm = { role: 'dm', purseIds: [] } as const
+  const entries = mapRecordEntries(table, chart, dm)
   expect(entries.flatMap(({ kind, id }) => (kind === 'Ship' ? id : []))).toEqual(ships)
+  // Its property is looked for at sea then, and else around its port.
+  const [spot] = recordSpots(table, { kind: 'property', id: 'gull' }, dm)
+  expect(spot?.exact).toBe(ships.length > 0)
 })

@@ -1,10 +1,8 @@
 import { remembered } from '../../base/remembered.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Conversation, ConversationMessage } from '../../records/npcs/conversation.ts'
+import { isSold } from '../npcs/thread-messages.ts'
 import { npcOf, purseName, type ReviewRule } from './review-rule.ts'
-
-/** What somebody bought to hear answers no question. */
-export const isSold = ({ id }: Pick<ConversationMessage, 'id'>) => id.endsWith('-rumour') || id.endsWith('-answer')
 
 /** What a character said last, by letter too, and nobody answered yet. */
 export const unanswered = remembered(({ messages, heardId }: Conversation): readonly ConversationMessage[] => {

@@ -129,7 +129,16 @@ test.each<[string, Order]>([
     'Ana can only write to someone they know.',
     { kind: 'courier', provider: toMill, request: letter, table: { people: [elm] } },
   ],
-  ["The courier doesn't deliver to where Elm is.", { kind: 'courier', request: letter, table: post }],
+  [
+    "The courier doesn't deliver to where Elm is.",
+    {
+      kind: 'courier',
+      provider: { destinations: [{ locationId: 'port', deciMiles: 5, days: 1 }] },
+      request: letter,
+      table: post,
+    },
+  ],
+  ['No post leaves here yet.', { kind: 'courier', request: letter, table: post }],
   ['Letters go by courier.', { kind: 'workshop', request: letter }],
   [
     'Choose animals: horses, ponies, mules and the like.',

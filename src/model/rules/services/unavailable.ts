@@ -40,6 +40,7 @@ export function serviceUnavailableReason(
   if (!isPresentAt(table, shop.locationId, payerId))
     return `${findById(table.purses, payerId)?.name ?? 'The paying character'} isn't at ${shop.name}.`
   if (provider.paused) return `Not taking new orders: “${provider.paused.reason}”`
+  if (provider.kind === 'courier' && !provider.destinations?.length) return 'No post leaves here yet.'
   return hireUnavailableReason(table, provider, payerId)
 }
 

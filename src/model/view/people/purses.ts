@@ -86,7 +86,7 @@ export const shownPurseIds = viewPart(
       ...(characters ?? []).map(({ id }) => id),
       ...npcs,
       ...exchanges.map(({ purseId }) => purseId),
-      ...conversations.map(({ purseId }) => purseId),
+      ...conversations.flatMap(({ npcId, purseId }) => [npcId, purseId]),
       ...trades.flatMap(({ left, right }) => [left.purseId, right.purseId]),
       ...owners,
       ...workers,

@@ -5,7 +5,8 @@ import type { Npc } from '../../records/npcs/npc.ts'
 import { readWorld } from '../../records/world/world-state.ts'
 import { npcBarterLine, npcTradesAlone } from '../../rules/npcs/barter/barter-lines.ts'
 import { readNpcBarter } from '../../rules/npcs/barter/quote-npc-barter.ts'
-import { controlsNpc, npcPresentForGroups } from '../../rules/npcs/npc-presence.ts'
+import { controlsNpc, isNpcVisible, npcPresentForGroups } from '../../rules/npcs/npc-presence.ts'
+import { hasLetter, isKept } from '../../rules/npcs/thread-messages.ts'
 import { npcForPlayers } from '../for-players.ts'
 import { ownGroups, ownPurses, seat, setting } from '../setting.ts'
 import { viewPart, type Viewing } from '../viewing.ts'
@@ -18,12 +19,32 @@ const world = ({ table }: Viewing) => readWorld(table.journal.world)
 /** The words with which an NPC meets somebody. */
 const firstWords = ['greet', 'barter', 'bye'] as const
 
-/** The NPCs whom the viewer's groups can meet. How they judge offers stays the DM's; only what they say is heard. */
-export const metNpcs = viewPart(
-  (viewing) => [setting(viewing), ownGroups(viewing), world(viewing).npcBarter?.rules],
-  (table, groupIds, rules): Npc[] =>
+/** The NPCs whom the viewer's groups can meet. */
+export const metNpcIds = viewPart(
+  (viewing) => [setting(viewing), ownGroups(viewing)],
+  (table, groupIds): ReadonlySet<string> =>
+    new Set(
+      readWorld(table.journal.world).npcs.flatMap((npc) => (npcPresentForGroups(npc, table, groupIds) ? npc.id : [])),
+    ),
+)
+
+/** Those lent to the viewer who were written to: their letters can be answered from anywhere. */
+export const lentByLetter = viewPart(
+  (viewing) => [setting(viewing), seat(viewing), world(viewing).conversations],
+  (table, actor, threads): ReadonlySet<string> => {
+    const written = new Set(threads.filter(hasLetter).map(({ npcId }) => npcId))
+    const { npcs } = readWorld(table.journal.world)
+    const lent = npcs.filter((npc) => written.has(npc.id) && controlsNpc(npc, actor) && isNpcVisible(npc, table))
+    return new Set(lent.map(({ id }) => id))
+  },
+)
+
+/** The NPCs whom the viewer knows. How they judge offers stays the DM's; only what they say is heard. */
+export const shownNpcs = viewPart(
+  (viewing) => [setting(viewing), metNpcIds(viewing), lentByLetter(viewing), world(viewing).npcBarter?.rules],
+  (table, met, lent, rules): Npc[] =>
     readWorld(table.journal.world)
-      .npcs.filter((npc) => npcPresentForGroups(npc, table, groupIds))
+      .npcs.filter(({ id }) => met.has(id) || lent.has(id))
       .map((npc) => {
         const { barter, ...shown } = npcForPlayers(npc)
         if (!npcTradesAlone(npc) || !(barter || rules)) return shown
@@ -57,11 +78,6 @@ const shownAttempt = remembered((attempt: NpcBarterAttempt): NpcBarterAttempt =>
   }
 })
 
-export const metNpcIds = viewPart(
-  (viewing) => [metNpcs(viewing)],
-  (npcs): ReadonlySet<string> => new Set(npcs.map(({ id }) => id)),
-)
-
 /** The purses that the viewer speaks for: the own ones, and those of NPCs lent to them. */
 export const voices = viewPart(
   (viewing) => [setting(viewing), seat(viewing)],
@@ -71,9 +87,27 @@ export const voices = viewPart(
   },
 )
 
+const hiddenNpcIds = viewPart(
+  (viewing) => [setting(viewing)],
+  (table): ReadonlySet<string> =>
+    new Set(readWorld(table.journal.world).npcs.flatMap((npc) => (isNpcVisible(npc, table) ? [] : npc.id))),
+)
+
+/** What was said with those whom the viewer can meet. Of the others, what was paid for, and letters that they got. */
 export const shownConversations = viewPart(
-  (viewing) => [world(viewing).conversations, voices(viewing), metNpcIds(viewing)],
-  (threads, own, met) => threads.filter(({ npcId, purseId }) => met.has(npcId) && (own.has(purseId) || own.has(npcId))),
+  (viewing) => [
+    world(viewing).conversations,
+    voices(viewing),
+    metNpcIds(viewing),
+    lentByLetter(viewing),
+    hiddenNpcIds(viewing),
+  ],
+  (threads, own, met, lent, hidden) =>
+    threads.filter((thread) => {
+      const { npcId, purseId } = thread
+      if (met.has(npcId)) return own.has(purseId) || own.has(npcId)
+      return own.has(purseId) ? isKept(thread) && !hidden.has(npcId) : lent.has(npcId) && hasLetter(thread)
+    }),
 )
 
 export const shownTrades = viewPart(

@@ -8,7 +8,7 @@ import { shownMaps } from './connected-maps.ts'
 import { shownGroupRequests, shownGroups, shownPartyPosition } from './groups.ts'
 import { shownJourneys, shownTravel } from './journeys.ts'
 import { shownSession } from './maps.ts'
-import { metNpcs, shownBarter, shownConversations, shownTimeHistory, shownTrades } from './people.ts'
+import { shownNpcs, shownBarter, shownConversations, shownTimeHistory, shownTrades } from './people.ts'
 import { shownMoveRequests, shownZoneRequests, shownZones } from './zones.ts'
 
 /** What a player sees of each part of the world. */
@@ -28,7 +28,7 @@ const world = assemble<WorldState>({
   splitRule: ({ table }) => readWorld(table.journal.world).splitRule,
   zoneRequests: shownZoneRequests,
   moveRequests: shownMoveRequests,
-  npcs: metNpcs,
+  npcs: shownNpcs,
   trades: shownTrades,
   conversations: shownConversations,
   npcBarter: shownBarter,

@@ -56,7 +56,7 @@ function forgeEntries(table: CampaignTable, npcId: string, characterId: string |
       sub: ready
         ? `Your ${ready.terms.design.name} is ready to collect at ${shop.name}.`
         : `Opens ${shop.name}'s commissions.`,
-      href: `/shop/${encodeURIComponent(shop.id)}`,
+      href: `/shop/${encodeURIComponent(shop.id)}#forge`,
       isReady: ready !== undefined,
       place: shop.name,
       locked: restingReason(table) || closed,

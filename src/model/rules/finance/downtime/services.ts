@@ -17,7 +17,13 @@ export const workOnServices: DowntimeStep = ({ table, finance, days, evening }) 
     name: workName,
     readyMessage: 'Finished; collect it where it was ordered.',
   })
-  for (const order of orders) if (order.status === 'ready' && order.terms.letter) handOver(table, order)
+  for (const notice of notices) {
+    const order = orders.find(({ id }) => id === notice.orderId)
+    if (order?.status !== 'ready' || !order.terms.letter) continue
+    handOver(table, order)
+    // Nobody fetches a letter, and one that is held hasn't arrived.
+    notice.summary = `${workName(order)}: ${order.message}`
+  }
   return { services: { before: canonicalJson(services), state: { ...services, orders }, notices } }
 }
 

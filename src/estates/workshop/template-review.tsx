@@ -3,26 +3,45 @@ import { useFinanceReadiness } from '#ledger/use-finance-readiness.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import type { ToldOutcome } from '#ledger/use-outcome-text.ts'
 import { readPropertyOperations } from '#model/records/estates/property-operations.ts'
+import type { PropertyTemplate } from '#model/records/estates/property-template.ts'
 import { askConfirm } from '#platform/dialogs.ts'
 import { Button } from '#ui/controls/button.tsx'
-import { PropertyTemplateEditor } from '../workshop/property-template-editor.tsx'
+import { PropertyTemplateEditor } from './property-template-editor.tsx'
+
+/** The form that waits for the template. */
+const waiting = {
+  listing: {
+    question: 'You return to your listing draft, which is retained.',
+    hint: 'Your listing draft is retained. Review this preset and save the template to select it for the listing. Creating a template does not buy a property or configure an owned ship.',
+    back: 'Return to listing without saving template',
+    next: 'Review and save the property listing next.',
+  },
+  settings: {
+    question: 'You return to the property’s settings, which are kept as you left them.',
+    hint: 'Review this preset and save the template to run the property as it says. Other properties can use it, too.',
+    back: 'Return to settings without saving template',
+    next: 'Save the property’s settings next.',
+  },
+}
 
 interface TemplateReviewProps {
   preset: string
-  onBusy: (isBusy: boolean) => void
-  /** With the template's key once it is saved, and what to say of it. */
-  onLeave: (saved?: { key: string; told: ToldOutcome }) => void
+  purpose: keyof typeof waiting
+  onBusy?: (isBusy: boolean) => void
+  /** With the template once it is saved, and what to say of it. */
+  onLeave: (saved?: { template: PropertyTemplate; told: ToldOutcome }) => void
 }
 
-/** A template is made for a listing, whose own form waits meanwhile. */
-export function TemplateReview({ preset, onBusy, onLeave }: TemplateReviewProps) {
+/** A template is made for a property or its listing, whose own form waits meanwhile. */
+export function TemplateReview({ preset, purpose, onBusy, onLeave }: TemplateReviewProps) {
   const state = useLedgerValue(({ journal }) => readPropertyOperations(journal.propertyOperations))
   const [isBusy, setBusy] = useState(false)
   const { locked, reason } = useFinanceReadiness()
+  const words = waiting[purpose]
   const leave = async () => {
     const question = {
       title: 'Discard this unsaved template?',
-      body: 'You return to your listing draft, which is retained.',
+      body: words.question,
     }
     if (await askConfirm({ ...question, tone: 'discard' })) onLeave()
   }
@@ -33,12 +52,9 @@ export function TemplateReview({ preset, onBusy, onLeave }: TemplateReviewProps)
         <h3 id="template-review" ref={beginHere} tabIndex={-1} className="subheading">
           Review operations template
         </h3>
-        <p className="small">
-          Your listing draft is retained. Review this preset and save the template to select it for the listing.
-          Creating a template does not buy a property or configure an owned ship.
-        </p>
+        <p className="small">{words.hint}</p>
         <Button variant="outline" className="justify-self-start" disabled={isBusy} onClick={() => void leave()}>
-          Return to listing without saving template
+          {words.back}
         </Button>
       </header>
       {reason && (
@@ -53,13 +69,10 @@ export function TemplateReview({ preset, onBusy, onLeave }: TemplateReviewProps)
           templateOnly
           onState={({ busy }) => {
             setBusy(busy)
-            onBusy(busy)
+            onBusy?.(busy)
           }}
-          onRecorded={({ key, name }, outcome) =>
-            onLeave({
-              key,
-              told: { ...outcome, text: `${name} template saved. Review and save the property listing next.` },
-            })
+          onRecorded={(template, outcome) =>
+            onLeave({ template, told: { ...outcome, text: `${template.name} template saved. ${words.next}` } })
           }
         />
       </fieldset>

@@ -1,0 +1,88 @@
+import { useState } from 'react'
+import type { Purse } from '#model/records/characters/purse.ts'
+import type { Conversation } from '#model/records/npcs/conversation.ts'
+import { hasLetter, isRumour } from '#model/rules/npcs/thread-messages.ts'
+import { WorldActionForm } from '#shell/world-action-form.tsx'
+import { Badge } from '#ui/controls/badge.tsx'
+import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { TextArea } from '#ui/controls/text-area.tsx'
+import { ShareRumourButton } from '../talk/services/share-rumour-button.tsx'
+
+interface NpcThreadProps {
+  npc: { id: string; name: string }
+  character: Pick<Purse, 'id' | 'name'>
+  thread: Conversation | undefined
+  isHere: boolean
+  /** Whether the user speaks for the NPC. */
+  mayAnswer: boolean
+}
+
+/** What an NPC and a character have said to each other, and what the user can add. */
+export function NpcThread({ npc, character, thread, isHere, mayAnswer }: NpcThreadProps) {
+  const writesBack = mayAnswer && thread !== undefined && hasLetter(thread)
+  return (
+    <>
+      <ul className="people-thread">
+        {thread?.messages.map(({ id, author, text }) => (
+          <li key={id}>
+            <strong>{author === 'npc' ? npc.name : character.name}:</strong> {text}
+            {isRumour({ id }) && (
+              <p className="flex flex-wrap items-center gap-x-3">
+                <Badge>Rumour</Badge>
+                <ShareRumourButton text={text} npcName={npc.name} purseId={character.id} />
+              </p>
+            )}
+          </li>
+        ))}
+      </ul>
+      {isHere || writesBack ? (
+        <MessageForm
+          key={character.id}
+          npcId={npc.id}
+          npcName={npc.name}
+          purseId={character.id}
+          speaksFor={isHere ? (mayAnswer ? 'both' : 'character') : 'npc'}
+        />
+      ) : (
+        <p className="hint">Visit this NPC's location to interact.</p>
+      )}
+    </>
+  )
+}
+
+interface MessageFormProps {
+  npcId: string
+  npcName: string
+  purseId: string
+  /** Whom the user may speak for; for both, it is mostly the NPC. */
+  speaksFor: 'character' | 'npc' | 'both'
+}
+
+function MessageForm({ npcId, npcName, purseId, speaksFor }: MessageFormProps) {
+  const [text, setText] = useState('')
+  const [speaksAsNpc, setSpeaksAsNpc] = useState(true)
+  const asNpc = speaksFor === 'both' ? speaksAsNpc : speaksFor === 'npc'
+  return (
+    <WorldActionForm
+      label={asNpc ? 'Send NPC response' : 'Speak to NPC'}
+      variant="secondary"
+      dirty={text !== ''}
+      submit={() => ({ kind: 'npc-message', npcId, purseId, asNpc, text })}
+      onDone={() => setText('')}
+    >
+      <FormField label="Message">
+        <TextArea
+          required
+          rows={2}
+          maxLength={2000}
+          value={text}
+          onChange={({ currentTarget }) => setText(currentTarget.value)}
+        />
+      </FormField>
+      {speaksFor === 'both' && (
+        <CheckboxRow label={`Speak as ${npcName}`} checked={speaksAsNpc} onChange={setSpeaksAsNpc} />
+      )}
+    </WorldActionForm>
+  )
+}

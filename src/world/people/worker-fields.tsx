@@ -1,0 +1,124 @@
+import { useState } from 'react'
+import { randomId } from '#contract/cryptography.ts'
+import { runCommand } from '#ledger/run.ts'
+import { findById } from '#model/base/index-of-id.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { Npc } from '#model/records/npcs/npc.ts'
+import { locationPathLabel } from '#model/records/places/location-chain.ts'
+import { readMarket } from '#model/records/places/market-state.ts'
+import type { Shop } from '#model/records/shops/shop.ts'
+import { readWorld } from '#model/records/world/world-state.ts'
+import { characterLocationId } from '#model/rules/party/character-location.ts'
+import { isPresentAt } from '#model/rules/services/presence.ts'
+import { compareNames } from '#platform/compare-names.ts'
+import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { SearchSelect } from '#ui/controls/search-select.tsx'
+import { TextInput } from '#ui/controls/text-input.tsx'
+
+/** What somebody does at a shop, as far as their own record has to allow it. */
+export interface Trade {
+  /** As in “Switch on inn services”. */
+  name: string
+  isOn: (npc: Npc) => boolean
+  /** What the record has once it is switched on. */
+  on: (npc?: Npc) => Partial<Npc>
+}
+
+/** Who probably does it: the keeper, whom nobody may have described yet, or else somebody who is there. */
+export function likelyWorker(shop: Shop, table: CampaignTable, isOn: Trade['isOn']): Npc | undefined {
+  const { npcs } = readWorld(table.journal.world)
+  const here = npcs.filter(({ id }) => isPresentAt(table, shop.locationId, id))
+  const keeper = shop.keeper.trim()
+  if (keeper) return [...here, ...npcs].find(({ name }) => name === keeper)
+  return here.find(isOn) ?? here[0]
+}
+
+interface WorkerOptions {
+  shop: Shop
+  table: CampaignTable
+  trade: Trade
+  /** One of the world's people; any other id means somebody new. */
+  chosenId: string
+  choose: (npcId: string) => void
+}
+
+/** Whom the DM gives something to do at a shop. */
+export function useWorker({ shop, table, trade, chosenId, choose }: WorkerOptions) {
+  const { npcs } = readWorld(table.journal.world)
+  const [newId, setNewId] = useState(randomId)
+  const [newName, setNewName] = useState(() => (npcs.some(({ name }) => name === shop.keeper) ? '' : shop.keeper))
+  const [switchesOn, setSwitchesOn] = useState(true)
+  const npc = findById(npcs, chosenId)
+  const isOff = npc !== undefined && !trade.isOn(npc)
+  return {
+    table,
+    trade,
+    npc,
+    isOff,
+    choose,
+    newId,
+    newName,
+    setNewName,
+    switchesOn,
+    setSwitchesOn,
+    /** Brings in whoever is new, and switches on what they do. Gives their id. */
+    enlist: async (): Promise<string> => {
+      if (npc) {
+        if (isOff && switchesOn) await runCommand({ kind: 'npc-save', before: npc, npc: { ...npc, ...trade.on(npc) } })
+        return npc.id
+      }
+      const who = { id: newId, name: newName.trim(), description: '', locationId: shop.locationId ?? '', ...trade.on() }
+      const added = { ...who, visible: true, barterAllowed: false, controllerPurseId: null }
+      await runCommand({ kind: 'npc-create', npc: added, copper: 0, inventory: [] })
+      // Whatever is refused after this, they are there: trying again brings in nobody else.
+      choose(newId)
+      setNewId(randomId())
+      setNewName('')
+      return newId
+    },
+  }
+}
+
+export function WorkerFields({ label, worker }: { label: string; worker: ReturnType<typeof useWorker> }) {
+  const { table, trade, npc, newId } = worker
+  const market = readMarket(table.journal.market)
+  const people = readWorld(table.journal.world)
+    .npcs.map(({ id, name }) => {
+      const place = locationPathLabel(market, characterLocationId(table, { id }))
+      return { value: id, label: name, detail: place }
+    })
+    .toSorted((a, b) => compareNames(a.label, b.label))
+  return (
+    <>
+      <div className="field">
+        <span className="label" aria-hidden>
+          {label}
+        </span>
+        <SearchSelect
+          label={label}
+          value={npc?.id ?? newId}
+          options={[{ value: newId, label: 'Somebody new' }, ...people]}
+          onChange={worker.choose}
+        />
+      </div>
+      {!npc && (
+        <FormField label="Name" hint="You find them in People & NPCs from then on.">
+          <TextInput
+            required
+            maxLength={160}
+            value={worker.newName}
+            onChange={({ currentTarget }) => worker.setNewName(currentTarget.value)}
+          />
+        </FormField>
+      )}
+      {npc && worker.isOff && (
+        <CheckboxRow
+          label={`Switch on ${trade.name} services for ${npc.name}`}
+          checked={worker.switchesOn}
+          onChange={worker.setSwitchesOn}
+        />
+      )}
+    </>
+  )
+}
