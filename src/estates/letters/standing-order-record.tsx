@@ -38,7 +38,7 @@ export function StandingOrderRecord({ standing, day, names }: StandingOrderRecor
           </strong>
         )}
         <p className="work-meta">
-          {[active && `Next day ${nextDay}`, `every ${countOf(periodDays, 'day')}`, answerText(standing)]
+          {[`${active ? `Next day ${nextDay} · every` : 'Every'} ${countOf(periodDays, 'day')}`, answerText(standing)]
             .filter(Boolean)
             .join(' · ')}
         </p>

@@ -35,7 +35,7 @@ export function OwnerPlanSummary({ holding, finance: { day, rules } }: OwnerPlan
 function PlanLine({ rule, day }: { rule: FinanceRule; day: number }) {
   const { name, kind, estateOperation, copper, periodDays, carryDays, arrears } = rule
   const active = useLedgerValue((table) => rule.active && rentCollectible(table, rule))
-  const what = estateOperation === 'wage' ? `Wages of ${name}` : kind === 'income' ? 'Revenue' : 'Upkeep'
+  const what = estateOperation === 'wage' ? `Wages (${name})` : kind === 'income' ? 'Revenue' : 'Upkeep'
   return (
     <>
       {what}: <strong>{formatCopper(copper)}</strong> every {periodDays} in-game days · {active ? 'Active' : 'Paused'} ·{' '}
