@@ -11,15 +11,15 @@ test('a device that the DM hands to a player stays the player’s until the pass
 
   await dm.click()
   await dialog.getByText('Set a password in Settings before changing roles.').waitFor()
-  await dialog.getByRole('button', { name: 'OK' }).click()
-  await page.getByRole('button', { name: /^Password/ }).click()
+  await dialog.getByRole('link', { name: 'Set a password' }).click()
   await page.getByLabel('Password', { exact: true }).fill(password)
   await page.getByLabel('Confirm password').fill(password)
   await page.getByRole('button', { name: 'Save password' }).click()
   await page.getByText('Password saved with this campaign.').waitFor()
 
   await dm.click()
-  await page.getByRole('alertdialog').getByRole('button', { name: 'Switch to player' }).click()
+  await dialog.getByRole('checkbox', { name: 'Hemi' }).check()
+  await dialog.getByRole('button', { name: 'Switch to player' }).click()
   await player.waitFor()
   await page.reload()
   await player.click()
