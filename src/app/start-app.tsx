@@ -9,6 +9,7 @@ import { disconnectOwnerWidget, readInstallId } from '#platform/phone-bridge.ts'
 import { installNativeFetch } from '#rooms/account-service/native-fetch.ts'
 import { connectAccountService } from '#rooms/account-service/service-ports.ts'
 import { navigateTo } from '#shell/links/navigate-to.ts'
+import { restoreLostTexts } from '#storage/device/kept-twice.ts'
 import { seatKey } from '#storage/device/seat.ts'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
 import { roomLink } from '#storage/state/room-link.ts'
@@ -32,7 +33,11 @@ const router = createAppRouter()
 // A notice that was pressed leads on in the page that is open.
 navigator.serviceWorker?.addEventListener('message', ({ data }) => navigateTo(router, data.open))
 /** The screen of the address loads at once, but nothing of it runs yet. */
-const loaded = Promise.all([router.load(), isCampaignPage && CampaignProviders.preload?.()])
+const loaded = Promise.all([
+  router.load(),
+  isCampaignPage && CampaignProviders.preload?.(),
+  isCampaignPage && restoreLostTexts(),
+])
 
 /** Draws the screen of the address in place of what stands there. */
 export async function showApp(root: Root): Promise<void> {

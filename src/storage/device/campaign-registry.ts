@@ -16,6 +16,7 @@ import {
 import { roomLink } from '../state/room-link.ts'
 import { belongsToSomebodyElse, ownerKey } from '../state/campaign-owner.ts'
 import { verifiedAccountId } from '../state/verified-account.ts'
+import { keepTwice } from './kept-twice.ts'
 import { getSeat, resetSeat, seatKey, type Seat } from './seat.ts'
 
 /** The campaigns of this device, and the one that this window shows. */
@@ -92,6 +93,7 @@ function keepList(campaigns: readonly CampaignEntry[]): boolean {
 function adopt(next: CampaignRegistry): void {
   registry = next
   setActiveCampaignId(next.activeId)
+  keepTwice()
 }
 
 const noRoom =
