@@ -77,16 +77,33 @@ test('it leaves a campaign at the second press only', async () => {
   expect(await page.evaluate('window.hasExited')).toBe(true)
 })
 
-test('a browser’s own Back leaves nothing of the last screen over the one before', async () => {
+test('a browser’s own Back closes what lies over the screen first, and asks before it loses what was typed', async () => {
   const { page } = await travel('/party', { asDm: true, viewport: phone })
+  // As its button does: the page that a step back leads to is no other one.
+  const back = () => page.evaluate(() => window.history.back())
   for (const opener of ['Settings & Management', 'No session · day 0']) {
     await page.getByRole('link', { name: 'Market' }).click()
     // The header comes anew with its screen.
     await page.getByRole('heading', { name: 'Market', level: 1 }).waitFor()
     await page.getByRole('button', { name: opener }).click()
     await page.getByRole('dialog').waitFor()
-    await page.goBack()
-    await page.getByRole('heading', { name: 'Party', exact: true }).waitFor()
+    await back()
     await page.getByRole('dialog').waitFor({ state: 'hidden' })
+    await page.getByRole('heading', { name: 'Market', level: 1 }).waitFor()
+    await back()
+    await page.getByRole('heading', { name: 'Party', exact: true }).waitFor()
   }
+  await page.getByRole('link', { name: 'Market' }).click()
+  await page.getByRole('link', { name: 'Party', exact: true }).click()
+  await page.getByRole('tab', { name: 'Funds' }).click()
+  await page.getByRole('button', { name: 'Payment' }).click()
+  const note = page.getByLabel('Payment note')
+  await note.fill('The ferry')
+  await back()
+  await page.getByRole('button', { name: 'Keep editing' }).click()
+  expect(await note.inputValue()).toBe('The ferry')
+  await back()
+  await page.getByRole('button', { name: 'Discard changes' }).click()
+  await note.waitFor({ state: 'hidden' })
+  expect(new URL(page.url()).pathname).toBe('/party')
 })

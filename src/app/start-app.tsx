@@ -8,6 +8,7 @@ import { describeSurroundings } from '#platform/error-log.ts'
 import { disconnectOwnerWidget, readInstallId } from '#platform/phone-bridge.ts'
 import { installNativeFetch } from '#rooms/account-service/native-fetch.ts'
 import { connectAccountService } from '#rooms/account-service/service-ports.ts'
+import { closeOnBack } from '#shell/back/close-on-back.ts'
 import { navigateTo } from '#shell/links/navigate-to.ts'
 import { restoreLostTexts } from '#storage/device/kept-twice.ts'
 import { seatKey } from '#storage/device/seat.ts'
@@ -29,6 +30,7 @@ installNativeFetch()
 const isCampaignPage = !isOpenToAll(pageKindAt(window.location.pathname))
 if (isCampaignPage) askAccountEarly()
 
+closeOnBack(() => router.history.location.state)
 const router = createAppRouter()
 // A notice that was pressed leads on in the page that is open.
 navigator.serviceWorker?.addEventListener('message', ({ data }) => navigateTo(router, data.open))
