@@ -21,7 +21,7 @@ beforeEach(() => changeCampaign(() => table))
 test('a file takes the place of the campaign, where saves are protected with the password only', async () => {
   const text = JSON.stringify(await exportDeviceCampaign())
   const played = await changeCampaign((now) => ({ ...now, purses: [purse({ copper: 1 })] }))
-  await expect(restoreFile(new Blob([text.slice(0, -9)]))).rejects.toThrow('That file is not a Coinreckoner copy.')
+  await expect(restoreFile(new Blob([text.slice(0, -9)]))).rejects.toThrow('That file is damaged')
   await protectSaves(await setCampaignPassword(password, password), true)
   for (const given of [undefined, 'friend'])
     await expect(restoreFile(new Blob([text]), given)).rejects.toThrow('restore with the campaign password')
