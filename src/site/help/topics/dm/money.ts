@@ -53,7 +53,7 @@ export const money: HelpGroup = {
       links: [
         ['Funds & inventory', '/party?section=funds'],
         ['Market', '/market'],
-        ['Full activity', '/features/reports'],
+        ['Full activity', '/features/reports#review'],
         ['Waiting for review', '/?view=overview#review'],
       ],
     },
