@@ -8,7 +8,7 @@ import { findBarriers } from './find-barriers.ts'
 import { readLink, startRoom } from './host-campaign.ts'
 import { openCampaign } from './open-campaign.ts'
 import { stage } from './stage.ts'
-import { goTo, onPhone, travel } from './travel.ts'
+import { blank, goTo, onPhone, travel } from './travel.ts'
 import { hero } from './two-rooms.ts'
 
 const way = (targetMapId: string, label: string, x: number) => ({
@@ -63,7 +63,7 @@ const found = campaign({
 })
 
 async function join(link: string, character: string, device: object = {}): Promise<Page> {
-  const { page } = await travel('/', device)
+  const { page } = await travel(blank, device)
   await page.goto(link)
   await page.getByRole('button', { name: /^Coinreckoner\./ }).click()
   await page.getByRole('radio', { name: character }).check()
