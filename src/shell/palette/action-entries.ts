@@ -61,7 +61,12 @@ const dmTasks: readonly Action[] = [
     '/features/reports',
     'reverse void mistake correct transaction',
   ],
-  ['Download the ledger as CSV', 'Review Reports → Full activity', '/features/reports', 'export spreadsheet table'],
+  [
+    'Download the ledger as CSV',
+    'Review Reports → Full activity',
+    '/features/reports#full-activity',
+    'export spreadsheet table',
+  ],
   printSheet,
   ['Print a shop’s goods', 'Market → a shop → Share as PDF', '/market', 'price list paper'],
   ['Light or dark look', 'Settings → Colors', '/settings#appearance', look],

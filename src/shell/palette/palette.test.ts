@@ -92,9 +92,9 @@ describe('what a seat finds', () => {
   test.each([
     ['backup', '/settings#backups'],
     ['import', '/characters'],
-    ['undo', '/features/reports'],
+    ['undo', '/features/reports#full-activity'],
     ['print', '/characters'],
-    ['CSV', '/features/reports'],
+    ['CSV', '/features/reports#full-activity'],
     ['light look', '/settings#appearance'],
   ])('the DM who looks for "%s" is led to %s', (query, href) =>
     expect(rankPaletteEntries(paletteEntries(table, defaultSeat), query)[0]?.href).toBe(href),
