@@ -364,7 +364,9 @@ function FirstPurses({ isLocked, onAdd }: FirstPursesProps) {
             <SheetImport
               label="Import a new character"
               disabled={isLocked}
-              onImport={async (sheet) => void (await createCharacter(sheet))}
+              onImport={async (sheet) => {
+                await createCharacter(sheet)
+              }}
             />
           </Suspense>
         </div>

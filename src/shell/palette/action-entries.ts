@@ -58,7 +58,7 @@ const dmTasks: readonly Action[] = [
   [
     'Undo a purchase',
     'Review Reports → Full activity',
-    '/features/reports',
+    '/features/reports#full-activity',
     'reverse void mistake correct transaction',
   ],
   [
