@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
+import { hastyPause } from '#platform/one-press.ts'
 import { mapRecordSchema } from '#model/records/world/map-record.ts'
 import { mapTokenSchema } from '#model/records/world/map-token.ts'
 import { tabletopSettingsSchema } from '#model/records/world/tabletop-settings.ts'
@@ -99,6 +100,7 @@ test('over two evenings, a DM and two guests on phones hear what the others ask 
     await press(ana, step)
   await ana.getByText("Sent to the DM's queue.").waitFor()
   await goTo(ana, '/features/factions')
+  await ana.waitForTimeout(hastyPause)
   await press(ana, /1 on offer/)
   await press(ana, 'Ask for this')
   await ana.getByText('Request sent to the DM.').waitFor()

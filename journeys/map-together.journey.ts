@@ -8,7 +8,7 @@ import { findBarriers } from './find-barriers.ts'
 import { joinRoom, readLink, startRoom } from './host-campaign.ts'
 import { openCampaign } from './open-campaign.ts'
 import { stage } from './stage.ts'
-import { blank, goTo, onPhone, phone, travel } from './travel.ts'
+import { goTo, onPhone, phone, travel } from './travel.ts'
 import { hero } from './two-rooms.ts'
 
 const way = (targetMapId: string, label: string, x: number) => ({
@@ -67,7 +67,7 @@ const found = campaign({
 })
 
 async function join(link: string, character: string, device: object = {}): Promise<Page> {
-import { blank, goTo, onPhone, phone, travel } from './travel.ts'
+  const page = await joinRoom(link, character, device)
   await page.getByRole('link', { name: 'Maps' }).first().click()
   await page.getByTitle('Map: Mine gate').waitFor()
   return page
