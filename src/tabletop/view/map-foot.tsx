@@ -5,7 +5,6 @@ import { mapTabletopSettings } from '#model/records/world/tabletop-settings.ts'
 import { characterToPlace } from '#model/rules/maps/character-to-place.ts'
 import { mapMovementMode } from '#model/rules/maps/movement.ts'
 import type { Seat } from '#storage/device/seat.ts'
-import type { TokenActions } from '../actions/token-actions.ts'
 import type { MapCameraControl } from '../camera/map-camera.ts'
 import { MapLens } from '../frame/map-lens.tsx'
 import { PlacingHint } from '../groups/placing-hint.tsx'
@@ -37,24 +36,12 @@ interface MapFootProps {
   fight: MapFight
   travel: Travel
   actions: ViewActions
-  tokenActions: TokenActions
   /** What "Center" goes to. */
   centre: MapPoint | undefined
 }
 
 /** What goes on, and what can be done next, along the lower edge of the map. */
-export function MapFoot({
-  props,
-  seat,
-  camera,
-  tools,
-  sketches,
-  travel,
-  actions,
-  tokenActions,
-  centre,
-  ...rest
-}: MapFootProps) {
+export function MapFoot({ props, seat, camera, tools, sketches, travel, actions, centre, ...rest }: MapFootProps) {
   const { pings, fight } = rest
   const { movement } = fight
   const { map, table, setup, point, tileMode } = props
@@ -97,7 +84,7 @@ export function MapFoot({
       </div>
       <Suspense>
         {isDm && (tools.selection.ids.length > 0 || tools.selection.isAdding) && (
-          <GroupDock map={map} maps={props.maps} tools={tools} tokenActions={tokenActions} place={actions.placeGroup} />
+          <GroupDock {...props} tools={tools} place={actions.placeGroup} />
         )}
       </Suspense>
       <MapLens camera={camera} canCentre={centre !== undefined} onCentre={() => centre && camera.centreOn(centre)} />

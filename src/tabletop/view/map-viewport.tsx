@@ -15,7 +15,6 @@ import { tokenOf } from '#model/rules/maps/token-squares.ts'
 import { tokenImagePoint } from '#model/rules/maps/tokens.ts'
 import { runWithContextGuard } from '#shell/drafts/context-guard.ts'
 import type { ShownKinds } from '../frame/layers-panel.tsx'
-import { tokenActionsOn } from '../actions/token-actions.ts'
 import { useMapMenus } from '../actions/use-map-menus.tsx'
 import { PlayRail, SetupBar } from '../frame/map-rail.tsx'
 import { MapTitleBar } from '../frame/map-title-bar.tsx'
@@ -103,9 +102,8 @@ export function MapViewport(props: MapViewportProps) {
   usePlanRequest(props, isDm, travel, actions, () => panels.show('journey'))
   useFollowMe({ mapId: map.id, seat, proposeJourney: () => !planner.isOpen && actions.startRoute() })
   const isBusy = sketches.active || tools.tool === 'place' || planner.isOpen
-  const tokenActions = tokenActionsOn({ map, table, tools, selectMap })
-  const menus = useMapMenus({ ...hands, seat, actions, tokenActions, isBusy, isFree: movement.myTurn })
-  const pressKey = useMapKeys({ ...hands, bar, actions, tokenActions, openMenu: menus.openMenu })
+  const menus = useMapMenus({ ...hands, seat, actions, isBusy, isFree: movement.myTurn })
+  const pressKey = useMapKeys({ ...hands, bar, actions, openMenu: menus.openMenu })
   // Whoever works by keyboard goes on at the map.
   const isFormWaiting = panels.open === 'settings' && actions.isFormWaiting
   useEffect(() => {
@@ -262,7 +260,7 @@ export function MapViewport(props: MapViewportProps) {
       <SidePanels {...{ ...hands, seat, actions, placed: records, shown, setShown, squares, gridMode }} />
       {menus.element}
       <ToolNamesHint />
-      <MapFoot {...{ ...hands, seat, actions, tokenActions, centre }} />
+      <MapFoot {...{ ...hands, seat, actions, centre }} />
     </MapWorkspaceFrame>
   )
 }
