@@ -4,6 +4,7 @@ import type { MapPoint } from '#model/records/world/map-point.ts'
 import { mapTabletopSettings } from '#model/records/world/tabletop-settings.ts'
 import { characterToPlace } from '#model/rules/maps/character-to-place.ts'
 import { mapMovementMode } from '#model/rules/maps/movement.ts'
+import { seesNothing } from '#model/rules/maps/sight.ts'
 import type { Seat } from '#storage/device/seat.ts'
 import type { MapCameraControl } from '../camera/map-camera.ts'
 import { MapLens } from '../frame/map-lens.tsx'
@@ -48,6 +49,7 @@ export function MapFoot({ props, seat, camera, tools, sketches, travel, actions,
   const { fog, vision } = mapTabletopSettings(map)
   const isDm = seat.role === 'dm'
   const asked = waitingMoves(table, map.id)
+  const isDark = !isDm && seesNothing(table, map, seat)
   const isPaused = useRoomLink().viewOnly === true
   return (
     <div className="map-foot">
@@ -72,7 +74,12 @@ export function MapFoot({ props, seat, camera, tools, sketches, travel, actions,
         {!isDm && !isPaused && tileMode && map.grid && (mapMovementMode(map) === 'approval' || asked.length > 0) && (
           <MoveRequestChips map={map} requests={asked} />
         )}
-        {!isDm && tileMode && map.grid && !movement.combat && (
+        {isDark && (
+          <p role="status" className="map-notice">
+            Your DM hasn’t shown you anything of this map yet.
+          </p>
+        )}
+        {!isDm && !isDark && tileMode && map.grid && !movement.combat && (
           <MovementChips movement={movement} isCovered={fog.enabled || vision !== 'off'} />
         )}
         <PingLines pings={pings} isPinging={tools.tool === 'ping'} />
