@@ -1,11 +1,12 @@
 import { lazy, Suspense } from 'react'
-import { useRoomLink } from '#ledger/use-ledger.ts'
+import { useLedgerState, useRoomLink } from '#ledger/use-ledger.ts'
 import type { MapPoint } from '#model/records/world/map-point.ts'
 import { mapTabletopSettings } from '#model/records/world/tabletop-settings.ts'
 import { characterToPlace } from '#model/rules/maps/character-to-place.ts'
 import { mapMovementMode } from '#model/rules/maps/movement.ts'
 import { seesNothing } from '#model/rules/maps/sight.ts'
 import type { Seat } from '#storage/device/seat.ts'
+import { ErrorLine } from '#ui/messages/error-line.tsx'
 import type { MapCameraControl } from '../camera/map-camera.ts'
 import { MapLens } from '../frame/map-lens.tsx'
 import { PlacingHint } from '../groups/placing-hint.tsx'
@@ -50,6 +51,7 @@ export function MapFoot({ props, seat, camera, tools, sketches, travel, actions,
   const isDm = seat.role === 'dm'
   const asked = waitingMoves(table, map.id)
   const isDark = !isDm && seesNothing(table, map, seat)
+  const { isStale } = useLedgerState()
   const isPaused = useRoomLink().viewOnly === true
   return (
     <div className="map-foot">
@@ -62,6 +64,7 @@ export function MapFoot({ props, seat, camera, tools, sketches, travel, actions,
             </button>
           </p>
         )}
+        {isStale && <ErrorLine>Handouts could not be refreshed. Showing the last loaded handouts.</ErrorLine>}
         {tools.feedback}
         {isDm && <PlayerViewBadge />}
         <AwayTokenLine {...props} seat={seat} />
