@@ -79,7 +79,7 @@ export function MapFoot({ props, seat, camera, tools, sketches, travel, actions,
         )}
         {isDark && (
           <p role="status" className="map-notice">
-            Your DM hasn’t shown you anything of this map yet.
+            Everything here is hidden for now.
           </p>
         )}
         {!isDm && !isDark && tileMode && map.grid && !movement.combat && (
