@@ -1,7 +1,7 @@
 import { type SubmitEvent, useState } from 'react'
 import { useCommandId } from '#ledger/use-command-id.ts'
 import { useLedgerActions, useLedgerValue, useRoomLink, useSeat } from '#ledger/use-ledger.ts'
-import { useSeatGroups } from '#ledger/use-seat-groups.ts'
+import { useStandpoints } from '#ledger/use-standpoints.ts'
 import { addCopperToCoins } from '#model/base/money/coins.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { attempt } from '#model/base/refusal.ts'
@@ -65,7 +65,7 @@ interface SaleFormProps {
 function SaleForm({ table, funds, first, onDone }: SaleFormProps) {
   const { role, purseIds, shopIds } = useSeat()
   const isDm = role === 'dm'
-  const groups = useSeatGroups()
+  const groups = useStandpoints()
   const { sellAndSplit } = useLedgerActions()
   const [fundId, setFundId] = useState(first.id)
   const [shopId, setShopId] = useState('')

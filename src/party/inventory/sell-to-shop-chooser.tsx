@@ -1,5 +1,5 @@
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
-import { useSeatGroups } from '#ledger/use-seat-groups.ts'
+import { useStandpoints } from '#ledger/use-standpoints.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { shopVisitable } from '#model/rules/party/reach.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
@@ -13,7 +13,7 @@ interface SellToShopChooserProps {
 /** Leads to the counter that an item is to be sold at. */
 export function SellToShopChooser({ holding: { id, name }, onClose }: SellToShopChooserProps) {
   const { role, shopIds } = useSeat()
-  const groups = useSeatGroups()
+  const groups = useStandpoints()
   const shops =
     useLedgerValue((table) =>
       table.shops.filter(

@@ -10,7 +10,7 @@ import type { TradeEconomy } from '#model/records/trade/trade-economy.ts'
 import type { TradeExchange } from '#model/records/trade/trade-exchange.ts'
 import { isAtProperty } from '#model/rules/estates/property-storage.ts'
 import { canAccessPropertyStorage } from '#model/rules/estates/storage-access.ts'
-import { actorGroupIds, groupIdsForPurse } from '#model/rules/party/group-members.ts'
+import { seatStandpoints, purseStandpoints } from '#model/rules/party/group-members.ts'
 import {
   exchangeQuoteBreakdown,
   maxTradeQuantity,
@@ -205,8 +205,8 @@ function showWhole(lines: HTMLElement | null) {
 /** The groups from whose places an account trades; while none is chosen, those of the seat. */
 function groupsOf(table: CampaignTable, seat: Seat, purseId: string): string[] {
   return purseId
-    ? groupIdsForPurse(table, purseId, seat.role === 'dm' ? undefined : seat.purseIds)
-    : actorGroupIds(table, seat)
+    ? purseStandpoints(table, purseId, seat.role === 'dm' ? undefined : seat.purseIds)
+    : seatStandpoints(table, seat)
 }
 
 function goodsForSale({ holdings }: CampaignTable, purseId: string, commodity: Commodity) {

@@ -10,7 +10,7 @@ import { readMarket } from '#model/records/places/market-state.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
 import { controlsNpc, npcPresentForGroups } from '#model/rules/npcs/npc-presence.ts'
 import { offeredServices, serviceNames } from '#model/rules/services/offered-services.ts'
-import { actorGroupIds } from '#model/rules/party/group-members.ts'
+import { seatStandpoints } from '#model/rules/party/group-members.ts'
 import { CharacterPlacementPanel } from '#party/placement/character-placement-panel.tsx'
 import type { FeatureProps } from '#shell/features/feature-screen.tsx'
 import { AppLink } from '#shell/links/app-link.tsx'
@@ -42,7 +42,7 @@ export function LocationNpcs({ dm }: FeatureProps) {
   if (!table) return <p role="status">Loading…</p>
 
   const market = readMarket(table.journal.market)
-  const groupIds = actorGroupIds(table, seat)
+  const groupIds = seatStandpoints(table, seat)
   const isNear = (npc: Npc) => npcPresentForGroups(npc, table, groupIds)
   const listed = readWorld(table.journal.world).npcs.filter((npc) => dm || isNear(npc))
   const services = groupBy(offeredServices(table), ({ npcId }) => npcId)

@@ -15,7 +15,7 @@ import { randomTown } from '../../testing/random/random-town.ts'
 import { person, serviceOffer, serviceProvider, serviceTown, townPlaces } from '../../testing/services.ts'
 import { atSea } from '../../testing/ship-at-sea.ts'
 import { playerView } from '../../view/player-view.ts'
-import { actorGroupIds } from '../party/group-members.ts'
+import { seatStandpoints } from '../party/group-members.ts'
 import { groupPlace } from '../party/party-groups.ts'
 import { isPresentAt } from '../services/presence.ts'
 import { hireUnavailableReason, serviceUnavailableReason } from '../services/unavailable.ts'
@@ -105,7 +105,7 @@ test('a player is shown exactly what the commands then allow', () => {
   for (let seed = 1; seed <= 400; seed += 1) {
     const table = randomPlaces(new Chance(seed * 7919))
     const view = playerView(table, ana)
-    const [groupId] = actorGroupIds(table, ana)
+    const [groupId] = seatStandpoints(table, ana)
     const { locationId, position } = groupPlace(table, groupId)
     // Whoever went elsewhere alone finds nothing at the group's place.
     if (locationId && !position && !isPresentAt(table, locationId, 'ana')) continue
