@@ -4,7 +4,7 @@ import { useLedgerValue, useRoomLink, useSeat } from '#ledger/use-ledger.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import { readServices } from '#model/records/places/services-state.ts'
 import type { Shop } from '#model/records/shops/shop.ts'
-import { isVendorHidden, shopTradeObstacle } from '#model/rules/party/reach.ts'
+import { isVendorHidden, reachObstacle, shopTradeObstacle } from '#model/rules/party/reach.ts'
 import { serviceKindLabels } from '#model/rules/services/service-labels.ts'
 import { toggleBlackMarket } from '#model/rules/visibility/toggle-commands.ts'
 import { compareNames } from '#platform/compare-names.ts'
@@ -32,7 +32,8 @@ function byRank(a: Purse, b: Purse): number {
 
 /** Where a purse buys what is on the shelves, and sells what the shop takes. */
 export function ShopCounter({ shop, sellHoldingId, services = [] }: ShopCounterProps) {
-  const { role, purseIds } = useSeat()
+  const seat = useSeat()
+  const { role, purseIds } = seat
   const isDm = role === 'dm'
   const campaignId = getActiveCampaignId()
   const purses = useLedgerValue((table) => table.purses)
@@ -47,7 +48,10 @@ export function ShopCounter({ shop, sellHoldingId, services = [] }: ShopCounterP
   const payer = accounts.find(({ id }) => id === payerId)
 
   const { reason } = useFinanceReadiness()
-  const obstacle = useLedgerValue((table) => shopTradeObstacle(shop, table)) ?? reason
+  const obstacle =
+    useLedgerValue((table) => {
+      return shopTradeObstacle(shop, table) ?? (payerId && reachObstacle(table, seat, payerId, shop))
+    }) || reason
   const sellTo = isForCharacter ? (payer?.name ?? '') : undefined
   const estimate = useDollarEstimate()
   /** The same object while only money moves: the rows aren't drawn again for every purchase. */

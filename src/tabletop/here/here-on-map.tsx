@@ -70,7 +70,9 @@ export function HereOnMap({ props, seat, camera, panels, travel, actions, here, 
       planJourney={sheet.mode === 'here' ? () => actions.startRoute(undefined, groupId) : undefined}
       showJourney={isOnTheWay ? () => panels.show('journey') : undefined}
       groupSwitch={
-        groups.length > 1 && <WhosePlaceSwitch table={table} groups={groups} value={groupId ?? ''} onChange={here.chooseGroup} />
+        groups.length > 1 && (
+          <WhosePlaceSwitch table={table} groups={groups} value={groupId ?? ''} onChange={here.chooseGroup} />
+        )
       }
       atSea={atSeaLabel(table, groupId)}
       partyName={isSplit ? groupBadge(table, groupId).name : undefined}

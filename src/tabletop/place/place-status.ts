@@ -43,7 +43,7 @@ function presentText(table: CampaignTable, reference: RecordReference, seat: Sea
   const locationId = recordLocationId(table, reference)
   const here = seatStandpoints(table, seat).filter((groupId) => groupAtLocation(table, locationId, [groupId]))
   if (here.length === 0) return undefined
-  if (here.every(isApart)) return 'Your character is here'
+  if (here.every((standpoint) => isApart(standpoint))) return 'Your character is here'
   if (!isPartySplit(table)) return 'The party is here'
   const names = here.map((groupId) => groupBadge(table, groupId).name)
   return `${joinNames(names)} ${names.length === 1 ? 'is' : 'are'} here`

@@ -140,7 +140,7 @@ function OrderForm({ table, economy, exchange, commodity }: TradeOrderFormProps 
           <FormField label="Purchase destination">
             <Select value={propertyId} onChange={({ currentTarget }) => change({ propertyId: currentTarget.value })}>
               <option value="">Carried inventory</option>
-              {storesInReach(table, seat).map(({ id, name }) => (
+              {storesInReach(table, seat, purseId).map(({ id, name }) => (
                 <option key={id} value={id}>
                   {name} · property storage
                 </option>
@@ -219,12 +219,12 @@ function goodsForSale({ holdings }: CampaignTable, purseId: string, commodity: C
   )
 }
 
-function storesInReach(table: CampaignTable, seat: Seat) {
+function storesInReach(table: CampaignTable, seat: Seat, purseId: string) {
   const operations = readPropertyOperations(table.journal.propertyOperations)
   return table.holdings.filter(
     (holding) =>
       holding.kind === 'property' &&
       canAccessPropertyStorage(table, operations, holding.id, seat) &&
-      isAtProperty(table, holding),
+      isAtProperty(table, holding, purseId, seat),
   )
 }

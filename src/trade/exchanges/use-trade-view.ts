@@ -1,5 +1,5 @@
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
-import { readMarket } from '#model/records/places/market-state.ts'
+import { useMarketHere } from '#ledger/use-standpoints.ts'
 import { readTradeEconomy } from '#model/records/trade/trade-economy.ts'
 import { seatStandpoints } from '#model/rules/party/group-members.ts'
 import { exchangeReachable } from '#model/rules/trade/exchange-reach.ts'
@@ -9,7 +9,7 @@ export function useTradeView() {
   const seat = useSeat()
   const dm = seat.role === 'dm'
   const economy = useLedgerValue(({ journal }) => readTradeEconomy(journal.tradeEconomy))
-  const market = useLedgerValue(({ journal }) => readMarket(journal.market))
+  const market = useMarketHere()
   const exchanges = useLedgerValue((table) => {
     const all = readTradeEconomy(table.journal.tradeEconomy).exchanges
     if (dm) return all

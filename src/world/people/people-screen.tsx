@@ -1,6 +1,7 @@
 import { useLocation } from '@tanstack/react-router'
 import { useEffect, useRef, useState } from 'react'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { useMarketHere } from '#ledger/use-standpoints.ts'
 import { groupBy } from '#model/base/group-by.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
@@ -35,6 +36,7 @@ const wholeTable = (table: CampaignTable) => table
 export function LocationNpcs({ dm }: FeatureProps) {
   const table = useLedgerValue(wholeTable)
   const seat = useSeat()
+  const here = useMarketHere()
   const asked = useLocation({ select: ({ search }) => (search as { npc?: string }).npc ?? '' })
   const [focus, setFocus] = useState({ asked, id: asked })
   const [edited, edit] = useState<Edited>()
@@ -66,8 +68,8 @@ export function LocationNpcs({ dm }: FeatureProps) {
     <>
       <p className="max-w-3xl">
         Meet people{' '}
-        {market.currentLocationId ? `at ${locationPathLabel(market, market.currentLocationId)}` : 'wherever you are'}.
-        The DM speaks for NPCs unless a player character is assigned as their controller.
+        {here?.currentLocationId ? `at ${locationPathLabel(here, here.currentLocationId)}` : 'wherever you are'}. The DM
+        speaks for NPCs unless a player character is assigned as their controller.
       </p>
       <div className="people-tools">
         <SearchSelect

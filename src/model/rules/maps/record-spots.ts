@@ -82,7 +82,9 @@ const shownAround: Readonly<Partial<Record<RecordReference['kind'], ShownThere>>
   },
   npc: (table, id, viewer) => {
     const npc = findById(readWorld(table.journal.world).npcs, id)
-    return viewer.role === 'dm' || (npc !== undefined && npcPresentForGroups(npc, table, seatStandpoints(table, viewer)))
+    return (
+      viewer.role === 'dm' || (npc !== undefined && npcPresentForGroups(npc, table, seatStandpoints(table, viewer)))
+    )
   },
   character: (table, id, { role }) => {
     const purse = findById(table.purses, id)

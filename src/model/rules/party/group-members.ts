@@ -82,7 +82,9 @@ export function partyStandpoints(table: CampaignTable, actor: Seat = { role: 'dm
   )
   const peopled = new Set(party.map(({ id }) => standpointOf(table, id)))
   const known = partyGroupIds(table).filter(
-    (groupId) => own.includes(groupId) || ((actor.role === 'dm' || !hidden.has(groupId)) && (party.length === 0 || peopled.has(groupId))),
+    (groupId) =>
+      own.includes(groupId) ||
+      ((actor.role === 'dm' || !hidden.has(groupId)) && (party.length === 0 || peopled.has(groupId))),
   )
   return [...known, ...own.filter(isApart)]
 }

@@ -36,7 +36,8 @@ export function serviceUnavailableReason(
     return `${npc.name} doesn't offer ${serviceKindLabels[provider.kind].toLowerCase()} services right now.`
   if (provider.kind === 'fence' && !blackMarketActive) return `${npc.name} isn't dealing right now.`
   const shop = findById(table.shops, provider.shopId)
-  if (!shop || shop.closed || !shopVisitable(shop, table, fromAnywhere(table, payerId))) return `${shop?.name ?? provider.name} is closed.`
+  if (!shop || shop.closed || !shopVisitable(shop, table, fromAnywhere(table, payerId)))
+    return `${shop?.name ?? provider.name} is closed.`
   if (!npcPresentAt(table, npc.id, shop.locationId)) return `${npc.name} isn't at ${shop.name}.`
   if (!isPresentAt(table, shop.locationId, payerId))
     return `${findById(table.purses, payerId)?.name ?? 'The paying character'} isn't at ${shop.name}.`
