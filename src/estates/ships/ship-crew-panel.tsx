@@ -8,7 +8,7 @@ import { characterPlacement } from '#model/rules/party/character-placement.ts'
 import { groupBadge } from '#model/rules/party/group-badge.ts'
 import { groupMembers, groupShipId } from '#model/rules/party/group-members.ts'
 import { isExchangeTreasury } from '#model/rules/party/party-funds.ts'
-import { activeGroupId, partyGroupIds } from '#model/rules/party/party-groups.ts'
+import { activeGroupId, activeGroups } from '#model/rules/party/party-groups.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { Person } from '#ui/icons/person.tsx'
@@ -119,7 +119,8 @@ function GroupBoardingForm({ holding, vessel }: ShipProps) {
   const plan = useShipDraft(holding.id, { groupId: '' })
   const groups =
     useLedgerValue((table) =>
-      partyGroupIds(table).map((id) => {
+      // Those that split off come first: mostly, they are the travellers.
+      [...activeGroups(table).map(({ id }) => id), mainGroupId].map((id) => {
         const ashore = id === mainGroupId ? groupMembers(table, id).map((purse) => purse.id) : []
         const away = id === mainGroupId && ashore.length === 0 ? fromMainGroup(table, holding.id) : []
         const isAboard = away.length > 0 || groupShipId(table, id) === holding.id

@@ -18,6 +18,7 @@ import { groupShipId } from '../rules/party/group-members.ts'
 import { dm, player } from '../testing/campaign.ts'
 import { byOtherClock } from '../testing/other-clock.ts'
 import { Chance } from '../testing/random/chance.ts'
+import { expectOffersKept, hasMoved } from '../testing/random/expect-offers-kept.ts'
 import { randomCampaign } from '../testing/random/random-campaign.ts'
 import { randomAward } from '../testing/random/random-encounter.ts'
 import { RequestWatch } from '../testing/random/request-watch.ts'
@@ -216,6 +217,10 @@ function playRound(table: CampaignTable, chance: Chance, round: number): Campaig
       expect(Number.isSafeInteger(merchantPurse) && merchantPurse >= 0).toBe(true)
     expectNewRevisions(table, after)
     expectAboard(after)
+    if (hasMoved(table, after)) {
+      const player = players[round % 2] ?? dm
+      for (const purseId of player.purseIds) expectOffersKept(after, player, purseId)
+    }
     if (!applied.has(kind)) expectDoneInRoom(table, actor, command)
     applied.add(kind)
     if (text) expect(JSON.stringify(table)).toBe(text)

@@ -104,6 +104,14 @@ export function groupShipId(table: CampaignTable, groupId: string): string | und
   return ships.size === 1 ? [...ships][0] : undefined
 }
 
+/** Whether people at two standpoints can put something into each other's hands: aboard one ship, or at one place. */
+export function areTogether(table: CampaignTable, one: string, other: string): boolean {
+  const shipId = groupShipId(table, one)
+  if (shipId !== undefined && shipId === groupShipId(table, other)) return true
+  const { locationId } = groupPlace(table, one)
+  return locationId !== null && locationId === groupPlace(table, other).locationId
+}
+
 /** Whether a standpoint is at sea, or away where nobody is met: nothing at all is within reach. */
 export function isNowhere(table: CampaignTable, standpoint: string): boolean {
   const { locationId, position } = groupPlace(table, standpoint)
