@@ -74,12 +74,11 @@ function visiblePurseIds(table: CampaignTable, { purseIds }: Seat): string[] {
 export function partyStandpoints(table: CampaignTable, actor: Seat = { role: 'dm', purseIds: [] }): string[] {
   const own = actor.role === 'dm' ? [] : seatStandpoints(table, actor)
   const hidden = new Set(activeGroups(table).flatMap((group) => (group.hidden ? group.id : [])))
-  const party = table.purses.filter(
-    (purse) =>
-      purse.kind === 'character' &&
-      isInParty(table, purse) &&
-      (actor.role === 'dm' || characterPlacement(table, purse).visible),
-  )
+  const isKnown = (purse: Purse) =>
+    actor.role === 'dm' || (purse.control !== 'npc' && characterPlacement(table, purse).visible)
+  const party = table.purses.filter((purse) => {
+    return purse.kind === 'character' && isInParty(table, purse) && isKnown(purse)
+  })
   const peopled = new Set(party.map(({ id }) => standpointOf(table, id)))
   const known = partyGroupIds(table).filter(
     (groupId) =>
