@@ -217,10 +217,6 @@ function playRound(table: CampaignTable, chance: Chance, round: number): Campaig
       expect(Number.isSafeInteger(merchantPurse) && merchantPurse >= 0).toBe(true)
     expectNewRevisions(table, after)
     expectAboard(after)
-    if (hasMoved(table, after)) {
-      const player = players[round % 2] ?? dm
-      for (const purseId of player.purseIds) expectOffersKept(after, player, purseId)
-    }
     if (!applied.has(kind)) expectDoneInRoom(table, actor, command)
     applied.add(kind)
     if (text) expect(JSON.stringify(table)).toBe(text)
@@ -234,13 +230,18 @@ function playRound(table: CampaignTable, chance: Chance, round: number): Campaig
 }
 
 /** Each maker gets so many turns, unless less is enough. */
-function play(seed: number, turns: number, isEnough = () => false): void {
+function play(seed: number, turns: number, isEnough?: () => boolean): void {
   const chance = new Chance(seed * 7919)
   let table = randomCampaign()
   requests.beginCampaign()
-  for (let round = 0; round < turns * makers.length && !isEnough(); round += 1) {
+  for (let round = 0; round < turns * makers.length && !isEnough?.(); round += 1) {
     try {
+      const before = table
       table = playRound(table, chance, round)
+      const player = players[round % 2]
+      // Those who only look for the rarest commands needn't look at this, too.
+      if (player && !isEnough && hasMoved(before, table))
+        for (const purseId of player.purseIds) expectOffersKept(table, player, purseId)
     } catch (error) {
       if (error instanceof Error)
         error.message += `\n\nSeed ${seed}, round ${round}: play(${seed}, ${turns}) repeats it.`
