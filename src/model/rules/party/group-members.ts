@@ -79,13 +79,14 @@ export function partyStandpoints(table: CampaignTable, actor: Seat = { role: 'dm
   const party = table.purses.filter((purse) => {
     return purse.kind === 'character' && isInParty(table, purse) && isKnown(purse)
   })
-  const peopled = new Set(party.map(({ id }) => standpointOf(table, id)))
+  const peopled = new Set(party.flatMap(({ id }) => standpointOf(table, id) ?? []))
   const known = partyGroupIds(table).filter(
     (groupId) =>
       own.includes(groupId) ||
       ((actor.role === 'dm' || !hidden.has(groupId)) && (party.length === 0 || peopled.has(groupId))),
   )
-  return [...known, ...own.filter(isApart)]
+  // Those who went aboard alone are of the party, too.
+  return [...known, ...[...peopled, ...own].filter(isApart)]
 }
 
 export function groupMembers(table: CampaignTable, groupId: string): Purse[] {
