@@ -21,6 +21,15 @@ const bridge = mapRecordSchema.parse({
     { ...token, id: 'guard', label: 'Guard', column: 5 },
     { ...token, id: 'troll', label: 'Troll', column: 2, visibility: 'dm' },
   ],
+  tabletop: {
+    templates: (['party', 'dm'] as const).map((visibility) => ({
+      id: visibility,
+      kind: 'circle',
+      origin: { x: 0.5, y: 0.5 },
+      distanceFeet: 10,
+      visibility,
+    })),
+  },
 })
 const tabletop = { tvEnabled: true, activeMapId: null, playerBrowsing: true, camera: null }
 const found = campaign({
@@ -44,6 +53,7 @@ test('the table’s own screen shows what players may see, for as long as the DM
   await tv.getByRole('region', { name: 'Player map: Bridge' }).getByText('Guard').waitFor()
   await dialog.getByText('Player display connected').waitFor()
   expect(await tv.locator('body').innerText()).not.toContain('Troll')
+  expect(await tv.locator('.tv-areas .map-area').count()).toBe(1)
   expect([await findBarriers(page), await findBarriers(tv)]).toEqual([[], []])
   // It has nothing of the campaign but the picture, nor a way into the room.
   expect(await tv.evaluate(() => [window.opener, sessionStorage.length])).toEqual([null, 0])

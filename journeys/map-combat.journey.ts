@@ -129,11 +129,11 @@ test('an encounter comes onto a map before everybody, is fought in turns there, 
 
   // The page is opened again in the middle of the fight.
   await dm.reload()
-  for (const name of ['Ada', 'Bo']) {
-    await chooseAction(dm, 'Add to initiative', name)
-    await dm.getByText('Added 1 to initiative').last().waitFor()
-  }
+  await chooseAction(dm, 'Add to initiative', 'Ada')
+  await dm.getByText('Added 1 to initiative').last().waitFor()
   await press('Initiative')
+  await dm.getByText('Bo isn’t in the turn order and can’t move.').waitFor()
+  await press('Add to initiative')
   const order = dm.getByRole('list', { name: 'Turn order' }).getByRole('listitem')
   await expect.poll(() => order.allTextContents()).toHaveLength(3)
   for (const turn of ['No revealed active token', 'Ada’s turn']) {

@@ -5,10 +5,10 @@ import { readWorld } from '#model/records/world/world-state.ts'
 import { campaign, purse } from '#model/testing/campaign.ts'
 import { createDmAccount } from './dm-account.ts'
 import { findBarriers } from './find-barriers.ts'
-import { readLink, startRoom } from './host-campaign.ts'
+import { joinRoom, readLink, startRoom } from './host-campaign.ts'
 import { openCampaign } from './open-campaign.ts'
 import { stage } from './stage.ts'
-import { goTo, onPhone, travel } from './travel.ts'
+import { goTo, onPhone, phone, travel } from './travel.ts'
 import { hero } from './two-rooms.ts'
 
 const way = (targetMapId: string, label: string, x: number) => ({
@@ -56,20 +56,18 @@ const found = campaign({
           tabletop: { movement: 'auto', vision: 'individual', ambientLight: true },
         }),
         map('cellar', 'Cellar', { connected: { links: [way('inn', 'Up', 0.5)] } }),
-        map('mine', 'Old mine', { type: 'dungeon' }),
+        // A dungeon in which everybody sees for themselves, and that no way leads out of.
+        map('mine', 'Old mine', {
+          type: 'dungeon',
+          tabletop: { movement: 'auto', vision: 'individual', ambientLight: true },
+        }),
       ],
     },
   },
 })
 
 async function join(link: string, character: string, device: object = {}): Promise<Page> {
-  const { page } = await travel('/', device)
-  await page.goto(link)
-  await page.getByRole('button', { name: /^Coinreckoner\./ }).click()
-  await page.getByRole('radio', { name: character }).check()
-  await page.getByLabel('Your name').fill(`${character}’s player`)
-  await page.getByRole('button', { name: 'Join room' }).click()
-  await page.getByText(`You're playing ${character}`).waitFor()
+  const page = await joinRoom(link, character, device)
   await page.getByRole('link', { name: 'Maps' }).first().click()
   await page.getByTitle('Map: Mine gate').waitFor()
   return page
@@ -99,7 +97,20 @@ test('a token goes where its player looks, and the party votes on whether it may
   await goTo(dm, '/share')
   await startRoom(dm)
   const link = await readLink(dm)
-  const [ada, bo, cleo] = [await join(link, 'Ada'), await join(link, 'Bo'), await join(link, 'Cleo', onPhone)]
+  const [ada, bo, cleo] = [
+    await join(link, 'Ada', { ...onPhone, expectedFault: /INTERNET_DISCONNECTED/ }),
+    await join(link, 'Bo'),
+    await join(link, 'Cleo', onPhone),
+  ]
+  const self = ada.getByRole('button', { name: 'Ada, you' })
+  /** Wherever Ada's player looks, her token is on the screen. */
+  const seesHerself = () =>
+    expect
+      .poll(async () => {
+        const { x = -1, y = -1, width = 0, height = 0 } = (await self.boundingBox()) ?? {}
+        return x >= 0 && y >= 0 && x + width <= phone.width && y + height <= phone.height
+      })
+      .toBe(true)
   const vote = (page: Page, choice: string) =>
     page.getByRole('alertdialog', { name: 'Party vote' }).getByRole('button', { name: choice }).click()
 
@@ -137,8 +148,26 @@ test('a token goes where its player looks, and the party votes on whether it may
   await cleo.getByRole('button', { name: 'Let them go' }).click()
   await cleo.getByText('Ada left the party.').waitFor()
   await ada.getByText("You left Haven. You're now separate from the party.").waitFor()
-  await ada.getByRole('button', { name: 'Ada, you' }).waitFor()
+  await seesHerself()
+  await ada.reload()
+  await seesHerself()
   await goBack()
   await ada.getByText('Ada is back with the party').waitFor()
   await onInn.waitFor()
+  await seesHerself()
+
+  // The line breaks while she takes a step.
+  const column = async () => (await onInn.boundingBox())?.x
+  const before = await column()
+  await self.focus()
+  await ada.keyboard.press('Enter')
+  await ada.context().setOffline(true)
+  await ada.keyboard.press('ArrowRight')
+  await seesHerself()
+  await ada.getByText('Not moved.').waitFor()
+  await ada.context().setOffline(false)
+  await ada.getByRole('button', { name: 'Try again' }).click()
+  await expect.poll(column).not.toBe(before)
+  await ada.reload()
+  await seesHerself()
 })

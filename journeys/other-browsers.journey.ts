@@ -98,7 +98,7 @@ async function playEvening(name: string, browser: OtherBrowser) {
   await player.type(/^Message to/, 'Who has the rope?')
   await player.press('button', 'Send')
   await dm.press('link', 'Close map')
-  await dm.press('link', 'Messages')
+  await dm.press('link', /Messages/)
   await dm.read('Who has the rope?')
 }
 

@@ -62,7 +62,8 @@ export function visitor(window: BrowserWindow) {
       if (result) return result
       await new Promise((done) => setTimeout(done, 100))
     }
-    throw new Error(`${what} isn’t there. The page says:\n${await ask(() => document.body.innerText)}`)
+    const told = await ask(() => [document.body.innerText, localStorage.getItem('velto.reports.v1')])
+    throw new Error(`${what} isn’t there. The page and its error log say:\n${told.join('\n')}`)
   }
   /** Of several things with one name, `row` tells which by what stands beside it in a list. */
   const press = async (kind: keyof typeof kinds, name: Name, row = '') => {

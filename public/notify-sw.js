@@ -73,9 +73,9 @@ async function openPage(event) {
   }
 }
 
-/** A file under /assets/ never changes. */
+/** A file under /assets/ never changes. One that the device can't read is fetched again. */
 async function openFile(request) {
-  return (await caches.match(request)) ?? fetch(request)
+  return (await caches.match(request).catch(() => undefined)) ?? fetch(request)
 }
 
 async function openEngineFile(event) {

@@ -1,8 +1,9 @@
 import { createRoot } from 'react-dom/client'
 import { installErrorCapture } from '#platform/error-log.ts'
+import { reloadWithResume } from '#platform/navigation-resume.ts'
 import { isOpeningPassed, passOpening } from './opening/opening-passed.ts'
 import { OpeningScreen } from './opening/opening-screen.tsx'
-import { pageKindAt } from './page-kind.ts'
+import { isOpenToAll, pageKindAt } from './page-kind.ts'
 import { RouteLoadingScreen } from './route-loading-screen.tsx'
 
 /*
@@ -10,6 +11,10 @@ import { RouteLoadingScreen } from './route-loading-screen.tsx'
  * application loads behind it.
  */
 installErrorCapture()
+// A browser may show a page again as it was left: without what it was loading then, and with a campaign of that time.
+window.addEventListener('pageshow', ({ persisted }) => {
+  if (persisted && !isOpenToAll(pageKindAt(window.location.pathname))) reloadWithResume()
+})
 // index.html takes the stage away from browsers that are too old: then this throws, and what it says there stays.
 const root = createRoot(document.getElementById('stage') as HTMLElement)
 const pageKind = pageKindAt(window.location.pathname)

@@ -28,6 +28,8 @@ export const reviewCards: ReviewCards = {
   withdrawal: lazy(async () => ({
     default: (await import('../estates/review/withdrawal-review.tsx')).WithdrawalReview,
   })),
+  delivery: lazy(async () => ({ default: (await import('../estates/review/held-up-reviews.tsx')).DeliveryReview })),
+  order: lazy(async () => ({ default: (await import('../estates/review/held-up-reviews.tsx')).OrderReview })),
   boarding: lazy(async () => ({ default: (await import('../estates/review/boarding-review.tsx')).BoardingReview })),
   voyage: lazy(async () => ({ default: (await import('../estates/review/voyage-review.tsx')).VoyageReview })),
   barter: lazy(async () => ({ default: (await import('../world/desk/barter-review.tsx')).BarterReview })),

@@ -1,7 +1,9 @@
 import { type ErrorComponentProps, useRouter } from '@tanstack/react-router'
 import { TriangleAlert } from 'lucide-react'
 import { useMemo } from 'react'
+import { recordClientError } from '#platform/error-log.ts'
 import { failureText } from '#platform/failure-text.ts'
+import { reloadWithResume } from '#platform/navigation-resume.ts'
 import { Button, buttonClass } from '#ui/controls/button.tsx'
 
 /** Why parts of the application didn't come, as when the connection broke. */
@@ -17,18 +19,21 @@ export function RouterErrorPage({ error, reset }: ErrorComponentProps) {
   const isPartMissing = error instanceof Error && loadFaults.has(error)
   const tryAgain = async () => {
     // This page never asks for such a part again.
-    if (isPartMissing) return window.location.reload()
+    if (isPartMissing) return reloadWithResume()
     await router.invalidate()
     reset()
   }
-  const reason = useMemo(() => failureText(error, unexpected), [error])
+  const reason = useMemo(() => {
+    if (!isPartMissing) return failureText(error, unexpected)
+    // Which part it was only helps whoever looks for the reason.
+    recordClientError({ message: error.message, stack: error.stack, source: 'error' })
+    return 'A part of this page couldn’t be loaded. Check the connection and try again.'
+  }, [error, isPartMissing])
   return (
     <main className="mx-auto grid min-h-dvh max-w-2xl content-center justify-items-center gap-4 p-4 text-center">
       <TriangleAlert aria-hidden="true" size={40} className="text-alarm" />
       <h1 className="title">Something went wrong</h1>
-      <p className="wrap-anywhere">
-        {isPartMissing ? 'A part of this page couldn’t be loaded. Check the connection and try again.' : reason}
-      </p>
+      <p className="wrap-anywhere">{reason}</p>
       <p className="flex gap-2">
         <Button onClick={() => void tryAgain()}>Try again</Button>
         <a href="/" className={buttonClass('secondary')}>

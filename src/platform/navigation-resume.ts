@@ -8,9 +8,19 @@ const lifetime = 15_000
  * memory, and the opening screen doesn't show again.
  */
 export function reloadHomeWithResume(): void {
-  keepValue(key, JSON.stringify({ path: '/', at: Date.now() }), 'sessionStorage')
+  expectPage('/')
   window.dispatchEvent(new Event('coinreckon:context-loading'))
   window.location.assign('/')
+}
+
+/** Loads the page anew, which shows the same screen again and no opening. */
+export function reloadWithResume(): void {
+  expectPage(window.location.pathname)
+  window.location.reload()
+}
+
+function expectPage(path: string): void {
+  keepValue(key, JSON.stringify({ path, at: Date.now() }), 'sessionStorage')
 }
 
 /** Whether the application itself has just loaded this page; true once at most. */

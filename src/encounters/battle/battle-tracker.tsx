@@ -4,10 +4,11 @@ import { randomId } from '#contract/cryptography.ts'
 import type { OpenEncounter } from '#ledger/encounters/use-open-encounter.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
+import type { Purse } from '#model/records/characters/purse.ts'
 import { type Combatant, newCustomEnemy } from '#model/records/encounters/combatant.ts'
 import { type Encounter, mostCombatants } from '#model/records/encounters/encounter.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
-import { partyCombatants } from '#model/rules/encounters/party-combatants.ts'
+import { partyCombatants, withNamesOfToday } from '#model/rules/encounters/party-combatants.ts'
 import { nextTurn, previousTurn, sortInitiative } from '#model/rules/encounters/turns.ts'
 import { FootBar } from '#shell/frame/foot-bar.tsx'
 import { AppLink } from '#shell/links/app-link.tsx'
@@ -38,7 +39,9 @@ interface BattleTrackerProps {
 
 /** The fight: whose turn it is, and what is left of everybody. */
 export function BattleTracker({ id, code, encounter, change, isLocked, newId, onAdd, onBuild }: BattleTrackerProps) {
-  const { combatants, activeId, round } = encounter
+  const { activeId, round } = encounter
+  const purses = useCampaignPurses(code)
+  const combatants = useMemo(() => withNamesOfToday(encounter.combatants, purses), [encounter.combatants, purses])
   const active = findById(combatants, activeId)
   const prefix = useId()
   const placeOf = (combatantId: string) => `${prefix}${combatantId}`
@@ -118,6 +121,7 @@ export function BattleTracker({ id, code, encounter, change, isLocked, newId, on
               key={combatant.id}
               elementId={placeOf(combatant.id)}
               combatant={combatant}
+              portrait={findById(purses, combatant.id)?.portrait}
               isActing={combatant === active}
               isOpen={cards.isOpen(combatant.id)}
               onPress={cards.press}
@@ -163,6 +167,14 @@ export function BattleTracker({ id, code, encounter, change, isLocked, newId, on
       </FootBar>
     </>
   )
+}
+
+const nobody: readonly Purse[] = []
+
+/** Those of the encounter's campaign, while it is the open one. */
+function useCampaignPurses(code: string): readonly Purse[] {
+  const purses = useLedgerValue((table) => table.purses) ?? nobody
+  return useIsCampaignOpen(code) ? purses : nobody
 }
 
 type AddCharacterProps = Pick<BattleTrackerProps, 'code' | 'encounter' | 'change'>

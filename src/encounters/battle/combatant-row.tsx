@@ -8,6 +8,8 @@ import { CreatureFace } from '../creature-face.tsx'
 interface CombatantRowProps {
   elementId: string
   combatant: Combatant
+  /** Of a character of the campaign. */
+  portrait: string | undefined
   isActing: boolean
   isOpen: boolean
   onPress: (id: string) => void
@@ -15,7 +17,7 @@ interface CombatantRowProps {
 
 /** One line of the roster: the place in the order, who it is, what is left of them. Their card may lie under it. */
 export const CombatantRow = memo(function CombatantRow(props: CombatantRowProps) {
-  const { elementId, combatant, isActing, isOpen, onPress } = props
+  const { elementId, combatant, portrait, isActing, isOpen, onPress } = props
   const { id, name, side, initiative, hp, maxHp, ac, conditions } = combatant
   const isAlly = side === 'ally'
   return (
@@ -41,7 +43,7 @@ export const CombatantRow = memo(function CombatantRow(props: CombatantRowProps)
           </span>
           <span className="figure">{initiative ?? '—'}</span>
         </span>
-        {isAlly ? <Person name={name} /> : <CreatureFace creature={combatant} />}
+        {isAlly ? <Person name={name} portrait={portrait} /> : <CreatureFace creature={combatant} />}
         <span className="combatant-called">
           <span className="name">{name}</span>
           <span className="meta">{hp === 0 ? 'Defeated' : conditions || `AC ${ac}`}</span>

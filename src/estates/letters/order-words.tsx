@@ -1,6 +1,7 @@
 import { findById } from '#model/base/index-of-id.ts'
 import type { ManagerOrder } from '#model/records/estates/manager-order.ts'
 import { type OrderNames, orderText } from './order-text.ts'
+import './letters.css'
 
 interface OrderWordsProps {
   of: { managerId: string; order: ManagerOrder; budgetCopper: number }

@@ -3,6 +3,7 @@ import { randomId } from '#contract/cryptography.ts'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
+import { countOf } from '#model/base/text.ts'
 import type { ManagerOrder } from '#model/records/estates/manager-order.ts'
 import type { PropertyOperationsState } from '#model/records/estates/property-operations.ts'
 import { parseFinance } from '#model/records/finance/finance-state.ts'
@@ -16,7 +17,7 @@ import { PropertyCommandForm } from '../operations/property-command-form.tsx'
 import { LetterRecord } from './letter-record.tsx'
 import { ManagerOrderFields } from './manager-order-fields.tsx'
 import { OrderWords } from './order-words.tsx'
-import { StandingOrderRecord } from './standing-order-record.tsx'
+import { notRunYet, StandingOrderRecord } from './standing-order-record.tsx'
 import './letters.css'
 
 interface PropertyLettersProps {
@@ -126,7 +127,7 @@ export function PropertyLetters({ holding, state }: PropertyLettersProps) {
                 periodDays,
                 nextDay: day + 1,
                 active: true,
-                receipt: 'Awaiting approved campaign downtime.',
+                receipt: notRunYet,
               },
             })}
           >
@@ -140,6 +141,9 @@ export function PropertyLetters({ holding, state }: PropertyLettersProps) {
               value={periodDays}
               set={setPeriod}
             />
+            <p className="small hint work-wide">
+              First runs on day {day + 1}, then every {countOf(periodDays, 'day')}.
+            </p>
           </PropertyCommandForm>
         )}
       </div>

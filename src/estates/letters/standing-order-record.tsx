@@ -1,5 +1,7 @@
 import { useSeat } from '#ledger/use-ledger.ts'
 import type { StandingOrder } from '#model/records/estates/manager-order.ts'
+import { countOf } from '#model/base/text.ts'
+import { withRemedy } from '#model/rules/estates/remedies.ts'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import { inDays } from '../on-the-road.tsx'
 import { PropertyCommandForm } from '../operations/property-command-form.tsx'
@@ -14,6 +16,9 @@ interface StandingOrderRecordProps {
   names: OrderNames
 }
 
+/** What an order says until its first day. */
+export const notRunYet = 'Awaiting approved campaign downtime.'
+
 /** What a manager does again and again, until the DM stops it. */
 export function StandingOrderRecord({ standing, day, names }: StandingOrderRecordProps) {
   const isDm = useSeat().role === 'dm'
@@ -27,9 +32,15 @@ export function StandingOrderRecord({ standing, day, names }: StandingOrderRecor
           <WorkState state={active ? 'active' : 'paused'} />
         </h5>
         <OrderWords of={standing} names={names} />
-        {active && <strong className="letter-next">Again {inDays(nextDay - day)}</strong>}
+        {active && (
+          <strong className="letter-next">
+            {receipt === notRunYet ? 'First runs' : 'Again'} {inDays(nextDay - day)}
+          </strong>
+        )}
         <p className="work-meta">
-          Next day {nextDay} · every {periodDays} days · {receipt}
+          {[`${active ? `Next day ${nextDay} · every` : 'Every'} ${countOf(periodDays, 'day')}`, answerText(standing)]
+            .filter(Boolean)
+            .join(' · ')}
         </p>
         {isDm && (
           <div className="work-acts">
@@ -44,4 +55,11 @@ export function StandingOrderRecord({ standing, day, names }: StandingOrderRecor
       </div>
     </article>
   )
+}
+
+/** What came of it last. Of a paused one, that isn't how things stand. */
+function answerText({ active, held, receipt }: StandingOrder): string {
+  if (active) return receipt
+  if (held) return withRemedy(receipt)
+  return receipt === notRunYet ? '' : `Last time: ${receipt}`
 }

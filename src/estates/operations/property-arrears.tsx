@@ -1,6 +1,9 @@
+import { useState } from 'react'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
+import type { FinanceRule } from '#model/records/finance/finance-rule.ts'
 import { parseFinance } from '#model/records/finance/finance-state.ts'
+import { CoinNumberField } from '#ui/money/coin-number-field.tsx'
 import { PropertyCommandForm } from './property-command-form.tsx'
 
 /** Wages, upkeep and the like that fell due and couldn't be paid. */
@@ -13,19 +16,29 @@ export function PropertyArrears({ propertyId }: { propertyId: string }) {
   if (!rules?.length) return null
   return (
     <div className="operations-arrears">
-      {rules.map(({ id, name, arrears }) => (
-        <PropertyCommandForm
-          key={id}
-          title={`Settle arrears: ${name}`}
-          label={`Pay ${formatCopper(arrears)}`}
-          variant="secondary"
-          command={() => ({ kind: 'estate-arrears', ruleId: id, copper: arrears })}
-        >
-          <p className="say">
-            Recorded unpaid expense: {formatCopper(arrears)}. Pausing or dismissing a contract does not forgive it.
-          </p>
-        </PropertyCommandForm>
+      {rules.map((rule) => (
+        <ArrearsForm key={rule.id} rule={rule} />
       ))}
     </div>
+  )
+}
+
+function ArrearsForm({ rule: { id, name, arrears } }: { rule: FinanceRule }) {
+  /** All of it, until somebody types less. */
+  const [typed, setTyped] = useState<number>()
+  const copper = typed ?? arrears
+  return (
+    <PropertyCommandForm
+      title={`Settle arrears: ${name}`}
+      label={`Pay ${formatCopper(copper)}`}
+      variant="secondary"
+      command={() => ({ kind: 'estate-arrears', ruleId: id, copper })}
+      onRecorded={() => setTyped(undefined)}
+    >
+      <p className="say">
+        Recorded unpaid expense: {formatCopper(arrears)}. Pausing or dismissing a contract does not forgive it.
+      </p>
+      <CoinNumberField label="Amount to pay (copper)" min={1} max={arrears} value={copper} set={setTyped} />
+    </PropertyCommandForm>
   )
 }

@@ -1,8 +1,11 @@
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { formatCopper } from '#model/base/money/money-text.ts'
+import { countOf } from '#model/base/text.ts'
 import { type PropertyOperationsState, readPropertyOperations } from '#model/records/estates/property-operations.ts'
 import type { PropertySite } from '#model/records/estates/property-site.ts'
 import { parseFinance } from '#model/records/finance/finance-state.ts'
 import type { Holding } from '#model/records/items/holding.ts'
+import { rentPause } from '#model/rules/estates/operating-readiness.ts'
 import { setupAwaitedBy } from '#model/rules/estates/properties-awaiting-setup.ts'
 import {
   isSeatAtProperty,
@@ -92,8 +95,14 @@ function Folds(props: FoldsProps) {
   const weight = useLedgerValue((table) => storageLoad(table, holding.id).weight) ?? 0
   const capabilities = siteCapabilities(state, site)
   const day = useLedgerValue(({ journal }) => parseFinance(journal.finance).day) ?? 0
+  const rules = useLedgerValue(({ journal }) => parseFinance(journal.finance).rules) ?? []
   const isHere = ({ propertyId }: { propertyId: string }) => propertyId === holding.id
   const work = state.jobs.filter((job) => isHere(job) && openWork.has(job.status))
+  const rental = state.rentals.find(isHere)
+  const rentHint =
+    rental && rental.incomeCopper > 0
+      ? `${formatCopper(rental.incomeCopper)} every ${countOf(rental.periodDays, 'day')}${rentPause(rental, state, rules, site, holding) ? ' · Paused' : ''}`
+      : undefined
   return (
     <>
       {(capabilities.has('storage') || capabilities.has('construction-site')) && (
@@ -108,7 +117,7 @@ function Folds(props: FoldsProps) {
         <PropertyStaff {...props} />
       </WorkFold>
       {capabilities.has('rental') && (
-        <WorkFold icon="Deed" title="Rent & operating finances">
+        <WorkFold icon="Deed" title="Rent & operating finances" hint={rentHint}>
           <RentalAgreementForm key={holding.id} {...props} />
         </WorkFold>
       )}

@@ -1,17 +1,21 @@
+import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import type { FinanceRule } from '#model/records/finance/finance-rule.ts'
 import type { FinanceState } from '#model/records/finance/finance-state.ts'
 import type { Holding } from '#model/records/items/holding.ts'
+import { rentCollectible } from '#model/rules/estates/operating-readiness.ts'
 import { nextPeriodDay } from '#model/rules/finance/loan-repayment.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 
 interface OwnerPlanSummaryProps {
   holding: Holding
   finance: FinanceState
+  /** Players don't read the schedules of a party fund, only the agreement. */
+  isRented: boolean
 }
 
 /** What players may expect of their property. */
-export function OwnerPlanSummary({ holding, finance: { day, rules } }: OwnerPlanSummaryProps) {
+export function OwnerPlanSummary({ holding, finance: { day, rules }, isRented }: OwnerPlanSummaryProps) {
   const own = rules.filter((rule) => rule.holdingId === holding.id && rule.purseId === holding.purseId)
   return (
     <section aria-label={`Financial plan for ${holding.name}`} className="owned-plan">
@@ -24,18 +28,25 @@ export function OwnerPlanSummary({ holding, finance: { day, rules } }: OwnerPlan
           </AppLink>
         </p>
       ))}
-      {own.length === 0 && <p>No current-owner financial plan is recorded for this property.</p>}
+      {own.length === 0 &&
+        (isRented ? (
+          <p>What its tenant pays stands under “Rent & operating finances”.</p>
+        ) : (
+          <p>No current-owner financial plan is recorded for this property.</p>
+        ))}
       <p>Scheduled revenue is not available cash. The DM controls these agreements.</p>
     </section>
   )
 }
 
 function PlanLine({ rule, day }: { rule: FinanceRule; day: number }) {
-  const { kind, copper, periodDays, active, carryDays, arrears } = rule
+  const { name, kind, estateOperation, copper, periodDays, carryDays, arrears } = rule
+  const active = useLedgerValue((table) => rule.active && rentCollectible(table, rule))
+  const what = estateOperation === 'wage' ? `Wages (${name})` : kind === 'income' ? 'Revenue' : 'Upkeep'
   return (
     <>
-      {kind === 'income' ? 'Revenue' : 'Upkeep'}: <strong>{formatCopper(copper)}</strong> every {periodDays} in-game
-      days · {active ? 'Active' : 'Paused'} · {carryDays} days carried
+      {what}: <strong>{formatCopper(copper)}</strong> every {periodDays} in-game days · {active ? 'Active' : 'Paused'} ·{' '}
+      {carryDays} days carried
       {arrears > 0 && ` · Unpaid ${formatCopper(arrears)}`}.{' '}
       {active
         ? `Next full period at campaign day ${nextPeriodDay(day, rule)}, conditional on approved in-game days.`

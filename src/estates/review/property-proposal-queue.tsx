@@ -7,8 +7,8 @@ import { ReviewList } from '#shell/review/review-list.tsx'
 import { useDenyReasons } from '#shell/review/use-deny-reasons.ts'
 import { useReviewRows } from '#shell/review/use-review-rows.ts'
 
-/** What players propose at properties, in the order in which it is shown. */
-const kinds: readonly ReviewKind[] = ['boarding', 'voyage', 'withdrawal', 'job', 'hire']
+/** What waits for the DM at properties, in the order in which it is shown. */
+const kinds: readonly ReviewKind[] = ['boarding', 'voyage', 'withdrawal', 'job', 'hire', 'delivery', 'order']
 
 const keyOf = ({ key }: ReviewRequest) => key
 

@@ -103,6 +103,41 @@ test('what a player plans, with their own people only, begins once the DM approv
   expect(staff).toMatchObject([{ name: 'Mira', role: 'manager', status: 'denied' }])
 })
 
+test('the DM approves work with its price, its time and what it takes in sight', async () => {
+  const workers = { paidWorkers: 1, assignments: [{ purseId: 'ana', share: 50 }] }
+  await open({ jobs: [barnJob(workers)] })
+  show(Queue)
+  const card = await screen.findByRole('article', { name: /^Property: Ana/ })
+  // What is left for the last day of a stage, Ana does by herself.
+  for (const text of [
+    '−6 sp',
+    'Balance after 9 gp, 4 sp',
+    '8 days: 1 hired worker, Ana 50%',
+    'Timber10 needed, 0 stored',
+  ])
+    expect(card.textContent).toContain(text)
+})
+
+test('what was held up is tried again, or left alone', async () => {
+  const order = { id: 'o', propertyId: 'mill', managerId: 'greta', order: { kind: 'report' }, budgetCopper: 0 } as const
+  const paused = { periodDays: 7, nextDay: 9, active: false, receipt: 'The manager is not authorized for this duty.' }
+  const cart = { id: 'cart', propertyId: 'mill', ownerId: 'ana', holdingId: 'gone', sentDay: 0, dueDay: 2 }
+  await open({
+    staff: [greta],
+    standingOrders: [{ ...order, ...paused, held: true }],
+    shipments: [{ ...cart, status: 'blocked', message: 'This storage has insufficient remaining capacity.' }],
+  })
+  show(Queue)
+  await screen.findByText(/insufficient remaining capacity\. Take something out/)
+  fireEvent.click(screen.getByRole('button', { name: 'Retry delivery' }))
+  fireEvent.click(screen.getByRole('button', { name: 'Leave it paused' }))
+  await waitFor(() => expect(screen.getAllByText('Done')).toHaveLength(2))
+  expect(await stored()).toMatchObject({
+    shipments: [{ status: 'in-transit' }],
+    standingOrders: [{ ...order, ...paused }],
+  })
+})
+
 test('the DM sees what a proposed manager could spend, and what another window decided stays in its place', async () => {
   await open({ staff: [proposed] })
   show(Queue)

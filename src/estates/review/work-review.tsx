@@ -1,8 +1,14 @@
 import { useLedgerActions, useLedgerValue } from '#ledger/use-ledger.ts'
 import { derivedId } from '#model/base/derived-id.ts'
 import { findById } from '#model/base/index-of-id.ts'
+import { countOf } from '#model/base/text.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { PropertyJob } from '#model/records/estates/property-job.ts'
 import { readPropertyOperations } from '#model/records/estates/property-operations.ts'
+import { jobQuote } from '#model/rules/estates/job-quote.ts'
+import { storedMaterial } from '#model/rules/estates/stage-materials.ts'
 import { reviewLink } from '#model/rules/review/review-queue.ts'
+import { movement } from '#model/rules/review/review-rule.ts'
 import type { ReviewCardProps } from '#shell/review/review-cards.ts'
 import { ReviewDecisionCard } from '#shell/review/review-decision-card.tsx'
 import { PropertyJobCard } from '../work/property-job-card.tsx'
@@ -10,10 +16,10 @@ import { PropertyJobCard } from '../work/property-job-card.tsx'
 /** Work that a player planned at a property, in every list of requests. */
 export function WorkReview(props: ReviewCardProps) {
   const { command } = useLedgerActions()
-  const job = useLedgerValue(({ journal }) =>
-    findById(readPropertyOperations(journal.propertyOperations).jobs, props.row.id),
-  )
+  const table = useLedgerValue((whole) => whole)
+  const job = table && findById(readPropertyOperations(table.journal.propertyOperations).jobs, props.row.id)
   if (!job) return null
+  const quote = jobQuote(job)
   const decide = (status: 'active' | 'denied') =>
     command({
       kind: 'estate-job',
@@ -24,6 +30,7 @@ export function WorkReview(props: ReviewCardProps) {
   return (
     <ReviewDecisionCard
       {...props}
+      row={{ ...props.row, ...movement(table, job.purseId, quote.copper, 'out') }}
       label="Property"
       approveLabel="Approve work"
       denyLabel="Deny work"
@@ -32,7 +39,43 @@ export function WorkReview(props: ReviewCardProps) {
       receiptHref={reviewLink(props.row)}
       receiptLabel="View property"
     >
+      <ul className="lines small work-terms">
+        <li>
+          <span>Time</span>
+          <span>{timeText(table, job, quote.days)}</span>
+        </li>
+        <li>
+          <span>Payer</span>
+          <span>
+            {findById(table.purses, job.purseId)?.name ?? 'A missing account'}
+            {quote.copper > 0 ? ', as the work goes on' : ', with nothing to pay'}
+          </span>
+        </li>
+        {quote.materials.map(({ materialKey, quantity }) => (
+          <li key={materialKey}>
+            <span>{materialName(table, materialKey)}</span>
+            <span>
+              {quantity} needed, {storedMaterial(table, job, materialKey)} stored
+            </span>
+          </li>
+        ))}
+      </ul>
       <PropertyJobCard job={job} review />
     </ReviewDecisionCard>
   )
+}
+
+/** "4 days: 2 hired workers, Ana 50%". */
+function timeText({ purses }: CampaignTable, { paidWorkers, assignments }: PropertyJob, days?: number): string {
+  if (days === undefined) return 'Nobody is planned to work on it'
+  const workers = [
+    ...(paidWorkers > 0 ? [countOf(paidWorkers, 'hired worker')] : []),
+    ...assignments.map(({ purseId, share }) => `${findById(purses, purseId)?.name ?? 'Somebody'} ${share}%`),
+  ]
+  return `${countOf(days, 'day')}: ${workers.join(', ')}`
+}
+
+function materialName({ journal }: CampaignTable, materialKey: string): string {
+  const { materials } = readPropertyOperations(journal.propertyOperations)
+  return materials.find(({ key }) => key === materialKey)?.name ?? materialKey
 }

@@ -2,6 +2,7 @@ import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import type { Shipment } from '#model/records/estates/estate-post.ts'
 import type { PropertyOperationsState } from '#model/records/estates/property-operations.ts'
+import { withRemedy } from '#model/rules/estates/remedies.ts'
 import { LedgerArt } from '#party/ledger-art.tsx'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import { OnTheRoad } from '../on-the-road.tsx'
@@ -41,7 +42,7 @@ export function ShipmentRecord({ shipment, day, state }: ShipmentRecordProps) {
         </h5>
         {status === 'in-transit' && <OnTheRoad icon="Wagon" of={shipment} day={day} />}
         <p className="work-meta">
-          Sent day {sentDay} · due day {dueDay} · {message}
+          Sent day {sentDay} · due day {dueDay} · {status === 'blocked' ? withRemedy(message) : message}
         </p>
         {isDm && isOpen && (
           <div className="work-acts">

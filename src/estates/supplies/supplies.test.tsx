@@ -1,11 +1,13 @@
 import { screen, within } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { beforeEach, expect, test } from 'vitest'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { PropertySupplier, Shipment } from '#model/records/estates/estate-post.ts'
 import { readPropertyOperations } from '#model/records/estates/property-operations.ts'
 import { parseFinance } from '#model/records/finance/finance-state.ts'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
+import { PropertyArrears } from '../operations/property-arrears.tsx'
 import { openMill } from '../testing/open-mill.tsx'
 import { MaterialsAndDeliveries } from './materials-and-deliveries.tsx'
 import { RentalAgreementForm } from './rental-agreement-form.tsx'
@@ -89,4 +91,35 @@ test('a delivery is paid by the owner, and terms that somebody else changed are 
   await userEvent.click(terms.getByRole('button', { name: 'Save' }))
   await terms.findByText('Supplier terms changed. Reload before saving.')
   expect(terms.getByLabelText('Delivery fee (copper per shipment)')).toHaveProperty('value', '255')
+})
+
+test('what a property owes can be paid in part', async () => {
+  const wage = {
+    id: 'estate-wage-tom',
+    name: 'Tom: miller',
+    purseId: 'ana',
+    holdingId: 'mill',
+    kind: 'expense',
+  } as const
+  const rule = {
+    ...wage,
+    estateOperation: 'wage',
+    copper: 20,
+    periodDays: 7,
+    active: true,
+    carryDays: 0,
+    arrears: 90,
+  } as const
+  const owing = (table: CampaignTable) => ({
+    ...table,
+    journal: { ...table.journal, finance: { ...parseFinance(table.journal.finance), rules: [rule] } },
+  })
+  await openMill(() => <PropertyArrears propertyId="mill" />, {}, undefined, owing)
+  const slip = within(await screen.findByRole('form', { name: 'Settle arrears: Tom: miller' }))
+  const field = slip.getByLabelText('Amount to pay (copper)')
+  await userEvent.clear(field)
+  await userEvent.type(field, '30')
+  await userEvent.click(slip.getByRole('button', { name: 'Pay 3 sp' }))
+  await slip.findByRole('button', { name: 'Pay 6 sp' })
+  expect(parseFinance((await readCampaign()).journal.finance).rules).toMatchObject([{ arrears: 60 }])
 })

@@ -2,6 +2,7 @@ import { refuse } from '#model/base/refusal.ts'
 import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
 import { archivedPropertyRecords } from '#model/rules/estates/archived-property-records.ts'
 import { archivedBooks } from '#model/rules/finance/health/archived-books.ts'
+import { recordOfText } from '#model/rules/journal/deferred-report.ts'
 import { archivedTally } from '#model/rules/treasure/fairness/archived-tally.ts'
 import type { ArchiveViewer } from '#model/view/history/archive-reading.ts'
 import { type CsvReader, type CsvSource, LedgerCsv } from '#model/view/history/ledger-csv.ts'
@@ -56,6 +57,21 @@ export type ArchiveAnswers = typeof archiveAnswers
 export interface ArchiveQuestion {
   name: keyof ArchiveAnswers
   given: object
+  /** Where a worker finds the session's text; a guest's is in the page's memory only. */
+  database?: string | undefined
+}
+
+/** The question with the text of its session, which the campaign only names. */
+export async function withText(
+  question: ArchiveQuestion,
+  readText: (record: string) => Promise<string>,
+): Promise<ArchiveQuestion> {
+  const { report } = question.given as Partial<Asked>
+  const named = report && 'reader' in report ? report.report : report
+  const record = named && recordOfText(named)
+  if (record === undefined) return question
+  const whole = { ...named, snapshot: await readText(record) }
+  return { ...question, given: { ...question.given, report: report === named ? whole : { ...report, report: whole } } }
 }
 
 export function answerArchive({ name, given }: ArchiveQuestion): unknown {

@@ -1,5 +1,6 @@
 import { failureText } from '#platform/failure-text.ts'
-import { answerArchive, type ArchiveQuestion } from './archive-answers.ts'
+import { answerArchive, type ArchiveQuestion, withText } from './archive-answers.ts'
+import { readTextIn } from '#storage/db/read-text.ts'
 import { type Part, partCollector, partsOf } from './parts.ts'
 
 /** Part after part, then that it was all. */
@@ -15,10 +16,16 @@ addEventListener('message', ({ data }: MessageEvent<ArchiveMessage>) => {
   }
   const asked = question.whole() as ArchiveQuestion
   question = partCollector()
+  void answer(asked)
+})
+
+async function answer(asked: ArchiveQuestion): Promise<void> {
   try {
-    for (const part of partsOf(answerArchive(asked))) tell(part)
+    const { database = '' } = asked
+    const whole = await withText(asked, (record) => readTextIn(database, record))
+    for (const part of partsOf(answerArchive(whole))) tell(part)
     tell({ end: true })
   } catch (error) {
     tell({ end: true, fault: failureText(error, '') })
   }
-})
+}

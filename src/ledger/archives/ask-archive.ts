@@ -1,4 +1,7 @@
 import { breathe } from '#contract/breathe.ts'
+import { readText } from '#storage/db/report-snapshots.ts'
+import { campaignDatabaseName } from '#storage/state/active-campaign.ts'
+import { isGuestSession } from '#storage/state/guest-session.ts'
 import type { ArchiveAnswers, ArchiveQuestion } from './archive-answers.ts'
 import type { ArchiveMessage } from './archive-worker.ts'
 // oxlint-disable-next-line import/default -- the build answers with the file's address
@@ -30,7 +33,12 @@ export function askArchive<Name extends keyof ArchiveAnswers>(
   { given, isWanted = () => true, isUrgent = false }: Asking<Name>,
 ): Promise<ReturnType<ArchiveAnswers[Name]>> {
   return new Promise((done, fail) => {
-    const job: Job = { question: () => ({ name, given: given() }), isWanted, done: done as Job['done'], fail }
+    const job: Job = {
+      question: () => ({ name, given: given(), database: campaignDatabaseName() }),
+      isWanted,
+      done: done as Job['done'],
+      fail,
+    }
     if (isUrgent) waiting.unshift(job)
     else waiting.push(job)
     if (!isBusy) void work()
@@ -63,12 +71,16 @@ function dismissReader(): void {
 async function answer(job: Job): Promise<unknown> {
   const question = job.question()
   if (hasWorker) {
-    const answered = await answerBeside(question)
+    const answered = await answerBeside(isGuestSession() ? await withOwnText(question) : question)
     if (answered) return answered.answer
     dismissReader()
     hasWorker = false
   }
-  return (await import('./archive-answers.ts')).answerArchive(question)
+  return (await import('./archive-answers.ts')).answerArchive(await withOwnText(question))
+}
+
+async function withOwnText(question: ArchiveQuestion): Promise<ArchiveQuestion> {
+  return (await import('./archive-answers.ts')).withText(question, readText)
 }
 
 /** Undefined where there is no worker to answer. */

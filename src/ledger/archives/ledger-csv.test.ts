@@ -5,12 +5,14 @@ import { applyCommand } from '#model/engine/apply-command.ts'
 import type { CampaignTable, TableDraft } from '#model/records/campaign-table.ts'
 import { deferredReportMark } from '#model/rules/journal/deferred-report.ts'
 import { campaign, dm, purse, shop } from '#model/testing/campaign.ts'
+import { randomId } from '#contract/cryptography.ts'
 import { Chance } from '#model/testing/random/chance.ts'
 import { randomCampaign } from '#model/testing/random/random-campaign.ts'
 import { randomMoneyCommands } from '#model/testing/random/money-commands.ts'
 import { randomTreasureCommands } from '#model/testing/random/treasure-commands.ts'
 import { secrets } from '#model/testing/secrets/secrets.ts'
 import { changeCampaign } from '#storage/db/change-table.ts'
+import { writeTransaction } from '#storage/db/write-transaction.ts'
 import { defaultSeat, setSeat } from '#storage/device/seat.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
 import { followCampaign, showNewest } from '../snapshot.ts'
@@ -32,6 +34,10 @@ afterEach(() => {
 async function csvFor(table: CampaignTable, purseIds?: string[]): Promise<string> {
   close()
   await changeCampaign(() => table)
+  // As after another window's change: this one reads the campaign again, without the texts of ended sessions.
+  await writeTransaction(['meta'], async (transaction) => {
+    transaction.objectStore('meta').put({ id: 'revision', stamp: randomId() })
+  })
   setSeat(purseIds ? { ...defaultSeat, role: 'player', purseIds } : defaultSeat)
   close = followCampaign()
   await showNewest()

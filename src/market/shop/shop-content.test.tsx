@@ -81,11 +81,12 @@ test.each([
 })
 
 test('what waited for the room is told as done as soon as the room has it', async () => {
+  // Rows take their actions when they are drawn.
+  const sent = vi.spyOn(ledgerActions, 'buy').mockResolvedValue({ status: 'pending', commandId: 'waits' })
   await enterShop()
   const ids = { code: 'ABCD', token: 't', seatId: 's', batchId: 'b' }
   const pending = [{ id: 'waits', kind: 'message', to: 'party', purseId: '', text: 'Hello' }] as const
   saveRoomSeat({ ...ids, role: 'dm', purseIds: [], revision: 1, pending })
-  const sent = vi.spyOn(ledgerActions, 'buy').mockResolvedValue({ status: 'pending', commandId: 'waits' })
   onTestFinished(() => {
     sent.mockRestore()
     forgetRoomSeat()

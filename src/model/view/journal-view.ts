@@ -64,6 +64,15 @@ const ownRequests = viewPart(
   (requests, own) => requests.filter(({ purseId }) => own.has(purseId)),
 )
 
+const ownNews = viewPart(
+  (viewing) => [viewing.table.journal.news, ownPurses(viewing)],
+  (news, own) => {
+    const theirs = news?.filter(({ purseId }) => own.has(purseId))
+    // An empty section would tell that others have news.
+    return theirs?.length ? theirs : undefined
+  },
+)
+
 /**
  * What a player sees of each section; archived reports are whole campaigns, each a view of its own. A new section
  * doesn't compile without an answer here.
@@ -96,6 +105,7 @@ export const playerSections: PartsOf<Omit<Journal, 'reports'>> = {
   finance: shownFinance,
   entries: shownEntries,
   editReports: shownEditReports,
+  news: ownNews,
   sessions: ({ table }) => table.journal.sessions,
   requests: ownRequests,
   events: shownEvents,

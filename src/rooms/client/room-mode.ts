@@ -4,6 +4,7 @@ import { sameCanonical } from '#model/base/canonical-json.ts'
 import { must, refuse } from '#model/base/refusal.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
+import { recordOfText } from '#model/rules/journal/deferred-report.ts'
 import { readCampaignIn } from '#storage/db/change-table.ts'
 import { getCampaignRegistry } from '#storage/device/campaign-registry.ts'
 import { readRoomSeat, saveRoomSeat } from '#storage/device/room/room-seat.ts'
@@ -81,7 +82,9 @@ function withoutSessions(table: CampaignTable): CampaignTable {
   const { reports, ...journal } = table.journal
   if (!reports) return table
   const named = reports.map(({ awaited: _, ...report }): CampaignReport =>
-    report.snapshot.startsWith('{') ? { ...report, snapshot: '', awaited: true } : report,
+    report.snapshot.startsWith('{') || recordOfText(report) !== undefined
+      ? { ...report, snapshot: '', awaited: true }
+      : report,
   )
   return { ...table, journal: { ...journal, reports: named } }
 }

@@ -4,7 +4,7 @@ import { sha256Hex } from '#contract/cryptography.ts'
 import { changeMapImages, isRoomImageData, roomImageRef } from '#contract/rooms/room-images.ts'
 import { parseValue } from '#platform/device-values.ts'
 import { readCampaign } from '#storage/db/change-table.ts'
-import { readSnapshotIn } from '#storage/db/report-snapshots.ts'
+import { readSnapshotIn, wholeReport } from '#storage/db/report-snapshots.ts'
 import { getCampaignRegistry } from '#storage/device/campaign-registry.ts'
 import { readRoomSeat, type RoomSeat, roomSeatKey } from '#storage/device/room/room-seat.ts'
 import { belongsToSomebodyElse } from '#storage/state/campaign-owner.ts'
@@ -119,7 +119,8 @@ async function packed(snapshot: string): Promise<string> {
  */
 async function findSnapshot({ id, at }: Lacking): Promise<string | undefined> {
   const isWanted = (report: Lacking) => report.id === id && report.at === at
-  const own = (await readCampaign()).journal.reports?.find(isWanted)
+  const named = (await readCampaign()).journal.reports?.find(isWanted)
+  const own = named && (await wholeReport(named))
   if (own?.snapshot.startsWith('{') && own.error === undefined) return own.snapshot
   const { campaigns, activeId } = getCampaignRegistry()
   for (const { id: campaignId, db } of campaigns) {

@@ -85,6 +85,8 @@ describe.each(testDatabases)('years of play on %s', (database) => {
     return away
   }
   const tableOf = (window: TestWindow) => window.run(({ readCampaign }) => readCampaign())
+  const wholeTableOf = (window: TestWindow) =>
+    window.run(async ({ readCampaign, withTexts }) => withTexts(await readCampaign()))
 
   test('putting a campaign online takes nothing from the DM’s device, and fetches nothing', async () => {
     const dm = await openWindow(server.app, await signUp(server))
@@ -184,7 +186,7 @@ describe.each(testDatabases)('years of play on %s', (database) => {
     expect(evenings(await readWhole(server, seat))).toEqual(evenings(before))
 
     await dm.run(({ setRoomMode }) => setRoomMode('local'))
-    const taken = await tableOf(dm)
+    const taken = await wholeTableOf(dm)
     expect(evenings(taken)).toEqual(expect.arrayContaining(evenings(before)))
     expect(taken.purses.map(({ coins }) => coinsToCopper(coins))).toEqual([1995, 10_005])
     await dm.run(({ setRoomMode }) => setRoomMode('live'))
@@ -207,7 +209,8 @@ describe.each(testDatabases)('years of play on %s', (database) => {
     await elsewhere.run(({ restoreCampaignBackup }) => restoreCampaignBackup(backup))
     expect((await tableOf(elsewhere)).ledger).toHaveLength(20_000)
     await dm.run(({ refreshRoom }) => refreshRoom())
-    const isWhole = async () => expect(evenings(await tableOf(dm))).toEqual(expect.arrayContaining(evenings(before)))
+    const isWhole = async () =>
+      expect(evenings(await wholeTableOf(dm))).toEqual(expect.arrayContaining(evenings(before)))
     await isWhole()
     await away.run(({ setRoomMode }) => setRoomMode('local'))
     await dm.run(({ refreshRoom }) => refreshRoom())
@@ -230,7 +233,7 @@ describe.each(testDatabases)('years of play on %s', (database) => {
     dm.line = 'up'
     await allSent(dm)
     await dm.run(({ buildCampaignBackup }) => buildCampaignBackup())
-    expect(evenings(await tableOf(dm))).toEqual(evenings(campaign({ journal: { reports } })))
+    expect(evenings(await wholeTableOf(dm))).toEqual(evenings(campaign({ journal: { reports } })))
   })
 
   test('a session that ends on a device with few of its lines is kept whole', async () => {

@@ -1,6 +1,6 @@
 import { must } from '#model/base/refusal.ts'
 import { randomId } from '#contract/cryptography.ts'
-import { idbRequest, idbTransaction } from '../db/idb.ts'
+import { endWhenLeft, idbRequest, idbTransaction } from '../db/idb.ts'
 import type { LockedSave } from '../lock/locked-save.ts'
 import { belongsToSomebodyElse } from '../state/campaign-owner.ts'
 import { isGuestSession } from '../state/guest-session.ts'
@@ -34,7 +34,7 @@ function openSaves(): Promise<IDBDatabase> {
 async function changeSaves(change: (saves: IDBObjectStore) => void, otherwise: string): Promise<void> {
   const db = await openSaves()
   try {
-    const transaction = db.transaction('saves', 'readwrite')
+    const transaction = endWhenLeft(db.transaction('saves', 'readwrite'))
     change(transaction.objectStore('saves'))
     await idbTransaction(transaction, otherwise)
   } finally {
@@ -71,7 +71,7 @@ export async function listDeviceBackups(campaignId?: string): Promise<DeviceBack
   if (isGuestSession()) return []
   const db = await openSaves()
   try {
-    const saves = db.transaction('saves').objectStore('saves')
+    const saves = endWhenLeft(db.transaction('saves')).objectStore('saves')
     const found = campaignId === undefined ? saves.getAll() : saves.index('campaignId').getAll(campaignId)
     const backups = await idbRequest<DeviceBackup[]>(found, 'Could not open saved backups.')
     const own = backups.filter((backup) => !belongsToSomebodyElse(backup.campaignId))

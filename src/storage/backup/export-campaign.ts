@@ -8,6 +8,7 @@ import { idbRequest } from '../db/idb.ts'
 import { readPlayerLinkRecords } from '../db/player-link-records.ts'
 import { withEstateRules } from '../db/mend-estates.ts'
 import { readTable } from '../db/read-table.ts'
+import { withTexts } from '../db/report-snapshots.ts'
 import { normalizeSeatLock } from '../lock/seat-lock.ts'
 import { assertNotPreviewing } from '../state/preview.ts'
 import type { CampaignBackup } from './campaign-backup.ts'
@@ -33,8 +34,8 @@ async function readWholeCampaign(): Promise<CampaignBackup> {
     idbRequest<Record<string, unknown> | undefined>(transaction.objectStore('meta').get(id)).then(
       (found) => found ?? {},
     )
-  const [{ table }, books, articles, catalog, lexicon, gifts, sales, encounters, lock, ...kept] = await Promise.all([
-    readTable(transaction),
+  const [table, books, articles, catalog, lexicon, gifts, sales, encounters, lock, ...kept] = await Promise.all([
+    readTable(transaction).then(({ table }) => withTexts(table, transaction.objectStore('meta'))),
     all('books'),
     all('articles'),
     all('catalog'),

@@ -3,7 +3,7 @@ import { campaignDatabaseName } from '../state/active-campaign.ts'
 import { storedCampaigns } from '../state/campaign-entries.ts'
 import { isGuestSession } from '../state/guest-session.ts'
 import { assertNotPreviewing } from '../state/preview.ts'
-import { idbRequest, storageFault } from './idb.ts'
+import { endWhenLeft, idbRequest, storageFault } from './idb.ts'
 
 const version = 3
 
@@ -39,7 +39,7 @@ export function openCampaignDb(): Promise<IDBDatabase> {
   }
   // A failed opening is forgotten, so that the next call tries again.
   opening.then((db) => {
-    refuseWritesInPreview(db)
+    watchTransactions(db)
     db.onversionchange = () => {
       db.close()
       forget()
@@ -66,7 +66,7 @@ export async function withCampaignDb<T>(name: string, action: (db: IDBDatabase) 
 export async function withDatabase<T>(name: string, action: (db: IDBDatabase) => Promise<T>): Promise<T> {
   const db = await open(await databaseFactory(), name)
   try {
-    refuseWritesInPreview(db)
+    watchTransactions(db)
     return await action(db)
   } finally {
     db.close()
@@ -74,11 +74,11 @@ export async function withDatabase<T>(name: string, action: (db: IDBDatabase) =>
 }
 
 /** While the DM previews as a player, nothing may be written, whoever tries. */
-function refuseWritesInPreview(db: IDBDatabase): void {
+function watchTransactions(db: IDBDatabase): void {
   const begin = db.transaction.bind(db)
   db.transaction = (stores, mode, options) => {
     if (mode && mode !== 'readonly') assertNotPreviewing()
-    return begin(stores, mode, options)
+    return endWhenLeft(begin(stores, mode, options))
   }
 }
 
@@ -117,6 +117,7 @@ function open(factory: IDBFactory, name: string): Promise<IDBDatabase> {
   return new Promise((done, fail) => {
     const request = factory.open(name, version)
     request.onupgradeneeded = () => {
+      if (request.transaction) endWhenLeft(request.transaction)
       const db = request.result
       for (const [store, indexed] of Object.entries(stores)) {
         if (db.objectStoreNames.contains(store)) continue

@@ -10,13 +10,15 @@ import type { TradeReceipt } from '#model/records/trade/trade-receipt.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
 import { emptyWorld } from '#model/records/world/world-state.ts'
 import { recordStores } from '#model/records/record-stores.ts'
-import { campaign, stockLine } from '#model/testing/campaign.ts'
+import { campaign, quest, stockLine } from '#model/testing/campaign.ts'
 import { millOperations, workingMill } from '#model/testing/mill.ts'
 import { openCampaignDb } from './campaign-db.ts'
 import { changeCampaign, readCampaign } from './change-table.ts'
 import { idbRequest } from './idb.ts'
+import { withTexts } from './report-snapshots.ts'
 import { writeDifference } from './write-table.ts'
 import { writeTransaction } from './write-transaction.ts'
+import { findQuestReceipts } from '#model/rules/quests/quest-receipt.ts'
 import { emptyDevice } from '../testing/empty-device.ts'
 
 beforeEach(emptyDevice)
@@ -103,7 +105,7 @@ test('two windows that write in turn know at any time what the database holds', 
     const fresh = await otherWindow()
     const held = await fresh.readCampaign()
     await fresh.close()
-    for (const window of windows) expect(await window.readCampaign()).toEqual(held)
+    for (const window of windows) expect(await withTexts(await window.readCampaign())).toEqual(await withTexts(held))
   }
   await second.close()
 })
@@ -251,6 +253,61 @@ describe('the exchanges and receipts of trade', () => {
 })
 
 describe('the snapshots of ended sessions', () => {
+  const reportsOf = async (window: { readCampaign: typeof readCampaign }) =>
+    (await withTexts(await window.readCampaign())).journal.reports
+
+  /** What a window that opens now reads of them. */
+  async function openAnew() {
+    const gets = vi.spyOn(IDBObjectStore.prototype, 'get')
+    const other = await otherWindow()
+    const table = await other.readCampaign()
+    const texts = gets.mock.calls.filter(([id]) => typeof id === 'string' && id.startsWith('report-snapshot:'))
+    gets.mockRestore()
+    return { other, table, texts: texts.length }
+  }
+
+  test('stay unread when the campaign opens, in the form of older versions too', async () => {
+    const away = report('3', { snapshot: '', deferred: true })
+    await changeCampaign(() => withReports(campaign(), [report('1'), report('2'), away]))
+    const now = await openAnew()
+    expect(now.texts).toBe(0)
+    await now.other.close()
+
+    const reports = ['1', '2', '3'].map((id) => {
+      const { snapshot: _, ...rest } = id === '3' ? away : report(id)
+      return { ...rest, snapshotRecord: `report-snapshot:${id}` }
+    })
+    const meta = (await openCampaignDb()).transaction('meta', 'readwrite').objectStore('meta')
+    for (const id of ['1', '2']) meta.put({ id: `report-snapshot:${id}`, snapshot: report(id).snapshot })
+    meta.put({ id: 'report-snapshot:3', snapshot: '' })
+    await idbRequest(meta.put({ id: 'journal:reports', value: reports }))
+    const old = await openAnew()
+    expect(old.texts).toBe(1)
+    expect(await reportsOf(old.other)).toEqual([report('1'), report('2'), away])
+    await old.other.close()
+  })
+
+  test('are searched once for the rewards of quests that stand only there', async () => {
+    const line = { id: 'reward', purseId: 'ana', shopId: null, summary: 'Reward', copper: 5, at: 1 }
+    const evening = JSON.stringify(campaign({ ledger: [line] }))
+    const links = ['reward', 'gone'].map((id) => ({ kind: 'ledger' as const, id, label: 'Reward', at: 1 }))
+    const table = withReports(campaign(), [report('1', { snapshot: evening }), report('2')])
+    await changeCampaign(() => table)
+    // As if the quest had come to its links in another way than by this device's commands.
+    const quests = { quests: [quest({ rewardLinks: links })] }
+    await changeCampaign(({ journal, ...rest }) => deepFreeze({ ...rest, journal: { ...journal, quests } }))
+    const first = await openAnew()
+    expect(first.texts).toBe(2)
+    expect(findQuestReceipts(first.table, links).get('ledger:reward')).toEqual([line])
+    await first.other.changeCampaign((known) => deepFreeze({ ...known, stock: [stockLine()] }))
+    await first.other.close()
+
+    const next = await openAnew()
+    expect(next.texts).toBe(0)
+    expect(findQuestReceipts(next.table, links).get('ledger:reward')).toEqual([line])
+    await next.other.close()
+  })
+
   test('are kept beside the journal, written once, and there again for a new window', async () => {
     await changeCampaign(() => withReports(campaign(), [report('1'), report('2')]))
     const first = await metaRecords()
@@ -264,7 +321,7 @@ describe('the snapshots of ended sessions', () => {
     expect(after).toContainEqual(before?.find(({ snapshot }) => snapshot === report('2').snapshot))
 
     const other = await otherWindow()
-    expect((await other.readCampaign()).journal.reports).toEqual([report('2', { name: 'Renamed' }), report('3')])
+    expect(await reportsOf(other)).toEqual([report('2', { name: 'Renamed' }), report('3')])
     await other.changeCampaign((table) => withReports(table, [report('2'), report('3')]))
     await other.close()
 
@@ -288,7 +345,7 @@ describe('the snapshots of ended sessions', () => {
     await changeCampaign(touch)
 
     const other = await otherWindow()
-    expect((await other.readCampaign()).journal.reports).toEqual([report('1')])
+    expect(await reportsOf(other)).toEqual([report('1')])
     await other.close()
   })
 })

@@ -25,3 +25,28 @@ export function idbTransaction(transaction: IDBTransaction, otherwise = 'Library
     transaction.onabort = () => fail(storageFault(transaction.error) ?? new Error(otherwise))
   })
 }
+
+const running = new Set<IDBTransaction>()
+
+/**
+ * Safari keeps a page that was left, to show it again. A transaction that isn't over by then stands still with it, and
+ * holds up every other page that needs the same database.
+ */
+export function endWhenLeft(transaction: IDBTransaction): IDBTransaction {
+  running.add(transaction)
+  const forget = () => running.delete(transaction)
+  transaction.addEventListener('complete', forget)
+  transaction.addEventListener('abort', forget)
+  return transaction
+}
+
+globalThis.window?.addEventListener('pagehide', ({ persisted }) => {
+  if (!persisted) return
+  for (const transaction of running) {
+    try {
+      transaction.abort()
+    } catch {
+      // It is over, but the page hasn't heard of it.
+    }
+  }
+})

@@ -1,6 +1,6 @@
 import type { Journal } from '#model/records/journal/journal.ts'
 import { idbRequest } from './idb.ts'
-import { type StoredReport, withoutSnapshots, withSnapshots } from './report-snapshots.ts'
+import { linksOf, namedReports, type StoredReport, withoutSnapshots } from './report-snapshots.ts'
 import { withoutPictures, withPictures } from './section-pictures.ts'
 import { withoutSlices, withSlices } from './section-slices.ts'
 
@@ -24,7 +24,7 @@ async function readRecord<T>(meta: IDBObjectStore, id: string): Promise<Partial<
 
 /**
  * The journal as it is stored. With an earlier version at hand, and the names of what was written since, only that is
- * read; snapshots never change and aren't read twice in any case.
+ * read.
  */
 export async function readStoredJournal(
   meta: IDBObjectStore,
@@ -38,7 +38,7 @@ export async function readStoredJournal(
       const { value: section } = await readRecord<{ value: unknown }>(meta, recordId(name))
       const read =
         name === 'reports'
-          ? withSnapshots(meta, section, earlier?.reports)
+          ? namedReports(meta, section)
           : withPictures(meta, name, await withSlices(meta, name, section))
       return [name, await read] as const
     }),
@@ -60,7 +60,11 @@ export async function writeJournal(
   const removed = sections.filter((name) => !names.includes(name))
   const reports =
     written.includes('reports') || removed.includes('reports')
-      ? withoutSnapshots(meta, await readStoredReports(meta), before.reports, after.reports)
+      ? withoutSnapshots(meta, await readStoredReports(meta), {
+          before: before.reports,
+          after: after.reports,
+          links: linksOf(after),
+        })
       : undefined
   for (const name of written) {
     const value =

@@ -7,6 +7,7 @@ import { normalizeRealm } from '#model/rules/prices/realm-conditions.ts'
 import type { RecordStore } from '../../model/records/record-stores.ts'
 import { idbRequest } from './idb.ts'
 import { readStoredJournal } from './journal-sections.ts'
+import { withReceipts } from './report-snapshots.ts'
 import { mendEstates } from './mend-estates.ts'
 import { type MetaSection, metaSections } from './meta-sections.ts'
 import type { Written } from './revision.ts'
@@ -64,7 +65,8 @@ export async function readTable(transaction: IDBTransaction, known?: KnownTable)
     // Frozen first: what is learned of it now needn't be learned again by the first screen and the first command.
     journal: readJournal(deepFreeze(journal)),
   } as CampaignTable
-  const table = inIdOrder(deepFreeze(mendEstates(mendedGoods(read))), known?.table)
+  const mended = inIdOrder(deepFreeze(mendEstates(mendedGoods(read))), known?.table)
+  const table = await withReceipts(meta, mended)
   const isMended = table.holdings !== read.holdings || table.journal !== read.journal
   return { table, stored: isMended ? { ...table, holdings: read.holdings, journal: read.journal } : table }
 }

@@ -1,67 +1,141 @@
+import { deepFreeze } from '#model/base/frozen.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { Journal } from '#model/records/journal/journal.ts'
 import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
+import {
+  extractOf,
+  keptElsewhere,
+  noExtract,
+  recordOfText,
+  type SessionExtract,
+  textRecordMark,
+} from '#model/rules/journal/deferred-report.ts'
+import { extractSession } from '#model/rules/journal/extract-session.ts'
+import { findQuestReceipts, receiptKey, type ReceiptLink } from '#model/rules/quests/quest-receipt.ts'
 import { randomId } from '#contract/cryptography.ts'
-import { withCampaignDb } from './campaign-db.ts'
+import { openCampaignDb, withCampaignDb } from './campaign-db.ts'
 import { idbRequest } from './idb.ts'
+import { readRecord } from './read-text.ts'
 
 /**
- * Every ended session leaves a report with the whole campaign in it. Inside the list of reports, a year of them would be
- * written again with every new one: each snapshot has a record of its own instead, which never changes, and the list as
- * it is stored only names it. Lists of older versions still hold their snapshots; the next change moves them out.
+ * Every ended session leaves a report with the whole campaign in it as text, and years of play leave a hundred of them.
+ * Each text has a record of its own, which never changes and which nothing reads until somebody asks for it: the list of
+ * reports only names it, with the little that the campaign still needs of it. Lists of older versions still hold their
+ * texts, or lack what is needed of them; the next change makes them whole.
  */
-export type StoredReport = Omit<CampaignReport, 'snapshot'> & { snapshot?: string; snapshotRecord?: string }
+export type StoredReport = Omit<CampaignReport, 'snapshot'> & {
+  snapshot?: string
+  snapshotRecord?: string
+  extract?: SessionExtract
+}
 
 type Reports = readonly CampaignReport[] | undefined
 
-/** The record that a report's snapshot was read from or written to: what this window knows needn't be read again. */
-const records = new WeakMap<CampaignReport, string>()
-
 /**
- * The reports as they are to be stored, after the snapshots of new ones were stored and those of removed ones deleted.
- * `stored` are those that the database holds.
+ * The reports as they are to be stored, after the texts of new ones were stored and those of removed ones deleted.
+ * `stored` are those that the database holds; `links` are those of all quests.
  */
 export function withoutSnapshots(
   meta: IDBObjectStore,
   stored: readonly StoredReport[],
-  before: Reports = [],
-  after: Reports = [],
+  { before = [], after = [], links }: { before: Reports; after: Reports; links: readonly ReceiptLink[] },
 ): StoredReport[] {
   const earlier = new Map(before.map((report) => [report.id, report.snapshot]))
-  const held = new Map(stored.map(({ id, snapshotRecord }) => [id, snapshotRecord]))
+  const byId = new Map(stored.map((report) => [report.id, report]))
+  const held = new Set(stored.map(({ snapshotRecord }) => snapshotRecord))
   const next = after.map((report): StoredReport => {
     const { snapshot, ...rest } = report
-    let record = earlier.get(report.id) === snapshot ? held.get(report.id) : undefined
-    if (record === undefined) {
-      record = `report-snapshot:${randomId()}`
-      meta.put({ id: record, snapshot })
+    const record = recordOfText(report)
+    if (record !== undefined) {
+      // Another window may have let go of it meanwhile: then only the room has it.
+      if (!held.has(record)) return { ...rest, snapshot: '', deferred: true }
+      return { ...rest, snapshotRecord: record, extract: extractOf(report) ?? noExtract }
     }
-    records.set(report, record)
-    return { ...rest, snapshotRecord: record }
+    if (!snapshot.startsWith('{')) return { ...rest, snapshot }
+    const { snapshotRecord, extract } = (earlier.get(report.id) === snapshot && byId.get(report.id)) || {}
+    if (snapshotRecord !== undefined && extract) return { ...rest, snapshotRecord, extract }
+    const added = textRecordMark + randomId()
+    meta.put({ id: added, snapshot })
+    return { ...rest, snapshotRecord: added, extract: search(snapshot, links) }
   })
   const used = new Set(next.map(({ snapshotRecord }) => snapshotRecord))
-  for (const record of held.values()) if (record !== undefined && !used.has(record)) meta.delete(record)
+  for (const record of held) if (record !== undefined && !used.has(record)) meta.delete(record)
   return next
 }
 
-/** The stored reports with their snapshots back in place; those that this window knows already aren't read again. */
-export async function withSnapshots(meta: IDBObjectStore, stored: unknown, earlier: Reports): Promise<unknown> {
+/** The stored reports as the campaign has them: their texts stay where they are. */
+export async function namedReports(meta: IDBObjectStore, stored: unknown): Promise<unknown> {
   if (!Array.isArray(stored)) return stored
-  const known = new Map(earlier?.map((report) => [records.get(report), report.snapshot]))
-  const join = async ({ snapshotRecord, ...report }: StoredReport) => {
+  const name = async ({ snapshotRecord, extract, ...report }: StoredReport) => {
     if (snapshotRecord === undefined) return report
-    const snapshot = known.get(snapshotRecord) ?? (await readSnapshot(meta, snapshotRecord))
-    const joined = { ...report, snapshot }
-    records.set(joined, snapshotRecord)
-    return joined
+    const named = keptElsewhere({ ...report, snapshot: '' }, snapshotRecord, extract ?? noExtract)
+    const { deferred, awaited, error } = report
+    const isHere = extract !== undefined || !(deferred || awaited || error !== undefined)
+    if (isHere) return named
+    // Older versions have a record with an empty text for what isn't on this device.
+    const snapshot = await readRecord(meta, snapshotRecord)
+    return snapshot.startsWith('{') ? named : { ...report, snapshot }
   }
-  // One after the other: all at once, years of them would leave the page no turn to answer anybody.
-  const joined: unknown[] = []
-  for (const report of stored as readonly StoredReport[]) joined.push(await join(report))
-  return joined
+  const named: unknown[] = []
+  for (const report of stored as readonly StoredReport[]) named.push(await name(report))
+  return named
 }
 
-async function readSnapshot(meta: IDBObjectStore, record: string): Promise<string> {
-  const { snapshot } = (await idbRequest<{ snapshot?: string } | undefined>(meta.get(record))) ?? {}
-  return snapshot ?? ''
+/** A text of the open campaign. */
+export async function readText(record: string): Promise<string> {
+  return readRecord((await openCampaignDb()).transaction('meta').objectStore('meta'), record)
+}
+
+/** The report with its text, from the open campaign or within a transaction. */
+export async function wholeReport(report: CampaignReport, within?: IDBObjectStore): Promise<CampaignReport> {
+  const record = recordOfText(report)
+  if (record === undefined) return report
+  return { ...report, snapshot: await (within ? readRecord(within, record) : readText(record)) }
+}
+
+/** The campaign with the texts of all its ended sessions, as a backup needs it. */
+export async function withTexts(table: CampaignTable, within?: IDBObjectStore): Promise<CampaignTable> {
+  const { reports } = table.journal
+  if (!reports) return table
+  const whole: CampaignReport[] = []
+  for (const report of reports) whole.push(await wholeReport(report, within))
+  return deepFreeze({ ...table, journal: { ...table.journal, reports: whole } })
+}
+
+/**
+ * The campaign with what its ended sessions tell of these receipts. Their texts are searched once for each, and only for
+ * those that are nowhere else.
+ */
+export async function withReceipts(
+  meta: IDBObjectStore,
+  table: CampaignTable,
+  links: readonly ReceiptLink[] = linksOf(table.journal),
+): Promise<CampaignTable> {
+  const isUnread = (report: CampaignReport, wanted: readonly ReceiptLink[]) =>
+    recordOfText(report) !== undefined &&
+    wanted.some((link) => !extractOf(report)?.soughtReceipts?.includes(receiptKey(link)))
+  const { reports } = table.journal
+  if (!reports?.some((report) => isUnread(report, links))) return table
+  const found = findQuestReceipts(table, links)
+  const missing = links.filter((link) => !found.has(receiptKey(link)))
+  if (!reports.some((report) => isUnread(report, missing))) return table
+  const all = [...linksOf(table.journal), ...links]
+  const read: CampaignReport[] = []
+  // One after the other: all at once, years of them would leave the page no turn to answer anybody.
+  for (const report of reports) {
+    const record = isUnread(report, missing) ? recordOfText(report) : undefined
+    read.push(record ? keptElsewhere(report, record, search(await readRecord(meta, record), all)) : report)
+  }
+  return deepFreeze({ ...table, journal: { ...table.journal, reports: read } })
+}
+
+export const linksOf = ({ quests }: Partial<Journal>): readonly ReceiptLink[] =>
+  quests?.quests.flatMap(({ rewardLinks }) => rewardLinks) ?? []
+
+function search(snapshot: string, links: readonly ReceiptLink[]): SessionExtract {
+  const isNamed = links.some(({ id }) => snapshot.includes(JSON.stringify(id)))
+  const { ledger, events } = isNamed ? extractSession(snapshot, links) : noExtract
+  return { ...noExtract, ledger, events, soughtReceipts: [...new Set(links.map(receiptKey))] }
 }
 
 /** The text of one ended session of a campaign that isn't open, without the others. */
@@ -73,6 +147,6 @@ export async function readSnapshotIn(
     const meta = db.transaction('meta', 'readonly').objectStore('meta')
     const reports = await idbRequest<{ value?: readonly StoredReport[] } | undefined>(meta.get('journal:reports'))
     const { snapshot, snapshotRecord } = reports?.value?.find(isWanted) ?? {}
-    return snapshotRecord === undefined ? snapshot : readSnapshot(meta, snapshotRecord)
+    return snapshotRecord === undefined ? snapshot : readRecord(meta, snapshotRecord)
   })
 }

@@ -4,6 +4,7 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Journal } from '#model/records/journal/journal.ts'
 import { type MapMediaRef, mediaOfMap } from '#model/records/world/map-media.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
+import { wholeReport } from '../db/report-snapshots.ts'
 
 export interface NamedMedia {
   mapId: string
@@ -21,8 +22,9 @@ export async function collectMapMedia(
 ): Promise<NamedMedia[]> {
   must(depth <= deepest, tooDeep)
   const found = maps.flatMap((map) => mediaOfMap(map).map((media) => ({ mapId: map.id, media })))
-  for (const { snapshot } of reports) {
+  for (const report of reports) {
     await breathe()
+    const { snapshot } = await wholeReport(report)
     // In a file that nobody has looked through, it may be missing.
     if (!String(snapshot).includes('"media')) continue
     const { journal } = readSnapshot(snapshot)

@@ -1,4 +1,7 @@
 import { beforeEach, describe, expect, test } from 'vitest'
+import { canonicalJson } from '#model/base/canonical-json.ts'
+import { campaign, money, purse, quest } from '#model/testing/campaign.ts'
+import { forgetModules } from '#platform/testing/forget-modules.ts'
 import { openCampaignDb } from '../db/campaign-db.ts'
 import { changeCampaign, readCampaign } from '../db/change-table.ts'
 import { idbRequest } from '../db/idb.ts'
@@ -55,6 +58,26 @@ describe('a command on the device', () => {
     }))
     await runDeviceCommand(purchase)
     expect(await ropesLeft()).toBe(0)
+  })
+
+  test('finds in an ended session what stands only there, though opening the campaign left its text unread', async () => {
+    const line = { id: 'paid', purseId: 'ana', shopId: null, summary: 'Innkeeper', copper: -500, at: 1 }
+    const evening = campaign({ purses: [purse()], ledger: [line] })
+    const reports = [{ id: 's', name: 'Evening', at: 2, snapshot: JSON.stringify(evening) }]
+    const quests = { quests: [quest({ id: 'q' })] }
+    await changeCampaign(() => campaign({ purses: [purse()], journal: { reports, quests } }))
+    forgetModules()
+    const [{ runDeviceCommand: run }, { closeCampaignDb }] = await Promise.all([
+      import('./run-command.ts'),
+      import('../db/campaign-db.ts'),
+    ])
+
+    const link = { kind: 'ledger' as const, id: 'paid' }
+    const linked = await run({ kind: 'quest-link-reward', questId: 'q', revision: 0, link })
+    expect(linked.journal.quests?.quests[0]?.rewardLinks).toMatchObject([{ ...link, label: expect.any(String) }])
+    const voiding = { kind: 'ledger-void', target: link, before: canonicalJson(line), reason: 'Paid twice' } as const
+    expect(money(await run(voiding), 'ana') - money(linked, 'ana')).toBe(500)
+    await closeCampaignDb()
   })
 })
 

@@ -12,6 +12,7 @@ import { defaultSeat, localActor } from '../device/seat.ts'
 import { applyEdit, type CampaignEdit } from '../rules/apply-edit.ts'
 import { applyOnPlayerDevice } from './apply-on-player-device.ts'
 import { changeOnce } from './change-once.ts'
+import { readSoughtSessions } from './read-sought-sessions.ts'
 
 type WithoutId<C> = C extends { id: string } ? Omit<C, 'id'> & { id?: string } : never
 
@@ -40,7 +41,7 @@ export async function runDeviceCommand(input: DeviceCommand, hooks: CommandHooks
     const options = { ...rolledHere, manualRolls: actor.role === 'dm' }
     const after =
       actor.role === 'dm'
-        ? applyCommand(table, actor, command, options)
+        ? applyCommand(await readSoughtSessions(table, command, transaction), actor, command, options)
         : await applyOnPlayerDevice(table, { actor, command, options, transaction })
     return amend ? applyEdit(after, actor, amend, command.id).table : after
   })

@@ -8,6 +8,7 @@ import { PlayerDisplayDice } from '#shell/dice/player-display-dice.tsx'
 import { BrandMark } from '#ui/brand-mark.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { AreaShape } from '../tools/area-shape.tsx'
 import { followDisplayLine, isPlayerDisplaySessionId } from './display-line.ts'
 import './player-display.css'
 
@@ -203,7 +204,7 @@ function Stage({ map, camera }: StageProps) {
     measure()
     return () => observer.disconnect()
   }, [])
-  const { grid, markers, tokens } = map
+  const { grid, markers, tokens, areas } = map
   const { panX, panY, rotation } = camera
   const { width, height } = playerDisplayPlaneSize(picture, stage, grid, camera)
   const square = grid ? Math.min((width * grid.width) / grid.columns, (height * grid.height) / grid.rows) : 0
@@ -228,6 +229,13 @@ function Stage({ map, camera }: StageProps) {
           }
         />
         {grid && map.showGrid && <GridLines grid={grid} />}
+        {grid && areas.length > 0 && (
+          <svg className="tv-areas" viewBox={`0 0 ${width} ${height}`} aria-hidden>
+            {areas.map((area, index) => (
+              <AreaShape key={index} area={area} grid={grid} picture={{ width, height }} />
+            ))}
+          </svg>
+        )}
         {markers.map((marker, index) => (
           <span key={index} className="tv-marker" style={at(marker)}>
             {marker.label}

@@ -77,6 +77,11 @@ test('tried again after the map refused them, nobody joins twice', async () => {
   expect((await list()).map(({ name }) => name)).toEqual(['Field encounter'])
   expect((await combatantsOf(encounterId)).map(({ name }) => name)).toEqual(['Wolf 1', 'Wolf 2', 'Wolf 3'])
   expect((await tokens()).map(({ label }) => label)).toEqual(['Wolf 1', 'Wolf 2', 'Wolf 3'])
+
+  const pack = { map, point: { x: 1, y: 1 }, formation: defaultFormation, creatures: some(2), encounterId }
+  await runCommands(await joinEncounter(pack, () => {}))
+  expect((await combatantsOf(encounterId)).map(({ name }) => name).slice(3)).toEqual(['Wolf 4', 'Wolf 5'])
+  expect((await tokens()).map(({ label }) => label).slice(3)).toEqual(['Wolf 4', 'Wolf 5'])
 })
 
 test.each<[string, number, number, string]>([

@@ -33,11 +33,26 @@ export interface NewCreature {
 
 export function newCreatures(picks: readonly CreaturePick[], newId = randomId): NewCreature[] {
   return picks.flatMap(({ creature: { type: _, environments: _environments, ...creature }, count }) =>
-    Array.from({ length: count }, (_each, index) => ({
-      combatant: { ...creature, id: newId(), name: count > 1 ? `${creature.name} ${index + 1}` : creature.name },
-      tokenId: newId(),
-    })),
+    Array.from({ length: count }, () => ({ combatant: { ...creature, id: newId() }, tokenId: newId() })),
   )
+}
+
+/** Several of a kind are counted, on from those who fight already. */
+function counted(joining: readonly Combatant[], others: readonly Combatant[]): Combatant[] {
+  const numberOf = (kind: string, { name }: Combatant) =>
+    name === kind
+      ? 1
+      : name.startsWith(`${kind} `)
+        ? Number(/^\d{1,3}$/.exec(name.slice(kind.length + 1))?.[0] ?? 0)
+        : 0
+  const next = new Map<string, number>()
+  return joining.map((combatant) => {
+    const { name: kind } = combatant
+    const last = next.get(kind) ?? Math.max(0, ...others.map((other) => numberOf(kind, other)))
+    next.set(kind, last + 1)
+    const isOnly = last === 0 && joining.filter(({ name }) => name === kind).length === 1
+    return isOnly ? combatant : { ...combatant, name: `${kind} ${last + 1}` }
+  })
 }
 
 interface Joining {
@@ -62,16 +77,20 @@ export async function joinEncounter(
   const begun = captureSeatContext()
   const placed = hiddenTokens({ map, point, formation, creatures })
   const combatants = creatures.map(({ combatant }) => combatant)
-  const commandsFor = (id: string) => {
-    const steps = placed.map((token) => ({ before: null, token: { ...token, encounterId: id } }))
+  const commandsFor = (id: string, fighting: readonly Combatant[]) => {
+    const steps = placed.map((token) => {
+      const label = findById(fighting, token.combatantId ?? '')?.name ?? token.label
+      return { before: null, token: { ...token, label, encounterId: id } }
+    })
     return map.grid ? placeCommands(map.id, map.grid, steps) : []
   }
   if (!encounterId) {
     const name = cutText(`${map.name} encounter`, 120)
-    const id = await createEncounter(begun.code, withCombatants({ ...newEncounter(), name }, combatants), ask)
+    const first = withCombatants({ ...newEncounter(), name }, counted(combatants, []))
+    const id = await createEncounter(begun.code, first, ask)
     assertSeatContext(begun)
     onCreated(id, name)
-    return commandsFor(id)
+    return commandsFor(id, first.combatants)
   }
   const { body, revision, code, status, readOnly } = await ask('encounters/detail', { id: encounterId })
   assertSeatContext(begun)
@@ -80,10 +99,10 @@ export async function joinEncounter(
     'Choose a saved draft or active encounter in this campaign.',
   )
   const missing = combatants.filter(({ id }) => !findById(body.combatants, id))
-  const encounter = withCombatants(body, missing)
+  const encounter = withCombatants(body, counted(missing, body.combatants))
   if (missing.length > 0) await ask('encounters/save', { id: encounterId, revision, encounter, before: body })
   assertSeatContext(begun)
-  return commandsFor(encounterId)
+  return commandsFor(encounterId, encounter.combatants)
 }
 
 /** The tokens that aren't on the map yet, where they will stand. */

@@ -5,6 +5,7 @@ import type { MapCameraControl } from '../camera/map-camera.ts'
 import { SidePanel } from '../frame/side-panel.tsx'
 import type { PartyPlacement } from '../groups/use-party-placement.tsx'
 import type { Toolbox } from '../tools/toolbox.ts'
+import type { MapFight } from '../turns/use-map-fight.ts'
 import type { Panels } from '../view/use-panels.ts'
 import type { MapViewportProps } from '../view/viewport-props.ts'
 
@@ -23,12 +24,21 @@ interface EncounterPanelsProps {
   panels: Panels
   camera: MapCameraControl
   tools: Toolbox
+  fight: MapFight
   partyPlacement: PartyPlacement
   onClose: () => void
 }
 
 /** Where the DM brings a fight onto the map, and whoever takes part in it. */
-export function EncounterPanels({ props, panels, camera, tools, partyPlacement, onClose }: EncounterPanelsProps) {
+export function EncounterPanels({
+  props,
+  panels,
+  camera,
+  tools,
+  fight,
+  partyPlacement,
+  onClose,
+}: EncounterPanelsProps) {
   const { map, table, slots, selectMap } = props
   const { open, at, openings } = panels
   const { combat } = readWorld(table.journal.world)
@@ -44,7 +54,7 @@ export function EncounterPanels({ props, panels, camera, tools, partyPlacement, 
         >
           <MapCombatWorkspace
             key={openings}
-            {...{ table, map, onClose }}
+            {...{ table, map, fight, onClose }}
             here={at && { ...at, zoom: camera.read().camera.scale }}
             currentView={camera.currentView}
             openMap={selectMap}

@@ -26,6 +26,8 @@ import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { useKeptFocus } from '#ui/use-kept-focus.ts'
 import { SidePanel } from '../frame/side-panel.tsx'
 import type { MapSlots } from '../map-slots.ts'
+import { MissingFighters } from '../turns/missing-fighters.tsx'
+import type { MapFight } from '../turns/use-map-fight.ts'
 import { type EncounterPlan, finishOpening, returnToExploration, startSavedEncounter } from './encounter-transition.ts'
 import { useUnfinishedEncounters } from './use-unfinished-encounters.ts'
 import './encounter.css'
@@ -33,6 +35,7 @@ import './encounter.css'
 interface MapCombatWorkspaceProps {
   table: CampaignTable
   map: MapRecord
+  fight: MapFight
   /** Where it was opened on the map, if a point was meant. */
   here: MapCamera | undefined
   currentView: () => MapCamera
@@ -43,7 +46,7 @@ interface MapCombatWorkspaceProps {
 
 /** Takes an encounter onto a map, and the table back from there. Initiative, hit points and loot stay in the tracker. */
 export function MapCombatWorkspace(props: MapCombatWorkspaceProps) {
-  const { table, map, here, currentView, openMap, Tracker, onClose } = props
+  const { table, map, fight, here, currentView, openMap, Tracker, onClose } = props
   const { combat } = readWorld(table.journal.world)
   const { run, isOff, isBusy, isWaiting, error, notice } = useSteps()
   const [isTracking, setTracking] = useState(false)
@@ -161,6 +164,7 @@ export function MapCombatWorkspace(props: MapCombatWorkspaceProps) {
             </Button>
           </PlanFields>
         )}
+        <MissingFighters {...{ map, table, fight }} />
         <div ref={outcome} tabIndex={-1} className="map-encounter-outcome small">
           <ErrorLine>{error || list.fault}</ErrorLine>
           <p role="status">{notice}</p>
@@ -306,8 +310,8 @@ function PlanFields({ plan, setPlan, maps, encounters, children }: PlanFieldsPro
         onChange={(on) => setPlan({ showPlayers: on })}
       />
       <p className="small hint">
-        Existing token positions and fog remain. Import the saved roster through Combat tiles; enemies remain private
-        until you reveal them.
+        Existing token positions and fog remain. Import the saved roster through Combat token (⇧T); enemies remain
+        private until you reveal them.
       </p>
       <AppLink href="/encounters" className="link">
         Prepare or create an encounter <span className="arrow">→</span>

@@ -76,6 +76,8 @@ async function take(
 ): Promise<void> {
   const { status } = await runCommand(trip.command)
   must(status === 'committed', 'Your token will move when your pending actions are submitted.')
+  // The map shows that it waits.
+  if (trip.kind === 'ask-dm') return
   const { table } = getSnapshot()
   if (!table) return
   const { purse, from, to } = follower

@@ -9,6 +9,8 @@ import { useTitleBar } from './use-title-bar.ts'
 
 interface EmptyMapsWorkspaceProps {
   dm: boolean
+  /** A record waits for a map to stand on. */
+  isPlacing: boolean
   settings: ReactNode
   /** The party's journey. */
   travel?: ReactNode
@@ -17,7 +19,7 @@ interface EmptyMapsWorkspaceProps {
 const none = () => []
 
 /** The maps of a campaign that has none for whoever looks. */
-export function EmptyMapsWorkspace({ dm, settings, travel }: EmptyMapsWorkspaceProps) {
+export function EmptyMapsWorkspace({ dm, isPlacing, settings, travel }: EmptyMapsWorkspaceProps) {
   const bar = useTitleBar(undefined)
   const [settingsOpen, setSettingsOpen] = useState(false)
   const [hidden, setHidden] = useState(false)
@@ -60,7 +62,9 @@ export function EmptyMapsWorkspace({ dm, settings, travel }: EmptyMapsWorkspaceP
           title="No map available"
           body={
             dm
-              ? 'Import your first map to begin exploring.'
+              ? isPlacing
+                ? 'Import a map before placing records on it.'
+                : 'Import your first map to begin exploring.'
               : 'The Dungeon Master has not shared an accessible map yet.'
           }
           action={dm && <Button onClick={() => setSettingsOpen(true)}>Open map library</Button>}

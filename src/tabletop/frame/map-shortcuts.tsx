@@ -18,7 +18,9 @@ const mapShortcuts: readonly { keys: string; action: string; dm?: boolean; quest
   { keys: '/', action: 'Search maps, places and people' },
   { keys: 'H', action: 'Hide or show the interface' },
   { keys: '+ / − / Home', action: 'Zoom in, zoom out, fit the map' },
-  { keys: 'Esc', action: 'Close a panel, then return to Pan' },
+  { keys: 'Del', action: 'Remove the selected tokens', dm: true },
+  { keys: 'Esc', action: 'Close a panel, then return to Select / move' },
+  { keys: 'Shift+F10 / Menu key', action: 'Map actions here (also right-click)' },
 ]
 
 export function MapShortcuts({ dm, quests }: { dm: boolean; quests: boolean }) {

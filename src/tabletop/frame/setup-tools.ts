@@ -74,6 +74,12 @@ interface SetupRailInput extends Pick<MapSetup, 'tool' | 'arm'> {
   selectTool: (tool: SceneToolId) => void
 }
 
+/** Where the settings have more about what a tool places. */
+export function settingsGroupOf(tool: SetupTool): string {
+  if (tool === 'token') return 'combat'
+  return tool === 'record' || tool === 'entrance' || tool === 'grid' ? 'this-map' : 'places'
+}
+
 /** The same as they stand on the rail. */
 export function setupRailTools({ tool: armed, arm, tools, selectTool }: SetupRailInput): RailTool[] {
   const shifted = (letter?: string) => letter && { shortcut: `⇧${letter}`, keys: `Shift+${letter}` }

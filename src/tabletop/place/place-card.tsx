@@ -1,3 +1,4 @@
+import { useRouter } from '@tanstack/react-router'
 import { ChevronsUpDown, Link2 } from 'lucide-react'
 import { clsx } from 'clsx'
 import { useState } from 'react'
@@ -37,6 +38,8 @@ interface PlaceCardProps {
   maps: readonly MapRecord[]
   table: CampaignTable
   seat: Seat
+  /** The record to which a link led. */
+  linked: RecordReference | undefined
   selectMap: (mapId: string, view?: MapCamera) => void
   /** Shows one of several. */
   onShow: (record: MapPlaceRecord) => void
@@ -155,8 +158,11 @@ function Service({
 }
 
 /** The ways on from a record. */
-function PlaceLinks({ record, table, seat, map, maps, selectMap }: PlaceCardProps & { record: MapPlaceRecord }) {
+function PlaceLinks(props: PlaceCardProps & { record: MapPlaceRecord }) {
+  const { record, table, seat, map, maps, selectMap, linked } = props
   const { reference, label, targetMapId, entry } = record
+  const { history } = useRouter()
+  const isLinked = linked !== undefined && sameRecordReference(linked, reference)
   const href = recordHref(table, record, seat)
   const inside = reference?.kind === 'location' ? mapsForLocation(maps, reference.id) : []
   return (
@@ -165,6 +171,11 @@ function PlaceLinks({ record, table, seat, map, maps, selectMap }: PlaceCardProp
         <AppLink href={href} className="link">
           Open {label} <span className="arrow">→</span>
         </AppLink>
+      )}
+      {isLinked && history.canGoBack() && (
+        <Button variant="secondary" onClick={() => history.back()}>
+          Back
+        </Button>
       )}
       {targetMapId !== undefined && (
         <Button variant="secondary" onClick={() => selectMap(targetMapId, entry)}>

@@ -28,9 +28,10 @@ export function MoveRequestChips({ map, requests }: MoveRequestChipsProps) {
         <Hourglass className="ico" aria-hidden />
         Ask the DM: your moves wait for approval
       </p>
-      {requests.map(({ id, tokenId }) => (
+      {requests.map(({ id, tokenId, toMapId }) => (
         <p key={id}>
-          {findById(map.tokens ?? [], tokenId)?.label ?? 'Token'}: waiting for the DM ·
+          {findById(map.tokens ?? [], tokenId)?.label ?? (toMapId === undefined ? 'Token' : 'Your way here')}: waiting
+          for the DM ·
           <button type="button" className="link" disabled={isBusy} onClick={() => void withdraw(id)}>
             Withdraw
           </button>

@@ -14,8 +14,9 @@ export function MoveReview(props: ReviewCardProps) {
   const table = useLedgerValue((campaign) => campaign)
   const request = requestOf(table, props.row.id)
   if (!table || !request || (request.status !== 'pending' && !props.decided)) return null
-  const { id: requestId, mapId, tokenId, after } = request
-  const map = findById(readWorld(table.journal.world).maps, mapId)
+  const { id: requestId, mapId, tokenId, after, toMapId } = request
+  const { maps } = readWorld(table.journal.world)
+  const map = findById(maps, mapId)
   const token = findById(map?.tokens ?? [], tokenId)
   const answer = (approve: boolean, reason = '') =>
     answerRequest(
@@ -40,15 +41,17 @@ export function MoveReview(props: ReviewCardProps) {
       label="Token move"
       what={
         <>
-          Move {token ? <strong>{token.label}</strong> : 'a token'} on {map?.name ?? 'a map'} to column{' '}
-          {after.column + 1}, row {after.row + 1}
+          Move {token ? <strong>{token.label}</strong> : 'a token'}{' '}
+          {toMapId === undefined
+            ? `on ${map?.name ?? 'a map'} to column ${after.column + 1}, row ${after.row + 1}`
+            : `from ${map?.name ?? 'a map'} to ${findById(maps, toMapId)?.name ?? 'another map'}`}
         </>
       }
       approveLabel="Approve move"
       onApprove={() => answer(true)}
       denyReason="optional"
       onDeny={(reason) => answer(false, reason)}
-      receiptHref={map ? `/maps?map=${encodeURIComponent(mapId)}` : '/maps'}
+      receiptHref={map ? `/maps?map=${encodeURIComponent(toMapId ?? mapId)}` : '/maps'}
       receiptLabel="Open the map"
     />
   )

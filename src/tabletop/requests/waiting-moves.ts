@@ -8,11 +8,11 @@ const nothing: readonly MoveRequest[] = []
 const waitingOf = remembered((requests: readonly MoveRequest[]) =>
   groupBy(
     requests.filter(({ status }) => status === 'pending'),
-    ({ mapId }) => mapId,
+    ({ mapId, toMapId = mapId }) => toMapId,
   ),
 )
 
-/** The moves on a map that wait for the DM, as far as this seat knows of them. */
+/** The moves on a map, or to it, that wait for the DM, as far as this seat knows of them. */
 export function waitingMoves({ journal }: CampaignTable, mapId: string): readonly MoveRequest[] {
   return waitingOf(journal.world?.moveRequests ?? nothing).get(mapId) ?? nothing
 }

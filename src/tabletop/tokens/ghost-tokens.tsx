@@ -85,8 +85,18 @@ interface WaitingGhostsProps extends GhostsProps {
 /** Where players would like to go, until the DM decides. */
 export function WaitingGhosts({ requests, nameOf, onPress, ...rest }: WaitingGhostsProps) {
   return requests.map((request) => {
-    const { id, tokenId, after } = request
-    const token = findById(rest.map.tokens ?? nobody, tokenId)
+    const { id, tokenId, after, toMapId, purseId } = request
+    // Whoever asks to come here has a token on another map.
+    const guest: MapToken = {
+      id: tokenId,
+      kind: 'character',
+      entityId: purseId,
+      label: nameOf(request),
+      column: 0,
+      row: 0,
+      visibility: 'party',
+    }
+    const token = findById(rest.map.tokens ?? nobody, tokenId) ?? (toMapId === undefined ? undefined : guest)
     if (!token) return null
     return (
       <WaitingGhost

@@ -47,7 +47,10 @@ export function TokenLayer(props: TokenLayerProps) {
   const { map, tokens, tools, requests, onPressRequest, turn, speedFeet, onActivate, camera } = props
   const seat = useSeat()
   const purses = useLedgerValue((table) => table.purses)
-  const portraits = useMemo(() => new Map(purses?.map(({ id, portrait }) => [id, portrait])), [purses])
+  const portraits = useMemo(
+    () => new Map(purses?.map(({ id, portrait, sheet }) => [id, portrait || sheet?.portrait || undefined])),
+    [purses],
+  )
   const { selection, group } = tools
   const { moves, notTurn } = tools.moving
   const moving = useMovingIds(moves)

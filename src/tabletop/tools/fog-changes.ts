@@ -1,12 +1,27 @@
 import { type FogShape, maxFogShapes } from '#model/records/world/fog.ts'
 import type { MapPoint } from '#model/records/world/map-point.ts'
+import type { MapRecord } from '#model/records/world/map-record.ts'
 import { mapTabletopSettings, type TabletopSettings } from '#model/records/world/tabletop-settings.ts'
 import { changeFog, type FogChange } from '#model/rules/maps/change-fog.ts'
+import { needsProtectedPlayerView } from '#model/view/world/player-map-view.ts'
+import { askConfirm } from '#platform/dialogs.ts'
 import { randomId } from '#contract/cryptography.ts'
 import { type BrushStroke, strokeRuns } from './brush-stroke.ts'
 import { noDraft } from './pointed-tools.ts'
 import type { ToolDesk } from './scene-tool.ts'
 import { roundStrokePoint } from './thin-stroke.ts'
+
+/** Asks the DM before players suddenly see all of a map that hid something from them. */
+export async function mayShowPlayers({ name, visible, tabletop }: MapRecord, next: TabletopSettings): Promise<boolean> {
+  const isShown =
+    visible && needsProtectedPlayerView(mapTabletopSettings({ tabletop })) && !needsProtectedPlayerView(next)
+  if (!isShown) return true
+  return askConfirm({
+    title: 'Show players the whole map?',
+    body: `With neither fog nor automatic vision, players see all of ${name} at once.`,
+    confirmLabel: 'Show the whole map',
+  })
+}
 
 export function sendFog({ change }: Pick<ToolDesk, 'change'>, wanted: FogChange, onRefused?: () => void): boolean {
   const { shape } = wanted

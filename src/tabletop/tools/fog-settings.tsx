@@ -12,7 +12,7 @@ import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { IconButton } from '#ui/controls/icon-button.tsx'
 import { RangeField } from '#ui/controls/range-field.tsx'
 import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
-import { paintPolygon, sendFog } from './fog-changes.ts'
+import { mayShowPlayers, paintPolygon, sendFog } from './fog-changes.ts'
 import type { ToolDesk } from './scene-tool.ts'
 import { useChoices } from './tool-choices.ts'
 
@@ -96,7 +96,11 @@ function FogSteps({ desk, isNamed = false }: { desk: ToolDesk; isNamed?: boolean
 
 /** What changes the whole map's fog. */
 export function FogActions({ desk, hasSteps = false }: { desk: ToolDesk; hasSteps?: boolean }) {
-  const { isLocked, scene } = desk
+  const { isLocked, scene, map } = desk
+  const disable = async () => {
+    const change: FogChange = { action: 'disable' }
+    if (await mayShowPlayers(map, changeFog(scene, change))) sendFog(desk, change)
+  }
   const action = (label: string, wanted: FogChange['action']) => (
     <Button variant="secondary" disabled={isLocked} onClick={() => sendFog(desk, { action: wanted })}>
       {label}
@@ -108,7 +112,13 @@ export function FogActions({ desk, hasSteps = false }: { desk: ToolDesk; hasStep
         {hasSteps && <FogSteps desk={desk} isNamed />}
         {action('Reveal all', 'reveal-all')}
         {action('Conceal all', 'conceal-all')}
-        {scene.fog.enabled ? action('Disable manual fog', 'disable') : action('Enable manual fog', 'enable')}
+        {scene.fog.enabled ? (
+          <Button variant="secondary" disabled={isLocked} onClick={() => void disable()}>
+            Disable manual fog
+          </Button>
+        ) : (
+          action('Enable manual fog', 'enable')
+        )}
       </div>
       <FogStorage scene={scene} />
       <Consolidation desk={desk} />

@@ -1,4 +1,4 @@
-import { useMemo, useState } from 'react'
+import { useEffect, useMemo, useState } from 'react'
 import { findById } from '#model/base/index-of-id.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
 import { mapTabletopSettings, type TabletopSettings } from '#model/records/world/tabletop-settings.ts'
@@ -89,6 +89,8 @@ export interface SceneChanges {
 export function useSceneChanges({ id: mapId, tabletop }: MapRecord): SceneChanges {
   const [{ waiting, error, add }] = useState(createChangeQueue)
   const changes = useStored(waiting)
+  // What was refused on one map is no news on the next.
+  useEffect(() => () => error.write(''), [mapId, error])
   const scene = useMemo(
     () => changes.filter((each) => each.mapId === mapId).reduce(applied, mapTabletopSettings({ tabletop })),
     [changes, mapId, tabletop],

@@ -1,4 +1,5 @@
 import { useSettledRoom } from '#shell/connection/use-settled-room.ts'
+import { AppLink } from '#shell/links/app-link.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { type TokenMoving, useIsRefused } from './use-token-moving.ts'
 
@@ -36,13 +37,23 @@ export function ToolFeedback({ notice, error, moving, isBusy }: ToolFeedbackProp
 
 /** Seen only while something is the matter. */
 function RoomLine() {
-  const { joined, mine, who, status, pending, error, viewOnly } = useSettledRoom()
+  const { joined, mine, live, who, status, pending, error, viewOnly } = useSettledRoom()
   if (!joined) return null
   const isIdle = status !== 'attention' && status !== 'saving' && pending === 0 && mine
   if (viewOnly && isIdle)
     return (
       <p role="status" className="map-room-line">
         The map waits until the DM resumes play.
+      </p>
+    )
+  // What was done in one's turn waits until it is submitted.
+  if (!live && mine && !viewOnly && status !== 'attention' && status !== 'saving')
+    return (
+      <p role="status" className="map-room-line">
+        Your turn{pending > 0 && ` · ${connectionText(status, pending, error)}`}.{' '}
+        <AppLink href="/share" className="link">
+          Submit your changes &amp; end it <span className="arrow">→</span>
+        </AppLink>
       </p>
     )
   return (

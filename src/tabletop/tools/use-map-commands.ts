@@ -28,6 +28,11 @@ export function useMapCommands(map: MapRecord, isDm: boolean) {
 
   /** What became of the last action is news only on its own map, and until something else is done. */
   const [toldOn, setToldOn] = useState('')
+  const [shownMap, setShownMap] = useState(map.id)
+  if (shownMap !== map.id) {
+    setShownMap(map.id)
+    setToldOn('')
+  }
   const hush = () => setToldOn('')
   const told = toldOn === map.id ? { notice: form.notice, error: form.error } : silence
   const act: ToolDesk['act'] = (command, onSuccess) => {

@@ -7,8 +7,15 @@ import { JourneyRequests } from './journey-requests.tsx'
 import { journeyLink, journeyPlanLink } from './journey-words.ts'
 import './travel.css'
 
+interface TravelSectionProps {
+  table: CampaignTable
+  seat: Seat
+  /** Without one there is nowhere to look at a journey, or to plan one. */
+  hasMap?: boolean
+}
+
 /** The party's journey wherever days are spoken of: the one that goes on, or the way to plan one. */
-export function TravelSection({ table, seat }: { table: CampaignTable; seat: Seat }) {
+export function TravelSection({ table, seat, hasMap = true }: TravelSectionProps) {
   const isDm = seat.role === 'dm'
   const underWay = journeyUnderWay(table)
   const waiting = journeysOf(table).filter(({ status }) => status === 'proposed' || status === 'planned')
@@ -18,23 +25,25 @@ export function TravelSection({ table, seat }: { table: CampaignTable; seat: Sea
       <h3 className="subheading">Travel</h3>
       {underWay ? (
         <TravellingCard table={table} journey={underWay}>
-          {underWay.mapId !== undefined && (
+          {hasMap && underWay.mapId !== undefined && (
             <AppLink href={`/maps?map=${encodeURIComponent(underWay.mapId)}`} className="link">
               Show the journey on the map <span className="arrow">→</span>
             </AppLink>
           )}
         </TravellingCard>
       ) : (
-        <>
-          <p>
-            {isDm
-              ? "Draw the party's route on a map: Coinreckoner measures each leg, turns it into downtime days and moves the party along as you approve them."
-              : 'Draw a route on a map and send it to the DM. The party travels as the DM approves downtime.'}
-          </p>
-          <AppLink href={journeyPlanLink(table)} className="link">
-            Plan a journey on the map <span className="arrow">→</span>
-          </AppLink>
-        </>
+        hasMap && (
+          <>
+            <p>
+              {isDm
+                ? "Draw the party's route on a map: Coinreckoner measures each leg, turns it into downtime days and moves the party along as you approve them."
+                : 'Draw a route on a map and send it to the DM. The party travels as the DM approves downtime.'}
+            </p>
+            <AppLink href={journeyPlanLink(table)} className="link">
+              Plan a journey on the map <span className="arrow">→</span>
+            </AppLink>
+          </>
+        )
       )}
       {isDm && planned && (
         <AppLink href={journeyLink(planned)} className="link">

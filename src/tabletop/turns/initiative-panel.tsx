@@ -3,18 +3,25 @@ import { useEffect, useRef, useState } from 'react'
 import { encounterDetailPoller, encounterRequest } from '#ledger/encounters/encounter-request.ts'
 import { failureText } from '#ledger/run.ts'
 import { useRoomLink } from '#ledger/use-ledger.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { Combatant } from '#model/records/encounters/combatant.ts'
 import type { Encounter } from '#model/records/encounters/encounter.ts'
+import type { MapRecord } from '#model/records/world/map-record.ts'
 import { encounterChangedElsewhere } from '#model/rules/encounters/merge-encounter.ts'
 import { nextTurn, previousTurn } from '#model/rules/encounters/turns.ts'
+import { isActingToken } from '#model/rules/maps/movement.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { useKeptFocus } from '#ui/use-kept-focus.ts'
 import { SidePanel } from '../frame/side-panel.tsx'
+import { MissingFighters } from './missing-fighters.tsx'
 import type { MapFight, SeenEncounter } from './use-map-fight.ts'
 import './turns.css'
 
 interface InitiativePanelProps {
+  map: MapRecord
+  table: CampaignTable
   isDm: boolean
   fight: MapFight
   /** Opens what starts an encounter here, and ends it. */
@@ -23,7 +30,7 @@ interface InitiativePanelProps {
 }
 
 /** Who acts when in the fight on this map. */
-export function InitiativePanel({ isDm, fight, openControls, onClose }: InitiativePanelProps) {
+export function InitiativePanel({ map, table, isDm, fight, openControls, onClose }: InitiativePanelProps) {
   const { step, isBusy, fault } = useTurnSteps(fight)
   const { encounter } = fight
   const isOff = isBusy || encounter?.status !== 'active' || encounter.body.combatants.length === 0
@@ -56,7 +63,8 @@ export function InitiativePanel({ isDm, fight, openControls, onClose }: Initiati
         )
       }
     >
-      {isDm ? <DmOrder fight={fight} openControls={openControls} /> : <PlayerOrder fight={fight} />}
+      {isDm && <MissingFighters {...{ map, table, fight }} />}
+      {isDm ? <DmOrder map={map} fight={fight} openControls={openControls} /> : <PlayerOrder fight={fight} />}
       <ErrorLine>{fault}</ErrorLine>
     </SidePanel>
   )
@@ -102,7 +110,7 @@ function useTurnSteps({ encounter }: MapFight) {
   return { step: (change: (now: Encounter) => Encounter) => void step(change), isBusy, fault }
 }
 
-function DmOrder({ fight, openControls }: Pick<InitiativePanelProps, 'fight' | 'openControls'>) {
+function DmOrder({ map, fight, openControls }: Pick<InitiativePanelProps, 'map' | 'fight' | 'openControls'>) {
   const { encounter, fault, isBound } = fight
   if (!isBound)
     return (
@@ -115,12 +123,22 @@ function DmOrder({ fight, openControls }: Pick<InitiativePanelProps, 'fight' | '
     )
   if (!encounter) return fault ? <ErrorLine>{fault}</ErrorLine> : <p role="status">Reading the encounter…</p>
   const { round, name, combatants, activeId } = encounter.body
+  // A character may have another name by now, which its token follows.
+  const nameOf = (combatant: Combatant) =>
+    map.tokens?.find((token) => token.kind === 'character' && isActingToken(token, encounter.id, combatant.id))
+      ?.label ?? combatant.name
   return (
     <>
       <p className="small hint">
         Round {round} · {name}
       </p>
-      <Order rows={combatants.map((combatant) => ({ ...combatant, active: combatant.id === activeId }))} />
+      <Order
+        rows={combatants.map((combatant) => ({
+          ...combatant,
+          name: nameOf(combatant),
+          active: combatant.id === activeId,
+        }))}
+      />
       <ErrorLine>{fault}</ErrorLine>
     </>
   )

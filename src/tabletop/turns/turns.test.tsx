@@ -89,7 +89,14 @@ async function openBridge(encounterId: string) {
         ) : (
           <MapCombatStatus map={shown} fight={fight} />
         )}
-        <InitiativePanel isDm={seat.role === 'dm'} fight={fight} openControls={() => {}} onClose={() => {}} />
+        <InitiativePanel
+          map={shown}
+          table={table}
+          isDm={seat.role === 'dm'}
+          fight={fight}
+          openControls={() => {}}
+          onClose={() => {}}
+        />
       </>
     )
   }

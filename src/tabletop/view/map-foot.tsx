@@ -2,7 +2,8 @@ import { lazy, Suspense } from 'react'
 import { useRoomLink } from '#ledger/use-ledger.ts'
 import type { MapPoint } from '#model/records/world/map-point.ts'
 import { mapTabletopSettings } from '#model/records/world/tabletop-settings.ts'
-import { characterToPlace, mapMovementMode } from '#model/rules/maps/movement.ts'
+import { characterToPlace } from '#model/rules/maps/character-to-place.ts'
+import { mapMovementMode } from '#model/rules/maps/movement.ts'
 import type { Seat } from '#storage/device/seat.ts'
 import type { TokenActions } from '../actions/token-actions.ts'
 import type { MapCameraControl } from '../camera/map-camera.ts'
@@ -59,6 +60,7 @@ export function MapFoot({
   const { map, table, setup, point, tileMode } = props
   const { fog, vision } = mapTabletopSettings(map)
   const isDm = seat.role === 'dm'
+  const asked = waitingMoves(table, map.id)
   const isPaused = useRoomLink().viewOnly === true
   return (
     <div className="map-foot">
@@ -80,8 +82,8 @@ export function MapFoot({
             claim={tools.claim}
           />
         )}
-        {!isDm && !isPaused && tileMode && map.grid && mapMovementMode(map) === 'approval' && (
-          <MoveRequestChips map={map} requests={waitingMoves(table, map.id)} />
+        {!isDm && !isPaused && tileMode && map.grid && (mapMovementMode(map) === 'approval' || asked.length > 0) && (
+          <MoveRequestChips map={map} requests={asked} />
         )}
         {!isDm && tileMode && map.grid && !movement.combat && (
           <MovementChips movement={movement} isCovered={fog.enabled || vision !== 'off'} />

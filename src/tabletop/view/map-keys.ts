@@ -19,6 +19,8 @@ export interface MapKeyActions {
   rotate: () => boolean
   placeParty: () => boolean
   inspect: () => boolean
+  /** Takes the selected tokens off the map, after a question. */
+  removeTokens: () => boolean
   planRoute: () => boolean
   goParent: () => boolean
   /** Takes the last waypoint away, or leads to the map around this one. */
@@ -74,6 +76,7 @@ const mapKeys: readonly MapKey[] = [
   { key: 'a', shift: true, run: ({ placeParty }) => placeParty() },
   { key: 'o', shift: true, run: ({ inspect }) => inspect() },
   { key: 'r', run: ({ rotate }) => rotate() },
+  { key: 'delete', run: ({ removeTokens }) => removeTokens() },
   { key: 'backspace', run: ({ stepBack }) => stepBack() },
   { key: 'arrowup', alt: true, run: ({ goParent }) => goParent() },
   { key: '/', run: ({ search }) => search() },

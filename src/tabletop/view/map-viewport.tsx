@@ -105,7 +105,7 @@ export function MapViewport(props: MapViewportProps) {
   const isBusy = sketches.active || tools.tool === 'place' || planner.isOpen
   const tokenActions = tokenActionsOn({ map, table, tools, selectMap })
   const menus = useMapMenus({ ...hands, seat, actions, tokenActions, isBusy, isFree: movement.myTurn })
-  const pressKey = useMapKeys({ ...hands, bar, actions, openMenu: menus.openMenu })
+  const pressKey = useMapKeys({ ...hands, bar, actions, tokenActions, openMenu: menus.openMenu })
   // Whoever works by keyboard goes on at the map.
   const isFormWaiting = panels.open === 'settings' && actions.isFormWaiting
   useEffect(() => {

@@ -1,11 +1,12 @@
 import { lazy, Suspense, useState } from 'react'
 import { Button } from '#ui/controls/button.tsx'
 import type { MapPlaceRecord } from '#model/rules/maps/map-record-entries.ts'
+import { runWithContextGuard } from '#shell/drafts/context-guard.ts'
 import type { Seat } from '#storage/device/seat.ts'
 import type { MapCameraControl } from '../camera/map-camera.ts'
 import type { ShownKinds } from '../frame/layers-panel.tsx'
 import { EncounterPanels } from '../encounter/encounter-panels.tsx'
-import { setupTools } from '../frame/setup-tools.ts'
+import { settingsGroupOf, setupTools } from '../frame/setup-tools.ts'
 import { SidePanel } from '../frame/side-panel.tsx'
 import { ToolOptions } from '../frame/tool-options.tsx'
 import type { GridMode } from '../grid-mode/use-grid-mode.tsx'
@@ -96,18 +97,38 @@ export function SidePanels(all: SidePanelsProps) {
             settings={props.settings}
             currentView={camera.currentView}
             {...{ map, isDm, tools, pings, quests, shown, setShown }}
+            placed={all.placed}
+            onShow={actions.showRecord}
           />
         </Suspense>
       )}
       {setup && armed && isClear && (props.point || armed.opensPanel) && (
-        <SidePanel
-          title={armed.name ?? armed.label}
-          closeLabel={`Close ${armed.name ?? armed.label} panel`}
-          asked={props.point ?? armed.tool}
-          onClose={close}
-        >
-          <Suspense>{setup.panel}</Suspense>
-        </SidePanel>
+        // All at once, or its first field isn't there to get the focus.
+        <Suspense>
+          <SidePanel
+            title={armed.name ?? armed.label}
+            closeLabel={`Close ${armed.name ?? armed.label} panel`}
+            asked={props.point ?? armed.tool}
+            onClose={close}
+          >
+            {setup.panel}
+            <div className="grid justify-items-start gap-1 pt-3">
+              <button
+                type="button"
+                className="link"
+                onClick={() => runWithContextGuard(() => panels.openSettings(settingsGroupOf(armed.tool)))}
+              >
+                Related settings <span className="arrow">→</span>
+              </button>
+              {!armed.opensPanel && (
+                <p className="small hint">
+                  Click the map again to move the pin. Saving keeps the tool ready for the next one; Esc twice returns
+                  to Select / move.
+                </p>
+              )}
+            </div>
+          </SidePanel>
+        </Suspense>
       )}
       {entryPick && (
         <SidePanel title="Pick the entry view" closeLabel="Cancel" onClose={entryPick.cancel}>
@@ -146,7 +167,13 @@ export function SidePanels(all: SidePanelsProps) {
       )}
       {panels.open === 'initiative' && (
         <Suspense>
-          <InitiativePanel isDm={isDm} fight={fight} openControls={() => panels.show('encounter')} onClose={close} />
+          <InitiativePanel
+            {...{ map, table }}
+            isDm={isDm}
+            fight={fight}
+            openControls={() => panels.show('encounter')}
+            onClose={close}
+          />
         </Suspense>
       )}
       {panels.hasOptions && isClear && (
@@ -178,7 +205,7 @@ export function SidePanels(all: SidePanelsProps) {
           />
         </Suspense>
       )}
-      {isDm && <EncounterPanels {...{ props, panels, camera, tools, partyPlacement }} onClose={close} />}
+      {isDm && <EncounterPanels {...{ props, panels, camera, tools, partyPlacement, fight }} onClose={close} />}
       <Suspense>{partyPlacement.panel}</Suspense>
       {gridMode.dialog}
       {panels.records.length > 0 && !props.placeBar && (
@@ -191,6 +218,7 @@ export function SidePanels(all: SidePanelsProps) {
             seat={seat}
             selectMap={props.selectMap}
             slots={props.slots}
+            linked={props.openRecord?.mapId === map.id ? props.openRecord.reference : undefined}
             onShow={actions.showRecord}
             onClose={close}
             editMarker={(marker) => actions.arm('marker', marker, marker)}

@@ -1,5 +1,6 @@
 import { type KeyboardEvent, useEffect, useEffectEvent } from 'react'
 import { runWithContextGuard } from '#shell/drafts/context-guard.ts'
+import type { TokenActions } from '../actions/token-actions.ts'
 import type { ScreenPoint } from '../camera/camera.ts'
 import type { MapCameraControl } from '../camera/map-camera.ts'
 import type { TitleBarControl } from '../frame/use-title-bar.ts'
@@ -26,6 +27,7 @@ interface MapKeysInput {
   actions: ViewActions
   fight: MapFight
   quests: QuestsOnMap | undefined
+  tokenActions: Pick<TokenActions, 'remove'>
   openMenu: (at: ScreenPoint, tokenId?: string, sheet?: boolean) => void
 }
 
@@ -50,6 +52,7 @@ export function useMapKeys({
   actions,
   fight,
   quests,
+  tokenActions,
   openMenu,
 }: MapKeysInput) {
   const { setup, parentMap, placementKind } = props
@@ -69,6 +72,13 @@ export function useMapKeys({
     rotate: () => tools.group.form(turned),
     placeParty: () => setup !== undefined && props.map.grid !== undefined && did(actions.placeParty),
     inspect: () => setup !== undefined && did(actions.inspect),
+    removeTokens() {
+      const { tokens = [] } = props.map
+      const chosen = tokens.filter(({ id }) => tools.selection.ids.includes(id))
+      // Elsewhere on the page, the key isn't about tokens.
+      const isAtMap = camera.element?.contains(document.activeElement) === true
+      return setup !== undefined && isAtMap && chosen.length > 0 && did(() => void tokenActions.remove(chosen))
+    },
     planRoute: () => did(actions.planRoute),
     goParent,
     stepBack: () => (planner.isDrawing ? did(planner.removeLast) : goParent()),

@@ -1,4 +1,6 @@
+import type { MapPlaceRecord } from '#model/rules/maps/map-record-entries.ts'
 import { Button } from '#ui/controls/button.tsx'
+import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { KindFilter, type ShownKinds } from '../frame/layers-panel.tsx'
 import { MapShortcuts } from '../frame/map-shortcuts.tsx'
 import { type MapSettingsGroup, SettingsDrawer, type SettingsDrawerProps } from '../frame/settings-drawer.tsx'
@@ -18,6 +20,9 @@ interface ViewSettingsProps extends Pick<MapViewportProps, 'map' | 'settings'> {
   quests: QuestsOnMap | undefined
   shown: ShownKinds
   setShown: (shown: ShownKinds) => void
+  /** All that stands on the map, and the way to it. */
+  placed: readonly MapPlaceRecord[]
+  onShow: (record: MapPlaceRecord) => void
 }
 
 /** The drawer with all settings of the map that is shown. */
@@ -28,6 +33,28 @@ export function ViewSettings({
   ...rest
 }: ViewSettingsProps & Omit<SettingsDrawerProps, 'groups'>) {
   return <SettingsDrawer groups={settingsGroups(rest)} {...{ open, jump, onClose }} />
+}
+
+function Places({ settings, placed, onShow }: ViewSettingsProps) {
+  return (
+    <>
+      {settings.places}
+      {placed.length > 0 && (
+        <FoldSection title="Places on this map">
+          <ul className="map-entries">
+            {placed.map((record) => (
+              <li key={`${record.kind}:${record.id}`}>
+                <button type="button" className="link" onClick={() => onShow(record)}>
+                  {record.label}
+                </button>
+                <span className="small hint">{record.kind}</span>
+              </li>
+            ))}
+          </ul>
+        </FoldSection>
+      )}
+    </>
+  )
 }
 
 function settingsGroups(props: ViewSettingsProps): MapSettingsGroup[] {
@@ -57,7 +84,7 @@ function settingsGroups(props: ViewSettingsProps): MapSettingsGroup[] {
         </>
       ),
     },
-    { id: 'places', title: 'Places & party', content: settings.places },
+    { id: 'places', title: 'Places & party', content: <Places {...props} /> },
     { id: 'players', title: 'Players & display', content: settings.players },
     ...(isDm ? [{ id: 'exploration', title: 'Exploration', content: tools.exploration }] : []),
     {

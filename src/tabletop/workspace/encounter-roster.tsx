@@ -5,6 +5,7 @@ import { encounterRequest } from '#ledger/encounters/encounter-request.ts'
 import { failureText } from '#ledger/run.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { must } from '#model/base/refusal.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
 import { mapWithRoster } from '#model/rules/maps/encounter-roster.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
@@ -17,7 +18,7 @@ import { SearchSelect } from '#ui/controls/search-select.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 
 /** Brings those who fight in a saved encounter onto the map. */
-export function EncounterRoster({ map }: { map: MapRecord }) {
+export function EncounterRoster({ map, table }: { map: MapRecord; table: CampaignTable }) {
   const [encounters, setEncounters] = useState<readonly EncounterSummary[]>([])
   const [chosen, choose] = useState(map.encounterId ?? '')
   const [detail, setDetail] = useState<EncounterDetail>()
@@ -45,11 +46,13 @@ export function EncounterRoster({ map }: { map: MapRecord }) {
   }
   const submit = async () => {
     const { id, body } = await loadDetail()
+    const characters = table.purses.filter(({ kind }) => kind === 'character')
+    const characterIds = new Set(characters.map((purse) => purse.id))
     return {
       kind: 'map-save' as const,
       mapId: map.id,
       before: map,
-      map: mapWithRoster(map, id, body.combatants, randomId),
+      map: mapWithRoster(map, id, body.combatants, characterIds, randomId),
     }
   }
   return (

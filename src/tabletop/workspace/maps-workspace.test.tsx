@@ -314,7 +314,7 @@ test('a player’s screen has nothing of what is hidden', async () => {
 
 test('the DM decides how players act on a map, while its walls change elsewhere', async () => {
   isDrawerOpen = true
-  await open('/maps?map=cave', [map('cave', { tabletop: { playerMovement: false } })])
+  await open('/maps?map=cave', [map('cave', { tabletop: { playerMovement: false, fog: { enabled: true } } })])
   const user = userEvent.setup()
   const stored = async () => readWorld((await readCampaign()).journal.world).maps[0]?.tabletop
   await user.click(await screen.findByRole('button', { name: 'Turn on Automatic' }))
@@ -323,6 +323,7 @@ test('the DM decides how players act on a map, while its walls change elsewhere'
 
   await user.click(screen.getByRole('button', { name: 'Scene permissions & vision' }))
   await user.selectOptions(screen.getByLabelText('Automatic vision'), 'party')
+  await user.click(screen.getByLabelText(/^Turn manual fog off/))
   await user.click(screen.getByLabelText('Hide grid lines from everyone'))
   const walls = [{ id: 'w', a: { x: 0, y: 0 }, b: { x: 1, y: 1 } }]
   await changeCampaign((table) => {
@@ -334,6 +335,7 @@ test('the DM decides how players act on a map, while its walls change elsewhere'
   await user.click(screen.getByRole('button', { name: 'Save scene settings' }))
   await screen.findByText('Recorded.')
   expect(await stored()).toMatchObject({ vision: 'party', gridHidden: true, ambientLight: false, walls })
+  expect((await stored())?.fog.enabled).toBe(false)
   await user.click(screen.getByLabelText('Hide grid lines from everyone'))
   await user.click(screen.getByRole('button', { name: 'Save scene settings' }))
   await waitFor(async () => expect(await stored()).not.toHaveProperty('gridHidden'))

@@ -2,6 +2,7 @@ import { useNavigate } from '@tanstack/react-router'
 import { lazy, Suspense, useCallback, useEffect, useEffectEvent, useMemo, useRef, useState } from 'react'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { Journey } from '#model/records/party/journey.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
 import { tabletopSessionOf } from '#model/records/world/tabletop-session.ts'
 import { type RecordReference, recordReferenceKey } from '#model/records/world/record-reference.ts'
@@ -11,6 +12,7 @@ import { activeCombatOnMap } from '#model/rules/maps/movement.ts'
 import { defaultMapForPlace, parentMapOf } from '#model/rules/maps/place-maps.ts'
 import { accessibleMaps } from '#model/rules/maps/record-spots.ts'
 import { isPartySplit } from '#model/rules/party/party-groups.ts'
+import { journeysOf } from '#model/rules/travel/journeys.ts'
 import { SyncStatusBanner } from '#shell/connection/sync-status-banner.tsx'
 import type { Seat } from '#storage/device/seat.ts'
 import { runWithContextGuard } from '#shell/drafts/context-guard.ts'
@@ -43,6 +45,7 @@ const PlacePinBar = lazy(async () => ({ default: (await import('../place/place-p
 const MapSessionBar = lazy(async () => ({ default: (await import('#maps/map-session-bar.tsx')).MapSessionBar }))
 const FollowSetting = lazy(async () => ({ default: (await import('../follow/follow-setting.tsx')).FollowSetting }))
 const SplitRuleForm = lazy(async () => ({ default: (await import('../zones/split-rule-form.tsx')).SplitRuleForm }))
+const TravelSection = lazy(async () => ({ default: (await import('../travel/travel-section.tsx')).TravelSection }))
 const SetupPanel = lazy(async () => ({ default: (await import('./setup-panel.tsx')).SetupPanel }))
 const ThisMapSettings = lazy(async () => ({ default: (await import('./map-settings.tsx')).ThisMapSettings }))
 const PartyLine = lazy(async () => ({ default: (await import('./party-places.tsx')).PartyLine }))
@@ -51,6 +54,9 @@ const PlacesPanel = lazy(async () => ({ default: (await import('./places-panel.t
 const MovementNotice = lazy(async () => ({ default: (await import('./scene-permissions.tsx')).MovementNotice }))
 const ScenePermissions = lazy(async () => ({ default: (await import('./scene-permissions.tsx')).ScenePermissions }))
 const CombatSettings = lazy(async () => ({ default: (await import('./grid-panel.tsx')).CombatSettings }))
+
+/** What a player hears of a journey, even before there is a map to see it on. */
+const toldJourneys: ReadonlySet<Journey['status']> = new Set(['active', 'arrived', 'proposed', 'denied'])
 
 interface MapsWorkspaceProps {
   table: CampaignTable
@@ -102,6 +108,15 @@ export function MapsWorkspace({ table, seat, ...rest }: MapsWorkspaceProps) {
       ) : (
         <EmptyMapsWorkspace
           dm={isDm}
+          isPlacing={address.place !== undefined}
+          travel={
+            !isDm &&
+            journeysOf(table).some(({ status }) => toldJourneys.has(status)) && (
+              <Suspense>
+                <TravelSection table={table} seat={seat} hasMap={false} />
+              </Suspense>
+            )
+          }
           settings={
             <div className="map-settings-part">
               <SyncStatusBanner compact />

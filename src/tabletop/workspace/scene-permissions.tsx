@@ -1,7 +1,10 @@
+import { must } from '#model/base/refusal.ts'
 import { sameParts } from '#model/base/same-parts.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
 import { mapTabletopSettings, type TabletopSettings } from '#model/records/world/tabletop-settings.ts'
+import { changeFog } from '#model/rules/maps/change-fog.ts'
+import { isFogHiding } from '#model/rules/maps/fog.ts'
 import { legacyMovementOff, mapMovementMode } from '#model/rules/maps/movement.ts'
 import { characterEyes } from '#model/rules/maps/sight.ts'
 import { useMergedDraft } from '#shell/drafts/use-merged-draft.ts'
@@ -13,6 +16,7 @@ import { FormField } from '#ui/controls/form-field.tsx'
 import { NumberInput } from '#ui/controls/number-input.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
+import { mayShowPlayers } from '../tools/fog-changes.ts'
 
 const movements = {
   auto: 'Automatic: free, taking turns in combat',
@@ -40,6 +44,7 @@ const permissionsOf = (map: MapRecord) => {
     ambientLight,
     unitLabel,
     unitsPerFoot,
+    hasFog: isFogHiding(settings.fog),
   }
 }
 
@@ -63,13 +68,16 @@ export function ScenePermissions({ map, table }: ScenePermissionsProps) {
   const set = (changed: Partial<Permissions>) => setDraft((last) => ({ ...last, ...changed }))
   const { lockedPurseIds } = draft
   const isBlind = draft.vision !== 'off' && characterEyes(table, map).length === 0
-  const submit = () => {
+  const submit = async () => {
+    const { hasFog, ...permissions } = draft
+    const known = mapTabletopSettings(map)
     const settings: TabletopSettings = {
-      ...mapTabletopSettings(map),
-      ...draft,
+      ...(hasFog || !stored.hasFog ? known : changeFog(known, { action: 'disable' })),
+      ...permissions,
       playerMovement: draft.movement !== 'off',
     }
     if (!draft.gridHidden) delete settings.gridHidden
+    must(await mayShowPlayers(map, settings), 'Nothing was changed. Your draft is retained.')
     return { kind: 'map-tabletop' as const, mapId: map.id, before: map.tabletop ?? null, settings }
   }
   return (
@@ -108,8 +116,20 @@ export function ScenePermissions({ map, table }: ScenePermissionsProps) {
           label="Automatic vision"
           hint={isBlind && 'Players see nothing of this map until it has a grid and their characters stand on it.'}
         >
-          <Choice choices={visions} value={draft.vision} onChange={(vision) => set({ vision })} />
+          <Choice
+            choices={visions}
+            value={draft.vision}
+            onChange={(vision) => set({ vision, hasFog: stored.hasFog })}
+          />
         </FormField>
+        {stored.hasFog && draft.vision !== 'off' && (
+          <CheckboxRow
+            label="Turn manual fog off"
+            hint="It still covers this map: players see only what you revealed by hand, whatever their characters could see."
+            checked={!draft.hasFog}
+            onChange={(isOff) => set({ hasFog: !isOff })}
+          />
+        )}
         <CheckboxRow
           label="Ambient light"
           checked={draft.ambientLight}

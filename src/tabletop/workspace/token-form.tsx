@@ -174,7 +174,7 @@ function TokenFields({
           Remove selected token
         </WorldActionButton>
       )}
-      <EncounterRoster map={map} />
+      <EncounterRoster map={map} table={table} />
       <p className="small hint">
         Combat token placement is controlled by the DM and shared through campaign actions. It does not change party
         membership, ship boarding, campaign location or voyage progress.

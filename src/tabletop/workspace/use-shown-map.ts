@@ -7,6 +7,7 @@ import type { MapRecord } from '#model/records/world/map-record.ts'
 import type { RecordReference } from '#model/records/world/record-reference.ts'
 import { tabletopSessionOf } from '#model/records/world/tabletop-session.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
+import { isOwnToken } from '#model/rules/maps/movement.ts'
 import { effectiveMapType } from '#model/rules/maps/place-maps.ts'
 import { runWithContextGuard } from '#shell/drafts/context-guard.ts'
 import type { Seat } from '#storage/device/seat.ts'
@@ -104,7 +105,9 @@ export function useShownMap({ table, maps, seat, scope, address }: ShownMapInput
       choose(nextId)
     })
   }
-  const backId = trail.findLast((id) => findById(listed, id))
+  // After a reload, the way by which the player's token came is left.
+  const cameFrom = map?.tokens?.find((token) => token.cameFrom && isOwnToken(token, seat))?.cameFrom
+  const backId = [cameFrom ?? '', ...trail].findLast((id) => findById(listed, id))
   const request = way.mapId === undefined ? undefined : { mapId: way.mapId, nonce: String(way.count) }
 
   return {

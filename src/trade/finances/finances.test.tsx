@@ -153,6 +153,17 @@ describe('a player', () => {
     expect(document.body.textContent).not.toContain('A secret')
   })
 
+  test('reads a builder’s thirty days as one entry, with each of them in it', async () => {
+    const day = (at: number) =>
+      line({ id: `d${at}`, at: 7, copper: -10, summary: `Finance: Property work: A barn, day ${at}` })
+    const ledger = Array.from({ length: 30 }, (_unused, index) => day(index + 1))
+    await open(campaign({ purses, ledger, journal: { finance } }), PlayerFinances, ['ana'])
+    const [entry, ...others] = await screen.findAllByText(/^Finance: Property work: A barn$/)
+    expect(others).toEqual([])
+    const row = entry?.closest('li')
+    expect(row?.textContent).toMatch(/3 gp.*30 original records.*day 1 · −1 sp.*day 2 · −1 sp.*day 30 · −1 sp/)
+  })
+
   test('reads no sums of an evening that can’t be read', async () => {
     const sessions = [{ id: 's1', name: 'The lost page', startedAt: 1, endedAt: 9 }]
     const reports = [{ id: 's1', name: 'The lost page', at: 9, snapshot: '{' }]

@@ -9,6 +9,7 @@ import type { Purse } from '#model/records/characters/purse.ts'
 import type { FinanceLoan } from '#model/records/finance/finance-loan.ts'
 import type { FinanceRule } from '#model/records/finance/finance-rule.ts'
 import { parseFinance } from '#model/records/finance/finance-state.ts'
+import { rentCollectible } from '#model/rules/estates/operating-readiness.ts'
 import { loanBorrowerLine, nextPeriodDay } from '#model/rules/finance/loan-repayment.ts'
 import { hasPendingDowntime } from '#model/rules/finance/pending-downtime.ts'
 import { FeatureLink } from '#shell/features/feature-link.tsx'
@@ -168,7 +169,8 @@ function termsText(loan: FinanceLoan, day: number): string {
 }
 
 function Agreement({ rule, table }: { rule: FinanceRule; table: CampaignTable }) {
-  const { id, name, kind, copper, periodDays, active, carryDays, arrears, purseId, holdingId } = rule
+  const { id, name, kind, copper, periodDays, carryDays, arrears, purseId, holdingId } = rule
+  const active = rule.active && rentCollectible(table, rule)
   const anchorId = `rule-${encodeURIComponent(id)}`
   useAddressed(anchorId)
   const source = findById(table.holdings, holdingId)

@@ -3,6 +3,7 @@ import { useArchivedReport } from '#ledger/archives/use-archives.ts'
 import { useSeat } from '#ledger/use-ledger.ts'
 import { useViewerIdentity } from '#ledger/use-viewer-identity.ts'
 import { LedgerCsvButton } from '#encounters/records/ledger-csv-button.tsx'
+import { groupBy } from '#model/base/group-by.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { byCodeUnit } from '#model/base/text.ts'
@@ -12,6 +13,7 @@ import type { Holding } from '#model/records/items/holding.ts'
 import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
 import type { LedgerLine } from '#model/records/ledger/ledger-line.ts'
 import { ledgerTotals, periodLedgerLines } from '#model/rules/journal/period-totals.ts'
+import { dailySummary } from '#model/rules/ledger/daily-summary.ts'
 import { purchasedHolding } from '#model/rules/ledger/purchased-holding.ts'
 import { ActivityBook, ActivityLine } from '#shell/history/activity-line.tsx'
 import { ArchivedSessionLoader } from '#shell/history/archived-session-loader.tsx'
@@ -19,6 +21,7 @@ import { EarlierEntriesLoader, HistorySearchNote, LedgerCoverageNote } from '#sh
 import { holdingAnchorId } from '#shell/links/anchors.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { Button } from '#ui/controls/button.tsx'
+import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { SearchField } from '#ui/controls/search-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { FilterLine } from '#ui/lists/filter-line.tsx'
@@ -165,9 +168,10 @@ function Transactions({ ledger, session, purseIds, filter, holdings }: ShownProp
     [ledger, session, purseIds],
   )
   const lines = useMemo(() => filterLedgerLines(own, filter), [own, filter])
+  const entries = useMemo(() => [...groupBy(lines, repeatedKey).values()], [lines])
   // Another filter begins at the first page.
   const [turned, setTurned] = useState({ filter, page: 0 })
-  const pages = Math.max(1, Math.ceil(lines.length / pageLength))
+  const pages = Math.max(1, Math.ceil(entries.length / pageLength))
   const page = turned.filter === filter ? Math.min(turned.page, pages - 1) : 0
   const { received, spent, net } = ledgerTotals(lines)
   const turnTo = (next: number) => setTurned({ filter, page: next })
@@ -180,13 +184,20 @@ function Transactions({ ledger, session, purseIds, filter, holdings }: ShownProp
       {lines.length === 0 ? (
         <p className="hint py-4">No transactions match. Clear filters to see every available record.</p>
       ) : (
-        <ActivityBook greatest={lines.reduce((most, { copper }) => Math.max(most, Math.abs(copper)), 0)}>
+        <ActivityBook greatest={entries.reduce((most, entry) => Math.max(most, Math.abs(copperOf(entry))), 0)}>
           <ul aria-label="Recorded transactions">
-            {lines.slice(page * pageLength, (page + 1) * pageLength).map((line) => (
-              <li key={line.id} id={`transaction-${encodeURIComponent(line.id)}`} className="scroll-mt-24">
-                <Transaction line={line} holdings={holdings} />
-              </li>
-            ))}
+            {entries.slice(page * pageLength, (page + 1) * pageLength).map((entry) => {
+              const [line] = entry
+              return entry.length === 1 && line ? (
+                <li key={line.id} id={transactionAnchorId(line)} className="scroll-mt-24">
+                  <Transaction line={line} holdings={holdings} />
+                </li>
+              ) : (
+                <li key={line?.id}>
+                  <RepeatedTransaction lines={entry} />
+                </li>
+              )
+            })}
           </ul>
         </ActivityBook>
       )}
@@ -204,6 +215,35 @@ function Transactions({ ledger, session, purseIds, filter, holdings }: ShownProp
         </nav>
       )}
     </>
+  )
+}
+
+const transactionAnchorId = ({ id }: LedgerLine) => `transaction-${encodeURIComponent(id)}`
+
+/** Days that pass together are recorded at one moment: what was paid on each of them is one entry. */
+const repeatedKey = ({ id, at, purseId, transactionType, summary }: LedgerLine) =>
+  // What was bought has a record of its own to read.
+  transactionType === 'purchase' ? id : JSON.stringify([at, purseId, transactionType, dailySummary(summary)])
+
+const copperOf = (lines: readonly LedgerLine[]) => lines.reduce((sum, { copper }) => sum + copper, 0)
+
+const byDay = (a: LedgerLine, b: LedgerLine) => a.summary.localeCompare(b.summary, 'en', { numeric: true })
+
+function RepeatedTransaction({ lines }: { lines: readonly LedgerLine[] }) {
+  const [first] = lines
+  if (!first) return null
+  return (
+    <ActivityLine summary={dailySummary(first.summary)} at={first.at} copper={copperOf(lines)}>
+      <Disclosure variant="inline" summary={`${lines.length} original records`}>
+        <ul className="small">
+          {lines.toSorted(byDay).map((line) => (
+            <li key={line.id} id={transactionAnchorId(line)} className="scroll-mt-24">
+              {line.summary} · {formatCopper(line.copper)}
+            </li>
+          ))}
+        </ul>
+      </Disclosure>
+    </ActivityLine>
   )
 }
 

@@ -1,5 +1,6 @@
 import { randomId } from '#contract/cryptography.ts'
 import { must, refuse, Refusal } from '#model/base/refusal.ts'
+import { endWhenLeft } from '#storage/db/idb.ts'
 import {
   type AudioLibrary,
   type AudioTrack,
@@ -102,11 +103,11 @@ export class LocalAudioStore {
     const database = await this.open()
     this.permit()
     try {
-      return database.transaction(stores, mode)
+      return endWhenLeft(database.transaction(stores, mode))
     } catch {
       // Phones close a connection while the page sleeps, and don't always say so.
       this.#opening = undefined
-      return (await this.open()).transaction(stores, mode)
+      return endWhenLeft((await this.open()).transaction(stores, mode))
     }
   }
 

@@ -29,6 +29,12 @@ export function ShipVoyagesPanel({ holding, vessel }: ShipProps) {
         Voyages progress only when the DM approves between-session downtime. Session hours do not advance a voyage.
         Cargo, minimum crew, damage, money and destination berths are rechecked.
       </p>
+      {(vessel.mode === 'dry-storage' || vessel.mode === 'shipyard') && (
+        <p>
+          {holding.name} can’t sail while it lies in {vessel.mode === 'shipyard' ? 'the shipyard' : 'dry storage'}.
+          Launch it afloat first, under “Docks, dry storage &amp; shipyards”.
+        </p>
+      )}
       {canPropose && (
         <VoyageProposalForm
           key={holding.locationId}

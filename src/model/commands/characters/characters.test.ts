@@ -7,6 +7,8 @@ import type { CharacterSheet, SheetEquipmentLine } from '../../records/character
 import { type ImportedSheet, normalizeImportedSheet } from '../../records/characters/imported-sheet.ts'
 import type { Purse } from '../../records/characters/purse.ts'
 import { readPropertyOperations } from '../../records/estates/property-operations.ts'
+import { mapRecordSchema } from '../../records/world/map-record.ts'
+import { readWorld } from '../../records/world/world-state.ts'
 import { characterSheetView } from '../../rules/characters/character-sheet-view.ts'
 import { campaign, dm, holding, player, purse } from '../../testing/campaign.ts'
 import type { CommandInput } from '../../engine/vocabulary.ts'
@@ -341,4 +343,24 @@ test('the DM leaves a sheet alone that belongs to a player’s profile', () => {
   expect(() =>
     applyCommand(table, dm, { id: 'c', kind: 'portrait', purseId: 'ana', portrait: '/art/elf.webp' }),
   ).toThrow('Only the profile owner')
+})
+
+test('a token goes by its character’s new name, unless the DM gave it one', () => {
+  const token = (id: string, label: string) => ({ id, label, kind: 'character', entityId: 'ana', column: 1, row: 1 })
+  const map = (id: string, label: string) => ({
+    id,
+    name: id,
+    image: '/art/map.webp',
+    locationId: null,
+    visible: true,
+    anchors: [],
+    markers: [],
+    grid: { columns: 5, rows: 5 },
+    tokens: [{ ...token(id, label), visibility: 'party' }],
+  })
+  const maps = [map('inn', 'Ana'), map('ball', 'A masked guest')].map((each) => mapRecordSchema.parse(each))
+  const table = campaign({ purses: [ana()], journal: { world: { ...readWorld(undefined), maps } } })
+  const renamed = save(table, dm, () => ({ name: 'Ana the Wise' }))
+  const labels = readWorld(renamed.journal.world).maps.map(({ tokens }) => tokens?.[0]?.label)
+  expect(labels).toEqual(['Ana the Wise', 'A masked guest'])
 })

@@ -7,8 +7,10 @@ import { emptyFinance } from '../../records/finance/finance-state.ts'
 import { defaultShipConfig } from '../../records/fleet/default-ship-config.ts'
 import { emptyFleet } from '../../records/fleet/fleet-state.ts'
 import type { Voyage } from '../../records/fleet/voyage.ts'
-import { dm, holding } from '../../testing/campaign.ts'
+import { dm, holding, player } from '../../testing/campaign.ts'
 import { greta, staffedMill } from '../../testing/staffed-mill.ts'
+import { toldAnswers } from '../../rules/answers/told-answers.ts'
+import { playerView } from '../../view/player-view.ts'
 import type { CommandInput } from '../../engine/vocabulary.ts'
 
 const handover = {
@@ -86,7 +88,8 @@ test('a mill passes on with its goods, debts and people, and waits for its new o
     },
     journal: { finance: { ...emptyFinance(), day: 5, rules: [wage] } },
   })
-  const { holdings, journal } = applyCommand(table, dm, handover)
+  const after = applyCommand(table, dm, handover)
+  const { holdings, journal } = after
   expect(Object.fromEntries(holdings.map(({ id, purseId }) => [id, purseId]))).toEqual({
     mill: 'ben',
     flour: 'ben',
@@ -103,6 +106,12 @@ test('a mill passes on with its goods, debts and people, and waits for its new o
   expect(journal.events).toContainEqual(
     expect.objectContaining({ id: 'h-handover', purseId: 'ben', summary: expect.stringContaining('Old mill to Ben') }),
   )
+  const toldTo = (purseId: string) => toldAnswers(playerView(after, player(purseId)), [purseId])
+  const told = { text: 'Old mill now belongs to Ben: A debt of honour', lines: ['Goods there: 1 × Rope'] }
+  expect(toldTo('ben')).toContainEqual(expect.objectContaining(told))
+  expect(toldTo('ana')).toMatchObject([
+    { ...told, lines: [...told.lines, 'Your withdrawal ended: 1 × Rope', expect.stringContaining('Your letter')] },
+  ])
   expect(() => applyCommand(table, dm, { ...handover, toId: 'ana' })).toThrow('Choose a different campaign owner.')
 })
 

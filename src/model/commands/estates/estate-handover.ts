@@ -4,9 +4,13 @@ import { must, refuse } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import type { TableDraft } from '../../records/campaign-table.ts'
 import { id } from '../../records/fields.ts'
+import { readFleet } from '../../records/fleet/fleet-state.ts'
 import { deedForNewOwner } from '../../rules/estates/deed-for-new-owner.ts'
 import { syncEstateFinanceRules } from '../../rules/estates/estate-schedules.ts'
+import { isOpenRecord } from '../../rules/estates/list-room.ts'
+import { toldHolding } from '../../rules/items/told-holding.ts'
 import { publicName } from '../../rules/party/public-name.ts'
+import { writeNews } from '../write-news.ts'
 import {
   assertMayRule,
   defineEstateCommand,
@@ -29,6 +33,7 @@ export const estateHandover = defineEstateCommand({
     leaveInPort(draft, propertyId)
     property.purseId = toId
     if (property.deed) property.deed = deedForNewOwner(context.before, property.deed, owner, commandId, context.now)
+    tellOfHandover(work, { propertyId, fromId, toId }, reason)
     passOn(work, { propertyId, fromId, toId })
     pauseForReview(work, propertyId)
     context.writeEvent({
@@ -59,6 +64,39 @@ interface Handover {
   toId: string
 }
 
+/** Both owners read why and what goes along; whoever else had asked for something there, that it won't come. */
+function tellOfHandover(
+  { context, stored }: EstateCommandWork,
+  { propertyId, fromId, toId }: Handover,
+  reason: string,
+) {
+  const { purses, holdings, journal } = context.before
+  const isHere = (record: { propertyId: string }) => record.propertyId === propertyId
+  const owner = findById(purses, toId)
+  const text = `${findById(holdings, propertyId)?.name} now belongs to ${owner ? publicName(context.before, owner) : ''}`
+  const goods = holdings.filter(({ custody, purseId }) => custody && isHere(custody) && purseId === fromId)
+  const work = stored.jobs.filter((job) => isHere(job) && job.purseId === fromId && isOpenRecord('jobs', job))
+  const lines = [
+    `Goods there: ${goods.map((lot) => `${lot.quantity} × ${toldHolding(lot).name}`).join(', ') || 'none'}`,
+    ...work.map(({ name }) => `Work that the new owner pays for from now on: ${name}`),
+  ]
+  for (const purseId of [fromId, toId]) writeNews(context, purseId, { propertyId, text: `${text}: ${reason}`, lines })
+
+  const tell = (purseId: string, line: string) => writeNews(context, purseId, { propertyId, text, lines: [line] })
+  for (const request of stored.withdrawals.filter(isHere))
+    if (isOpenRecord('withdrawals', request)) {
+      const lot = findById(holdings, request.holdingId)
+      tell(
+        request.purseId,
+        `Your withdrawal ended: ${request.quantity} × ${lot ? toldHolding(lot).name : 'lost goods'}`,
+      )
+    }
+  for (const letter of stored.letters.filter(isHere))
+    if (letter.status === 'in-transit') tell(letter.senderId, 'Your letter to its manager won’t be carried out')
+  for (const { payerId, status } of readFleet(journal.fleet).voyages.filter(isHere))
+    if (status === 'proposed') tell(payerId, 'The voyage that you proposed was called off')
+}
+
 /** What the former owner has or owes there becomes the new one's. What others keep there stays theirs. */
 function passOn({ draft, operations }: EstateCommandWork, { propertyId, fromId, toId }: Handover): void {
   const owned = [
@@ -85,6 +123,9 @@ function pauseForReview({ operations }: EstateCommandWork, propertyId: string): 
         status: 'cancelled',
         reason: 'Ownership changed; submit a new request after reviewing access.',
       })
-  for (const order of operations.standingOrders.filter((one) => one.propertyId === propertyId))
+  for (const order of operations.standingOrders.filter((one) => one.propertyId === propertyId)) {
+    // One that the DM had paused is nothing new to look at.
+    if (order.active) order.held = true
     Object.assign(order, { active: false, receipt: 'Paused for owner review after handover.' })
+  }
 }

@@ -8,6 +8,7 @@ import { addInPlaceOfClosed, isOpenRecord } from '../../rules/estates/list-room.
 import { siteTemplates } from '../../rules/estates/property-storage.ts'
 import { applyCompletedShipWork } from '../../rules/fleet/ship-work.ts'
 import { releaseMaterials, reserveStageMaterials } from '../../rules/estates/stage-materials.ts'
+import { writeNews } from '../write-news.ts'
 import {
   assertUnchanged,
   defineEstateCommand,
@@ -52,6 +53,11 @@ export const estateJob = defineEstateCommand({
     const place = stored.jobs.findIndex((candidate) => candidate.id === job.id)
     if (place >= 0) operations.jobs.splice(place, 1)
     addInPlaceOfClosed(operations, 'jobs', saved)
+    if (known && saved.status === 'cancelled') {
+      const name = findById(context.before.holdings, saved.propertyId)?.name ?? 'your property'
+      const text = `Work at ${name} was cancelled: ${saved.name}`
+      writeNews(context, saved.purseId, { propertyId: saved.propertyId, text })
+    }
   },
 })
 

@@ -147,6 +147,7 @@ export const estateOrder = defineEstateCommand({
     )
     // One whose manager is no longer one can still be paused.
     must(isManaged || (stored && !order.active), "Choose this property's manager.")
-    putRecord(operations.standingOrders, order)
+    const { held: _, ...reviewed } = order
+    putRecord(operations.standingOrders, reviewed)
   },
 })

@@ -5,6 +5,7 @@ import { syncEstateFinanceRules } from '../../rules/estates/estate-schedules.ts'
 import { addInPlaceOfClosed } from '../../rules/estates/list-room.ts'
 import { isUnpaid } from '../../rules/estates/operating-readiness.ts'
 import { isDirectoryVisible } from '../../view/player-view.ts'
+import { writeNews } from '../write-news.ts'
 import {
   assertUnchanged,
   defineEstateCommand,
@@ -23,7 +24,7 @@ export const estateStaff = defineEstateCommand({
   run(work, { staff, before }) {
     const { context, draft, operations, day } = work
     const isDm = context.actor.role === 'dm'
-    usableProperty(work, staff.propertyId)
+    const { id: propertyId, name: workplace, purseId: ownerId } = usableProperty(work, staff.propertyId)
     const stored = operations.staff.find(({ id }) => id === staff.id)
     assertUnchanged(stored, before, 'This staff contract changed. Reload before saving.')
     must(!stored || stored.propertyId === staff.propertyId, 'A staff contract stays with its original property.')
@@ -41,6 +42,8 @@ export const estateStaff = defineEstateCommand({
     const rules = draft.journal.finance?.rules ?? []
     if (stored) putRecord(operations.staff, contract)
     else addInPlaceOfClosed(operations, 'staff', contract, ({ id }) => isUnpaid(rules, id))
+    if (stored?.status === 'proposed' && staff.status === 'dismissed')
+      writeNews(context, ownerId, { propertyId, text: `${staff.name} won’t be hired at ${workplace}` })
     // A proposal changes no wages, and a player's copy lacks those that others pay.
     if (isDm) syncEstateFinanceRules(work)
   },

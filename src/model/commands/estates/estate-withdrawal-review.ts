@@ -6,6 +6,7 @@ import { id, trimmed } from '../../records/fields.ts'
 import { sameItemBefore } from '../../rules/estates/item-before.ts'
 import { isOpenRecord } from '../../rules/estates/list-room.ts'
 import { isStoredAt } from '../../rules/estates/property-storage.ts'
+import { writeNews } from '../write-news.ts'
 import { assertMayRule, defineEstateCommand } from './define-estate-command.ts'
 
 /** The DM decides on goods that a player wants out of a storage, or whoever asked thinks better of it. */
@@ -48,5 +49,10 @@ export const estateWithdrawalReview = defineEstateCommand({
     const { purseId, propertyId, quantity } = known
     const summary = `Storage withdrawal ${status}: ${quantity} items. ${reason}`.trim()
     context.writeEvent({ id: commandId, purseId, propertyId, summary })
+    // What somebody called off is no news to them.
+    if (status !== 'cancelled' || actor.role !== 'dm') return
+    const name = findById(table.holdings, propertyId)?.name ?? 'your property'
+    const text = `Your withdrawal at ${name} was cancelled`
+    writeNews(context, purseId, { propertyId, text: reason ? `${text}: ${reason}` : text })
   },
 })

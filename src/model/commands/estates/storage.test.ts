@@ -112,6 +112,11 @@ describe('where the DM decides on withdrawals', () => {
     expect(() => applyCommand(asked, ben, unchecked(deciding(asked, 'cancelled')))).toThrow('Only the requester or DM')
     expect(tryAt(asked, ana, deciding(asked, 'approved'))).toMatch('Only the DM can approve')
     const cancelled = done(asked, ana, deciding(asked, 'cancelled'))
+    // Only what somebody else called off is news.
+    expect(cancelled.journal.news).toBeUndefined()
+    expect(done(asked, dm, deciding(asked, 'cancelled')).journal.news).toMatchObject([
+      { purseId: 'ana', text: expect.stringContaining('Your withdrawal at Old mill was cancelled') },
+    ])
     expect(tryAt(cancelled, dm, deciding(cancelled, 'approved', 'late'))).toMatch('already closed')
   })
 

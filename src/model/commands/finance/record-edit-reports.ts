@@ -34,11 +34,11 @@ function closeEditing(context: CommandContext, reportId: string): EditReport[] {
 }
 
 /**
- * Reports never nest, and past seasons are no part of an evening. What players wrote to each other is told without its
+ * Reports never nest, and past seasons and what players have yet to hear are no part of an evening. What players wrote to each other is told without its
  * words.
  */
 function snapshotOf(table: TableDraft) {
-  const { reports: _, pastSeasons: _past, nextSeason: _next, ...journal } = table.journal
+  const { reports: _, pastSeasons: _past, nextSeason: _next, news: _news, ...journal } = table.journal
   const privately = table.notes
     .filter((note) => note.to === 'player')
     .map(({ id, at, purseId }) => ({

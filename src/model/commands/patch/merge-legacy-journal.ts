@@ -25,6 +25,7 @@ const newerSections = [
   'shopLists',
   'nextSeason',
   'pastSeasons',
+  'news',
 ] as const satisfies readonly (keyof Journal)[]
 
 /** Sections that only their own commands change. */

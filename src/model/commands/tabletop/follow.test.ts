@@ -12,6 +12,7 @@ import type { MapToken } from '../../records/world/map-token.ts'
 import { tabletopSessionSchema } from '../../records/world/tabletop-session.ts'
 import type { SquarePosition } from '../../records/world/square-position.ts'
 import { emptyWorld, readWorld, type WorldState } from '../../records/world/world-state.ts'
+import { characterToPlace } from '../../rules/maps/character-to-place.ts'
 import { type FollowTrip, followersTo, nearestFreeSquare, planFollowTrip } from '../../rules/maps/follow-trip.ts'
 import { isPartySplit } from '../../rules/party/party-groups.ts'
 import { campaign, dm, player, purse } from '../../testing/campaign.ts'
@@ -86,6 +87,13 @@ const claim = (table: CampaignTable, mapId: string, fields: object = {}, actor: 
     ...fields,
   })
 
+/** Whether Ana's player is offered to place her there. */
+function isOffered(table: CampaignTable, mapId: string): boolean {
+  const seen = playerView(table, ana)
+  const there = findById(readWorld(seen.journal.world).maps, mapId)
+  return there !== undefined && characterToPlace(seen, there, ana) !== undefined
+}
+
 /** Follows with the tokens as Ana's player sees them. */
 function follow(table: CampaignTable, mapId: string, fields: object = {}, actor: Actor = ana) {
   const seen = playerView(table, actor)
@@ -126,8 +134,11 @@ const fight = {
   returnCamera: { x: 0, y: 0, zoom: 1 },
 } as const
 
+const fought = { id: 'f', mapId: 'inn', mode: 'theatre' }
+
 describe('a player places a character', () => {
   test('within its place, and elsewhere where characters may split off', () => {
+    expect([isOffered(haven(), 'cellar'), isOffered(haven({}, { zones: [free] }), 'reef')]).toEqual([true, true])
     const placed = claim(haven(), 'cellar')
     expect(tokenOn(placed, 'cellar')).toMatchObject({ id: 'new', label: 'ana', ...at })
     expect(placed.journal.events).toMatchObject([{ summary: "ana's token placed", purseId: 'ana' }])
@@ -168,14 +179,24 @@ describe('a player places a character', () => {
     ['away from the party', haven(), 'reef', {}, ana, 'Going to reef would split ana off: ask the party first.'],
     [
       'away from a fight',
-      haven({}, { zones: [free], combat: fight }),
+      haven({}, { zones: [free], combat: fight, tabletop: tabletopSessionSchema.parse({ presentation: fought }) }),
       'reef',
       {},
       ana,
       'Finish the encounter before leaving.',
     ],
-  ])('but none %s', (_, table, mapId, fields, actor, sentence) => {
+    [
+      'where nobody of theirs sees',
+      haven({ cellar: { tabletop: { movement: 'auto', vision: 'individual', ambientLight: true } } }),
+      'cellar',
+      {},
+      ana,
+      'Choose a visible square.',
+    ],
+  ])('but none %s', (why, table, mapId, fields, actor, sentence) => {
     expect(() => claim(table, mapId, fields, actor)).toThrow(sentence)
+    // Players don't know where the fog is open.
+    if (actor === ana && !('purseId' in fields) && why !== 'in the dark') expect(isOffered(table, mapId)).toBe(false)
   })
 })
 
@@ -306,6 +327,18 @@ describe('a way that a player’s device plans', () => {
     expect(tokenOn(home, 'inn')).toMatchObject({ column: 8, row: 1 })
   })
 
+  test('waits for the DM where moves do, and then leads there', () => {
+    const table = haven({ cellar: { tabletop: { movement: 'approval', vision: 'party', ambientLight: true } } })
+    const asked = take(table, plan(table, 'inn', 'cellar')) ?? table
+    expect([tokenOn(asked, 'inn'), plan(asked, 'inn', 'cellar').kind]).toEqual([tokenOn(table, 'inn'), 'held'])
+    const review = { id: 'r', kind: 'map-move-request-review', requestId: 'new' } as const
+    const gone = applyCommand(asked, dm, { ...review, approve: true })
+    expect([tokenOn(gone, 'inn'), tokenOn(gone, 'cellar')?.entityId]).toEqual([undefined, 'ana'])
+    const kept = applyCommand(asked, dm, { ...review, approve: false })
+    expect(kept.journal.world?.moveRequests).toMatchObject([{ status: 'denied', reason: 'ana stays where it is.' }])
+    expect(tokensOn(kept, 'cellar')).toEqual([])
+  })
+
   const shown = { id: 'f', mapId: 'cellar', mode: 'grid' } as const
   test.each<[string, CampaignTable, string, FollowTrip['kind']]>([
     [
@@ -315,7 +348,7 @@ describe('a way that a player’s device plans', () => {
       'kept',
     ],
     ['its token is locked', haven({ inn: { tokens: [token('ana', { locked: true })] } }), 'cellar', 'held'],
-    ['the DM moves the tokens', haven({ cellar: { tabletop: { movement: 'approval' } } }), 'cellar', 'held'],
+    ['the DM moves the tokens', haven({ cellar: { tabletop: { movement: 'off' } } }), 'cellar', 'held'],
     [
       'players see a fight',
       haven({}, { tabletop: tabletopSessionSchema.parse({ followView: true, presentation: shown }) }),

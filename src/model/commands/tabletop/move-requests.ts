@@ -1,3 +1,4 @@
+import { canonicalJson } from '../../base/canonical-json.ts'
 import { findById } from '../../base/index-of-id.ts'
 import { must, refuse } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
@@ -9,14 +10,17 @@ import type { MoveRequest } from '../../records/world/move-request.ts'
 import { isGridSeen } from '../../records/world/player-grid-form.ts'
 import { squarePositionSchema } from '../../records/world/square-position.ts'
 import { tokenInsideGrid } from '../../records/world/token-inside-grid.ts'
+import { tabletopSessionOf } from '../../records/world/tabletop-session.ts'
 import { readWorld } from '../../records/world/world-state.ts'
-import { approvalMoveAllowed, assertPlayersTurn } from '../../rules/maps/movement.ts'
+import { activeCombatOnMap, approvalMoveAllowed, assertPlayersTurn, leaveOf } from '../../rules/maps/movement.ts'
 import { playerSightTest } from '../../rules/maps/sight.ts'
-import { moveTokenTo, squarePosition, tokenActingPurse } from '../../rules/maps/token-squares.ts'
+import { moveTokenTo, squarePosition, tokenActingPurse, tokenOf } from '../../rules/maps/token-squares.ts'
 import { tokenImagePoint } from '../../rules/maps/tokens.ts'
+import { checkZoneTravel, zoneTravelMessage } from '../../rules/world/zone-travel.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
 import { draftWorld } from '../groups/draft-group.ts'
+import { applyTokenFollow } from './follow-view.ts'
 import { draftMap, openMap, sightOn, writeMapEvent } from './open-map.ts'
 import { assertMayStand, isAt } from './token-places.ts'
 
@@ -33,20 +37,25 @@ export const mapMoveRequest = defineCommand({
     tokenId: id,
     before: squarePositionSchema,
     after: squarePositionSchema,
+    /** Another map to which the token would go; the grid is that map's. */
+    toMapId: id.optional(),
   }),
-  run(context, { requestId, mapId, grid: seen, tokenId, before: from, after: to }) {
+  run(context, { requestId, mapId, grid: seen, tokenId, before: from, after: to, toMapId }) {
     const { before, actor, options, now } = context
     const map = openMap(context, mapId)
-    const grid = map.grid ?? refuse('Configure a combat grid before moving tokens.')
+    const target = toMapId === undefined ? map : openMap(context, toMapId)
+    const grid = target.grid ?? refuse('Configure a combat grid before moving tokens.')
     must(isGridSeen(seen, grid), 'The combat grid changed. Refresh before moving tokens.')
     must(actor.role === 'player', 'The DM moves tokens directly.')
     const token = findById(map.tokens ?? [], tokenId)
     if (!token || !isAt(token, from)) return refuse('This token moved or changed. Refresh before asking.')
-    must(approvalMoveAllowed(before, map, token, actor), "You can't move this token on this map.")
     const moved = moveTokenTo(token, to)
-    assertMayStand(map, grid, moved)
-    must(sightOn(context, map)(tokenImagePoint(grid, moved)), 'Choose a visible square.')
-    assertPlayersTurn(before, map, [moved], actor, options)
+    if (target === map) {
+      must(approvalMoveAllowed(before, map, token, actor), "You can't move this token on this map.")
+      must(sightOn(context, map)(tokenImagePoint(grid, moved)), 'Choose a visible square.')
+      assertPlayersTurn(before, map, [moved], actor, options)
+    } else assertMayAskToLeave(context, map, target, token)
+    assertMayStand(target, grid, moved)
     const requests = before.journal.world?.moveRequests ?? []
     must(!findById(requests, requestId), 'This request was already sent.')
 
@@ -64,12 +73,28 @@ export const mapMoveRequest = defineCommand({
       tokenId,
       before: squarePosition(token),
       after: squarePosition(to),
+      ...(target !== map && { toMapId: target.id }),
       status: 'pending',
       createdAt: now,
     })
     return writeMapEvent(context, map, `${token.label}: move waiting for the DM`, purseId)
   },
 })
+
+/** Where the DM wants to be asked for moves, an entrance asks, too. */
+function assertMayAskToLeave({ before, actor }: CommandContext, from: MapRecord, to: MapRecord, token: MapToken): void {
+  must(
+    tabletopSessionOf(readWorld(before.journal.world)).followView,
+    "The DM hasn't turned on tokens following your map view.",
+  )
+  const purse = findById(before.purses, token.entityId ?? '')
+  const isOwn = token.kind === 'character' && purse !== undefined && actor.purseIds.includes(purse.id)
+  if (!isOwn || token.locked || leaveOf([from, to], purse.id) !== 'approval')
+    return refuse("You can't move this token on this map.")
+  must(!activeCombatOnMap(before, from.id) && !activeCombatOnMap(before, to.id), 'Finish the encounter before leaving.')
+  const obstacle = zoneTravelMessage(checkZoneTravel(before, purse, to.id, from.id))
+  return obstacle === undefined ? undefined : refuse(obstacle)
+}
 
 export const mapMoveRequestWithdraw = defineCommand({
   kind: 'map-move-request-withdraw',
@@ -104,6 +129,26 @@ export const mapMoveRequestReview = defineCommand({
     if (!approve) return end('denied', reason || `${token?.label ?? 'The token'} stays where it is.`)
     if (!map?.grid || !token) return end('cancelled', 'The token is no longer on this map.')
     if (!isAt(token, request.before)) return end('cancelled', `${token.label} moved since; the request was cancelled.`)
+    if (request.toMapId !== undefined) {
+      const to = findById(readWorld(before.journal.world).maps, request.toMapId)
+      if (!to?.grid) return end('cancelled', 'The other map is no longer there.')
+      const known = tokenOf(to, request.purseId)
+      applyTokenFollow(
+        context,
+        {
+          mapId: to.id,
+          grid: canonicalJson(to.grid),
+          purseId: request.purseId,
+          fromMapId: map.id,
+          beforeFrom: token,
+          beforeTo: known ?? null,
+          tokenId: known?.id ?? token.id,
+          at: request.after,
+        },
+        true,
+      )
+      return decide(context, requestId, { status: 'approved' })
+    }
     const moved = moveTokenTo(token, request.after)
     if (!tokenInsideGrid(map.grid, moved)) return end('cancelled', 'The grid changed; the request was cancelled.')
     const asker: Actor = { id: 'asker', name: '', role: 'player', purseIds: [request.purseId] }

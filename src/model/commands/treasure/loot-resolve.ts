@@ -14,6 +14,7 @@ import { resolutionExpect } from '../../rules/treasure/resolution/resolution-req
 import type { RollSource } from '../../rules/treasure/resolution/roll-off.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
+import { writeNews } from '../write-news.ts'
 import { resolutionNote } from './resolution-note.ts'
 
 const schema = z.strictObject({
@@ -89,6 +90,8 @@ export const lootResolve = defineCommand({
       },
       ...(favour && totals && { lootFavour: { id: commandId, basis: favour.basis, ...favoured(plan.lots, totals) } }),
     })
+    for (const purseId of new Set([...recipients, ...claimants(lots)]))
+      writeNews(context, purseId, { text: shareText(context, purseId, lots) })
     // Players needn't know that the DM's characters received anything.
     const npcId = plan.npc ? [...recipients].find((purseId) => context.isNpc(purseId)) : undefined
     context.writeNote({
@@ -98,6 +101,21 @@ export const lootResolve = defineCommand({
     })
   },
 })
+
+/** Who wanted any of it. */
+function claimants(lots: LootResolution['lots']): string[] {
+  return lots.flatMap(({ claims }) => claims.flatMap(({ choice, purseId }) => (choice === 'pass' ? [] : purseId)))
+}
+
+function shareText({ before }: CommandContext, purseId: string, lots: LootResolution['lots']): string {
+  const name = findById(before.purses, purseId)?.name ?? ''
+  const won = lots.flatMap((lot) =>
+    lot.awards.filter((award) => award.purseId === purseId).map(({ quantity: units }) => `${lot.name} × ${units}`),
+  )
+  return won.length > 0
+    ? `${name} got from the treasure pool: ${won.join(', ')}`
+    : `What ${name} claimed in the treasure pool went to others`
+}
 
 /** Who rolls: the dice of whoever carries this out, or the DM, who entered what was rolled at the table. */
 function rollSource({ options }: CommandContext, { method, rolls, manualRolls }: Resolve): RollSource | undefined {

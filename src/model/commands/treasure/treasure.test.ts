@@ -10,6 +10,8 @@ import { randomCampaign } from '../../testing/random/random-campaign.ts'
 import { randomItemCommands } from '../../testing/random/item-commands.ts'
 import { randomMoneyCommands } from '../../testing/random/money-commands.ts'
 import { randomTreasureCommands } from '../../testing/random/treasure-commands.ts'
+import { toldAnswers } from '../../rules/answers/told-answers.ts'
+import { playerView } from '../../view/player-view.ts'
 import { encounterLootToPool } from '../../rules/treasure/encounter-pool.ts'
 import { lotClaimSummary, poolLots } from '../../rules/treasure/pool-lots.ts'
 import { type RequestedLot, resolutionExpect } from '../../rules/treasure/resolution/resolution-request.ts'
@@ -83,6 +85,16 @@ describe('a resolution', () => {
     const after = run(pooled, 'loot-resolve', handing(pooled, awards))
     expect(wandsOf(after)).toEqual(wands)
     expect(after.ledger.map(({ loot }) => loot?.role)).toEqual(Object.keys(awards).map(() => 'award'))
+  })
+
+  test('is told to whoever was away until the session ended', () => {
+    const evening = run(pooled, 'session', { name: 'Evening', end: false })
+    const claimed = run(run(evening, 'loot-claim', marking('need')), 'loot-claim', marking('need', null, 'ben'))
+    const resolved = run(claimed, 'loot-resolve', handing(claimed, { ana: 2 }))
+    const after = run(resolved, 'session', { name: 'Evening', end: true })
+    const toldTo = (purseId: string) => toldAnswers(playerView(after, player(purseId)), [purseId])
+    expect(toldTo('ana')).toMatchObject([{ text: 'Ana got from the treasure pool: Wand × 2' }])
+    expect(toldTo('ben')).toMatchObject([{ text: 'What Ben claimed in the treasure pool went to others' }])
   })
 
   test('tells the party, but not of the DM’s companions', () => {

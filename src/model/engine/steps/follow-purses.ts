@@ -1,6 +1,10 @@
 import { createDraft, finishDraft } from '../../base/draft.ts'
+import { findById } from '../../base/index-of-id.ts'
+import { listChange } from '../../base/list-change.ts'
+import { cutText } from '../../base/text.ts'
 import type { CommandRun } from '../../commands/command-run.ts'
 import type { CampaignTable, TableDraft } from '../../records/campaign-table.ts'
+import type { MapToken } from '../../records/world/map-token.ts'
 
 /** A character of the DM's is both a purse and a person of the world: both go by the purse's name and portrait. */
 export function nameNpcsByTheirPurses(after: CampaignTable, { before }: CommandRun): CampaignTable {
@@ -20,5 +24,30 @@ export function nameNpcsByTheirPurses(after: CampaignTable, { before }: CommandR
     if (purse.portrait === undefined) delete changed.portrait
     else changed.portrait = purse.portrait
   }
+  return finishDraft(draft) as CampaignTable
+}
+
+/** Tokens go by their character's name, too, unless the DM gave them another one. */
+export function nameTokensByTheirPurses(after: CampaignTable, { before }: CommandRun): CampaignTable {
+  const maps = after.journal.world?.maps
+  if (!maps?.length || after.purses === before.purses) return after
+  const renamed = new Map(
+    listChange(before.purses, after.purses).added.flatMap(({ id, name }) => {
+      const was = findById(before.purses, id)?.name
+      return was === undefined || was === name ? [] : [[id, { was, name: cutText(name.trim(), 160) }] as const]
+    }),
+  )
+  const nameOf = ({ kind, entityId = '', label }: MapToken) => {
+    const change = kind === 'character' ? renamed.get(entityId) : undefined
+    return change?.was === label ? change.name : undefined
+  }
+  if (renamed.size === 0 || !maps.some(({ tokens }) => tokens?.some(nameOf))) return after
+  const draft = createDraft(after) as TableDraft
+  for (const [place, { tokens = [] }] of maps.entries())
+    for (const [index, token] of tokens.entries()) {
+      const label = nameOf(token)
+      const changed = label && draft.journal.world?.maps[place]?.tokens?.[index]
+      if (changed) changed.label = label
+    }
   return finishDraft(draft) as CampaignTable
 }

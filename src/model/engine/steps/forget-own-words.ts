@@ -14,11 +14,14 @@ export function forgetOwnWords(after: CampaignTable, { before }: CommandRun): Ca
   const isOpen = ({ status, purseId }: { status: string; purseId: string }) => status === 'pending' && gone.has(purseId)
   const isPrivate = ({ visibility, purseId }: { visibility: string; purseId: string }) =>
     visibility === 'player' && gone.has(purseId)
-  if (!loans.some(isOpen) && !journal.requests.some(isOpen) && !journal.entries?.some(isPrivate)) return after
+  const isToldThem = ({ purseId }: { purseId: string }) => gone.has(purseId)
+  const isKept = !loans.some(isOpen) && !journal.requests.some(isOpen) && !journal.entries?.some(isPrivate)
+  if (isKept && !journal.news?.some(isToldThem)) return after
 
   const draft = createDraft(after) as TableDraft
   if (loans.some(isOpen)) draft.loans = loans.filter((loan) => !isOpen(loan))
   if (journal.requests.some(isOpen)) draft.journal.requests = journal.requests.filter((request) => !isOpen(request))
   if (journal.entries?.some(isPrivate)) draft.journal.entries = journal.entries.filter((entry) => !isPrivate(entry))
+  if (journal.news?.some(isToldThem)) draft.journal.news = journal.news.filter((entry) => !isToldThem(entry))
   return finishDraft(draft) as CampaignTable
 }

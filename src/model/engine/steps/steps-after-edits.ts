@@ -1,7 +1,7 @@
 import type { ClosingStep } from '../../commands/command-run.ts'
 import { endLostAttunements } from './end-lost-attunements.ts'
 import { followEyes } from './follow-eyes.ts'
-import { nameNpcsByTheirPurses } from './follow-purses.ts'
+import { nameNpcsByTheirPurses, nameTokensByTheirPurses } from './follow-purses.ts'
 import { forgetAtProperties } from './forget-at-properties.ts'
 import { forgetInQuests } from './forget-in-quests.ts'
 import { forgetOnMaps } from './forget-on-maps.ts'
@@ -22,6 +22,7 @@ export const stepsAfterEdits: readonly ClosingStep[] = [
   recordEndedIdentities,
   redactNewRecords,
   nameNpcsByTheirPurses,
+  nameTokensByTheirPurses,
   forgetOwnWords,
   forgetInQuests,
   forgetAtProperties,

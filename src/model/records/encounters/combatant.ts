@@ -29,6 +29,8 @@ export const combatantSchema = z
     /** The creature's key where it came from. */
     sourceKey: encounterId,
     size: z.enum(tokenSizeClasses).optional(),
+    /** What a character was called when it joined. A combatant who still is goes by the character's name. */
+    joinedAs: z.string().max(120).optional(),
   })
   .refine(({ hp, maxHp }) => hp <= maxHp, 'HP cannot exceed maximum HP.')
 

@@ -40,6 +40,8 @@ export const standingOrderSchema = z.strictObject({
   nextDay: day,
   active: z.boolean(),
   receipt: z.string().max(2000),
+  /** It paused itself, and the DM hasn't looked at it since. */
+  held: z.literal(true).optional(),
 })
 
 export type StandingOrder = z.infer<typeof standingOrderSchema>

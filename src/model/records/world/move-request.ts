@@ -10,6 +10,8 @@ export const moveRequestSchema = z.strictObject({
   tokenId: id,
   before: squarePositionSchema,
   after: squarePositionSchema,
+  /** The other map on which it then stands, if it leaves this one. */
+  toMapId: id.optional(),
   status: z.enum(['pending', 'approved', 'denied', 'withdrawn', 'cancelled']),
   reason: z.string().max(300).optional(),
   createdAt: timestamp,

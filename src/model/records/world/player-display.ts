@@ -1,6 +1,7 @@
 import { z } from '../../base/schema.ts'
 import { fraction, image } from '../fields.ts'
 import { mapGridSchema } from './map-grid.ts'
+import { areaTemplateSchema, maxTemplates } from './tabletop-settings.ts'
 
 /** What the DM chose for the display at the table. It is kept nowhere. */
 export interface PlayerDisplaySettings {
@@ -53,6 +54,16 @@ const cameraSchema = z.strictObject({
   tilePixels: z.number().min(0).max(250),
 })
 
+/** The area of a spell or a trap, without whose it is. */
+const shownAreaSchema = areaTemplateSchema.pick({
+  kind: true,
+  origin: true,
+  distanceFeet: true,
+  widthFeet: true,
+  direction: true,
+  angle: true,
+})
+
 const shownMapSchema = z.strictObject({
   name: text(160),
   image,
@@ -60,6 +71,7 @@ const shownMapSchema = z.strictObject({
   showGrid: z.boolean(),
   markers: z.array(z.strictObject(point)).max(500),
   tokens: z.array(z.strictObject({ ...point, active: z.boolean() })).max(200),
+  areas: z.array(shownAreaSchema).max(maxTemplates),
 })
 
 const shownEncounterSchema = z.strictObject({

@@ -7,6 +7,8 @@ export interface Told {
   id: string
   status: string
   text: string
+  /** What else there is to it. */
+  lines?: readonly string[]
   /** Where the player finds it. */
   href: string
   /** The character who asked. */

@@ -1,5 +1,6 @@
 import { findById } from '../../base/index-of-id.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
+import { withRemedy } from '../estates/remedies.ts'
 import { decisionText, type Teller } from './answer.ts'
 
 /** A property or a ship has several masters: each of them is told, whoever asked. */
@@ -7,6 +8,19 @@ const place = ({ holdings }: CampaignTable, propertyId: string) => ({
   name: findById(holdings, propertyId)?.name ?? 'your property',
   href: `/features/properties#property-${encodeURIComponent(propertyId)}`,
 })
+
+/** What was written down for a character to hear, of properties and of the treasure pool. */
+export const newsAnswers: Teller = ({ table, isOwn }) =>
+  (table.journal.news ?? [])
+    .filter(({ purseId }) => isOwn(purseId))
+    .map(({ id, purseId, propertyId, text, lines }) => ({
+      id,
+      status: 'told',
+      purseId,
+      text,
+      ...(lines && { lines }),
+      href: propertyId === undefined ? '/party?section=pool' : place(table, propertyId).href,
+    }))
 
 const withMessage = (text: string, message: string) => (message ? `${text} · ${message}` : text)
 
@@ -37,6 +51,25 @@ export const withdrawalAnswers: Teller = ({ table }) =>
       const { name, href } = place(table, propertyId)
       const text = decisionText('withdrawal', status === 'denied' ? status : 'approved', name, reason)
       return { id, status, text, href }
+    })
+
+/** Each day on which it was held up again is told. */
+export const deliveryAnswers: Teller = ({ table }) =>
+  (table.journal.propertyOperations?.shipments ?? [])
+    .filter(({ status }) => status === 'blocked')
+    .map(({ id, propertyId, dueDay, message }) => {
+      const { name, href } = place(table, propertyId)
+      const text = `A delivery to ${name} is held up: ${withRemedy(message)}`
+      return { id: `${id}:${dueDay}`, status: 'blocked', text, href }
+    })
+
+export const orderAnswers: Teller = ({ table }) =>
+  (table.journal.propertyOperations?.standingOrders ?? [])
+    .filter(({ held }) => held)
+    .map(({ id, propertyId, nextDay, receipt }) => {
+      const { name, href } = place(table, propertyId)
+      const text = `A standing order at ${name} paused: ${withRemedy(receipt)}`
+      return { id: `${id}:${nextDay}`, status: 'paused', text, href }
     })
 
 export const boardingAnswers: Teller = ({ table, isOwn }) =>

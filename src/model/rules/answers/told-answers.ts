@@ -1,7 +1,7 @@
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { ReviewKind } from '../review/review-request.ts'
 import type { Teller, Told } from './answer.ts'
-import { loanAnswers, paymentAnswers, poolAnswers } from './money-answers.ts'
+import { loanAnswers, paymentAnswers } from './money-answers.ts'
 import {
   barterAnswers,
   favorAnswers,
@@ -10,7 +10,16 @@ import {
   tradeAnswers,
   trainingAnswers,
 } from './people-answers.ts'
-import { boardingAnswers, hireAnswers, jobAnswers, voyageAnswers, withdrawalAnswers } from './property-answers.ts'
+import {
+  boardingAnswers,
+  deliveryAnswers,
+  hireAnswers,
+  jobAnswers,
+  newsAnswers,
+  orderAnswers,
+  voyageAnswers,
+  withdrawalAnswers,
+} from './property-answers.ts'
 import { groupAnswers, journeyAnswers, moveAnswers, zoneAnswers } from './travel-answers.ts'
 
 /** By the kinds of the review queue: whatever waits for the DM there is answered here. */
@@ -23,17 +32,20 @@ const tellers = {
   move: moveAnswers,
   zone: zoneAnswers,
   training: trainingAnswers,
-  pool: poolAnswers,
   hire: hireAnswers,
   job: jobAnswers,
   withdrawal: withdrawalAnswers,
+  delivery: deliveryAnswers,
+  order: orderAnswers,
   boarding: boardingAnswers,
   voyage: voyageAnswers,
   barter: barterAnswers,
   trade: tradeAnswers,
   message: messageAnswers,
   favor: favorAnswers,
-} satisfies Record<Exclude<ReviewKind, 'imports'>, Teller> & Record<string, Teller>
+  /** Of the treasure pool, too. */
+  news: newsAnswers,
+} satisfies Record<Exclude<ReviewKind, 'imports' | 'pool'>, Teller> & Record<string, Teller>
 
 type AnswerKind = keyof typeof tellers
 

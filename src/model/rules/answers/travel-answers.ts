@@ -26,10 +26,10 @@ export const groupAnswers: Teller = ({ table, isOwn }) =>
 export const moveAnswers: Teller = ({ table, isOwn }) => {
   const own = (table.journal.world?.moveRequests ?? []).filter(({ purseId }) => isOwn(purseId))
   const latest = new Map(own.map((request) => [`${request.mapId}:${request.tokenId}`, request]))
-  return [...latest.values()].filter(isDecided).map(({ id, purseId, mapId, status, reason }) => {
+  return [...latest.values()].filter(isDecided).map(({ id, purseId, mapId, toMapId, status, reason }) => {
     // What ended it says itself that it was cancelled.
     const text = status === 'cancelled' && reason ? `Your move: ${reason}` : decisionText('move', status, reason)
-    return { id, status, purseId, text, href: `/maps?map=${encodeURIComponent(mapId)}` }
+    return { id, status, purseId, text, href: `/maps?map=${encodeURIComponent(toMapId ?? mapId)}` }
   })
 }
 

@@ -2,10 +2,12 @@ import { expect, test } from 'vitest'
 import { type Combatant, newCustomEnemy } from '../../records/encounters/combatant.ts'
 import { type Encounter, type EncounterBuilderFilters, newEncounter } from '../../records/encounters/encounter.ts'
 import { type EncounterLootTable, newLootRow } from '../../records/encounters/encounter-loot.ts'
+import { campaign, purse } from '../../testing/campaign.ts'
 import { concludeEncounter, saveEncounter } from './change-encounter.ts'
 import { estimateEncounterDifficulty } from './difficulty.ts'
 import { generateEncounterEnemies } from './generate-enemies.ts'
 import { mergeEncounter } from './merge-encounter.ts'
+import { partyCombatants, withNamesOfToday } from './party-combatants.ts'
 import { rollLootTable } from './roll-loot-table.ts'
 import { nextTurn, previousTurn, sortInitiative, withoutCombatants } from './turns.ts'
 
@@ -159,4 +161,13 @@ test('enemies are made up near what the party can take, or by their challenge', 
   expect(make(200, 0, { mode: 'cr', count: 1 })[0]?.name).toBe('Wolf')
   expect(() => make(0, 0)).toThrow('No creatures with XP match these filters.')
   expect(() => make(50, 0, { mode: 'cr', cr: 2 })).toThrow('No enemies match these filters.')
+})
+
+test('a character fights under the name of today, unless the DM gave another one', () => {
+  const ana = purse({ id: 'ana', name: 'New character' })
+  const [joined] = partyCombatants(campaign({ purses: [ana] }), [])
+  if (!joined) throw new Error('Nobody joined')
+  const masked = { ...joined, name: 'A masked guest' }
+  const named = withNamesOfToday([joined, masked, enemy('ana')], [{ ...ana, name: 'Ana the Wise' }])
+  expect(named.map(({ name }) => name)).toEqual(['Ana the Wise', 'A masked guest', 'Custom enemy'])
 })

@@ -3,6 +3,7 @@ import type { ActivityEvent } from '../../records/journal/activity-event.ts'
 import type { Journal } from '../../records/journal/journal.ts'
 import type { PlaySession } from '../../records/journal/play-session.ts'
 import type { LedgerLine } from '../../records/ledger/ledger-line.ts'
+import { dailySummary } from '../ledger/daily-summary.ts'
 
 /** The days that passed since the last evening of play began: those with which it began belong to the one before. */
 export function daysSinceLastStart({ finance, sessions }: Pick<Journal, 'finance' | 'sessions'>): DowntimeReceipt[] {
@@ -41,7 +42,7 @@ export function broughtByDays(
 ): BroughtByDays {
   const sums = new Map<string, LedgerLine>()
   for (const { id, at, purseId, shopId, copper, transactionType, hiddenShop, ...line } of lines) {
-    const summary = line.summary.replace(/^Finance: /, '').replace(`${name}: `, '')
+    const summary = dailySummary(line.summary.replace(/^Finance: /, '').replace(`${name}: `, ''))
     const key = JSON.stringify([purseId, shopId, summary])
     const sum = sums.get(key)
     if (sum) sum.copper += copper

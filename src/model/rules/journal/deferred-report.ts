@@ -6,9 +6,14 @@ import type { CampaignReport } from '../../records/journal/campaign-report.ts'
 /** How the snapshot of a report begins that is kept online and hasn't been fetched. */
 export const deferredReportMark = '\u0000coinreckon-deferred-report:'
 
+/** The name of a record in which a device keeps such a text begins like this; a room has other places. */
+export const textRecordMark = 'report-snapshot:'
+
 /** Whether a report is kept online, and isn't on this device yet. */
-export function isDeferredReport({ snapshot, deferred }: CampaignReport): boolean {
-  return snapshot.startsWith(deferredReportMark) || (deferred === true && snapshot === '')
+export function isDeferredReport(report: CampaignReport): boolean {
+  const { snapshot, deferred } = report
+  if (snapshot.startsWith(deferredReportMark)) return recordOfText(report) === undefined
+  return deferred === true && snapshot === ''
 }
 
 /**
@@ -23,6 +28,8 @@ export interface SessionExtract {
   tradeLineIds: readonly string[]
   /** The items that nobody had identified by then. */
   unidentifiedIds: readonly string[]
+  /** On a device, the receipts that its text was searched for, by their keys. */
+  soughtReceipts?: readonly string[]
 }
 
 export const noExtract: SessionExtract = { ledger: [], events: [], tradeLineIds: [], unidentifiedIds: [] }
@@ -36,6 +43,12 @@ export function keptElsewhere(report: CampaignReport, place: string, extract: Se
 export function placeOfText({ snapshot }: CampaignReport): string | undefined {
   if (!snapshot.startsWith(deferredReportMark)) return undefined
   return snapshot.slice(deferredReportMark.length).split(' ', 1)[0]
+}
+
+/** The record in which this device keeps the text of a report; undefined when it is in the report, or elsewhere. */
+export function recordOfText(report: CampaignReport): string | undefined {
+  const place = placeOfText(report)
+  return place?.startsWith(textRecordMark) ? place : undefined
 }
 
 /** What is known of a report that isn't here; undefined when the report has its text. */

@@ -13,7 +13,7 @@ import { activeGroupId, groupPlace, purseGroupId } from '../party/party-groups.t
 import { checkZoneTravel, type GroupChange, type ZoneTravelCheck } from '../world/zone-travel.ts'
 import { defaultFormation, formationPlacement } from './formation.ts'
 import { gridSquareAt } from './measure.ts'
-import { activeCombatOnMap, mapMovementMode } from './movement.ts'
+import { activeCombatOnMap, leaveOf } from './movement.ts'
 import { mapEntryView } from './party-move.ts'
 import { accessibleMaps } from './record-spots.ts'
 import { squarePosition, tokenOf } from './token-squares.ts'
@@ -38,14 +38,9 @@ export function followersTo(table: CampaignTable, seat: Pick<Actor, 'role' | 'pu
 }
 
 /** Whether a fight is played on a map. Players know only of those that the DM shows. */
-function isFightOn(table: CampaignTable, { id }: MapRecord): boolean {
+export function isFightOn(table: CampaignTable, { id }: MapRecord): boolean {
   const { presentation } = tabletopSessionOf(readWorld(table.journal.world))
   return presentation?.mapId === id || activeCombatOnMap(table, id) !== undefined
-}
-
-/** Whether the DM lets a character move on a map by itself. */
-function isFreeOn(map: MapRecord, purseId: string): boolean {
-  return mapMovementMode(map) === 'auto' && !map.tabletop?.lockedPurseIds?.includes(purseId)
 }
 
 /** What comes of a character's wish to go to another map. */
@@ -60,6 +55,8 @@ export type FollowTrip =
   | { kind: 'full' }
   /** The party or the DM has a say in it. */
   | { kind: 'ask'; command: ReturnType<typeof requestCommand> }
+  /** The DM wants to be asked for every move. */
+  | { kind: 'ask-dm'; command: ReturnType<typeof moveRequestCommand> }
   | { kind: 'go'; command: ReturnType<typeof followCommand> }
 
 interface TripOptions {
@@ -76,7 +73,8 @@ export function planFollowTrip(
 ): FollowTrip {
   const [left, known] = [tokenOf(from, purse.id), tokenOf(to, purse.id)]
   if (isFightOn(table, from) || isFightOn(table, to)) return { kind: known ? 'held' : 'fight' }
-  if (left?.locked || !isFreeOn(from, purse.id) || !isFreeOn(to, purse.id)) return { kind: 'held' }
+  const leave = leaveOf([from, to], purse.id)
+  if (left?.locked || leave === 'off' || isAskedFor(table, purse, to)) return { kind: 'held' }
   const check = checkZoneTravel(table, purse, to.id, from.id)
   if (check.kind === 'refused' || check.kind === 'far') return check
   const isAsked = check.kind !== 'same' && !check.rule.allow
@@ -84,6 +82,7 @@ export function planFollowTrip(
   const square = (known && squarePosition(known)) ?? at ?? (left && entrySquare(table, { purse, from, to }, left))
   if (!square) return { kind: 'full' }
   const trip: Trip = { purse, from, to, left, known, square, id: newId() }
+  if (leave === 'approval' && left) return { kind: 'ask-dm', command: moveRequestCommand({ ...trip, left }) }
   return isAsked ? { kind: 'ask', command: requestCommand(trip) } : { kind: 'go', command: followCommand(trip) }
 }
 
@@ -103,6 +102,24 @@ const requestCommand = ({ purse, from, to, square, id }: Trip) => ({
   grid: canonicalJson(to.grid ?? null),
   at: square,
 })
+
+const moveRequestCommand = ({ from, to, left, square, id }: Trip & { left: MapToken }) => ({
+  kind: 'map-move-request' as const,
+  requestId: id,
+  mapId: from.id,
+  toMapId: to.id,
+  grid: canonicalJson(to.grid ?? null),
+  tokenId: left.id,
+  before: squarePosition(left),
+  after: square,
+})
+
+/** Whether the DM has been asked already. */
+function isAskedFor({ journal }: CampaignTable, { id }: Purse, to: MapRecord): boolean {
+  return (journal.world?.moveRequests ?? []).some(
+    ({ status, purseId, toMapId }) => status === 'pending' && purseId === id && toMapId === to.id,
+  )
+}
 
 const followCommand = ({ purse, from, to, left, known, square, id }: Trip) => ({
   kind: 'map-token-follow' as const,

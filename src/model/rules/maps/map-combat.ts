@@ -1,9 +1,13 @@
+import { findById } from '../../base/index-of-id.ts'
 import type { Actor } from '../../records/actor.ts'
+import type { CampaignTable } from '../../records/campaign-table.ts'
+import type { Combatant } from '../../records/encounters/combatant.ts'
 import type { Encounter } from '../../records/encounters/encounter.ts'
 import type { EncounterStatus } from '../../records/encounters/kept-encounter.ts'
 import type { MapCombatHud, MapCombatOrder } from '../../records/world/map-combat.ts'
 import type { MapRecord } from '../../records/world/map-record.ts'
 import type { MapToken } from '../../records/world/map-token.ts'
+import { isPlayerCharacter } from '../party/character-placement.ts'
 import { isActingToken, isOwnToken, mapMovementMode, type MovementMode } from './movement.ts'
 
 /** An encounter that is played on a map. */
@@ -96,6 +100,19 @@ function nextOwn(entries: readonly CombatEntry[], acting: CombatEntry | undefine
   const steps = Array.from({ length: count }, (_, step) => (from + step + 1) % count)
   const at = steps.find((index) => entries[index]?.own)
   return at === undefined ? undefined : { label: entries[at]?.label ?? '', after: entries.at(at - 1)?.label ?? '' }
+}
+
+/** The players' characters on a map who have no turn in its fight: they can't move there until they do. */
+export function tokensWithoutTurn(
+  table: CampaignTable,
+  { tokens = [] }: MapRecord,
+  combatants: readonly Pick<Combatant, 'id'>[],
+): MapToken[] {
+  return tokens.filter((token) => {
+    if (token.kind !== 'character' || token.visibility !== 'party') return false
+    const purse = findById(table.purses, token.entityId ?? '')
+    return purse !== undefined && isPlayerCharacter(table, purse) && !findById(combatants, tokenCombatKey(token))
+  })
 }
 
 /** The encounter that is played on a map, or was last. */

@@ -2,7 +2,6 @@ import { findById } from '../../base/index-of-id.ts'
 import { must, refuse } from '../../base/refusal.ts'
 import type { Actor } from '../../records/actor.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
-import type { Purse } from '../../records/characters/purse.ts'
 import type { CombatPresentation } from '../../records/world/combat-presentation.ts'
 import type { MapRecord } from '../../records/world/map-record.ts'
 import type { MapToken } from '../../records/world/map-token.ts'
@@ -49,8 +48,15 @@ export function legacyMovementOff({ tabletop }: Pick<MapRecord, 'tabletop'>): bo
   return tabletop !== undefined && tabletop.movement === undefined && !tabletop.playerMovement
 }
 
+/** How a character may leave one map for another: freely, never by itself, or with the DM's word. */
+export function leaveOf(maps: readonly MapRecord[], purseId: string): MovementMode {
+  if (maps.some((map) => mapMovementMode(map) === 'off' || map.tabletop?.lockedPurseIds?.includes(purseId)))
+    return 'off'
+  return maps.some((map) => mapMovementMode(map) === 'approval') ? 'approval' : 'auto'
+}
+
 /** The characters of a player that the DM hasn't locked on a map. */
-function unlockedPurseIds(map: MapRecord, { purseIds }: Pick<Actor, 'purseIds'>): string[] {
+export function unlockedPurseIds(map: MapRecord, { purseIds }: Pick<Actor, 'purseIds'>): string[] {
   const locked = map.tabletop?.lockedPurseIds ?? []
   return purseIds.filter((id) => !locked.includes(id))
 }
@@ -74,15 +80,6 @@ function isPlayersToMove(table: CampaignTable, map: MapRecord, token: MapToken, 
     if (actor.purseIds.includes(token.entityId)) return false
   }
   return token.controllerPurseIds?.some((id) => free.includes(id) && isVisible(id)) ?? false
-}
-
-/** The first of a player's characters who has no token on a map yet and may put one there. */
-export function characterToPlace({ purses }: CampaignTable, map: MapRecord, actor: Mover): Purse | undefined {
-  const { grid, tokens = [] } = map
-  if (!grid || actor.role !== 'player' || mapMovementMode(map) !== 'auto') return undefined
-  const free = unlockedPurseIds(map, actor)
-  const isHere = (id: string) => tokens.some(({ kind, entityId }) => kind === 'character' && entityId === id)
-  return purses.find(({ id, kind }) => kind === 'character' && free.includes(id) && !isHere(id))
 }
 
 /** Whether a player may ask the DM for a token's move: where such moves need the DM's word, and else would be free. */

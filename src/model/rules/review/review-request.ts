@@ -39,6 +39,8 @@ export type ReviewKind =
   | 'hire'
   | 'job'
   | 'withdrawal'
+  | 'delivery'
+  | 'order'
   | 'boarding'
   | 'voyage'
   | 'barter'
@@ -46,6 +48,9 @@ export type ReviewKind =
   | 'message'
   | 'favor'
   | 'imports'
+
+/** What only the passing of days brings before the DM: nobody asked for it. */
+export type UnaskedKind = 'delivery' | 'order'
 
 /** Something that waits for the DM, as every list of such things shows it. */
 export interface ReviewRequest {

@@ -5,9 +5,12 @@ export const tokenMoveReview = recordRule({
   type: 'moves',
   records: ({ journal }) => journal.world?.moveRequests,
   waits: ['pending'],
-  words: ({ purseId, mapId, createdAt }, table) => ({
+  words: ({ purseId, mapId, toMapId, createdAt }, table) => ({
     who: purseName(table, purseId, 'A player'),
-    what: `Move a token on ${mapName(table, mapId, 'a map')}`,
+    what:
+      toMapId === undefined
+        ? `Move a token on ${mapName(table, mapId, 'a map')}`
+        : `Go from ${mapName(table, mapId, 'a map')} to ${mapName(table, toMapId, 'another map')}`,
     at: createdAt,
   }),
   link: () => '/maps',

@@ -9,6 +9,7 @@ import { hasPendingDowntime } from '../finance/pending-downtime.ts'
 import { partyFunds } from '../party/party-funds.ts'
 import { fromAnywhere } from '../party/group-members.ts'
 import { shopVisitable } from '../party/reach.ts'
+import { postLeaves } from './letters.ts'
 import { isPresentAt, npcPresentAt } from './presence.ts'
 import { serviceKindLabels } from './service-labels.ts'
 
@@ -42,7 +43,7 @@ export function serviceUnavailableReason(
   if (!isPresentAt(table, shop.locationId, payerId))
     return `${findById(table.purses, payerId)?.name ?? 'The paying character'} isn't at ${shop.name}.`
   if (provider.paused) return `Not taking new orders: “${provider.paused.reason}”`
-  if (provider.kind === 'courier' && !provider.destinations?.length) return 'No post leaves here yet.'
+  if (provider.kind === 'courier' && !postLeaves(table, provider)) return 'No post leaves here yet.'
   return hireUnavailableReason(table, provider, payerId)
 }
 

@@ -5,11 +5,11 @@ import type { Actor } from '../../records/actor.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { toldAnswers } from '../../rules/answers/told-answers.ts'
 import { decidedOutcome, waitingReviews } from '../../rules/review/review-queue.ts'
-import type { ReviewKind } from '../../rules/review/review-request.ts'
+import type { ReviewKind, UnaskedKind } from '../../rules/review/review-request.ts'
 import { playerView } from '../../view/player-view.ts'
 
 /** With what players ask the DM for something, by the kind of request that then waits in the Review Inbox. */
-const asking: Record<Exclude<ReviewKind, 'imports'>, string> = {
+const asking: Record<Exclude<ReviewKind, 'imports' | UnaskedKind>, string> = {
   payment: 'payment-request',
   loan: 'loan',
   service: 'service-order',
@@ -69,6 +69,8 @@ export class RequestWatch {
     const queue = waitingReviews(after)
     for (const request of queue) {
       if (known.has(request.key) || request.kind === 'imports') continue
+      if (request.kind === 'delivery' || request.kind === 'order')
+        expect.fail(`${kind} held something up: ${request.what}`)
       expect(asking[request.kind].split(' '), request.kind).toContain(kind)
       this.#asked.add(request.kind)
       this.#waiting.add(request.key)

@@ -81,6 +81,11 @@ const someOrder: CommandMaker<'service-order'> = (table, chance) => {
   return { kind: 'service-order', providerId: provider.id, offerKey: offer.key, purseId, request, before }
 }
 
+const someClaim: CommandMaker<'service-claim'> = (table, chance) => {
+  const order = orderOf(table, chance, 'ready')
+  return { kind: 'service-claim', orderId: order?.id, before: order }
+}
+
 /** What the world's people do for money, and what comes of it. */
 export const randomServiceCommands = [
   ...Array.from({ length: 4 }, () => openForBusiness),
@@ -143,8 +148,6 @@ export const randomServiceCommands = [
     const action = chance.pick(['pause', 'resume', 'resume', 'cancel', 'deliver', 'return'] as const)
     return { kind: 'service-control', orderId: order?.id, before: order, action, reason: 'As it goes' }
   },
-  (table, chance) => {
-    const order = orderOf(table, chance, 'ready')
-    return { kind: 'service-claim', orderId: order?.id, before: order }
-  },
+  // Few orders are ready while whoever waits for them is there.
+  ...Array.from({ length: 3 }, () => someClaim),
 ] as const satisfies readonly CommandMaker[]

@@ -71,7 +71,10 @@ const someStep = forPlayers((table, chance) => {
   )
   const { mapId, map, grid } = someMap(table, chance, asked.length > 0 ? asked : playedMaps)
   const [move] = someMoves(map, 1, chance)
-  return { kind: 'map-move-request', requestId: `step-${chance.below(1_000_000)}`, mapId, grid, ...move }
+  const request = { kind: 'map-move-request', requestId: `step-${chance.below(1_000_000)}`, mapId } as const
+  if (chance.below(5)) return { ...request, grid, ...move }
+  const to = someMap(table, chance, playedMaps)
+  return { ...request, grid: to.grid, ...move, ...(to.mapId !== mapId && { toMapId: to.mapId }) }
 })
 
 /** The group plays on its maps. */

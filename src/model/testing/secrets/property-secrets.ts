@@ -164,6 +164,7 @@ function runHouse(
   })
   journal.events.push({ ...event, id: 'h1' }, { ...event, id: 'h2', purseId: 'ben', kind: 'request' })
   const city = journal.world?.maps.find(({ id }) => id === 'm1')
+  if (extra) journal.news = [{ id: 'n1', at: 5, purseId: 'ben', propertyId: 'house', text, lines: [text] }]
   if (!extra) return
   holdings.push(holding({ id: 'crate', purseId: 'ben', custody: { kind: 'transit', ...here, shipmentId: 'crate' } }))
   operations.letters.push({ ...letter, id: 'letter', status: 'in-transit', receipt: text })

@@ -9,6 +9,7 @@ import type { CampaignBackup } from '#storage/backup/campaign-backup.ts'
 import { exportDeviceCampaign } from '#storage/backup/export-campaign.ts'
 import { restoreCampaignBackup } from '#storage/backup/restore-backup.ts'
 import { readCampaign } from '#storage/db/change-table.ts'
+import { withTexts } from '#storage/db/report-snapshots.ts'
 import { writeDifference } from '#storage/db/write-table.ts'
 import { writeTransaction } from '#storage/db/write-transaction.ts'
 import { editCampaign } from '#storage/ops/edit-campaign.ts'
@@ -37,7 +38,7 @@ test.each(names)('%s still opens, is played on and comes back from its backup', 
   }
 
   await buyAndGive()
-  const [played, backup] = [await readCampaign(), copyOf(await exportDeviceCampaign())]
+  const [played, backup] = [await wholeCampaign(), copyOf(await exportDeviceCampaign())]
   await restoreCampaignBackup(stored)
   expect(await openCampaign()).toEqual(table)
   await restoreCampaignBackup(backup)
@@ -56,9 +57,12 @@ async function keepAsStored({ settings: realm, ...stored }: CampaignBackup): Pro
   })
 }
 
+/** Also with what stands in the database until somebody asks for it. */
+const wholeCampaign = async () => withTexts(await readCampaign())
+
 async function openCampaign(): Promise<CampaignTable> {
   await ensureDeviceCampaignReady()
-  return readCampaign()
+  return wholeCampaign()
 }
 
 /** The DM brings two characters and a shop; one buys two ropes and gives the other one of them. */

@@ -5,8 +5,10 @@ import type { DeviceEncounter } from '../../records/encounters/kept-encounter.ts
 import type { MapRecord } from '../../records/world/map-record.ts'
 import type { MapToken } from '../../records/world/map-token.ts'
 import type { PlayerDisplayFrame, PlayerDisplaySettings } from '../../records/world/player-display.ts'
+import { mapTabletopSettings } from '../../records/world/tabletop-settings.ts'
 import { readWorld } from '../../records/world/world-state.ts'
 import { encounterLootJournalNote } from '../../rules/encounters/loot-journal-note.ts'
+import { withNamesOfToday } from '../../rules/encounters/party-combatants.ts'
 import { tokenImagePoint } from '../../rules/maps/tokens.ts'
 import { characterPlacement, isCharacterVisible, isNpcCharacter } from '../../rules/party/character-placement.ts'
 import { toldName } from '../../rules/items/told-holding.ts'
@@ -40,7 +42,7 @@ export function buildPlayerDisplayFrame(
     paused,
     camera,
     map: shownMap(table, encounter, settings),
-    encounter: encounter ? shownEncounter(encounter, settings) : null,
+    encounter: encounter ? shownEncounter(table, encounter, settings) : null,
     loot: encounter && settings.showLoot ? shownLoot(encounter) : null,
   }
 }
@@ -74,6 +76,16 @@ function shownMap(table: CampaignTable, encounter: ShownEncounter | undefined, s
             active: encounter !== undefined && isActing(encounter, token),
           }))
         : [],
+    areas: grid
+      ? mapTabletopSettings(map).templates.map(({ kind, origin, distanceFeet, widthFeet, direction, angle }) => ({
+          kind,
+          origin,
+          distanceFeet,
+          widthFeet,
+          direction,
+          angle,
+        }))
+      : [],
   }
 }
 
@@ -84,12 +96,12 @@ function isActing({ id, body }: ShownEncounter, { kind, entityId, encounterId, c
   return encounterId === id && combatantId === body.activeId
 }
 
-function shownEncounter({ body, status }: ShownEncounter, settings: PlayerDisplaySettings) {
+function shownEncounter({ purses }: CampaignTable, { body, status }: ShownEncounter, settings: PlayerDisplaySettings) {
   const { combatantIds, showHp, showConditions } = settings
   return {
     round: body.round,
     status,
-    combatants: body.combatants
+    combatants: withNamesOfToday(body.combatants, purses)
       .filter(({ id }) => combatantIds.includes(id))
       .map(({ id, name, initiative, hp, maxHp, conditions }) => ({
         name,

@@ -63,7 +63,12 @@ export const shownZones = viewPart(
 
 export const shownMoveRequests = viewPart(
   (viewing) => [world(viewing).moveRequests, ownPurses(viewing), shownMapIds(viewing)],
-  (requests, own, mapIds) => anyOf(requests?.filter(({ purseId, mapId }) => own.has(purseId) && mapIds.has(mapId))),
+  (requests, own, mapIds) =>
+    anyOf(
+      requests?.filter(
+        ({ purseId, mapId, toMapId = mapId }) => own.has(purseId) && mapIds.has(mapId) && mapIds.has(toMapId),
+      ),
+    ),
 )
 
 /** Moves that wait for a vote: how it stands, never who voted how. */

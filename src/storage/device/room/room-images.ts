@@ -1,6 +1,6 @@
 import { isRoomImageData } from '#contract/rooms/room-images.ts'
 import { createListeners } from '#platform/listeners.ts'
-import { idbRequest, idbTransaction } from '../../db/idb.ts'
+import { endWhenLeft, idbRequest, idbTransaction } from '../../db/idb.ts'
 
 /*
  * The map pictures that a room has and this device has fetched: in this window's memory, and for the next one in a
@@ -78,7 +78,7 @@ async function withRoomImages(
   const db = await openRoomImageDb()
   if (!db) return
   try {
-    const transaction = db.transaction('images', mode)
+    const transaction = endWhenLeft(db.transaction('images', mode))
     const done = idbTransaction(transaction)
     await Promise.all([work(transaction.objectStore('images')), done])
   } catch {

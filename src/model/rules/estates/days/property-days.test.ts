@@ -6,10 +6,14 @@ import type { ManagerOrder } from '../../../records/estates/manager-order.ts'
 import type { PropertyJob } from '../../../records/estates/property-job.ts'
 import { parseFinance } from '../../../records/finance/finance-state.ts'
 import type { Holding } from '../../../records/items/holding.ts'
-import { dm, holding, money } from '../../../testing/campaign.ts'
+import { dm, holding, money, player } from '../../../testing/campaign.ts'
 import { inMill } from '../../../testing/estate.ts'
 import { manager, project, recipe, workingMill } from '../../../testing/working-mill.ts'
+import { playerView } from '../../../view/player-view.ts'
+import { toldAnswers } from '../../answers/told-answers.ts'
+import { waitingReviews } from '../../review/review-queue.ts'
 import { quoteSessionTime } from '../../finance/quote-session-time.ts'
+import { jobQuote } from '../job-quote.ts'
 import { economyFingerprint } from '../../finance/economy-fingerprint.ts'
 
 /** The campaign after days that the DM reviewed. */
@@ -68,6 +72,23 @@ describe('a project', () => {
     expect(jobOf(after)).toMatchObject(expected)
     expect(money(after, 'ana')).toBe(10_000 - paid)
     expect(after.ledger.reduce((sum, { copper }) => sum - copper, 0)).toBe(paid)
+  })
+
+  test.each<[string, Partial<PropertyJob>]>([
+    ['hired people only', { paidWorkers: 3 }],
+    ['Ana, half of the day, with one of them', { paidWorkers: 1, ...ana(50) }],
+    ['Ana alone', ana(70)],
+  ])('takes the days and the money that the DM was told before: %s', (_, workers) => {
+    const stage = { laborDays: 7, laborCostCopper: 100, materials: [], requirement: '' }
+    const stages = [stage, { ...stage, laborDays: 2, laborCostCopper: 33 }].map((each, at) => ({
+      ...each,
+      name: `${at}`,
+    }))
+    const job = project({ recipe: recipe({ stages }), ...workers })
+    const { days = 0, copper } = jobQuote(job)
+    const start = workingMill({ jobs: [job] })
+    expect(jobOf(pass(start, days - 1))?.status).toBe('active')
+    expect(jobOf(pass(start, days))).toMatchObject({ status: 'completed', paidCopper: copper })
   })
 
   test('goes from stage to stage, and uses up what each of them needs', () => {
@@ -276,6 +297,17 @@ describe('a delivery', () => {
     expect(operationsOf(after)?.shipments).toMatchObject([expected])
     expect(goodsOf(after)).toEqual([{ ...onItsWay, custody }])
   })
+
+  test('that nobody took in waits for the DM, and its owner reads what to do', () => {
+    const after = pass(workingMill({ goods: [onItsWay], shipments: [shipment()], isPartyAway: true }), 3)
+    const waiting = (table: CampaignTable) => waitingReviews(table).map(({ what }) => what)
+    expect(waiting(after)).toEqual(['Delivery held up: 8 × Timber'])
+    expect(toldAnswers(playerView(after, player('ana')), ['ana'])).toMatchObject([
+      { kind: 'delivery', text: expect.stringMatching(/^A delivery to Old mill is held up: .* a paid manager/) },
+    ])
+    const retry = { id: 'r', kind: 'estate-shipment', shipmentId: 'cart', action: 'retry', override: false } as const
+    expect(waiting(applyCommand(after, dm, retry))).toEqual([])
+  })
 })
 
 describe('a standing order', () => {
@@ -307,6 +339,17 @@ describe('a standing order', () => {
     expect(operationsOf(after)?.standingOrders).toMatchObject([
       { active: false, nextDay: 7, receipt: 'The order exceeds its authorized spending budget.' },
     ])
+    expect(waitingReviews(after)).toMatchObject([{ kind: 'order', what: 'Standing order to Greta paused' }])
+    expect(toldAnswers(playerView(after, player('ana')), ['ana'])).toContainEqual(
+      expect.objectContaining({
+        text: expect.stringMatching(/^A standing order at Old mill paused: .* a larger budget\.$/),
+      }),
+    )
+    const [order] = operationsOf(after)?.standingOrders ?? []
+    if (order) {
+      const seen = applyCommand(after, dm, { id: 's', kind: 'estate-order', before: order, order })
+      expect([waitingReviews(seen), operationsOf(seen)?.standingOrders]).toMatchObject([[], [{ active: false }]])
+    }
     // Once for 15 beams at 30 cp and the cart at 25 cp, once more, and then no more of this month's budget.
     expect([money(after, 'ana'), after.shops[0]?.merchantPurse, after.stock[0]?.quantity]).toEqual([9050, 950, 10])
     expect(goodsOf(after).map(({ quantity, weight }) => [quantity, weight])).toEqual([

@@ -6,6 +6,7 @@ import { emptyPropertyOperations } from '../../../records/estates/property-opera
 import { readFleet } from '../../../records/fleet/fleet-state.ts'
 import type { LedgerLine } from '../../../records/ledger/ledger-line.ts'
 import { readTradeEconomy } from '../../../records/trade/trade-economy.ts'
+import { dailySummary } from '../../ledger/daily-summary.ts'
 import type { EstateOutcome } from './estate-outcome.ts'
 
 /** What the DM reviews of properties before days pass. A hash tells the rest: another outcome isn't the reviewed one. */
@@ -56,7 +57,7 @@ function newIn<T>(before: readonly T[], after: readonly T[] = before): T[] {
 function summed(lines: readonly LedgerLine[]): PropertyOperationsQuote['movements'] {
   const sums = new Map<string, PropertyOperationsQuote['movements'][number]>()
   for (const { purseId, copper, summary: text } of lines) {
-    const summary = cutText(text.replace(/(, day \d+|; \d+ cp unpaid)$/, ''), 500)
+    const summary = cutText(dailySummary(text), 500)
     const key = `${purseId} ${summary}`
     const sum = sums.get(key)
     if (sum) Object.assign(sum, { copper: sum.copper - copper, times: sum.times + 1 })

@@ -150,7 +150,7 @@ function passDay(today: EstateDay, isWhole: boolean): void {
     const { id, propertyId, periodDays } = order
     const ownerId = today.goods.find(propertyId)?.purseId
     const { isDone, receipt } = carryOut(today, { ...order, ownerId, operationId: derivedId(id, `-day-${day}`) })
-    Object.assign(order, { active: isDone, receipt, nextDay: day + periodDays })
+    Object.assign(order, { active: isDone, receipt, nextDay: day + periodDays, ...(!isDone && { held: true }) })
     if (!isDone) today.notices.push({ propertyId, summary: `Standing order paused: ${receipt}`, isHeld: true })
   }
 }

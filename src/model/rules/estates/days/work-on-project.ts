@@ -6,6 +6,7 @@ import type { RecipeStage } from '../../../records/estates/property-recipe.ts'
 import { minutesOfDay } from '../../finance/campaign-minute.ts'
 import { shipWorkBlocker } from '../../fleet/ship-work.ts'
 import { finishProject } from '../finish-project.ts'
+import { laborCost } from '../job-quote.ts'
 import { jobStages } from '../job-stages.ts'
 import { productionReady } from '../operating-readiness.ts'
 import { payFromAccount } from '../pay-from-account.ts'
@@ -71,8 +72,7 @@ function work(today: EstateDay, job: PropertyJob, stage: RecipeStage): boolean {
   const whole = stage.laborDays * 100
   const done = Math.min(whole - job.progress, own + hired)
   const paid = Math.max(0, done - own)
-  const costUntil = (progress: number) => portion(stage.laborCostCopper, progress, whole)
-  const copper = costUntil(job.paidProgress + paid) - costUntil(job.paidProgress)
+  const copper = laborCost(stage, job.paidProgress + paid) - laborCost(stage, job.paidProgress)
   if (manager)
     assertWithinBudget(manager, day, copper, "Remote contractor work exceeds the manager's authorized spending cap.")
   const isFull = job.progress >= whole
@@ -114,14 +114,6 @@ function progressOf({ evening }: EstateDay, job: PropertyJob, share: number): Pr
     ownLeft: own % minutesOfDay,
     hiredLeft: hired % minutesOfDay,
   }
-}
-
-/** What a part of the work costs, rounded down; the whole of it costs the whole price. */
-function portion(copper: number, part: number, whole: number): number {
-  const product = copper * part
-  return Number.isSafeInteger(product)
-    ? Math.floor(product / whole)
-    : Number((BigInt(copper) * BigInt(part)) / BigInt(whole))
 }
 
 function endStage(today: EstateDay, job: PropertyJob): void {

@@ -1,5 +1,5 @@
 import type { CampaignReport } from '../../../records/journal/campaign-report.ts'
-import { isDeferredReport } from '../../journal/deferred-report.ts'
+import { isDeferredReport, recordOfText } from '../../journal/deferred-report.ts'
 import { parseForFigures } from '../../journal/parse-for-figures.ts'
 import { type MoneyBooks, moneyBooks } from './money-books.ts'
 
@@ -17,7 +17,11 @@ export function rememberBooks(report: CampaignReport, books: ArchivedBooks): voi
 }
 
 export function archivedBooks(report: CampaignReport): ArchivedBooks {
-  const books = known.get(report) ?? readBooks(report)
+  const learned = known.get(report)
+  if (learned) return learned
+  // It is on this device, and hasn't been read for this yet.
+  if (recordOfText(report) !== undefined) return 'not-loaded'
+  const books = readBooks(report)
   known.set(report, books)
   return books
 }

@@ -1,6 +1,6 @@
 import type { CampaignReport } from '../../../records/journal/campaign-report.ts'
 import { fairnessExtensionSchema } from '../../../records/treasure/fairness-extension.ts'
-import { isDeferredReport } from '../../journal/deferred-report.ts'
+import { isDeferredReport, recordOfText } from '../../journal/deferred-report.ts'
 import { parseForFigures } from '../../journal/parse-for-figures.ts'
 import { type LootTally, tallyLoot } from './loot-tally.ts'
 
@@ -20,6 +20,8 @@ export function rememberTally(report: CampaignReport, tally: ArchivedTally): voi
 export function archivedTally(report: CampaignReport): ArchivedTally {
   const known = tallies.get(report)
   if (known) return known
+  // It is on this device, and hasn't been read for this yet.
+  if (recordOfText(report) !== undefined) return 'online'
   const tally = readTally(report)
   tallies.set(report, tally)
   return tally
