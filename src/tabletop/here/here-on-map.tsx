@@ -9,7 +9,7 @@ import { isOwnToken } from '#model/rules/maps/movement.ts'
 import { mapRecordName } from '#model/rules/maps/placed-records.ts'
 import { mapRecordLink, recordSpots } from '#model/rules/maps/record-spots.ts'
 import { groupBadge } from '#model/rules/party/group-badge.ts'
-import { isNowhere } from '#model/rules/party/group-members.ts'
+import { groupShipId, isNowhere } from '#model/rules/party/group-members.ts'
 import { groupPlaceLabel } from '#model/rules/party/group-summaries.ts'
 import { groupPlace, isApart, isPartySplit } from '#model/rules/party/party-groups.ts'
 import { nextOpenObjective } from '#model/rules/quests/quest-lists.ts'
@@ -32,7 +32,7 @@ export function HereOnMap({ props, seat, camera, panels, travel, actions, here, 
   const router = useRouter()
   const { map, maps, table, party, groupPins } = props
   const { sheet, groups, groupId } = here
-  const isSplit = isPartySplit(table) || groups.some(isApart)
+  const isSplit = isPartySplit(table) || groups.length > 1
   const onThisMap = (reference: RecordReference) =>
     placed.find((record) => sameRecordReference(record.reference, reference))
   const open = (reference: RecordReference, label: string) => {
@@ -67,7 +67,9 @@ export function HereOnMap({ props, seat, camera, panels, travel, actions, here, 
       }}
       backToParty={backToParty}
       showParty={point ? () => actions.lookAt(point) : backToParty}
-      planJourney={sheet.mode === 'here' ? () => actions.startRoute(undefined, groupId) : undefined}
+      planJourney={
+        sheet.mode === 'here' && !isApart(groupId) ? () => actions.startRoute(undefined, groupId) : undefined
+      }
       showJourney={isOnTheWay ? () => panels.show('journey') : undefined}
       groupSwitch={
         groups.length > 1 && (
@@ -75,7 +77,7 @@ export function HereOnMap({ props, seat, camera, panels, travel, actions, here, 
         )
       }
       atSea={atSeaLabel(table, groupId)}
-      partyName={isSplit ? groupBadge(table, groupId).name : undefined}
+      partyName={isApart(groupId) ? 'Your character' : isSplit ? groupBadge(table, groupId).name : undefined}
       quests={questsAtLocation(table, seat, groupId).map((quest) => ({
         id: quest.id,
         title: quest.title,
@@ -92,7 +94,8 @@ export function HereOnMap({ props, seat, camera, panels, travel, actions, here, 
 }
 
 function atSeaLabel(table: CampaignTable, groupId: string | undefined): string | undefined {
-  return groupId && isNowhere(table, groupId) ? groupPlaceLabel(table, groupId) : undefined
+  if (!groupId || !isNowhere(table, groupId)) return undefined
+  return groupShipId(table, groupId) === undefined ? 'Away from the party' : groupPlaceLabel(table, groupId)
 }
 
 /** The map on which a group travels, or the one of its place. */
