@@ -83,7 +83,7 @@ test('a group boards as a whole and lands again', async () => {
   await unhurried()
   await press('Land Scouts')
   await isAboard('nobody')
-  await user.selectOptions(screen.getByLabelText('Group to board'), 'main')
+  await user.selectOptions(await whenReady(() => screen.getByLabelText('Group to board')), 'main')
   await press('Board The party as a group')
   await isAboard('Ana, Mira')
   await unhurried()

@@ -23,17 +23,6 @@ import {
 
 type Seat = Pick<Actor, 'role' | 'purseIds'>
 
-/** The groups that these purses travel with, in the party's order; the main group when none does. */
-function groupsOfPurses(table: CampaignTable, purseIds: readonly string[]): string[] {
-  const groups = new Set(
-    purseIds.flatMap((purseId) => {
-      const groupId = purseGroupId(table, purseId)
-      return groupId ? activeGroupId(table, groupId) : []
-    }),
-  )
-  return groups.size === 0 ? [mainGroupId] : partyGroupIds(table).filter((groupId) => groups.has(groupId))
-}
-
 /** From where a purse can act; a party fund goes where anybody of the seat is. */
 export function purseStandpoints(table: CampaignTable, purseId: string, seatPurseIds?: readonly string[]): string[] {
   if (findById(table.purses, purseId)?.kind !== 'party') return [standpointOf(table, purseId) ?? mainGroupId]
@@ -47,7 +36,11 @@ export function fromAnywhere(table: CampaignTable, purseId: string): string[] {
 
 /** From where a seat reaches people, shops and all else. */
 export function seatStandpoints(table: CampaignTable, actor: Seat): string[] {
-  return actor.role === 'dm' ? partyGroupIds(table) : standpointsOf(table, visiblePurseIds(table, actor))
+  if (actor.role === 'dm') return partyGroupIds(table)
+  const visible = actor.purseIds.filter(
+    (purseId) => storedPlacement(table, purseId)?.visible ?? table.purses.some((purse) => purse.id === purseId),
+  )
+  return standpointsOf(table, visible)
 }
 
 function standpointsOf(table: CampaignTable, purseIds: readonly string[]): string[] {
@@ -56,15 +49,10 @@ function standpointsOf(table: CampaignTable, purseIds: readonly string[]): strin
   return [...partyGroupIds(table).filter((groupId) => all.has(groupId)), ...[...all].filter(isApart)]
 }
 
-/** The groups that a seat travels with. */
+/** The groups that a seat travels with; the main group when it travels with none. */
 export function actorGroupIds(table: CampaignTable, actor: Seat): string[] {
-  return actor.role === 'dm' ? partyGroupIds(table) : groupsOfPurses(table, visiblePurseIds(table, actor))
-}
-
-function visiblePurseIds(table: CampaignTable, { purseIds }: Seat): string[] {
-  return purseIds.filter(
-    (purseId) => storedPlacement(table, purseId)?.visible ?? table.purses.some((purse) => purse.id === purseId),
-  )
+  const groupIds = seatStandpoints(table, actor).filter((standpoint) => !isApart(standpoint))
+  return groupIds.length > 0 ? groupIds : [mainGroupId]
 }
 
 /**

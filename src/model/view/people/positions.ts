@@ -18,7 +18,7 @@ export const shownPositions = viewPart(
         ...position,
         ...(isAwayFromPlaces(table, { id: position.purseId }) && { away: true as const }),
         // Whose ship it is, not every copy tells.
-        ...(returning.has(position.purseId) && { shipReturnInParty: true }),
+        ...(returning.has(position.purseId) && visible.has(position.purseId) && { shipReturnInParty: true }),
         ...(groupId && visible.has(position.purseId) && { groupId }),
       }))
   },
