@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { phone, travel } from './travel.ts'
+import { goTo, phone, travel } from './travel.ts'
 
 /** The phone app's bridge, as far as the Back button needs it. */
 function withBackButton(): void {
@@ -28,11 +28,34 @@ function withBackButton(): void {
 }
 
 test('the phone’s Back button does what a thumb expects', async () => {
-  const { page } = await travel('/party?section=funds', { asDm: true, viewport: phone, before: withBackButton })
+  const { page } = await travel('/party', { asDm: true, viewport: phone, before: withBackButton })
   const press = () => page.evaluate('pressBack()')
   const dialog = page.getByRole('dialog')
 
+  // A browser’s own Back closes what lies over the screen first, and asks before it loses what was typed.
+  const goBack = () => page.evaluate(() => window.history.back())
+  for (const opener of ['Settings & Management', 'No session · day 0']) {
+    await page.getByRole('link', { name: 'Market' }).click()
+    // The header comes anew with its screen.
+    const market = page.getByRole('heading', { name: 'Market', level: 1 })
+    await market.waitFor()
+    await page.getByRole('button', { name: opener }).click()
+    await dialog.waitFor()
+    await goBack()
+    await dialog.waitFor({ state: 'hidden' })
+    await market.waitFor()
+    await goBack()
+    await page.getByRole('heading', { name: 'Party', exact: true }).waitFor()
+  }
+
+  await goTo(page, '/party?section=funds')
   await page.getByRole('button', { name: 'Payment' }).click()
+  const note = page.getByLabel('Payment note')
+  await note.fill('The ferry')
+  await goBack()
+  await page.getByRole('button', { name: 'Keep editing' }).click()
+  expect(await note.inputValue()).toBe('The ferry')
+  await note.fill('')
   await dialog.waitFor()
   await press()
   await dialog.waitFor({ state: 'hidden' })
@@ -75,35 +98,4 @@ test('it leaves a campaign at the second press only', async () => {
   expect(await page.evaluate('window.hasExited')).toBeUndefined()
   await page.evaluate('pressBack()')
   expect(await page.evaluate('window.hasExited')).toBe(true)
-})
-
-test('a browser’s own Back closes what lies over the screen first, and asks before it loses what was typed', async () => {
-  const { page } = await travel('/party', { asDm: true, viewport: phone })
-  // As its button does: the page that a step back leads to is no other one.
-  const back = () => page.evaluate(() => window.history.back())
-  for (const opener of ['Settings & Management', 'No session · day 0']) {
-    await page.getByRole('link', { name: 'Market' }).click()
-    // The header comes anew with its screen.
-    await page.getByRole('heading', { name: 'Market', level: 1 }).waitFor()
-    await page.getByRole('button', { name: opener }).click()
-    await page.getByRole('dialog').waitFor()
-    await back()
-    await page.getByRole('dialog').waitFor({ state: 'hidden' })
-    await page.getByRole('heading', { name: 'Market', level: 1 }).waitFor()
-    await back()
-    await page.getByRole('heading', { name: 'Party', exact: true }).waitFor()
-  }
-  await page.getByRole('link', { name: 'Market' }).click()
-  await page.getByRole('link', { name: 'Party', exact: true }).click()
-  await page.getByRole('tab', { name: 'Funds' }).click()
-  await page.getByRole('button', { name: 'Payment' }).click()
-  const note = page.getByLabel('Payment note')
-  await note.fill('The ferry')
-  await back()
-  await page.getByRole('button', { name: 'Keep editing' }).click()
-  expect(await note.inputValue()).toBe('The ferry')
-  await back()
-  await page.getByRole('button', { name: 'Discard changes' }).click()
-  await note.waitFor({ state: 'hidden' })
-  expect(new URL(page.url()).pathname).toBe('/party')
 })

@@ -44,7 +44,7 @@ export function DeedThumbnail({ deed, quantity = 1, size = 40 }: DeedThumbnailPr
           <dt className="hint">Original payment</dt>
           <dd>{formatCopper(totalCopper)}</dd>
           <dt className="hint">Purchase receipt</dt>
-          <dd className="break-all">{transactionId}</dd>
+          <dd className="truncate">{transactionId}</dd>
         </dl>
         <DialogFoot>
           <AppLink

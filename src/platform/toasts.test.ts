@@ -5,8 +5,8 @@ import { toastWithActions } from './toasts.ts'
 
 test('whoever has looked at the receipt can still undo', () => {
   const undo = vi.fn()
-  const shown = vi.spyOn(toast, 'success')
-  const latest = () => shown.mock.lastCall?.[1] as Record<'action' | 'cancel', { onClick: () => void }>
+  const shown = vi.spyOn(toast, 'success').mockReturnValue(1)
+  const latest = () => shown.mock.lastCall?.[1] as unknown as Record<'action' | 'cancel', { onClick: () => void }>
   toastWithActions('Purchase recorded.', { receipt: { title: 'Purchase receipt' }, undo })
   latest().cancel.onClick()
   expect(getReceipt()?.title).toBe('Purchase receipt')

@@ -4,6 +4,7 @@ import { failureText, runCommand, tellOutcome } from '#ledger/run.ts'
 import { useCommandId } from '#ledger/use-command-id.ts'
 import { useFinanceReadiness } from '#ledger/use-finance-readiness.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
+import { compareAccounts } from '#platform/compare-names.ts'
 import { outcomeMessage } from '#rooms/command-outcome.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -16,7 +17,8 @@ import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
 const formId = 'request-payment'
 
 /** Asks the DM to let a purse pay for something, or notes such an expense for later. */
-export function PaymentRequestForm({ purses, dm }: { purses: readonly Purse[]; dm: boolean }) {
+export function PaymentRequestForm({ purses: accounts, dm }: { purses: readonly Purse[]; dm: boolean }) {
+  const purses = accounts.toSorted(compareAccounts)
   const [chosen, setChosen] = useState('')
   const [amount, setAmount] = useState('')
   const [note, setNote] = useState('')

@@ -1,10 +1,18 @@
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { formatCopper } from '#model/base/money/money-text.ts'
+import { countOf } from '#model/base/text.ts'
 import { type PropertyOperationsState, readPropertyOperations } from '#model/records/estates/property-operations.ts'
 import type { PropertySite } from '#model/records/estates/property-site.ts'
 import { parseFinance } from '#model/records/finance/finance-state.ts'
 import type { Holding } from '#model/records/items/holding.ts'
+import { rentPause } from '#model/rules/estates/operating-readiness.ts'
 import { setupAwaitedBy } from '#model/rules/estates/properties-awaiting-setup.ts'
-import { isAtProperty, siteCapabilities, siteTemplates, storageLoad } from '#model/rules/estates/property-storage.ts'
+import {
+  isSeatAtProperty,
+  siteCapabilities,
+  siteTemplates,
+  storageLoad,
+} from '#model/rules/estates/property-storage.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { PropertyHandoverForm } from '../letters/property-handover-form.tsx'
 import { roadHint } from '../on-the-road.tsx'
@@ -24,10 +32,11 @@ import './operations.css'
 
 /** Everything that runs at a property, and the DM's word on how. */
 export function PropertyOperations({ holding }: { holding: Holding }) {
-  const isDm = useSeat().role === 'dm'
+  const seat = useSeat()
+  const isDm = seat.role === 'dm'
   const shown = useLedgerValue((table) => ({
     state: readPropertyOperations(table.journal.propertyOperations),
-    isHere: isAtProperty(table, holding),
+    isHere: isSeatAtProperty(table, holding, seat),
     need: isDm ? setupAwaitedBy(table, holding) : undefined,
   }))
   if (!shown) return null
@@ -86,8 +95,14 @@ function Folds(props: FoldsProps) {
   const weight = useLedgerValue((table) => storageLoad(table, holding.id).weight) ?? 0
   const capabilities = siteCapabilities(state, site)
   const day = useLedgerValue(({ journal }) => parseFinance(journal.finance).day) ?? 0
+  const rules = useLedgerValue(({ journal }) => parseFinance(journal.finance).rules) ?? []
   const isHere = ({ propertyId }: { propertyId: string }) => propertyId === holding.id
   const work = state.jobs.filter((job) => isHere(job) && openWork.has(job.status))
+  const rental = state.rentals.find(isHere)
+  const rentHint =
+    rental && rental.incomeCopper > 0
+      ? `${formatCopper(rental.incomeCopper)} every ${countOf(rental.periodDays, 'day')}${rentPause(rental, state, rules, site, holding) ? ' · Paused' : ''}`
+      : undefined
   return (
     <>
       {(capabilities.has('storage') || capabilities.has('construction-site')) && (
@@ -102,7 +117,7 @@ function Folds(props: FoldsProps) {
         <PropertyStaff {...props} />
       </WorkFold>
       {capabilities.has('rental') && (
-        <WorkFold icon="Deed" title="Rent & operating finances">
+        <WorkFold icon="Deed" title="Rent & operating finances" hint={rentHint}>
           <RentalAgreementForm key={holding.id} {...props} />
         </WorkFold>
       )}

@@ -2,6 +2,7 @@ import { clsx } from 'clsx'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { countOf } from '#model/base/text.ts'
+import { readPropertyOperations } from '#model/records/estates/property-operations.ts'
 import type { FinanceRule } from '#model/records/finance/finance-rule.ts'
 import type { FinanceState } from '#model/records/finance/finance-state.ts'
 import { readFleet } from '#model/records/fleet/fleet-state.ts'
@@ -44,6 +45,11 @@ export function OwnedProperty(props: OwnedPropertyProps) {
   const anchorId = propertyAnchorId(id)
   useAddressed(anchorId)
   const vessel = useLedgerValue(({ journal }) => readFleet(journal.fleet).vessels.find((one) => one.propertyId === id))
+  const isRented = useLedgerValue(({ journal }) =>
+    readPropertyOperations(journal.propertyOperations).rentals.some(
+      ({ propertyId, incomeCopper }) => propertyId === id && incomeCopper > 0,
+    ),
+  )
   // What the DM added by hand has one picture, and no particulars yet.
   const pictured: Pick<Holding, 'name' | 'property'> =
     property?.images?.length || !image ? holding : { name, property: { type: 'other', images: [image] } }
@@ -64,7 +70,7 @@ export function OwnedProperty(props: OwnedPropertyProps) {
       <div className="owned-papers">
         {(isDm || purseIds.includes(purseId)) && <PropertyDetailsEditor holding={holding} />}
         <p className="small hint">
-          Owner: {ownerName} · Property record {id}
+          Owner: {ownerName} · <span className="inline-block max-w-56 truncate align-bottom">Property record {id}</span>
         </p>
         {deed && (
           <div className="owned-deed">
@@ -90,7 +96,7 @@ export function OwnedProperty(props: OwnedPropertyProps) {
             </FoldSection>
           </>
         ) : (
-          <OwnerPlanSummary holding={holding} finance={finance} />
+          <OwnerPlanSummary holding={holding} finance={finance} isRented={isRented === true} />
         )}
         <LinkedPropertyRecords records={records} />
       </div>

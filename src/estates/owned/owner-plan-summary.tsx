@@ -10,10 +10,12 @@ import { AppLink } from '#shell/links/app-link.tsx'
 interface OwnerPlanSummaryProps {
   holding: Holding
   finance: FinanceState
+  /** Players don't read the schedules of a party fund, only the agreement. */
+  isRented: boolean
 }
 
 /** What players may expect of their property. */
-export function OwnerPlanSummary({ holding, finance: { day, rules } }: OwnerPlanSummaryProps) {
+export function OwnerPlanSummary({ holding, finance: { day, rules }, isRented }: OwnerPlanSummaryProps) {
   const own = rules.filter((rule) => rule.holdingId === holding.id && rule.purseId === holding.purseId)
   return (
     <section aria-label={`Financial plan for ${holding.name}`} className="owned-plan">
@@ -26,7 +28,12 @@ export function OwnerPlanSummary({ holding, finance: { day, rules } }: OwnerPlan
           </AppLink>
         </p>
       ))}
-      {own.length === 0 && <p>No current-owner financial plan is recorded for this property.</p>}
+      {own.length === 0 &&
+        (isRented ? (
+          <p>What its tenant pays stands under “Rent & operating finances”.</p>
+        ) : (
+          <p>No current-owner financial plan is recorded for this property.</p>
+        ))}
       <p>Scheduled revenue is not available cash. The DM controls these agreements.</p>
     </section>
   )

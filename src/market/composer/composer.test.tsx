@@ -101,6 +101,19 @@ test('an address that was drawn follows the town, and one that was typed stays',
   expect(field('Shop location').value).toBe('Reef harbour')
 })
 
+test('a name that was drawn fits the type of shop, and one that was typed stays', async () => {
+  await open()
+  expect(field('Shop').value).toBe('Rope & Tallow')
+  await press('Smith')
+  expect(field('Shop').value).toMatch(/Nail|Anvil|Forge|Hammer/)
+  await press('Inn')
+  expect(field('Shop').value).toMatch(/Lamp|Table|Ale|Room/)
+  await userEvent.type(field('Shop'), ' by the bridge')
+  const typed = field('Shop').value
+  await press('Smith')
+  expect(field('Shop').value).toBe(typed)
+})
+
 test('what the DM chose to pay stays when the wealth changes', async () => {
   await open()
   await press('Poor')

@@ -42,7 +42,8 @@ export function useShopDraft(lexicon: SavedNames) {
   const [stock, setStock] = useState(start.stock)
   const [isBuyRateChosen, setBuyRateChosen] = useState(start.isBuyRateChosen)
   const nameSeed = useRef(start.stock.seed)
-  /** The address that came from "Shuffle", and not from the DM's own hand. */
+  /** What was drawn, and isn't from the DM's own hand. */
+  const drawnName = useRef(start.shop.name)
   const drawnPlace = useRef('')
 
   const changeShop = (fields: Partial<ShopDraft>) => setShop((last) => ({ ...last, ...fields }))
@@ -58,10 +59,11 @@ export function useShopDraft(lexicon: SavedNames) {
     return name
   }
   const names = {
-    name: (random: RandomSource, place = shop.place) =>
-      another(shop.name, () =>
-        pickNameOfKind('shop', lexicon, (source) => randomShopName(stock.category, place, source), random),
-      ),
+    name: (random: RandomSource, place = shop.place, { category } = stock) => {
+      const makeUp = (source: RandomSource) => randomShopName(category, place, source)
+      drawnName.current = another(shop.name, () => pickNameOfKind('shop', lexicon, makeUp, random))
+      return drawnName.current
+    },
     keeper: (random: RandomSource) =>
       another(shop.keeper, () => pickNameOfKind('person', lexicon, randomPersonName, random)),
     place: (random: RandomSource) =>
@@ -71,7 +73,14 @@ export function useShopDraft(lexicon: SavedNames) {
     shop,
     stock,
     changeShop,
-    changeStock,
+    changeStock: (fields: Partial<StockDraft>) => {
+      changeStock(fields)
+      // Or the smith and the inn of a town are both called after the rope that neither sells.
+      if (fields.category && fields.category !== stock.category && shop.name === drawnName.current) {
+        changeShop({ name: names.name(seededRandom(nameSeed.current), shop.place, { ...stock, ...fields }) })
+        nameSeed.current += 1
+      }
+    },
     chooseWealth,
     chooseBuyRate: (buyRate: number) => {
       setBuyRateChosen(true)

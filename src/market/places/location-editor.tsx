@@ -131,7 +131,7 @@ export function LocationEditor({ locationId, market, onClose, onSaved = onClose,
           </Select>
         </FormField>
         {needsRegion && (
-          <FormField label="Region" hint="There is none yet: it is made along.">
+          <FormField label="Region" hint="There is none yet: name the one around it, and it is made along.">
             <TextInput
               maxLength={160}
               value={regionName}
@@ -140,7 +140,14 @@ export function LocationEditor({ locationId, market, onClose, onSaved = onClose,
           </FormField>
         )}
         {kind !== 'region' && !needsRegion && (
-          <FormField label={parentLabel} hint={parents.length === 0 && 'Create the parent location first.'}>
+          <FormField
+            label={parentLabel}
+            hint={
+              parents.length === 0
+                ? 'Create the parent location first.'
+                : !parentId && name.trim() && `Say where ${name.trim()} lies, and it can be saved.`
+            }
+          >
             <SearchSelect
               label="Parent location"
               placeholder={`Choose a ${parentLabel.toLowerCase()}`}

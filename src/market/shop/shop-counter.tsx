@@ -1,13 +1,13 @@
 import { type ComponentType, Suspense, useMemo, useState } from 'react'
 import { useFinanceReadiness } from '#ledger/use-finance-readiness.ts'
 import { useLedgerValue, useRoomLink, useSeat } from '#ledger/use-ledger.ts'
-import type { Purse } from '#model/records/characters/purse.ts'
 import { readServices } from '#model/records/places/services-state.ts'
 import type { Shop } from '#model/records/shops/shop.ts'
-import { isVendorHidden, shopTradeObstacle } from '#model/rules/party/reach.ts'
+import { readBlacksmith } from '#model/records/smithing/blacksmith-state.ts'
+import { isVendorHidden, reachObstacle, shopTradeObstacle } from '#model/rules/party/reach.ts'
 import { serviceKindLabels } from '#model/rules/services/service-labels.ts'
 import { toggleBlackMarket } from '#model/rules/visibility/toggle-commands.ts'
-import { compareNames } from '#platform/compare-names.ts'
+import { compareAccounts } from '#platform/compare-names.ts'
 import { pickPayer, readShopPayer, writeShopPayer } from '#platform/shop-payer.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { WorldActionButton } from '#shell/world-action-form.tsx'
@@ -25,20 +25,16 @@ interface ShopCounterProps {
   services?: readonly ComponentType<{ shop: Shop; payerId: string }>[] | undefined
 }
 
-/** Party funds come first. */
-function byRank(a: Purse, b: Purse): number {
-  return Number(b.kind === 'party') - Number(a.kind === 'party') || compareNames(a.name, b.name)
-}
-
 /** Where a purse buys what is on the shelves, and sells what the shop takes. */
 export function ShopCounter({ shop, sellHoldingId, services = [] }: ShopCounterProps) {
-  const { role, purseIds } = useSeat()
+  const seat = useSeat()
+  const { role, purseIds } = seat
   const isDm = role === 'dm'
   const campaignId = getActiveCampaignId()
   const purses = useLedgerValue((table) => table.purses)
   const [isForCharacter, setForCharacter] = useState(false)
   const accounts = useMemo(() => {
-    const offered = (purses ?? []).filter(({ id }) => isDm || purseIds.includes(id)).toSorted(byRank)
+    const offered = (purses ?? []).filter(({ id }) => isDm || purseIds.includes(id)).toSorted(compareAccounts)
     const characters = isForCharacter ? offered.filter(({ kind }) => kind === 'character') : []
     return characters.length > 0 ? characters : offered
   }, [purses, isDm, purseIds, isForCharacter])
@@ -47,7 +43,10 @@ export function ShopCounter({ shop, sellHoldingId, services = [] }: ShopCounterP
   const payer = accounts.find(({ id }) => id === payerId)
 
   const { reason } = useFinanceReadiness()
-  const obstacle = useLedgerValue((table) => shopTradeObstacle(shop, table)) ?? reason
+  const obstacle =
+    useLedgerValue((table) => {
+      return shopTradeObstacle(shop, table) ?? (payerId && reachObstacle(table, seat, payerId, shop))
+    }) || reason
   const sellTo = isForCharacter ? (payer?.name ?? '') : undefined
   const estimate = useDollarEstimate()
   /** The same object while only money moves: the rows aren't drawn again for every purchase. */
@@ -86,16 +85,20 @@ export function ShopCounter({ shop, sellHoldingId, services = [] }: ShopCounterP
   )
 }
 
+const forge = 'Blacksmith'
+
 /** The way past a long stock to what people do here for money. */
 function ServicesHere({ shopId, isDm }: { shopId: string; isDm: boolean }) {
-  const names = useLedgerValue(({ journal }) => {
-    const here = readServices(journal.services).providers.filter((provider) => provider.shopId === shopId)
-    return [...new Set(here.map(({ kind }) => serviceKindLabels[kind]))].join(', ')
+  const labels = useLedgerValue(({ journal }) => {
+    const isHere = (one: { shopId: string }) => one.shopId === shopId
+    const kinds = readServices(journal.services).providers.filter(isHere)
+    const hasForge = readBlacksmith(journal.blacksmith).profiles.some(isHere)
+    return [...new Set(kinds.map(({ kind }) => serviceKindLabels[kind])), ...(hasForge ? [forge] : [])]
   })
-  if (!names && !isDm) return null
+  if (!labels?.length && !isDm) return null
   return (
-    <AppLink href="#services" className="link shop-services">
-      Services{names && `: ${names}`} <span className="arrow arrow--down">↓</span>
+    <AppLink href={labels?.[0] === forge ? '#forge' : '#services'} className="link shop-services">
+      Services{labels?.length ? `: ${labels.join(', ')}` : ''} <span className="arrow arrow--down">↓</span>
     </AppLink>
   )
 }

@@ -1,6 +1,7 @@
 import { maxCopper } from '#model/base/money/coins.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { LoanTerms } from '#model/records/finance/finance-loan.ts'
+import { compareAccounts } from '#platform/compare-names.ts'
 import { FormMessages } from '#shell/form-messages.tsx'
 import type { CommandForm } from '#shell/use-command-form.ts'
 import type { DeviceCommand } from '#storage/ops/run-command.ts'
@@ -39,7 +40,8 @@ interface LoanFormProps {
   onCancel: () => void
 }
 
-export function LoanForm({ table: { purses }, draft, form, isIdle, onChange, onSaved, onCancel }: LoanFormProps) {
+export function LoanForm({ table, draft, form, isIdle, onChange, onSaved, onCancel }: LoanFormProps) {
+  const purses = table.purses.toSorted(compareAccounts)
   const { loanId, requestId, principal } = draft
   const terms = { ...draft.terms, purseId: draft.terms.purseId || (purses[0]?.id ?? '') }
   const change = (changes: Partial<LoanTerms>) => {

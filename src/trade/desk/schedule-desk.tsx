@@ -9,6 +9,7 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { FinanceRule, FinanceRuleTerms } from '#model/records/finance/finance-rule.ts'
 import { parseFinance } from '#model/records/finance/finance-state.ts'
 import { hasPendingDowntime } from '#model/rules/finance/pending-downtime.ts'
+import { compareAccounts } from '#platform/compare-names.ts'
 import { askConfirm } from '#platform/dialogs.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
 import { FinanceReadinessNotice } from '#shell/finance-readiness-notice.tsx'
@@ -141,7 +142,8 @@ interface ScheduleFormProps {
 }
 
 function ScheduleForm({ table, draft, form, isIdle, onChange, onSaved }: ScheduleFormProps) {
-  const { purses, holdings } = table
+  const { holdings } = table
+  const purses = table.purses.toSorted(compareAccounts)
   const isStored = draft.id !== ''
   const rule = { ...draft, purseId: draft.purseId || (purses[0]?.id ?? '') }
   const change = (changes: Partial<FinanceRuleTerms>) => {

@@ -1,4 +1,5 @@
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { readBlacksmith } from '#model/records/smithing/blacksmith-state.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
@@ -14,7 +15,7 @@ export function SmithCommissionRegister() {
   const { orders } = readBlacksmith(table?.journal.blacksmith)
   if (!dm || !table || orders.length === 0) return null
   return (
-    <FoldSection title="Blacksmith commission register" hint={`${orders.length} commissions`}>
+    <FoldSection title="Blacksmith commission register" hint={countOf(orders.length, 'commission')}>
       <p className="small hint pb-2">
         Orders retain their original forge and terms while you travel. Only approved downtime advances work.
       </p>

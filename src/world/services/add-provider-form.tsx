@@ -2,6 +2,7 @@ import { useState } from 'react'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Npc } from '#model/records/npcs/npc.ts'
 import { type ServiceProviderKind, serviceProviderKinds } from '#model/records/places/service-kinds.ts'
+import { readServices } from '#model/records/places/services-state.ts'
 import type { Shop } from '#model/records/shops/shop.ts'
 import { newServiceProvider } from '#model/rules/services/presets/apply-preset.ts'
 import type { ServicePreset } from '#model/rules/services/presets/preset-offers.ts'
@@ -30,11 +31,18 @@ export function AddProviderForm({ shop, table }: { shop: Shop; table: CampaignTa
     chosenId: chosenId || (likelyWorker(shop, table, isOn)?.id ?? ''),
     choose,
   })
+  // Somebody may run several workshops, each of another trade. A second inn of the same host only puzzles its guests.
+  const hasOne =
+    kind !== 'workshop' &&
+    readServices(table.journal.services).providers.some(
+      (provider) => provider.shopId === shop.id && provider.npcId === worker.npc?.id && provider.kind === kind,
+    )
   if (!shop.locationId) return <PlaceShopForm shop={shop} table={table} />
 
   return (
     <WorldActionForm
       label="Add service provider"
+      submitDisabled={hasOne}
       submit={async () => {
         const npcId = await worker.enlist()
         const providerId = `svc-${shop.id}-${kind}-${Date.now().toString(36)}`
@@ -71,6 +79,11 @@ export function AddProviderForm({ shop, table }: { shop: Shop; table: CampaignTa
           Must be present at {shop.name}, visible and not on downtime for players to order. Switch on this kind in the
           NPC's record (People & NPCs) as well.
         </p>
+        {hasOne && (
+          <p className="service-wide">
+            {worker.npc?.name} offers this here already. Change it under “Configure {serviceKindLabels[kind]}”.
+          </p>
+        )}
       </div>
     </WorldActionForm>
   )

@@ -10,6 +10,7 @@ import type { ServiceOffer } from '#model/records/places/service-offer.ts'
 import type { ServiceProvider } from '#model/records/places/service-provider.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
 import { isPartyNowhere } from '#model/rules/party/party-groups.ts'
+import { postLeaves } from '#model/rules/services/letters.ts'
 import { npcPresentAt } from '#model/rules/services/presence.ts'
 import { offerSettlementReason, providerSettlement } from '#model/rules/services/provider-settlement.ts'
 import { serviceKindLabels, serviceProviderLabel, wageLabel } from '#model/rules/services/service-labels.ts'
@@ -138,7 +139,8 @@ interface SetUpNoticeProps {
 }
 
 /** What still keeps players from ordering, with the way to mend it. */
-function SetUpNotice({ provider: { kind, shopId, destinations }, table, npc }: SetUpNoticeProps) {
+function SetUpNotice({ provider, table, npc }: SetUpNoticeProps) {
+  const { kind, shopId, destinations } = provider
   const shop = findById(table.shops, shopId)
   if (!npc || !shop) return null
   const { services = [], name } = npc
@@ -150,10 +152,11 @@ function SetUpNotice({ provider: { kind, shopId, destinations }, table, npc }: S
         </p>
       )
     }
-    if (kind === 'courier' && !destinations?.length)
+    if (kind === 'courier' && !postLeaves(table, provider))
       return (
         <p className="banner">
-          Nobody can send a letter yet: {name} delivers nowhere. Add places under “Configure Courier”.
+          Nobody can send a letter yet: {name} delivers nowhere{destinations?.length ? ' else' : ''}. Add places under
+          “Configure Courier”.
         </p>
       )
     if (!shop.locationId || !isPartyNowhere(table)) return null

@@ -95,6 +95,9 @@ test('in a campaign without places and people, an inn takes its first guests aft
   await userEvent.selectOptions(await screen.findByLabelText('Kind'), 'Inn')
   await press('Add service provider')
   await screen.findByRole('article', { name: 'Inn · Tam' })
+  // Another press would leave the guests with two inns to choose from.
+  await screen.findByText('Tam offers this here already. Change it under “Configure Inn”.')
+  expect(screen.getByRole('button', { name: 'Add service provider' })).toHaveProperty('disabled', true)
   const table = await readCampaign()
   const [provider] = readServices(table.journal.services).providers
   const rooms = orderRequest({ beneficiaryPurseIds: ['ana'], inn: { tierKey: 'modest', meals: 0 } })

@@ -70,7 +70,7 @@ const design = {
 const site = newPropertySite('cottage', house, [])
 const tenancy = { tenant: 'The Fenns', occupied: true, active: true, periodDays: 30, notes: '' }
 const rental = { ...tenancy, propertyId: 'cottage', incomeCopper: 500, upkeepCopper: 50 }
-const debt = { name: 'A horse', purseId: 'ana', lenderId: '', rateBps: 500, periodDays: 30, compound: false }
+const debt = { name: 'A horse.', purseId: 'ana', lenderId: '', rateBps: 500, periodDays: 30, compound: false }
 
 /** Ana's movements of money, in the campaign or in a player's copy of it. */
 const moved = ({ ledger }: CampaignTable) =>
@@ -116,14 +116,14 @@ test('a month in town costs and brings what was shown before, as the ledger has 
   const quote = planned.journal.finance?.downtime.at(-1)?.quote
   expect(quote?.lines.map(({ name, paid, interest }) => [name, paid, interest])).toEqual([
     ['Cottage: rent', 500, 0],
-    ['A horse', 1000, 150],
+    ['A horse.', 1000, 150],
     ['Cottage: upkeep', 50, 0],
   ])
   expect(quote?.balances[0]).toEqual({ purseId: 'ana', before: 9950, after: 9400 })
 
   const after = run(planned, [[dm, { id: 'ok', kind: 'downtime-apply', downtimeId: 'd', endSession: false }]])
   const copy = playerView(after, ana)
-  const lines = { ...paidAtOnce, 'June: Cottage: rent': 500, 'June: A horse': -1000, 'June: Cottage: upkeep': -50 }
+  const lines = { ...paidAtOnce, 'June: Cottage: rent': 500, 'June: A horse.': -1000, 'June: Cottage: upkeep': -50 }
   expect([moved(after), moved(copy)]).toEqual([lines, lines])
   expect([money(after, 'ana'), money(copy, 'ana')]).toEqual([9400, 9400])
 

@@ -16,7 +16,10 @@ export function daysNews({ journal }: Pick<CampaignTable, 'journal'>): DaysNews[
     if (appliedAt === undefined || !brought) return []
     const money = brought.ledger
       .filter(({ copper }) => copper !== 0)
-      .map(({ summary, copper }) => `${summary}: ${copper < 0 ? '−' : '+'}${formatCopper(Math.abs(copper))}`)
+      .map(
+        ({ summary, copper }) =>
+          `${summary.replace(/\.$/, '')}: ${copper < 0 ? '−' : '+'}${formatCopper(Math.abs(copper))}`,
+      )
     const happened = brought.events.map(({ summary }) => summary.replace('; aboard characters and cargo retained', ''))
     return [{ id, days, fromDay, lines: [...happened, ...money] }]
   })

@@ -2,7 +2,7 @@ import { findById } from '../../base/index-of-id.ts'
 import { ceilCopper } from '../../base/money/multiply-copper.ts'
 import { cutText } from '../../base/text.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
-import { locationChain } from '../../records/places/location-chain.ts'
+import { isLocationWithin, locationChain } from '../../records/places/location-chain.ts'
 import { readMarket } from '../../records/places/market-state.ts'
 import type { ServiceOrder } from '../../records/places/service-order.ts'
 import type { ServiceProvider } from '../../records/places/service-provider.ts'
@@ -49,6 +49,13 @@ export function courierRecipients(
       ]
     })
     .toSorted((a, b) => a.name.localeCompare(b.name))
+}
+
+/** Whether a courier rides anywhere: to people in its own town nobody writes. */
+export function postLeaves({ journal, shops }: CampaignTable, { shopId, destinations = [] }: ServiceProvider): boolean {
+  const market = readMarket(journal.market)
+  const home = findById(shops, shopId)?.locationId
+  return destinations.some(({ locationId }) => !home || !isLocationWithin(market, locationId, home))
 }
 
 /** The price of a letter, for tenths of a mile and a price a mile. */

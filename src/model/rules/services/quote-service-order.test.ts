@@ -139,6 +139,15 @@ test.each<[string, Order]>([
     },
   ],
   ['No post leaves here yet.', { kind: 'courier', request: letter, table: post }],
+  [
+    'No post leaves here yet.',
+    {
+      kind: 'courier',
+      provider: { destinations: [{ locationId: 'docks', deciMiles: 5, days: 1 }] },
+      request: letter,
+      table: post,
+    },
+  ],
   ['Letters go by courier.', { kind: 'workshop', request: letter }],
   [
     'Choose animals: horses, ponies, mules and the like.',

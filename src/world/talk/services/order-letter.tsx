@@ -27,7 +27,12 @@ export function Letter({ order, table, payer: { id: payerId, name: payer } }: Or
             onChoose={() => change({ recipientId: npcId })}
           />
         ))}
-        {recipients.length === 0 && <p>{payer} hasn't met anyone to write to yet.</p>}
+        {recipients.length === 0 && (
+          <p>
+            {payer} hasn't met anyone to write to yet. Say something to somebody under “Message”, and they can get your
+            letters once you are elsewhere.
+          </p>
+        )}
         <p className="small hint">
           NPCs {payer} has met and can see, at places the courier serves. Hidden NPCs and places {payer} doesn't know
           aren't listed.

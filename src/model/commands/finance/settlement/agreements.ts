@@ -13,11 +13,15 @@ export const payAgreements: SettlementStep = (context, { quote, receipt, finance
     const copper = kind === 'income' ? paid : -paid
     postFinanceMovement(context, { id: lineId, purseId, copper, text, transfer: Boolean(lenderId) })
     // No coins move by it, so the ledger doesn't tell of it.
+    // A loan is called after its reason, which may end like a sentence.
     if (interest > 0)
       context.writeEvent({
         id: derivedId(lineId, '-interest'),
         purseId,
-        summary: cutText(`${name}: ${formatCopper(interest)} interest; ${formatCopper(balance)} owed.`, 500),
+        summary: cutText(
+          `${name.replace(/\.$/, '')}: ${formatCopper(interest)} interest; ${formatCopper(balance)} owed.`,
+          500,
+        ),
       })
     if (lenderId)
       postFinanceMovement(context, {
