@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { goTo, phone, travel } from './travel.ts'
+import { phone, travel } from './travel.ts'
 
 /** The phone app's bridge, as far as the Back button needs it. */
 function withBackButton(): void {
@@ -48,7 +48,7 @@ test('the phone’s Back button does what a thumb expects', async () => {
     await page.getByRole('heading', { name: 'Party', exact: true }).waitFor()
   }
 
-  await goTo(page, '/party?section=funds')
+  await page.getByRole('tab', { name: 'Funds' }).click()
   await page.getByRole('button', { name: 'Payment' }).click()
   const note = page.getByLabel('Payment note')
   await note.fill('The ferry')

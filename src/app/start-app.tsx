@@ -5,7 +5,7 @@ import { appVersion } from '#contract/app-version.ts'
 import { nativeApiOrigin } from '#platform/app-origins.ts'
 import { parseValue, readValue } from '#platform/device-values.ts'
 import { describeSurroundings } from '#platform/error-log.ts'
-import { disconnectOwnerWidget, readInstallId } from '#platform/phone-bridge.ts'
+import { disconnectOwnerWidget, isPhoneApp, readInstallId } from '#platform/phone-bridge.ts'
 import { installNativeFetch } from '#rooms/account-service/native-fetch.ts'
 import { connectAccountService } from '#rooms/account-service/service-ports.ts'
 import { closeOnBack } from '#shell/back/close-on-back.ts'
@@ -30,7 +30,8 @@ installNativeFetch()
 const isCampaignPage = !isOpenToAll(pageKindAt(window.location.pathname))
 if (isCampaignPage) askAccountEarly()
 
-closeOnBack(() => router.history.location.state)
+// The phone's app hears of its own Back button.
+if (!isPhoneApp()) closeOnBack(() => router.history.location.state)
 const router = createAppRouter()
 // A notice that was pressed leads on in the page that is open.
 navigator.serviceWorker?.addEventListener('message', ({ data }) => navigateTo(router, data.open))
