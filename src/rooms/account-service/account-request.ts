@@ -11,6 +11,9 @@ import { accountServicePorts } from './service-ports.ts'
 /** Heard by whatever holds something of the account that was signed in before. */
 export const accountChangedEvent = 'coinreckon-account-changed'
 
+/** Heard where one can sign in again. */
+export const sessionEndedEvent = 'coinreckon-session-ended'
+
 /** A refusal of the account service, with the status of its answer. */
 export class AccountError extends Refusal {
   readonly status: number
@@ -145,6 +148,9 @@ async function send<Answer>(
   if (token && ok && showsNoOwner(name, answer)) await releaseWidget(token)
 
   if (operation === 'activity' && status === 401) keepValue(activeAccountKey, null)
+  // An answer may be late: somebody has signed in again since.
+  if (status === 401 && !operation.startsWith('auth/') && token === readValue(accountTokenKey))
+    window.dispatchEvent(new Event(sessionEndedEvent))
   if (!ok) throw new AccountError(sentenceIn(answer), status)
 
   const newToken = response.headers.get('set-auth-token')
