@@ -80,7 +80,9 @@ test('what is being written outlives a lost connection and a session, but not th
   const objective = () => screen.queryByLabelText<HTMLTextAreaElement>('Plain-English objective')
   await user().type(objective() as HTMLElement, ' And more.')
   const press = () => user().click(screen.getByRole('button', { name: 'Refresh overview' }))
-  const signIn = () => void act(() => void window.dispatchEvent(new Event('coinreckon-account-changed')))
+  const signIn = () => {
+    act(() => void window.dispatchEvent(new Event('coinreckon-account-changed')))
+  }
   const refreshed = async (status: number, refresh: () => unknown = press) => {
     vi.stubGlobal('fetch', async () => Response.json(status === 200 ? answer() : { error: 'No.' }, { status }))
     await refresh()
