@@ -399,5 +399,6 @@ test('nothing is written into a profile while it is being saved: the form begins
   await waitFor(() => expect(field.value).toBe(''))
   await userEvent.type(field, 'Ben')
   expect(field.value).toBe('Ben')
+  await screen.findByText('Character profile saved.')
   delete answers['character']
 })

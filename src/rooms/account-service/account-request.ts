@@ -150,7 +150,7 @@ async function send<Answer>(
   if (operation === 'activity' && status === 401) keepValue(activeAccountKey, null)
   // An answer may be late: somebody has signed in again since.
   if (status === 401 && !operation.startsWith('auth/') && token === readValue(accountTokenKey))
-    window.dispatchEvent(new Event(sessionEndedEvent))
+    globalThis.window?.dispatchEvent(new Event(sessionEndedEvent))
   if (!ok) throw new AccountError(sentenceIn(answer), status)
 
   const newToken = response.headers.get('set-auth-token')
