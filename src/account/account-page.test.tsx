@@ -330,6 +330,7 @@ test.each(['ann', 'ben'])('a session that ends while forms are open: %s signs in
   if (library) library.user.id = who
   await userEvent.keyboard('x{Enter}')
   await screen.findByRole('tab', { name: 'Profile', selected: true })
+  expect(screen.queryByText('Sign in to your account first.')).toBeNull()
   const isBack = who === 'ann'
   expect((await introduction()).value).toBe(isBack ? 'Brews tea.' : '')
   const later = await screen.findByLabelText<HTMLInputElement>('Bug title')

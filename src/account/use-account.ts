@@ -62,7 +62,7 @@ export function useAccount() {
         if (isOpen) setKept((before) => (found ? withPictures(found, before) : ended(before)))
       } catch (fault) {
         if (!isOpen) return
-        showError(failureText(fault, 'Please try again.'))
+        if (!isTold(fault)) showError(failureText(fault, 'Please try again.'))
         if (endsSession(fault)) setKept(ended)
       }
       if (isOpen) setLoading(false)
@@ -76,11 +76,17 @@ export function useAccount() {
     }
   }, [])
 
+  const hasAccount = kept !== undefined
   useEffect(() => {
-    const end = () => setKept(ended)
+    if (!hasAccount) return undefined
+    const end = (event: Event) => {
+      // A form's error would still stand there when somebody is back.
+      event.preventDefault()
+      setKept(ended)
+    }
     window.addEventListener(sessionEndedEvent, end)
     return () => window.removeEventListener(sessionEndedEvent, end)
-  }, [])
+  }, [hasAccount])
 
   const lacksPictures = library !== undefined && !hasPictures && tabsWithPictures.has(tab)
   useEffect(() => {
@@ -89,7 +95,7 @@ export function useAccount() {
     let isAwaited = true
     accountRequest('library').then(
       (found) => isAwaited && setKept({ library: found, hasPictures: true }),
-      (fault: unknown) => isAwaited && showError(failureText(fault, 'Please try again.')),
+      (fault: unknown) => isAwaited && !isTold(fault) && showError(failureText(fault, 'Please try again.')),
     )
     return () => {
       isAwaited = false
@@ -109,7 +115,7 @@ export function useAccount() {
       } catch (fault) {
         // It may have told that it is under way.
         showStatus('')
-        showError(failureText(fault, 'Please try again.'))
+        if (!isTold(fault)) showError(failureText(fault, 'Please try again.'))
       } finally {
         running.current = false
         setBusy(false)
@@ -175,6 +181,9 @@ export function useAccount() {
   const left = hasEnded ? kept?.library : undefined
   return { account, left, tab, showPlace }
 }
+
+/** The page says that the session is over. */
+const isTold = (fault: unknown) => fault instanceof AccountError && !fault.message
 
 const endsSession = (fault: unknown) => fault instanceof AccountError && [401, 403].includes(fault.status)
 
