@@ -22,7 +22,7 @@ export function MapLibrary({ maps, currentId, select }: MapLibraryProps) {
   const [search, setSearch] = useState('')
   const journal: Partial<Journal> = useLedgerValue((table) => table.journal) ?? {}
   const activeId = readWorld(journal.world).tabletop?.activeMapId
-  const wanted = search.toLowerCase()
+  const wanted = search.trim().toLowerCase()
   const cards = maps
     .map((map) => ({ map, category: effectiveMapType(map, { journal }) }))
     .filter(({ map, category }) => `${map.name} ${category}`.toLowerCase().includes(wanted))

@@ -34,6 +34,8 @@ import { partyPurses } from './party-purses.ts'
 import { type PartySection, type StartedAction, usePartyAddress } from './use-party-address.ts'
 import './party.css'
 
+const SheetImport = lazy(async () => ({ default: (await import('./sheet/import/sheet-import.tsx')).SheetImport }))
+
 const sharedEdits =
   'Only the DM can directly edit funds and inventory in shared modes. Use Buy, Sell, Give, or Request loan.'
 
@@ -345,6 +347,7 @@ function Characters({ purses, isLocked, onAdd, onFunds, onAward, onPlacement, on
 
 /** Where an empty campaign begins. */
 function FirstPurses({ isLocked, onAdd }: FirstPursesProps) {
+  const { createCharacter } = useLedgerActions()
   return (
     <EmptyState
       title="Who is at your table?"
@@ -357,6 +360,15 @@ function FirstPurses({ isLocked, onAdd }: FirstPursesProps) {
           <Button variant="secondary" disabled={isLocked} onClick={() => void onAdd('party')}>
             Add party fund
           </Button>
+          <Suspense>
+            <SheetImport
+              label="Import a new character"
+              disabled={isLocked}
+              onImport={async (sheet) => {
+                await createCharacter(sheet)
+              }}
+            />
+          </Suspense>
         </div>
       }
     />

@@ -22,6 +22,7 @@ export function CampaignRecords() {
       </FoldSection>
       <FoldSection
         title="Full activity"
+        anchorId="full-activity"
         hint="Transactions and management events recorded by this version."
         defaultOpen
         reveal={/^(?:loot|split)-/.test(hash)}

@@ -1,11 +1,10 @@
 import { ChevronRight, Upload } from 'lucide-react'
-import { memo, useDeferredValue, useMemo } from 'react'
+import { useDeferredValue, useMemo } from 'react'
 import { importFiles } from '#ledger/library/import-books.ts'
 import { importJob } from '#ledger/library/import-job.ts'
 import { useLibraryTexts } from '#ledger/library/library-texts.ts'
 import { useLibrary } from '#ledger/library/use-library.ts'
 import { useSeat } from '#ledger/use-ledger.ts'
-import { searchSnippet } from '#platform/reading/search-snippet.ts'
 import { useStored } from '#platform/store.ts'
 import { AppShell } from '#shell/frame/app-shell.tsx'
 import { DmOnlyNotice } from '#shell/frame/dm-only-notice.tsx'
@@ -13,13 +12,14 @@ import { FeatureHeader } from '#shell/frame/feature-header.tsx'
 import { typedQuery } from '#shell/library/typed-query.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { usePaneSide } from '#shell/panes/pane-side.ts'
-import { type Article, type Book, findArticles, leastQuery } from '#storage/rules/book.ts'
+import { findArticles, leastQuery } from '#storage/rules/book.ts'
 import { FileButton } from '#ui/controls/file-button.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import '../hub/library.css'
 import './books.css'
-import { FavoritesList, sourceText } from './favorites.tsx'
+import { FavoritesList } from './favorites.tsx'
+import { FoundList } from './found-list.tsx'
 
 /** The DM's books, or what they have on the words that are looked for. */
 export function BooksPage({ q }: { q: string }) {
@@ -114,41 +114,5 @@ function FoundEntries({ query }: { query: string }) {
         </div>
       </div>
     </>
-  )
-}
-
-interface FoundListProps {
-  found: readonly Article[]
-  query: string
-  books: readonly Book[] | undefined
-}
-
-/** It stays as it is while the address follows what was typed. */
-const FoundList = memo(function FoundList({ found, query, books }: FoundListProps) {
-  return (
-    <ul className="library-ruled" aria-label="Found entries">
-      {found.map((article) => (
-        <li key={article.id}>
-          <AppLink href={`/read/${article.id}`} className="found-entry">
-            <strong>{article.title}</strong>
-            <small>{sourceText(article, books)}</small>
-            <FoundWords text={article.text} query={query} />
-          </AppLink>
-        </li>
-      ))}
-    </ul>
-  )
-})
-
-function FoundWords({ text, query }: { text: string; query: string }) {
-  const snippet = searchSnippet(text, query)
-  return (
-    snippet && (
-      <span className="say">
-        {snippet.before}
-        <mark>{snippet.match}</mark>
-        {snippet.after}
-      </span>
-    )
   )
 }

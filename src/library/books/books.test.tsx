@@ -17,6 +17,7 @@ import { getBook, listBookArticles, removeBook, saveBook } from '#storage/db/lib
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
+import { LibraryPage } from '../hub/library-page.tsx'
 import { BookPage } from './book-page.tsx'
 import { BooksPage } from './books-page.tsx'
 import { ReadArticlePage } from './read-article-page.tsx'
@@ -48,12 +49,13 @@ function open(address: string) {
         <PaneSideContext value="secondary">
           {place === 'books' && <BooksPage q={(search as { q?: string }).q ?? ''} />}
           {place === 'book' && <BookPage bookId={id} />}
+          {place === 'library' && <LibraryPage record={undefined} />}
           {place === 'read' && <ReadArticlePage articleId={id} />}
         </PaneSideContext>
       )
     },
   })
-  const paths = ['/books', '/book/$id', '/read/$id'].map((path) =>
+  const paths = ['/library', '/books', '/book/$id', '/read/$id'].map((path) =>
     createRoute({ getParentRoute: () => rootRoute, path }),
   )
   const history = createMemoryHistory({ initialEntries: [address] })
@@ -64,6 +66,16 @@ function open(address: string) {
 
 const press = async (name: string) => userEvent.click(await screen.findByRole('button', { name }))
 const idOf = async (wanted: string) => (await listBookArticles('tolls')).find(({ title }) => title === wanted)?.id ?? ''
+
+test('the library’s large search looks into books, too, and minds no blank', async () => {
+  open('/library')
+  // By text: of so large a page, roles take minutes to work out.
+  const textUnder = async (heading: string) => (await screen.findByText(heading)).closest('section')?.textContent
+  await userEvent.type(await screen.findByLabelText(/^Search library/), 'rope ')
+  await screen.findByText(/^It is sold/)
+  expect(await textUnder('In your books')).toMatch(/^In your booksRope.*The wet road/)
+  expect(await textUnder('Catalog references')).toContain('Hempen rope')
+})
 
 test('what is found follows every letter, the address every pause', async () => {
   const router = open('/books')

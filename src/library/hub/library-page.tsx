@@ -13,6 +13,7 @@ import { ReferenceAccessSettings } from '../../desk/settings/reference-access-se
 import { ResourcePacksPanel } from '../packs/resource-packs-panel.tsx'
 import { CatalogReferences } from './catalog-references.tsx'
 import './library.css'
+import { FoundInBooks } from './found-in-books.tsx'
 import { LibraryTiles } from './library-tiles.tsx'
 import { RecordsSection } from './records-section.tsx'
 import { SharedHandouts } from './shared-handouts.tsx'
@@ -34,6 +35,7 @@ function Library({ record }: { record: string | undefined }) {
   const table = useLedgerValue((campaign) => campaign)
   const goods = useDeviceGoods()
   const [search, setSearch] = useState('')
+  const wanted = search.trim()
   const records = useMemo(
     () => (table ? buildLibraryRecords(table, seat, goods?.catalog, goods?.lexicon) : []),
     [table, seat, goods],
@@ -62,14 +64,15 @@ function Library({ record }: { record: string | undefined }) {
       </FeatureHeader>
       <div className="content library-content">
         <ErrorLine>{fault}</ErrorLine>
-        <LibraryTiles search={search} />
+        <LibraryTiles search={wanted} />
         <div className="library-stacks">
-          <RecordsSection records={records} isComplete={isComplete} search={search} wanted={record} />
+          <RecordsSection records={records} isComplete={isComplete} search={wanted} wanted={record} />
           {/* All at once: a link may lead to one of them, and what came later would push it away. */}
           {isComplete && (
             <div className="library-beside">
-              {isDm && goods && <CatalogReferences catalog={goods.catalog} search={search} />}
-              <SharedHandouts search={search} />
+              {isDm && <FoundInBooks search={wanted} />}
+              {isDm && goods && <CatalogReferences catalog={goods.catalog} search={wanted} />}
+              <SharedHandouts search={wanted} />
               {isDm && <ReferenceAccess />}
             </div>
           )}

@@ -16,7 +16,7 @@ const textOf = ({ name, kind, tags }: ResourcePackEntry) => `${name} ${kind} ${t
 export function PackEntries({ pack, children }: PackEntriesProps) {
   const [search, setSearch] = useState('')
   const [wanted, setWanted] = useState(0)
-  const matching = pack.entries.filter((entry) => textOf(entry).includes(search.toLowerCase()))
+  const matching = pack.entries.filter((entry) => textOf(entry).includes(search.trim().toLowerCase()))
   const { shown, page, pages } = pageOf(matching, wanted)
   return (
     <>

@@ -50,6 +50,16 @@ const type = async (name: string, text: string) => {
 }
 const stored = async () => (await readCampaign()).purses.find(({ id }) => id === 'ana')?.sheet
 
+test('a printer gets the whole sheet, and the screen has it back afterwards', async () => {
+  await openSheet('player')
+  window.dispatchEvent(new Event('beforeprint'))
+  const { textContent } = screen.getByRole('heading', { name: 'Ana', level: 1 }).parentElement ?? document.body
+  for (const part of ['STR 10 +0', 'Stealth  +0', 'Axe · +5 to hit · 1d6+2', 'Rope × 3'])
+    expect(textContent).toContain(part)
+  window.dispatchEvent(new Event('afterprint'))
+  await waitFor(() => expect(screen.queryByRole('heading', { level: 1 })).toBeNull())
+})
+
 test('a locked sheet keeps what happens in play open, and nothing else', async () => {
   await openSheet('player')
   expect(screen.getByRole('button', { name: /^Character editing is locked/ })).toBeDefined()

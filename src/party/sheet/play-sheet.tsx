@@ -16,6 +16,7 @@ import { CampaignAssignment, UnassignButton } from './campaign-assignment.tsx'
 import type { EditSection } from './edit/edit-sections.ts'
 import { EditView } from './edit/edit-view.tsx'
 import { PlayView } from './play/play-view.tsx'
+import { PrintedSheet } from './printed-sheet.tsx'
 import { SheetHead, type SheetMode } from './sheet-head.tsx'
 import { RollingContext } from './sheet-roll.tsx'
 import { SheetTools } from './sheet-tools.tsx'
@@ -160,6 +161,7 @@ function SheetView({ open, alert, alertAction, assignment, crumbs, onLibrary }: 
             </div>
           </div>
         )}
+        <PrintedSheet sheet={sheet} />
         <SheetTools
           open={open}
           isShown={hasTools}

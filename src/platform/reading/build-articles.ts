@@ -34,13 +34,22 @@ export async function buildArticles(read: readonly PageText[]): Promise<ArticleD
     10
   const stripped = await stripRunningLines(content, bodySize)
   const blocks = await inSteps(stripped, (page) => linesToBlocks(page, bodySize))
-  const articles = disambiguateTitles(blocksToArticles(blocks.flat()))
+  const title = titlePage(blocks)
+  const articles = disambiguateTitles([...title, ...blocksToArticles(blocks.slice(title.length).flat())])
   const short = articles.filter(({ text }) => text.length < 80).length
   const isFragmented = articles.length > 8 && short > 0.45 * articles.length
   const isSparse = content.length >= 6 && articles.length < content.length / 8
   if (articles.length > 0 && !isFragmented && !isSparse) return articles
-  const byPage = disambiguateTitles(await perPageArticles(content, bodySize))
+  const byPage = disambiguateTitles([...title, ...(await perPageArticles(content.slice(title.length), bodySize))])
   return byPage.length > 0 ? byPage : articles
+}
+
+/** A first page with nothing but headings names the whole book, not what is sold on the next page. */
+function titlePage([first = [], ...rest]: readonly TextBlock[][]): ArticleDraft[] {
+  const [title, ...others] = first
+  if (!title || rest.length === 0 || first.some(({ heading }) => !heading)) return []
+  const text = others.map((block) => block.text).join('\n\n')
+  return [{ title: title.text, text: text || title.text, pageStart: title.page, pageEnd: title.page }]
 }
 
 /** A book has thousands of lines: the page that imports it draws and answers in between. */

@@ -19,6 +19,7 @@ function pdf(pages: Page[], fields: Record<string, object[]> | null = null): PDF
       return Promise.resolve({
         pageNumber,
         rotate: 0,
+        view: [0, 0, 612, 792],
         getAnnotations: () =>
           Promise.resolve(
             Object.entries(widgets).map(([fieldName, fieldValue]) => ({ subtype: 'Widget', fieldName, fieldValue })),

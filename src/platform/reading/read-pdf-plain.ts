@@ -2,9 +2,9 @@ import type { PDFDocumentProxy, PDFPageProxy } from 'pdfjs-dist'
 import { must } from '#model/base/refusal.ts'
 import { failureText } from '../failure-text.ts'
 import { withPdf } from './open-pdf.ts'
-import { textItemsToLines } from './page-lines.ts'
+import { type PageLine, textItemsToLines } from './page-lines.ts'
 import { orderPageLines } from './page-order.ts'
-import { leastText, type Recogniser, recogniser } from './recogniser.ts'
+import { besideWritten, leastText, type Recogniser, recogniser } from './recogniser.ts'
 import { readTextItems } from './text-items.ts'
 
 /** What somebody wrote into a form, and what is printed around it. */
@@ -45,13 +45,16 @@ export async function readFormDocument(
     for (let number = 1; number <= numPages; number += 1) {
       const page = await document.getPage(number)
       await readWidgets(page, fields, warnings)
-      const printed = await readPrinted(page)
+      const printed = textItemsToLines(await readTextItems(page), number)
       progress?.(`Reading page ${number} of ${numPages}`)
-      if (printed.join('').trim().length >= leastText) texts.push(printed.join('\n'))
+      const text = textOf(page, printed)
+      if (text.replaceAll('\n', '').length >= leastText) texts.push(text)
       else
         try {
-          const { text, confidence } = await recognise.read(page)
-          if (text.trim()) texts.push(text)
+          const { text: recognised, lines, confidence } = await recognise.read(page)
+          // Alone, it keeps the gaps that the engine saw.
+          if (text) texts.push(textOf(page, [...printed, ...besideWritten(lines, printed)]))
+          else if (recognised.trim()) texts.push(recognised)
           warnings.push(
             `Page ${number}: scanned text (${Math.round(confidence)}% OCR confidence); compare every imported value with the original.`,
           )
@@ -60,7 +63,7 @@ export async function readFormDocument(
           failure ??= error
           const missing = `Page ${number} is missing: its text is a picture that could not be read.`
           warnings.push(`${missing} ${failureText(error, '')}`.trim())
-          if (printed.length > 0) texts.push(printed.join('\n'))
+          if (text) texts.push(text)
         }
       page.cleanup()
     }
@@ -87,9 +90,9 @@ async function readWidgets(page: PDFPageProxy, fields: Map<string, string>, warn
   }
 }
 
-async function readPrinted(page: PDFPageProxy): Promise<string[]> {
-  const lines = textItemsToLines(await readTextItems(page), page.pageNumber)
-  return orderPageLines(lines, page.getViewport({ scale: 1 }).width).map(({ text }) => text)
+function textOf(page: PDFPageProxy, lines: readonly PageLine[]): string {
+  const ordered = orderPageLines(lines, page.getViewport({ scale: 1 }).width)
+  return ordered.map(({ text }) => text).join('\n')
 }
 
 /** The first of a field's records that says something: one that the form only groups by has no value. */

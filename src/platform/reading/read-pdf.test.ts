@@ -76,6 +76,21 @@ test('scanned pages join the others, and one that can’t be recognised is told'
   ])
 })
 
+test('a title page keeps what it has in writing, and names no price list', async () => {
+  const list = 'Rope 1 gp\nSalted herring 2 sp\nShip lantern 3 gp\nFish hook 4 cp\n'.repeat(3)
+  const line = (text: string, y: number) => ({ text, x: 54, y, size: 36, width: 300, page: 1 })
+  const title = await PDFDocument.load(await printed(['', list]))
+  title.getPage(0).drawText('The Tide-Merchant', { x: 54, y: 600, size: 36 })
+  const { articles, skippedPages } = await read(await title.save(), () =>
+    Promise.resolve({ text: '', confidence: 50, lines: [line('The Tide-Mearchant', 604), line('A PRICE BOOK', 500)] }),
+  )
+  expect(skippedPages).toEqual([1])
+  expect(articles).toMatchObject([
+    { title: 'The Tide-Merchant A PRICE BOOK', pageEnd: 1 },
+    { title: 'Rope 1 gp', pageStart: 2 },
+  ])
+})
+
 test.each([
   ['Bestiary.PDF', undefined, 'Bestiary'],
   ['.pdf', '  ', 'Untitled PDF'],

@@ -3,7 +3,7 @@ import { must } from '#model/base/refusal.ts'
 import { type ArticleDraft, buildArticles, type PageText } from './build-articles.ts'
 import { withPdf } from './open-pdf.ts'
 import { textItemsToLines } from './page-lines.ts'
-import { leastText, type Recogniser, recogniser } from './recogniser.ts'
+import { besideWritten, leastText, type Recogniser, recogniser } from './recogniser.ts'
 import { readTextItems } from './text-items.ts'
 
 interface PdfReadResult {
@@ -47,9 +47,11 @@ export async function readBook(
       if (letters.trim().length < leastText)
         try {
           const recognised = await recognise.read(page)
+          const added = besideWritten(recognised.lines, lines)
           ocrPages.push(number)
-          if (recognised.confidence < leastConfidence) skippedPages.push(number)
-          if (recognised.text.trim()) lines = recognised.lines
+          const isWritten = lines.length > 0 && added.length === 0
+          if (recognised.confidence < leastConfidence && !isWritten) skippedPages.push(number)
+          lines = [...lines, ...added]
         } catch (error) {
           // The rest of the book is worth more than this page.
           failure ??= error

@@ -10,7 +10,9 @@ export async function readTextItems(page: PDFPageProxy): Promise<PdfTextItem[]> 
   const items: PdfTextItem[] = []
   for (let part = await reader.read(); !part.done; part = await reader.read())
     items.push(...part.value.items.flatMap(pdfTextItem))
-  if (page.rotate === 0) return items
+  // Pages that were cut to size begin elsewhere.
+  const [left = 0, bottom = 0] = page.view
+  if (page.rotate === 0) return items.map((item) => ({ ...item, x: item.x - left, y: item.y - bottom }))
   const viewport = page.getViewport({ scale: 1 })
   return items.map((item) => {
     const [x = 0, fromTop = 0]: number[] = viewport.convertToViewportPoint(item.x, item.y)

@@ -35,8 +35,59 @@ const playerActions: Action[] = [
   ['Open quest log', 'Quest log', '/features/quests', 'quests'],
 ]
 
+const backup: Action = [
+  'Back up or restore',
+  'Settings → Device backups',
+  '/settings#backups',
+  'backup save copy export import file',
+]
+const printSheet: Action = [
+  'Print a character sheet',
+  'Character sheet → your browser’s Print',
+  '/characters',
+  'paper pdf',
+]
+const look = 'theme appearance mode colors bright night'
+
+/** What is looked for by name, since it stands within a screen that is called something else. */
+const dmTasks: readonly Action[] = [
+  backup,
+  ['Import a character', 'Character sheets → Import', '/characters', 'pdf json picture'],
+  ['Import a PDF book', 'Library → Books', '/books', 'rulebook'],
+  ['Import a resource pack', 'Library → Resource packs', '/library#resource-packs', 'json creatures items'],
+  [
+    'Undo a purchase',
+    'Review Reports → Full activity',
+    '/features/reports#full-activity',
+    'reverse void mistake correct transaction',
+  ],
+  [
+    'Download the ledger as CSV',
+    'Review Reports → Full activity',
+    '/features/reports#full-activity',
+    'export spreadsheet table',
+  ],
+  printSheet,
+  ['Print a shop’s goods', 'Market → a shop → Share as PDF', '/market', 'price list paper'],
+  ['Light or dark look', 'Settings → Colors', '/settings#appearance', look],
+]
+
+const playerTasks: readonly Action[] = [
+  backup,
+  printSheet,
+  ['Light or dark look', 'Settings & Management → Appearance', '/?view=home#management', look],
+]
+
 export function actionEntries(dm: boolean, isPlaying: boolean): PaletteEntry[] {
-  return (dm ? dmActions(isPlaying) : playerActions).map(([label, hint, href, keywords, opens]) => ({
+  return toEntries(dm ? dmActions(isPlaying) : playerActions)
+}
+
+export function taskEntries(dm: boolean): PaletteEntry[] {
+  return toEntries(dm ? dmTasks : playerTasks)
+}
+
+function toEntries(actions: readonly Action[]): PaletteEntry[] {
+  return actions.map(([label, hint, href, keywords, opens]) => ({
     id: `action:${label}`,
     group: 'Actions',
     label,

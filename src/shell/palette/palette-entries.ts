@@ -1,7 +1,7 @@
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Seat } from '#storage/device/seat.ts'
 import { sessionInfo } from '../session/session-info.ts'
-import { actionEntries } from './action-entries.ts'
+import { actionEntries, taskEntries } from './action-entries.ts'
 import type { PaletteEntry } from './palette-entry.ts'
 import { recordEntries } from './record-entries.ts'
 import { screenEntries } from './screen-entries.ts'
@@ -10,6 +10,7 @@ import { screenEntries } from './screen-entries.ts'
 export function paletteEntries(table: CampaignTable | undefined, seat: Seat): PaletteEntry[] {
   const dm = seat.role === 'dm'
   const isPlaying = table !== undefined && sessionInfo(table.journal).running !== undefined
-  const places = [...actionEntries(dm, isPlaying), ...screenEntries(dm)]
+  // The tasks stand last: without a search, only the first forty are shown.
+  const places = [...actionEntries(dm, isPlaying), ...screenEntries(dm), ...taskEntries(dm)]
   return table ? [...places, ...recordEntries(table, seat)] : places
 }

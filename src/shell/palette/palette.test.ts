@@ -89,6 +89,17 @@ describe('what a seat finds', () => {
     expect(offered).not.toContain('Financial Settings')
   })
 
+  test.each([
+    ['backup', '/settings#backups'],
+    ['import', '/characters'],
+    ['undo', '/features/reports#full-activity'],
+    ['print', '/characters'],
+    ['CSV', '/features/reports#full-activity'],
+    ['light look', '/settings#appearance'],
+  ])('the DM who looks for "%s" is led to %s', (query, href) =>
+    expect(rankPaletteEntries(paletteEntries(table, defaultSeat), query)[0]?.href).toBe(href),
+  )
+
   test('the session that runs can be ended', () => {
     const playing = campaign({ journal: { sessions: [{ id: 's', name: 'Session 1', startedAt: 1 }] } })
     const offered = (of: typeof table) =>

@@ -8,6 +8,7 @@ import type { StockLine } from '#model/records/shops/stock-line.ts'
 import { listPrice } from '#model/rules/prices/list-price.ts'
 import { isMarketCategory } from '#model/records/trade/market-category.ts'
 import { normalizeRealm } from '#model/rules/prices/realm-conditions.ts'
+import { realmChangeText } from '#model/rules/prices/realm-text.ts'
 import type { CampaignEdit } from '../rules/apply-edit.ts'
 import type { CatalogItem } from '../rules/catalog-item.ts'
 import { putRecord } from '../rules/put-record.ts'
@@ -20,12 +21,11 @@ export function saveRealm(settings: RealmConditions): CampaignEdit {
   return (context) => {
     const before = normalizeRealm(context.before.realm)
     const after = normalizeRealm(settings)
-    const [textBefore, textAfter] = [JSON.stringify(before), JSON.stringify(after)]
-    if (textBefore === textAfter) return
+    if (sameCanonical(before, after)) return
     context.draft.realm = after
     context.writeEvent({
       kind: 'prices',
-      summary: `Economy rules: ${textBefore} → ${textAfter}`,
+      summary: `Economy rules: ${realmChangeText(before, after)}`,
       change: { entity: 'realm', before: { ...before }, after: { ...after } },
     })
   }

@@ -1,3 +1,5 @@
+import { useEffect, useEffectEvent, useState } from 'react'
+
 interface RangeFieldProps {
   label: string
   min: number
@@ -5,14 +7,33 @@ interface RangeFieldProps {
   step: number
   value: number
   onChange: (value: number) => void
-  /** The user let go: the time to save. It may come twice with the same number. */
+  /** The user let go, or rests after some keys: the time to save. It may come twice with the same number. */
   onCommit?: (value: number) => void
   /** The value as it reads. */
   display: string
 }
 
+/** Whoever goes by keys presses several: all of them make one change. */
+const rest = 500
+
 export function RangeField({ label, min, max, step, value, onChange, onCommit, display }: RangeFieldProps) {
-  const commit = ({ currentTarget }: { currentTarget: HTMLInputElement }) => onCommit?.(Number(currentTarget.value))
+  /** What keys have reached and nobody was told yet. */
+  const [reached, setReached] = useState<number>()
+  const commit = ({ currentTarget }: { currentTarget: HTMLInputElement }) => {
+    setReached(undefined)
+    onCommit?.(Number(currentTarget.value))
+  }
+  const commitReached = useEffectEvent(() => {
+    if (reached === undefined) return
+    setReached(undefined)
+    onCommit?.(reached)
+  })
+  useEffect(() => {
+    const timer = setTimeout(commitReached, rest)
+    return () => clearTimeout(timer)
+  }, [reached])
+  // The screen may go before the pause is over.
+  useEffect(() => () => commitReached(), [])
   return (
     <label className="field">
       <span className="flex justify-between gap-4 text-sm">
@@ -30,7 +51,7 @@ export function RangeField({ label, min, max, step, value, onChange, onCommit, d
         onChange={({ currentTarget }) => onChange(Number(currentTarget.value))}
         onPointerUp={commit}
         onBlur={commit}
-        onKeyUp={commit}
+        onKeyUp={({ currentTarget }) => setReached(Number(currentTarget.value))}
       />
     </label>
   )

@@ -4,12 +4,12 @@ import userEvent from '@testing-library/user-event'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { followCampaign } from '#ledger/snapshot.ts'
 import { ledgerActions } from '#ledger/use-ledger.ts'
-import { realmDefaults } from '#model/rules/prices/realm-conditions.ts'
+import { realmDefaults, troubleLevel } from '#model/rules/prices/realm-conditions.ts'
 import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
 import { readCampaign } from '#storage/db/change-table.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
 import { EconomicRules } from './economic-rules.tsx'
-import { conditionLevel, inflationPreset } from './price-modifiers.tsx'
+import { inflationPreset } from './price-modifiers.tsx'
 
 beforeEach(async () => {
   await emptyDevice()
@@ -38,6 +38,17 @@ test('a slider keeps what is moved while something else is being saved, and save
   expect(await realm()).toMatchObject({ war: 2, plague: 1.2 })
 })
 
+test('several keys on a slider are one change, told in the words of its control', async () => {
+  for (const value of [0.6, 0.8, 1]) {
+    slide('War amount', value)
+    fireEvent.keyUp(slider('War amount'))
+  }
+  await waitFor(async () => expect(await realm()).toMatchObject({ war: 1 }))
+  expect((await readCampaign()).journal.events.map(({ summary }) => summary)).toEqual([
+    'Economy rules: War Peace → Unrest',
+  ])
+})
+
 test('what was only moved gives way to what is saved elsewhere, and to a reset', async () => {
   slide('Plague amount', 1.2)
   await act(() => ledgerActions.setRealm({ ...realmDefaults, season: 3 }))
@@ -50,6 +61,6 @@ test('what was only moved gives way to what is saved elsewhere, and to a reset',
 })
 
 test('values between two chips count as the nearer one', () => {
-  expect([0, 0.45, 0.5, 1.5, 1.55, 2].map(conditionLevel)).toEqual([0, 0, 1, 1, 2, 2])
+  expect([0, 0.45, 0.5, 1.5, 1.55, 2].map(troubleLevel)).toEqual([0, 0, 1, 1, 2, 2])
   expect([0.85, 0.9, 1.25, 1.3].map(inflationPreset)).toEqual([0.75, 1, 1, 1.5])
 })

@@ -1,20 +1,12 @@
 import type { RealmConditions } from '#model/records/realm.ts'
-import { seasonNames } from '#model/rules/prices/realm-conditions.ts'
-import { examplePricesText, realmSummary } from '#model/rules/prices/realm-text.ts'
+import { realmTroubles, seasonNames, troubleLevel } from '#model/rules/prices/realm-conditions.ts'
+import { examplePricesText, percentText, realmSummary } from '#model/rules/prices/realm-text.ts'
 import { ChipButton, ChipGroup } from '#ui/controls/chips.tsx'
 import { RangeField } from '#ui/controls/range-field.tsx'
 import { useShowDollars } from '#ui/money/use-dollar-estimate.ts'
 import type { WorkingRealm } from './use-working-realm.ts'
 
 const dollarPresets = [100, 250, 500, 1000]
-
-const conditions = [
-  { label: 'Shortage', field: 'shortage', levels: ['None', 'Tight', 'Severe'] },
-  { label: 'War', field: 'war', levels: ['Peace', 'Unrest', 'Open war'] },
-  { label: 'Plague', field: 'plague', levels: ['Clear', 'Sickness', 'Plague'] },
-  { label: 'Roads', field: 'roads', levels: ['Shut', 'Open', 'Busy'] },
-  { label: 'Scarcity', field: 'scarcity', levels: ['Flat', 'Standard', 'Severe'] },
-] as const
 
 const inflationChips = [
   { value: 0.75, label: 'Soft' },
@@ -40,14 +32,14 @@ export function PriceModifiers({ working }: { working: WorkingRealm }) {
         onChange={(season) => commit({ season })}
       />
       <div className="realm-conditions">
-        {conditions.map(({ label, field, levels }) => (
+        {realmTroubles.map(({ label, field, levels }) => (
           <Condition
             key={field}
             label={label}
             field={field}
             working={working}
             range={[0, 2]}
-            chosen={conditionLevel(realm[field])}
+            chosen={troubleLevel(realm[field])}
             options={levels.map((level, value) => ({ value, label: level }))}
           />
         ))}
@@ -118,16 +110,6 @@ function Condition({ label, field, working, range: [min, max], chosen, options }
       />
     </div>
   )
-}
-
-export function percentText(value: number): string {
-  return `${Math.round(value * 100)}%`
-}
-
-/** The chip that a value between two of them counts as. */
-export function conditionLevel(value: number): 0 | 1 | 2 {
-  if (value < 0.5) return 0
-  return value > 1.5 ? 2 : 1
 }
 
 export function inflationPreset(value: number): number {

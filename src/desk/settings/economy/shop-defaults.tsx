@@ -4,7 +4,7 @@ import { usePreferences } from '#platform/preferences/preferences-provider.tsx'
 import type { Preferences } from '#platform/preferences/preferences.ts'
 import { ChipButton, ChipGroup } from '#ui/controls/chips.tsx'
 import { RangeField } from '#ui/controls/range-field.tsx'
-import { percentText } from './price-modifiers.tsx'
+import { percentText } from '#model/rules/prices/realm-text.ts'
 
 const carryPreferences = {
   common: 'carryCommon',

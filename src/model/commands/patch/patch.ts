@@ -7,6 +7,7 @@ import type { CampaignTable, TableDraft } from '../../records/campaign-table.ts'
 import { type RealmConditions, realmConditionsSchema } from '../../records/realm.ts'
 import { checkAccountRemoval } from '../../rules/party/assert-purse-removable.ts'
 import { type PatchChange, type PatchedList, patchedLists } from '../../rules/patch/diff-to-patch.ts'
+import { realmChangeText } from '../../rules/prices/realm-text.ts'
 import type { CommandContext } from '../command-context.ts'
 import type { CommandRun } from '../command-run.ts'
 import { defineCommand } from '../define-command.ts'
@@ -90,7 +91,7 @@ function patchedRealm(
   const told = (values: unknown) => values as Record<string, number>
   writeEvent({
     kind: 'prices',
-    summary: `Economy rules changed: ${JSON.stringify(before)} → ${JSON.stringify(after)}`,
+    summary: `Economy rules: ${realmChangeText(before, after)}`,
     change: { entity: 'realm', before: told(before), after: told(after) },
   })
   return realm

@@ -44,3 +44,18 @@ export function normalizeRealm(value: unknown): RealmConditions {
 export function seasonName(season: number): string {
   return seasonNames[season] ?? seasonNames[1]
 }
+
+/** The realm's troubles as whoever sets them reads them, with the names of their levels 0, 1 and 2. */
+export const realmTroubles = [
+  { label: 'Shortage', field: 'shortage', levels: ['None', 'Tight', 'Severe'] },
+  { label: 'War', field: 'war', levels: ['Peace', 'Unrest', 'Open war'] },
+  { label: 'Plague', field: 'plague', levels: ['Clear', 'Sickness', 'Plague'] },
+  { label: 'Roads', field: 'roads', levels: ['Shut', 'Open', 'Busy'] },
+  { label: 'Scarcity', field: 'scarcity', levels: ['Flat', 'Standard', 'Severe'] },
+] as const
+
+/** The level that a value between two of them counts as. */
+export function troubleLevel(value: number): 0 | 1 | 2 {
+  if (value < 0.5) return 0
+  return value > 1.5 ? 2 : 1
+}

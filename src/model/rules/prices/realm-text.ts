@@ -1,7 +1,7 @@
 import { copperToDollars, formatCopper } from '../../base/money/money-text.ts'
 import { listPrice } from './list-price.ts'
 import { rarityAdders } from './price-tables.ts'
-import { normalizeRealm, seasonName } from './realm-conditions.ts'
+import { normalizeRealm, realmTroubles, seasonName, troubleLevel } from './realm-conditions.ts'
 
 interface RealmTextOptions {
   /** False leaves the modern dollars out. */
@@ -38,4 +38,29 @@ export function examplePricesText(value: unknown, options: RealmTextOptions = {}
   const loaf = listPrice(2, { ...usual, rarity: 'common', category: 'provisions' })
   const shirt = listPrice(7500, { ...usual, rarity: 'rare', category: 'smith' })
   return `Example: a shop of average wealth charges ${text(loaf)} for a barley loaf and ${text(shirt)} for a mail shirt.`
+}
+
+export function percentText(value: number): string {
+  return `${Math.round(value * 100)}%`
+}
+
+/** What was changed about the realm, as the controls have it: "Season Spring → Winter · War Peace → Unrest (80%)". */
+export function realmChangeText(before: unknown, after: unknown): string {
+  const realms = [normalizeRealm(before), normalizeRealm(after)]
+  const told: [label: string, values: string[]][] = [
+    ['Season', realms.map(({ season }) => seasonName(season))],
+    ...realmTroubles.map(({ label, field, levels }): [string, string[]] => [
+      label,
+      realms.map(({ [field]: value }) => {
+        const level = troubleLevel(value)
+        return value === level ? levels[level] : `${levels[level]} (${percentText(value)})`
+      }),
+    ]),
+    ['Inflation', realms.map(({ inflation }) => percentText(inflation))],
+    ['Value of 1 gp', realms.map(({ gpDollars }) => `$${Math.round(gpDollars)}`)],
+  ]
+  return told
+    .filter(([, [from, to]]) => from !== to)
+    .map(([label, values]) => `${label} ${values.join(' → ')}`)
+    .join(' · ')
 }

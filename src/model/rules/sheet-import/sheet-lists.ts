@@ -1,4 +1,5 @@
 import { clamp } from '../../base/clamp.ts'
+import type { Coin } from '../../base/money/coins.ts'
 import {
   longSheetText,
   type SheetAttack,
@@ -28,7 +29,7 @@ export function legacyListsToSheet(reading: SheetReading): SheetLists {
     attacks: linesOf(reading.attacks)
       .flatMap((line) => readAttack(line) ?? [])
       .slice(0, mostAttacks),
-    equipment: readEquipment(reading.equipment),
+    equipment: readEquipment(reading),
     spells: readSpells(reading.spells).slice(0, mostSpells),
     resources: linesOf(reading.features)
       .flatMap((line) => readResource(line) ?? [])
@@ -40,9 +41,13 @@ export function legacyListsToSheet(reading: SheetReading): SheetLists {
 const attackLine = /^(.*?\S)\s*[·|:]\s*([+-]?\d{1,3})\s*[·|:]\s*(.+)$/
 const damageRoll = /^(?:\d*\s*d\s*\d+(?:\s*[+-]\s*\d+)?|\d+)(?=\s|$)/i
 
-/** "Longsword · +5 · 1d8+3 slashing". */
+/** Between blanks alone, only its sign and the dice tell which number is the bonus. */
+const spacedAttackLine = /^(.*?\S)\s+([+-]\d{1,3})\s+(?:to hit,?\s+)?(\d*d\d.*)$/i
+
+/** "Longsword · +5 · 1d8+3 slashing", or "Longsword +5 1d8+3 slashing". */
 function readAttack(line: string): SheetAttack | undefined {
-  const [, attack = '', bonus = '', rest = ''] = attackLine.exec(line.replaceAll('\u2212', '-')) ?? []
+  const text = line.replaceAll('\u2212', '-')
+  const [, attack = '', bonus = '', rest = ''] = attackLine.exec(text) ?? spacedAttackLine.exec(text) ?? []
   const roll = damageRoll.exec(rest)?.[0]
   if (!roll) return undefined
   const further = rest.slice(roll.length)
@@ -78,11 +83,15 @@ const equipmentPart = new RegExp(
   'gi',
 )
 
-/** "Rope, Torch × 5; Ration (10)". */
-function readEquipment(text: string): SheetEquipmentLine[] {
-  return (text.match(equipmentPart) ?? [])
+/** "Rope, Torch × 5; Ration (10)". Coins that the sheet counts are in the purse already. */
+function readEquipment({ equipment, coins }: SheetReading): SheetEquipmentLine[] {
+  const isCounted = (part: string) => {
+    const [, count = '', coin = ''] = /^(\d[\d,]*)\s*([csegp]p)$/i.exec(part) ?? []
+    return count !== '' && coins[coin.toLowerCase() as Coin] === Number(count.replaceAll(',', ''))
+  }
+  return (equipment.match(equipmentPart) ?? [])
     .map((part) => part.trim())
-    .filter(Boolean)
+    .filter((part) => part && !isCounted(part))
     .map((part) => {
       const [, name = part, times, inBrackets] = /^(.*?\S)\s*(?:[×x]\s*(\d+)|\((\d+)\))$/i.exec(part) ?? []
       const quantity = Math.min(Number(times ?? inBrackets ?? 1), Number.MAX_SAFE_INTEGER)

@@ -63,6 +63,29 @@ Spells
     })
   })
 
+  test('may have several abilities in a line, attacks without marks and coins among the equipment', () => {
+    const reading = sheetFieldsFromText(`Name: Ana
+Strength 8 (-1)   Dexterity 17 (+3) Constitution 12, Wisdom save: +2
+Stealth +9   Arcana +1
+Attacks
+Rapier +5 1d8+3 piercing
+Longsword +1 +6 to hit, 1d8 + 4 slashing
+Equipment
+Rope, 15 gp, 10 gp pearl
+`)
+    expect(sheetFromLegacy(reading)).toMatchObject({
+      scores: { str: 8, dex: 17, con: 12 },
+      saves: { wis: { extra: 2 } },
+      skills: { Stealth: { extra: 6 }, Arcana: { extra: 1 } },
+      attacks: [
+        { name: 'Rapier', bonus: 5, damage: '1d8+3' },
+        { name: 'Longsword +1', bonus: 6, damage: '1d8+4' },
+      ],
+      equipment: [{ name: 'Rope' }, { name: '10 gp pearl' }],
+    })
+    expect(reading?.coins.gp).toBe(15)
+  })
+
   test('of an empty sheet is no character', () =>
     expect(sheetFieldsFromText('Name\nClass & Level\nRace\nBackground')).toBeUndefined())
 })
@@ -93,7 +116,21 @@ test.each([
     { name: 'Cleo', classLevel: 'Bard 2', alignment: '', abilities: { cha: { score: '17' } } },
   ],
   ['plain JSON', { name: 'Dain', abilities: { str: 12 } }, { name: 'Dain', abilities: { str: { score: '12' } } }],
+  [
+    'JSON written by hand',
+    { name: 'Ed', class: 'Rogue', level: 3, strength: 8, Dexterity: 17, con: 12, hp: 21, attacks: ['Club +1 1d4'] },
+    {
+      name: 'Ed',
+      classLevel: 'Rogue 3',
+      abilities: { str: { score: '8' }, dex: { score: '17' } },
+      hitPoints: '21',
+      attacks: 'Club +1 1d4',
+    },
+  ],
 ])('%s is read', (_, document, reading) => expect(sheetFromJson(document)).toMatchObject(reading))
+
+test('a file that only has a name is no character', () =>
+  expect(sheetFromJson({ name: 'coins', version: '2.1', strength: 8 })).toBeUndefined())
 
 test('what one reading lacks comes from the other', () => {
   const form = sheetFromFormFields({ Name: 'Ana', Str: '8' })

@@ -123,12 +123,9 @@ function fromCharacter(document: Values): SheetReading | undefined {
   )
 }
 
+/** Names and numbers as somebody writes them down, such as `"strength": 8`. */
 function fromPlainJson(document: Values): SheetReading | undefined {
-  if (document['edition'] !== '2014' && typeof document['abilities'] !== 'object') return undefined
-  const abilities = objectOf(document['abilities'])
-  const texts = ['name', 'classLevel', 'race', 'background', 'alignment'].map((key) => [key, document[key]] as const)
-  const scores = abilityKeys.flatMap((key): Entries => {
-    const ability = abilities[key]
+  const abilities = Object.entries(objectOf(document['abilities'])).flatMap(([key, ability]): Entries => {
     if (typeof ability !== 'object') return [[key, ability]]
     const { score, modifier } = objectOf(ability)
     return [
@@ -136,5 +133,25 @@ function fromPlainJson(document: Values): SheetReading | undefined {
       [`${key}mod`, modifier],
     ]
   })
-  return sheetFromFields(collectFields([...texts, ...scores]))
+  const level = document['level']
+  const { class: calling, hp } = document
+  const texts = Object.entries(document).map(
+    ([key, value]) => [key, Array.isArray(value) ? value.map(cleanFieldValue).join('\n') : value] as const,
+  )
+  const reading = sheetFromFields(
+    collectFields([
+      [
+        'classlevel',
+        document['classLevel'] ?? (calling && level ? `${textOf(calling)} ${cleanFieldValue(level)}` : ''),
+      ],
+      ['hpcurrent', hp],
+      ...abilities,
+      ...texts,
+      ...Object.entries(objectOf(document['coins'])),
+    ]),
+  )
+  // Much else has a name, too.
+  const scores = abilityKeys.filter((key) => reading?.abilities[key].score).length
+  const isSheet = document['edition'] === '2014' || typeof document['abilities'] === 'object' || scores >= 3
+  return isSheet ? reading : undefined
 }

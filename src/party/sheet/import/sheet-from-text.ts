@@ -28,6 +28,9 @@ const sections: readonly (readonly [heading: string, key: string])[] = [
 /** Blanks within a line: with line breaks among them, a page of empty lines takes minutes. */
 const blanks = '[^\\S\\n]*'
 
+/** Where an ability's name may begin: on a line of its own, or after the number or the gap that ends the one before. */
+const begin = '(?<=^[^\\S\\n]?|[^\\S\\n]{2}|[|\\t]|[\\d)][,;|/]?[^\\S\\n])'
+
 /** Reads a sheet out of running text: a page's, or what was recognised on a picture. */
 export function sheetFieldsFromText(source: string): SheetReading | undefined {
   const text = source
@@ -53,11 +56,11 @@ export function sheetFieldsFromText(source: string): SheetReading | undefined {
     const label = sheetAbilities[key]
     const modifier = '([+-]?\\d{1,2})'
     const found =
-      find(`^${blanks}${key}\\s+(\\d{1,2})\\s+\\(?${modifier}\\)?`, 'im') ??
-      find(`^${blanks}${label}[\\s:]+(\\d{1,2})(?:\\s*\\(${modifier}\\))?`, 'im')
+      find(`${begin}${key}\\s+(\\d{1,2})\\s+\\(?${modifier}\\)?`, 'im') ??
+      find(`${begin}${label}[\\s:]+(\\d{1,2})(?:\\s*\\(${modifier}\\))?`, 'im')
     put(key, found?.[1])
     put(`${key}mod`, found?.[2])
-    const save = find(`^${blanks}(?:${key}|${label})\\s+(?:save|saving throw)[\\s:]+([+-]?\\d{1,2})`, 'im')
+    const save = find(`${begin}(?:${key}|${label})\\s+(?:save|saving throw)[\\s:]+([+-]?\\d{1,2})`, 'im')
     put(`${key}save`, save?.[1])
   }
   put('ac', find('armor class[\\s:]+(\\d{1,2})')?.[1])
@@ -69,7 +72,7 @@ export function sheetFieldsFromText(source: string): SheetReading | undefined {
   put('hpmax', points?.[2])
 
   for (const [heading, key] of sections) put(key, sectionBelow(text, heading) ?? valueBeside(text, heading))
-  for (const [skill, [key = '']] of sheetSkills) put(key, find(`^${blanks}${skill}[\\s:]+([+-]?\\d{1,2})`, 'im')?.[1])
+  for (const [skill, [key = '']] of sheetSkills) put(key, find(`${begin}${skill}[\\s:]+([+-]?\\d{1,2})`, 'im')?.[1])
   put('profbonus', find('proficiency(?: bonus)?[\\s:]+([+-]?\\d{1,2})')?.[1])
   put('hpcurrent', find('current hit points[\\s:]+(\\d{1,4})')?.[1])
   put('hitdice', find('hit dice[\\s:]+(\\d*d\\d+)')?.[1])

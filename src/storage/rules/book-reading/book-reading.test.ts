@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { extractBookItems } from './extract-book-items.ts'
 import { extractBookNames } from './extract-book-names.ts'
+import { itemCategory } from './item-category.ts'
 
 const page = (text: string, title = '') => ({ title, text })
 
@@ -61,6 +62,24 @@ test('an item stands once for each price, with where it was read', () => {
     { copper: 4900, rarity: 'uncommon', category: 'jewels', source: 'Gifts · p. 12–14', conflict: true },
     { copper: 5000, rarity: 'rare', name: 'Silver ring', quote: 'silver ring 50 gp', conflict: true },
   ])
+})
+
+test('what a list without a heading is called after isn’t told with each of its prices', () => {
+  const article = { ...page('Brass lamp 12 gp\n\nGrey cloak 3 gp', 'Brass lamp 12 gp'), pageStart: 2 }
+  expect(extractBookItems([article]).map(({ source }) => source)).toEqual(['p. 2', 'p. 2'])
+})
+
+test.each([
+  ['smith', ['Chainmail', 'Battleaxe', 'Nails, 100']],
+  ['cloth', ['Hooded cloak', 'Hood']],
+  ['inn', ['Ale, mug', 'Rations', 'Room, common']],
+  ['stable', ['Oats', 'Stabling']],
+  ['scribe', ['Ink', 'Inkwell', 'Map of the coast']],
+  ['jewels', ['Silver earrings', 'Gemstone', 'Ring']],
+  ['provisions', ['Herring', 'Salted fish', 'Stale bread', 'Wheel of cheese', 'Lamp oil']],
+  ['general', ['Hempen rope', 'Twine', 'Hooded lantern', 'Rowing boat', 'Drinking horn', 'Maple syrup', 'Broom']],
+])('the category %s has %j', (category, names) => {
+  expect(names.map((name) => [name, itemCategory(name)])).toEqual(names.map((name) => [name, category]))
 })
 
 test('a book of lists gives no more than can be looked through, and a hostile one no endless reading', () => {

@@ -29,9 +29,11 @@ export function extractBookItems(articles: readonly ReadArticle[]): ItemCandidat
   return dedupeItems(found.filter(({ name, quote }) => isItemCandidate(name, quote))).slice(0, mostItems)
 }
 
-function sourceOf({ title, pageStart, pageEnd = pageStart }: ReadArticle): string {
+function sourceOf({ title, text, pageStart, pageEnd = pageStart }: ReadArticle): string {
   const pages = pageStart !== undefined && `p. ${pageStart}${pageEnd === pageStart ? '' : `–${pageEnd}`}`
-  return [title, pages].filter(Boolean).join(' · ')
+  // Without a heading, an article is called after its first line, which says nothing of the others.
+  const isNamed = !pages || !text.startsWith(title.replace(/…$/, ''))
+  return [isNamed && title, pages].filter(Boolean).join(' · ')
 }
 
 /** Each name once at each price, with the shortest passage that tells it. */

@@ -1,16 +1,19 @@
 import type { MarketCategory } from '#model/records/trade/market-category.ts'
 
-/** Parts of words tell, too: "chainmail" is a smith's. The first that fits decides. */
+/**
+ * Parts of words tell, too: "chainmail" is a smith's. Short signs stand for themselves, or herring would be a jeweller's
+ * and twine an inn's. The first that fits decides.
+ */
 const signs: readonly (readonly [MarketCategory, RegExp])[] = [
-  ['smith', /sword|armor|mail|axe|spear|blade|shield|helm|hinge|nail|forge|anvil/],
-  ['cloth', /cloak|boot|robe|glove|shirt|silk|mantle|hood|hem/],
-  ['apothecary', /potion|herb|vial|salve|tincture|willow|fever|kit|draught/],
-  ['inn', /room|night|ale|meal|supper|loaf|wine|cider|ration|cheese|honey/],
-  ['stable', /horse|mule|feed|saddle|oat|harness|stabl/],
-  ['scribe', /ink|paper|scroll|map|quill|journal|charter/],
-  ['jewels', /gem|ring|pearl|jewel|brooch|signet|chain/],
-  ['curios', /ward|charm|relic|cameo|clasp|idol|chalk/],
-  ['provisions', /bread|flour|salt|oil|meat|fish|biscuit/],
+  ['smith', /sword|armor|mail|axe|spear|blade|shield|helm|hinge|forge|anvil|\bnails?\b/],
+  ['cloth', /cloak|boot|robe|glove|shirt|silk|mantle|\b(?:hood|hem)s?\b/],
+  ['apothecary', /potion|herb|salve|tincture|willow|fever|draught|\b(?:vial|kit)s?\b/],
+  ['inn', /supper|loaf|cider|cheese|honey|meal|\b(?:room|night|ale|wine|ration)s?\b/],
+  ['stable', /horse|mule|feed|saddle|harness|\bstabl|\boats?\b/],
+  ['scribe', /paper|scroll|quill|journal|charter|\bmaps?\b|\bink(?:pen|pot|well)?s?\b/],
+  ['jewels', /pearl|jewel|brooch|signet|chain|\bgem(?:stone)?s?\b|\b(?:ear)?rings?\b/],
+  ['curios', /charm|relic|cameo|clasp|idol|chalk|\bwards?\b/],
+  ['provisions', /bread|flour|meat|fish|biscuit|herring|\bsalt|\boils?\b/],
 ]
 
 /** What an inn serves and travellers take along. */

@@ -1,0 +1,172 @@
+import { type ReactNode, useEffect, useState } from 'react'
+import { createPortal, flushSync } from 'react-dom'
+import { formatCoins } from '#model/base/money/money-text.ts'
+import {
+  abilityKeys,
+  abilityModifier,
+  signedNumber,
+  skillAbilities,
+  skillNames,
+} from '#model/records/characters/abilities.ts'
+import type { CharacterSheet, SheetSpell, TrainingEntry } from '#model/records/characters/character-sheet.ts'
+import { trainedBonus } from '#model/rules/characters/trained-bonus.ts'
+import './printed-sheet.css'
+
+/** What a printer gets in place of the page: the whole sheet, which the screen shows piece by piece. */
+export function PrintedSheet({ sheet }: { sheet: CharacterSheet }) {
+  const [isPrinting, setPrinting] = useState(false)
+  useEffect(() => {
+    const listening = new AbortController()
+    const { signal } = listening
+    // The page is printed as it stands when the event ends.
+    window.addEventListener('beforeprint', () => flushSync(() => setPrinting(true)), { signal })
+    window.addEventListener('afterprint', () => setPrinting(false), { signal })
+    return () => listening.abort()
+  }, [])
+  return isPrinting && createPortal(<Paper sheet={sheet} />, document.body)
+}
+
+const untrained: TrainingEntry = { rank: 0, extra: 0 }
+
+function Paper({ sheet }: { sheet: CharacterSheet }) {
+  const { scores, saves, skills, attacks, resources, slots, equipment } = sheet
+  const { name, level, species, classes, background, features, description, notes } = sheet
+  const skillBonus = (skill: (typeof skillNames)[number]) =>
+    trainedBonus(sheet, skills[skill] ?? untrained, skillAbilities[skill])
+  return (
+    <article className="printed-sheet">
+      <h1 className="title">{name}</h1>
+      <p>{[`Level ${level}`, species, classes, background].filter(Boolean).join(' · ')}</p>
+      <ul className="printed-scores">
+        {abilityKeys.map((ability) => (
+          <li key={ability}>
+            {ability.toUpperCase()} <strong>{scores[ability]}</strong> {signedNumber(abilityModifier(scores[ability]))}
+          </li>
+        ))}
+      </ul>
+      <Facts
+        facts={[
+          ['HP', `${sheet.hp} / ${sheet.maxHp}${sheet.tempHp > 0 ? ` +${sheet.tempHp} temp` : ''}`],
+          ['AC', sheet.ac],
+          ['Speed', sheet.speed],
+          ['Initiative', signedNumber(abilityModifier(scores.dex) + sheet.initiative)],
+          ['Proficiency', signedNumber(sheet.proficiency)],
+          ['Hit dice', sheet.hitDice],
+          ['Passive Perception', 10 + skillBonus('Perception')],
+          ['Conditions', sheet.conditions],
+        ]}
+      />
+      <div className="printed-parts">
+        <Part title="Saving throws">
+          <Bonuses
+            bonuses={abilityKeys.map((ability) => [
+              ability.toUpperCase(),
+              trainedBonus(sheet, saves[ability], ability),
+              saves[ability].rank,
+            ])}
+          />
+        </Part>
+        <Part title="Skills">
+          <Bonuses bonuses={skillNames.map((skill) => [skill, skillBonus(skill), skills[skill]?.rank ?? 0])} />
+        </Part>
+        <List
+          title="Attacks"
+          lines={attacks.map((attack) => `${attack.name} · ${signedNumber(attack.bonus)} to hit · ${attack.damage}`)}
+        />
+        <List title="Resources" lines={resources.map((store) => `${store.name} · ${store.current} of ${store.max}`)} />
+        <Spells sheet={sheet} />
+        <List
+          title="Spell slots"
+          lines={slots.map((slot) => `Level ${slot.level} · ${slot.max - slot.used} of ${slot.max}`)}
+        />
+        <List
+          title="Equipment"
+          lines={[
+            `Coins: ${formatCoins(sheet.coins)}`,
+            ...equipment.map((item) => (item.quantity === 1 ? item.name : `${item.name} × ${item.quantity}`)),
+          ]}
+        />
+        <Text title="Features" text={features} />
+        <Text title="Description" text={description} />
+        <Text title="Notes" text={notes} />
+      </div>
+    </article>
+  )
+}
+
+function Facts({ facts }: { facts: readonly (readonly [label: string, value: string | number])[] }) {
+  return (
+    <dl className="printed-facts">
+      {facts
+        .filter(([, value]) => value !== '')
+        .map(([label, value]) => (
+          <div key={label}>
+            <dt>{label}</dt> <dd>{value}</dd>
+          </div>
+        ))}
+    </dl>
+  )
+}
+
+function Part({ title, children }: { title: string; children: ReactNode }) {
+  return (
+    <section>
+      <h2 className="subheading">{title}</h2>
+      {children}
+    </section>
+  )
+}
+
+/** A mark for each time that the proficiency counts. */
+function Bonuses({ bonuses }: { bonuses: readonly (readonly [name: string, bonus: number, rank: number])[] }) {
+  return (
+    <ul className="printed-bonuses">
+      {bonuses.map(([name, bonus, rank]) => (
+        <li key={name}>
+          {name} {'●'.repeat(rank)} <strong>{signedNumber(bonus)}</strong>
+        </li>
+      ))}
+    </ul>
+  )
+}
+
+function Spells({ sheet }: { sheet: CharacterSheet }) {
+  const { spells, scores, proficiency, spellAbility, spellAttackExtra, spellDcExtra } = sheet
+  if (spells.length === 0) return null
+  const bonus = abilityModifier(scores[spellAbility]) + proficiency
+  const line = ({ name, level, prepared, formula }: SheetSpell) =>
+    [name, level === 0 ? 'Cantrip' : `Level ${level}`, prepared && 'Prepared', formula].filter(Boolean).join(' · ')
+  return (
+    <List
+      title="Spells"
+      lines={[
+        `Spell attack ${signedNumber(bonus + spellAttackExtra)} · Spell save DC ${8 + bonus + spellDcExtra}`,
+        ...spells.toSorted((a, b) => a.level - b.level).map(line),
+      ]}
+    />
+  )
+}
+
+function List({ title, lines }: { title: string; lines: readonly string[] }) {
+  return (
+    lines.length > 0 && (
+      <Part title={title}>
+        <ul>
+          {lines.map((line, index) => (
+            <li key={index}>{line}</li>
+          ))}
+        </ul>
+      </Part>
+    )
+  )
+}
+
+function Text({ title, text }: { title: string; text: string }) {
+  return (
+    text.trim() && (
+      <Part title={title}>
+        <p className="whitespace-pre-line">{text}</p>
+      </Part>
+    )
+  )
+}
