@@ -33,6 +33,9 @@ test('a file takes the place of the campaign, where saves are protected with the
   expect(await readCampaign()).toEqual(played)
   await restoreFile(new Blob([text]), password)
   expect(canonicalJson(await readCampaign())).toBe(canonicalJson(table))
+  expect(getCampaignRegistry().campaigns).toMatchObject([{ name: 'Frostbite' }])
+  renameCampaign('main', '')
+  await restoreFile(new Blob([text]), password)
   expect(getCampaignRegistry().campaigns).toMatchObject([{ name: 'Curse of the Crown' }])
 })
 

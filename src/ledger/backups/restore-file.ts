@@ -4,7 +4,7 @@ import type { CampaignBackup } from '#storage/backup/campaign-backup.ts'
 import { notABackup } from '#storage/backup/parse-backup.ts'
 import { restoreCampaignBackup } from '#storage/backup/restore-backup.ts'
 import { readCampaign } from '#storage/db/change-table.ts'
-import { getCampaignRegistry, renameCampaign } from '#storage/device/campaign-registry.ts'
+import { getCampaignRegistry, givenCampaignName, renameCampaign } from '#storage/device/campaign-registry.ts'
 import { mayUseSaves, readSeatLock } from '#storage/lock/seat-lock.ts'
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
 import { assertDmSeat, assertMayReplaceCampaign } from '../guards.ts'
@@ -29,9 +29,10 @@ export async function replaceCampaign(backup: unknown): Promise<void> {
   publishTable(await readCampaign())
 }
 
+/** A campaign without a name gets the file's. The name that its DM gave it stays: an old copy would bring an old one back. */
 function takeOverName(backup: unknown): void {
   const { campaignName } = backup as CampaignBackup
-  if (typeof campaignName !== 'string') return
+  if (typeof campaignName !== 'string' || givenCampaignName() !== undefined) return
   try {
     renameCampaign(getCampaignRegistry().activeId, campaignName)
   } catch {
