@@ -99,7 +99,7 @@ test('the DM takes a movement back when it turns out to be a slip, and only once
   await act(showNewest)
   await userEvent.click(await screen.findByRole('button', { name: 'Undo: Ana’s slip' }))
   await answerQuestion('Undo this transaction?', true)
-  await screen.findByText(/^Voided Ana’s slip/)
+  await screen.findByText('Voided Ana’s slip')
   await waitFor(() => expect(screen.queryByRole('button', { name: /^Undo.*slip/ })).toBeNull())
   const { purses: after } = await readCampaign()
   expect(after.map(({ coins }) => coinsToCopper(coins))).toContain(10_300)

@@ -32,6 +32,9 @@ export function ActivityAmount({ copper }: { copper: number | null }) {
   return <Worth copper={copper} ruled className={clsx(copper > 0 && 'gain')} {...(copper > 0 && { sign: '+' })} />
 }
 
+/** Which line a voided one was: for programs to read. */
+const voidMark = /^(Voided .*) \(void:[^()]+\)$/s
+
 interface ActivityLineProps {
   summary: ReactNode
   at: number
@@ -46,7 +49,7 @@ interface ActivityLineProps {
 export function ActivityLine({ summary, at, copper, kind, children }: ActivityLineProps) {
   return (
     <div className="activity-line">
-      <p className="activity-what">{summary}</p>
+      <p className="activity-what">{typeof summary === 'string' ? summary.replace(voidMark, '$1') : summary}</p>
       {copper !== undefined && <ActivityAmount copper={copper} />}
       <p className="activity-when">
         {formatMoment(at)}
