@@ -46,6 +46,7 @@ const answers: Record<string, () => unknown> = {
     library && { ...library, characters: library.characters.map((c) => ({ ...c, portrait: '' })) },
   campaign: () => ({ payload: { version: 1 } }),
   community: () => ({ games: [] }),
+  profile: () => library?.profile,
 }
 
 beforeEach(async () => {
@@ -336,6 +337,9 @@ test.each(['ann', 'ben'])('a session that ends while forms are open: %s signs in
   const later = await screen.findByLabelText<HTMLInputElement>('Bug title')
   expect(later.value).toBe(isBack ? 'The kettle leaks' : '')
   expect(screen.queryByText(/^You are signed in again/) !== null).toBe(isBack)
+  expect(screen.queryByText('Could not save profile.')).toBeNull()
+  await press('Save member profile')
+  expect(screen.queryByText(/^You are signed in again/)).toBeNull()
 })
 
 describe('signing out', () => {

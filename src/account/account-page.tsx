@@ -43,7 +43,8 @@ export function AccountPage() {
   )
   return (
     <SiteFrame>
-      <div className="account">
+      {/* What stands there about the last thing done isn’t true for the next. */}
+      <div className="account" onSubmitCapture={() => account.showStatus('')}>
         <header className="account-head">
           <div className="account-words">
             <p className="caps hint">CAMPAIGNS &amp; CHARACTERS</p>

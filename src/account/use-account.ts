@@ -2,7 +2,7 @@ import { useCallback, useEffect, useRef, useState } from 'react'
 import type { AccountLibrary, SentTo } from '#contract/accounts/account-operations.ts'
 import { failureText } from '#ledger/run.ts'
 import { askConfirm } from '#platform/dialogs.ts'
-import { AccountError, accountRequest, sessionEndedEvent } from '#rooms/account-service/account-request.ts'
+import { AccountError, accountRequest, isTold, sessionEndedEvent } from '#rooms/account-service/account-request.ts'
 import { useKeptFocus } from '#ui/use-kept-focus.ts'
 import { showChange } from './lost-answer.ts'
 import { type AccountTab, tabsWithPictures } from './account-tabs.ts'
@@ -181,9 +181,6 @@ export function useAccount() {
   const left = hasEnded ? kept?.library : undefined
   return { account, left, tab, showPlace }
 }
-
-/** The page says that the session is over. */
-const isTold = (fault: unknown) => fault instanceof AccountError && !fault.message
 
 const endsSession = (fault: unknown) => fault instanceof AccountError && [401, 403].includes(fault.status)
 

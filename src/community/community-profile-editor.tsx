@@ -4,7 +4,7 @@ import { parseUrl } from '#contract/parse-url.ts'
 import { appOrigins } from '#platform/app-origins.ts'
 import { revisedSave } from '#ledger/repeated-requests.ts'
 import { failureText } from '#platform/failure-text.ts'
-import { AccountError } from '#rooms/account-service/account-request.ts'
+import { AccountError, isTold } from '#rooms/account-service/account-request.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { supportAddress } from '#site/site-settings.ts'
@@ -169,7 +169,7 @@ function useOwnProfile(profileRevision: number) {
       setForm(fresh(saved))
       setNotice(`Community profile saved.${saved.visibility === 'off' ? ' It is hidden.' : ''}`)
     } catch (fault) {
-      setError(failureText(fault, 'Could not save your community profile.'))
+      if (!isTold(fault)) setError(failureText(fault, 'Could not save your community profile.'))
       // What is written here can be saved over the newer state, which it was told of.
       if (fault instanceof AccountError && fault.status === 409) setConflicts(conflicts + 1)
     }

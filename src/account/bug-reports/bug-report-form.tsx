@@ -2,7 +2,7 @@ import { type SubmitEvent, useState } from 'react'
 import type { DeviceDetails } from '#contract/accounts/reports-operations.ts'
 import { type BugArea, bugAreas } from '#contract/bug-reports.ts'
 import { failureText } from '#ledger/run.ts'
-import { accountRequest } from '#rooms/account-service/account-request.ts'
+import { accountRequest, isTold } from '#rooms/account-service/account-request.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
@@ -55,7 +55,7 @@ export function BugReportForm({ onSent }: { onSent: () => void }) {
       settled()
       onSent()
     } catch (fault) {
-      setError(failureText(fault, requestFault))
+      if (!isTold(fault)) setError(failureText(fault, requestFault))
     }
     setSending(false)
   }

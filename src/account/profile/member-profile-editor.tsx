@@ -4,7 +4,7 @@ import type { MemberProfile } from '#contract/accounts/account-operations.ts'
 import { toBase64 } from '#contract/base64.ts'
 import { failureText } from '#ledger/run.ts'
 import { revisedSave } from '#ledger/repeated-requests.ts'
-import { accountRequest } from '#rooms/account-service/account-request.ts'
+import { accountRequest, isTold } from '#rooms/account-service/account-request.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
 import { formatMoment } from '#shell/history/format-moment.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -56,7 +56,7 @@ export function MemberProfileEditor({ profile, onSaved }: MemberProfileEditorPro
       await showChange(onSaved())
       setStatus('Profile saved.')
     } catch (fault) {
-      setError(failureText(fault, 'Could not save profile.'))
+      if (!isTold(fault)) setError(failureText(fault, 'Could not save profile.'))
     }
     setSaving(false)
   }

@@ -24,6 +24,9 @@ export class AccountError extends Refusal {
   }
 }
 
+/** Whether the page tells of a fault already, by its sign-in card: no form has to. */
+export const isTold = (fault: unknown) => fault instanceof AccountError && !fault.message
+
 /** Which maps, dice and tokens this build can show; the server turns away those that are too old. */
 const tabletopProtocol = '34'
 const sessionCacheTime = 2500
@@ -150,9 +153,9 @@ async function send<Answer>(
   if (operation === 'activity' && status === 401) keepValue(activeAccountKey, null)
   // An answer may be late: somebody has signed in again since.
   const isEnded = status === 401 && !operation.startsWith('auth/') && token === readValue(accountTokenKey)
-  const isTold =
+  const pageTells =
     isEnded && globalThis.window?.dispatchEvent(new Event(sessionEndedEvent, { cancelable: true })) === false
-  if (!ok) throw new AccountError(isTold ? '' : sentenceIn(answer), status)
+  if (!ok) throw new AccountError(pageTells ? '' : sentenceIn(answer), status)
 
   const newToken = response.headers.get('set-auth-token')
   if (newToken) keepValue(accountTokenKey, newToken)
