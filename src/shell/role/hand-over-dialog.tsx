@@ -1,4 +1,5 @@
 import { type ReactNode, type SubmitEvent, useState } from 'react'
+import { toast } from 'sonner'
 import { useLedgerValue, useRoomLink } from '#ledger/use-ledger.ts'
 import { playerCharacterChoices } from '#model/rules/characters/character-control.ts'
 import { playerView } from '#model/view/player-view.ts'
@@ -31,6 +32,8 @@ export function HandOverDialog({ seat, inRoom, onClose }: HandOverDialogProps) {
     const player: Seat = { ...seat, role: 'player', purseIds, handedOver: true }
     const { shops } = playerView(table, localActor(player), { directory: true })
     setSeat({ ...player, shopIds: shops.map(({ id }) => id) })
+    // What the DM just did, with its receipt, is none of the player's business.
+    toast.dismiss()
     onClose()
   }
   return (

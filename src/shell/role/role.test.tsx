@@ -1,6 +1,7 @@
 import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
 import { render, screen } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
+import { toast } from 'sonner'
 import { expect, onTestFinished, test } from 'vitest'
 import { followCampaign } from '#ledger/snapshot.ts'
 import { campaign, purse, shop } from '#model/testing/campaign.ts'
@@ -36,7 +37,9 @@ test('the DM hands the device to those who play on it, with the shops that are o
     'cleo',
   ])
   for (const name of ['ana', 'ben', 'cleo', 'ana']) await userEvent.click(screen.getByRole('checkbox', { name }))
+  toast('The dragon has 400 gp.')
   await userEvent.click(handOver)
+  expect(toast.getToasts()).toEqual([])
   const seat = { role: 'player', purseIds: ['ben', 'cleo'], shopIds: ['open'], handedOver: true }
   expect(getSeat()).toEqual({ ...defaultSeat, ...seat })
 })
