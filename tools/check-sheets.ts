@@ -28,23 +28,9 @@ interface Module {
   with: string[]
   /** What it may load later. */
   later: string[]
-  /** The classes and `data-` attributes in its markup; those that end in a dash go on with a value. */
-  names: Set<string>
+  /** The classes and `data-` attributes in its markup, apart from those that end in a value: `badge--${tone}`. */
+  names: string[]
 }
-
-const texts = new RegExp(
-  [
-    /\b(data-[\w-]+)=/,
-    /class\w*="([^"]*)"/,
-    // With what stands in the braces of a template.
-    /class\w*=\{((?:[^{}]|\{[^{}]*\})*)\}/,
-    /class\w*: (.*)/,
-    /classList\.\w+\((.*)\)/,
-  ]
-    .map(({ source }) => source)
-    .join('|'),
-  'gi',
-)
 
 function readModule(file: string): Module {
   const text = readFileSync(file, 'utf8')
@@ -55,15 +41,11 @@ function readModule(file: string): Module {
     })
   const imports = paths(/^(?:import|export)\s(?!type\b)(?:[^'"]*?\sfrom\s)?'([^']+)'/gm)
   const later = paths(/\bimport\('([^']+)'\)/g)
-  const names = new Set(
-    [...text.matchAll(texts)].flatMap(
-      (found) =>
-        found
-          .slice(1)
-          .join(' ')
-          .match(/[\w-]+/g) ?? [],
-    ),
-  )
+  // `className="card"`, `className={clsx('card', isOpen && 'is-open')}`, `className: 'card'`, `classList.add('card')`
+  const classes = [...text.matchAll(/class\w*(?:=("[^"]*"|\{(?:[^{}]|\{[^{}]*\})*\})|(?:: |\.\w+\()(.*))/gi)]
+    .map(([, value, line]) => value ?? line ?? '')
+    .flatMap((value) => [...value.matchAll(/(['"`])([^]*?)\1/g)].flatMap(([, , names = '']) => names.split(/\s+/)))
+  const names = [...classes, ...[...text.matchAll(/\b(data-[\w-]+)=/g)].map(([, name = '']) => name)]
   // The router loads a page when it is opened.
   return file.startsWith('src/app/routes/')
     ? { with: [], later: [...imports, ...later], names }
@@ -71,18 +53,15 @@ function readModule(file: string): Module {
 }
 
 /** The modules that may be on the screen without this sheet: those that can be reached past all that bring it. */
-function modulesWithout(sheet: string, modules: Map<string, Module>): Module[] {
+function modulesWithout(sheet: string, modules: Map<string, Module>): string[] {
   const bringing = new Set([sheet])
   for (const one of bringing) for (const [file, module] of modules) if (module.with.includes(one)) bringing.add(file)
-  const reached = new Set(['src/app/main.tsx'])
-  const without: Module[] = []
+  const reached = new Set(['src/app/main.tsx', ...globSync('src/app/routes/*')])
   for (const file of reached) {
-    const module = modules.get(file)
-    if (!module || bringing.has(file)) continue
-    without.push(module)
-    for (const next of [...module.with, ...module.later]) reached.add(next)
+    const { with: imports = [], later = [] } = modules.get(file) ?? {}
+    if (!bringing.has(file)) for (const next of [...imports, ...later]) reached.add(next)
   }
-  return without
+  return [...reached].filter((file) => modules.has(file) && !bringing.has(file))
 }
 
 if (import.meta.main) {
@@ -90,16 +69,21 @@ if (import.meta.main) {
   const modules = new Map(files.map((file) => [file, readModule(file)]))
   // What every screen has speaks of every screen.
   for (const sheet of globSync('src/**/*.css', { exclude: ['src/ui/**', 'src/shell/frame/frame.css'] })) {
-    const foreign = new Set(modulesWithout(sheet, modules).flatMap(({ names }) => [...names]))
-    const isOwn = (name: string) =>
-      !foreign.has(name) &&
-      !name.split('-').some((_, at, parts) => at > 0 && foreign.has(`${parts.slice(0, at).join('-')}-`))
+    const others = new Map<string, string>()
+    for (const file of modulesWithout(sheet, modules))
+      for (const name of modules.get(file)?.names ?? []) others.set(name, file)
     const styles = readFileSync(sheet, 'utf8').replaceAll(/\/\*[^]*?\*\//g, '')
     for (const [, head = ''] of styles.matchAll(/([^{};]+)\{/g)) {
       const selector = head.trim()
+      const met: string[] = []
+      const isOwn = (name: string) => {
+        const file = others.get(name)
+        if (file) met.push(`  .${name}: ${file}`)
+        return !file
+      }
       // Rules inside others, steps of an animation
       if (/^(@|&|>|from\b|to\b|\d)/.test(selector) || namesItsOwn(selector, isOwn)) continue
-      console.log(`${sheet}: others without this sheet wear all that this selector names:\n  ${selector}`)
+      console.log(`${sheet}: others have this, too, without the sheet:\n  ${selector}\n${met.join('\n')}`)
       process.exitCode = 1
     }
   }
