@@ -98,7 +98,7 @@ test('a token goes where its player looks, and the party votes on whether it may
   await startRoom(dm)
   const link = await readLink(dm)
   const [ada, bo, cleo] = [
-    await join(link, 'Ada', { ...onPhone, expectedFault: /INTERNET_DISCONNECTED/ }),
+    await join(link, 'Ada', { ...onPhone, expectedFault: /INTERNET_DISCONNECTED|preload CSS|dynamically imported/ }),
     await join(link, 'Bo'),
     await join(link, 'Cleo', onPhone),
   ]
@@ -161,10 +161,16 @@ test('a token goes where its player looks, and the party votes on whether it may
   const before = await column()
   await self.focus()
   await ada.keyboard.press('Enter')
+  await ada.getByRole('heading', { name: 'Map inspector' }).waitFor()
   await ada.context().setOffline(true)
   await ada.keyboard.press('ArrowRight')
   await seesHerself()
   await ada.getByText('Not moved.').waitFor()
+  // What was never opened can't come now, and takes nothing else along.
+  await ada.getByRole('button', { name: 'Layers', exact: true }).click()
+  await ada.getByRole('heading', { name: 'This panel couldn’t be opened' }).waitFor()
+  await ada.getByRole('button', { name: 'Close', exact: true }).click()
+  await seesHerself()
   await ada.context().setOffline(false)
   await ada.getByRole('button', { name: 'Try again' }).click()
   await expect.poll(column).not.toBe(before)

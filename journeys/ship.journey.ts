@@ -1,9 +1,13 @@
 import type { Page } from 'playwright-core'
-import { test } from 'vitest'
+import { expect, test } from 'vitest'
+import type { Shipment } from '#model/records/estates/estate-post.ts'
+import { emptyPropertyOperations } from '#model/records/estates/property-operations.ts'
 import { readFleet } from '#model/records/fleet/fleet-state.ts'
 import { emptyWorld } from '#model/records/world/world-state.ts'
 import { mapGridSchema } from '#model/records/world/map-grid.ts'
-import { holding, purse } from '#model/testing/campaign.ts'
+import { holding, purse, shop, stockLine } from '#model/testing/campaign.ts'
+import { millTemplate } from '#model/testing/estate.ts'
+import { newPropertySite } from '#model/rules/estates/setup-purchased-property.ts'
 import { fair } from '#model/testing/fair.ts'
 import { hastyPause } from '#platform/one-press.ts'
 import { createDmAccount } from './dm-account.ts'
@@ -45,9 +49,26 @@ const sea = {
   grid: mapGridSchema.parse({ columns: 12, rows: 5, feetPerTile: 35_200 }),
 }
 
+/** Comes to Ben's house on the quay while everybody is at sea. */
+const cart: Shipment = {
+  id: 'cart',
+  propertyId: 'mill',
+  ownerId: 'ben',
+  holdingId: 'boards',
+  sentDay: 0,
+  dueDay: 1,
+  status: 'in-transit',
+  message: '',
+}
+const onItsWay = { kind: 'transit', propertyId: 'mill', shipmentId: 'cart' } as const
+
 const table = fair({
-  purses: [purse({ copper: 10_000 })],
+  purses: [purse({ copper: 10_000 }), purse({ id: 'ben', name: 'Ben', copper: 500 })],
+  shops: [shop({ id: 'stores', name: 'Mill Stores', locationId: 'mill' })],
+  stock: [stockLine({ shopId: 'stores', copper: 100 })],
   holdings: [
+    holding({ id: 'mill', purseId: 'ben', name: 'Quay house', kind: 'property', locationId: 'port' }),
+    holding({ id: 'boards', purseId: 'ben', name: 'Boards', weight: 1, custody: onItsWay }),
     holding({ id: 'barrels', name: 'Barrels of pitch', quantity: 10, weight: 100 }),
     holding({ id: 'sword', name: 'Sunblade', weight: 3, unidentified: { name: 'Wrapped blade', weight: 3 } }),
   ],
@@ -56,6 +77,12 @@ const table = fair({
   ],
   journal: {
     tradeEconomy: undefined,
+    propertyOperations: {
+      ...emptyPropertyOperations(),
+      templates: [millTemplate],
+      sites: [newPropertySite('mill', millTemplate, [])],
+      shipments: [cart],
+    },
     fleet: readFleet({ facilities: [yard] }),
     world: { ...emptyWorld(), maps: [sea] },
   },
@@ -113,7 +140,28 @@ async function buyShip(player: Page) {
   await player.getByRole('link', { name: 'View owned properties' }).click()
 }
 
-test('a ship is bought, loaded and sailed to another port, mended there and taken home', async () => {
+async function giveGold(from: Page, to: string) {
+  await goTo(from, '/party?action=give')
+  const dialog = from.getByRole('dialog')
+  await dialog.getByLabel('Give to').selectOption(to)
+  await dialog.getByLabel('Coins to give').fill('1 gp')
+  await dialog.getByRole('button', { name: 'Give', exact: true }).click()
+  await expect.poll(() => dialog.getByLabel('Coins to give').inputValue()).toBe('')
+  await dialog.getByRole('button', { name: 'Close' }).click()
+}
+
+/** Both are aboard: a fight is planned for both. */
+async function planFight(dm: Page) {
+  await goTo(dm, '/encounters')
+  const press = (name: string) => dm.getByRole('button', { name, exact: true }).first().click()
+  await press('Build an encounter')
+  await dm.getByRole('tab', { name: 'Builder & generator' }).click()
+  await press('Use current party')
+  await press('Use reviewed party size & level')
+  expect(await dm.getByLabel('Party size').inputValue()).toBe('2')
+}
+
+test('two sail to another port, trade there, mend the ship and come home to what was delivered meanwhile', async () => {
   const account = await createDmAccount(stage().site, `ship-${Date.now()}-${Math.random()}@example.org`)
   const { page: dm } = await travel('/settings', { asDm: true, account })
   await openCampaign(dm, table)
@@ -122,7 +170,8 @@ test('a ship is bought, loaded and sailed to another port, mended there and take
   await goTo(dm, '/share')
   await startRoom(dm)
 
-  const player = await joinRoom(await readLink(dm), 'Ana', onPhone)
+  const link = await readLink(dm)
+  const player = await joinRoom(link, 'Ana', onPhone)
   await goTo(player, '/features/properties')
   await buyShip(player)
   await unfold(player, 'Storage & material staging')
@@ -144,6 +193,9 @@ test('a ship is bought, loaded and sailed to another port, mended there and take
   await record(dm, 'Review ship settings', 'Save')
   await atEachWidth(dm, expectUsable)
   await approve(dm, 'board')
+  await goTo(dm, '/features/properties')
+  await unfold(dm, 'Crew & passengers')
+  await record(dm, 'Board a whole group', 'Board The party as a group')
 
   await unfold(player, 'Downtime voyages')
   const voyage = 'Propose downtime voyage'
@@ -159,10 +211,20 @@ test('a ship is bought, loaded and sailed to another port, mended there and take
   await approve(dm, 'voyage')
   await player.getByText('sailing · Underway · 1,003/10,000 lb cargo').waitFor()
   await atEachWidth(player, expectUsable)
+  await planFight(dm)
   await passDays(dm, 2)
   await player.getByText('docked · Coast / Mill · 1,003/10,000 lb cargo').waitFor()
-  await player.getByText('Aboard: Ana.').first().waitFor()
+  await player.getByText('Aboard: Ana, Ben.').first().waitFor()
   await atEachWidth(player, expectUsable)
+
+  const ben = await joinRoom(link, 'Ben', onPhone)
+  await goTo(ben, '/market')
+  await ben.getByRole('link', { name: 'Visit Mill Stores' }).click()
+  await ben.getByRole('button', { name: 'Buy 1 gp' }).click()
+  await ben.getByText('Purchase recorded.').first().waitFor()
+  await giveGold(ben, 'Ana')
+  await giveGold(player, 'Ben')
+  await goTo(player, '/features/properties')
 
   await goTo(dm, '/features/properties')
   await unfold(dm, 'DM damage & teleport overrides')
@@ -190,7 +252,19 @@ test('a ship is bought, loaded and sailed to another port, mended there and take
   await choose(dm, 'DM Override · Teleport Ship', 'Teleport destination', 'Coast / Port city')
   await record(dm, 'DM Override · Teleport Ship', 'Teleport ship, cargo and occupants')
   await player.getByText('docked · Coast / Port · 1,003/10,000 lb cargo').waitFor()
-  // 50 gp for the ship; 720 cp for a day at sea, 280 for the rest of the way, 44 for the rest of that day in port.
+
+  await goTo(dm, '/features/properties')
+  // What was bought last stands first.
+  await dm.getByRole('button', { name: 'Materials & deliveries' }).last().click()
+  await dm.getByText('An authorized manager or the party must receive this delivery.').first().waitFor()
+  await dm.getByRole('button', { name: 'Retry on approved downtime' }).click()
+  await dm.getByText('Delivery will be retried').first().waitFor()
+  await passDays(dm, 1)
+  await goTo(ben, '/features/properties')
+  await ben.getByRole('button', { name: 'Materials & deliveries' }).click()
+  await ben.getByText(/Received on day/).waitFor()
+  // 50 gp for the ship; 720 cp for a day at sea, 280 for the rest of the way, 44 for the rest of that day in port, 72 for
+  // another one there. The gifts were as good as each other.
   await goTo(player, '/party?section=funds')
-  await player.getByText('39 gp, 5 sp, 6 cp').first().waitFor()
+  await player.getByText('38 gp, 8 sp, 4 cp').first().waitFor()
 })

@@ -4,12 +4,14 @@ import userEvent from '@testing-library/user-event'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { createEncounter } from '#ledger/encounters/create-encounter.ts'
 import { encounterRequest } from '#ledger/encounters/encounter-request.ts'
-import { followCampaign } from '#ledger/snapshot.ts'
+import { followCampaign, publishTable } from '#ledger/snapshot.ts'
 import { newCustomEnemy } from '#model/records/encounters/combatant.ts'
 import { type Encounter, newEncounter } from '#model/records/encounters/encounter.ts'
 import { newLootRow } from '#model/records/encounters/encounter-loot.ts'
 import type { EncounterStatus } from '#model/records/encounters/kept-encounter.ts'
 import { blankCharacterSheet } from '#model/records/characters/blank-sheet.ts'
+import { combatPresentationSchema } from '#model/records/world/combat-presentation.ts'
+import { emptyWorld } from '#model/records/world/world-state.ts'
 import { campaign, purse } from '#model/testing/campaign.ts'
 import { answerQuestion } from '#platform/testing/answer-question.ts'
 import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
@@ -181,6 +183,34 @@ test('who joins is named first, and leaves the focus alone when a turn comes', a
     await press(/^Next turn/)
     expect(document.activeElement?.textContent).toContain('Next turn')
   }
+})
+
+test('who passes a turn hears that the map shows the last one, until it is saved', async () => {
+  const combatants = ['Osk', 'Ulf'].map((name) => ({ ...newCustomEnemy(name), name }))
+  await open([{ combatants, activeId: 'Osk' }])
+  await press('Start encounter')
+  const [row] = (await list()).encounters
+  const combat = combatPresentationSchema.parse({
+    id: 'shown',
+    encounterId: row?.id,
+    encounterRevision: 0,
+    mapId: 'cave',
+    mode: 'theatre',
+    phase: 'active',
+    scaleConfirmed: false,
+    showPlayers: true,
+    returnMapId: 'cave',
+    returnCamera: { x: 0.5, y: 0.5, zoom: 1 },
+  })
+  const { journal } = campaign({ journal: { world: { ...emptyWorld(), combat } } })
+  await act(async () => publishTable(await changeCampaign((table) => ({ ...table, journal }))))
+  await press(/^Next turn/)
+  await screen.findByText('On the map it’s still Osk’s turn.')
+  await press('Save the turn')
+  await waitFor(() => expect(screen.queryByText(/^On the map/)).toBeNull())
+  expect(document.activeElement?.textContent).toContain('Next turn')
+  const { body } = await encounterRequest('encounters/detail', { id: row?.id ?? '' })
+  expect(body.activeId).toBe('Ulf')
 })
 
 test('the party joins the fight as its sheets tell, each once', async () => {

@@ -45,6 +45,23 @@ test('what was written to a campaign that was left meanwhile does not show in th
   stop()
 })
 
+test('a campaign that can’t be read again goes on showing, and says so until it can', async () => {
+  const stop = followCampaign()
+  await expect.poll(() => getSnapshot().ready).toBe(true)
+  const other = new BroadcastChannel('coinreckon.workspace.v1')
+  const broken = vi.spyOn(IDBObjectStore.prototype, 'get').mockImplementation(() => {
+    throw new Error('The disk is gone.')
+  })
+  other.postMessage({ kind: 'data', campaignId: 'main' })
+  await expect.poll(() => getSnapshot().isStale).toBe(true)
+  expect(getSnapshot().table).toBeDefined()
+  broken.mockRestore()
+  other.postMessage({ kind: 'data', campaignId: 'main' })
+  await expect.poll(() => getSnapshot().isStale).toBeUndefined()
+  other.close()
+  stop()
+})
+
 test('a window goes along into the room that another one made of the campaign', async () => {
   vi.stubGlobal('localStorage', new MemoryStorage())
   vi.stubGlobal('fetch', () => Promise.reject(new TypeError('Failed to fetch')))

@@ -20,6 +20,8 @@ export interface Snapshot {
   table?: CampaignTable
   /** Why the campaign could not be read. */
   fault?: string
+  /** It could not be read again: the last one goes on showing. */
+  isStale?: true
 }
 
 const { subscribe, notify } = createListeners()
@@ -55,7 +57,7 @@ async function present(table: CampaignTable): Promise<void> {
   whole = table
   const seat = getSeat()
   if (seat.role === 'dm') {
-    if (table !== snapshot.table) show({ ready: true, table })
+    if (table !== snapshot.table || snapshot.isStale) show({ ready: true, table })
     return
   }
   tableForSeat ??= (await import('#storage/ops/table-for-seat.ts')).tableForSeat
@@ -87,8 +89,10 @@ export async function showNewest(): Promise<void> {
 /** A campaign that shows already goes on showing; without one, its place tells what is wrong. */
 function tellFault(error: unknown): void {
   const fault = failureText(error, '')
-  if (snapshot.ready) toast.error(fault || 'This window could not refresh. Your draft is retained.')
-  else show({ ready: false, fault: `The ledger on this device could not be opened. ${fault}`.trim() })
+  if (snapshot.ready) {
+    toast.error(fault || 'This window could not refresh. Your draft is retained.')
+    show({ ...snapshot, isStale: true })
+  } else show({ ready: false, fault: `The ledger on this device could not be opened. ${fault}`.trim() })
 }
 
 /** Few devices have characters that are linked to an account's: only those load what looks after them. */

@@ -17,10 +17,11 @@ import { runBatch, runCommand } from './run.ts'
 import { getSnapshot, type Snapshot, subscribeSnapshot } from './snapshot.ts'
 
 /** Whether the campaign is there, and why not. */
-export function useLedgerState(): Pick<Snapshot, 'ready' | 'fault'> {
+export function useLedgerState(): Omit<Snapshot, 'table'> {
   const ready = useSyncExternalStore(subscribeSnapshot, () => getSnapshot().ready)
   const fault = useSyncExternalStore(subscribeSnapshot, () => getSnapshot().fault)
-  return { ready, fault }
+  const isStale = useSyncExternalStore(subscribeSnapshot, () => getSnapshot().isStale)
+  return { ready, fault, isStale }
 }
 
 /**

@@ -1,5 +1,5 @@
 import { useCallback, useMemo, useState } from 'react'
-import { useSeatGroups } from '#ledger/use-seat-groups.ts'
+import { useStandpoints } from '#ledger/use-standpoints.ts'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { type ToldOutcome, useOutcomeText } from '#ledger/use-outcome-text.ts'
 import { useLedger } from '#ledger/whole-ledger.ts'
@@ -28,7 +28,7 @@ const states = [
 export function MarketShops() {
   const { role, shopIds } = useSeat()
   const isDm = role === 'dm'
-  const groupIds = useSeatGroups()
+  const groupIds = useStandpoints()
   const { shops } = useLedger()
   const table = useLedgerValue((campaign) => campaign)
   const listed = useMemo(

@@ -35,10 +35,14 @@ interface BattleTrackerProps {
   newId: string | undefined
   onAdd: (combatantId: string) => void
   onBuild: () => void
+  /** What the map tells of the turns: players go by it until the encounter is saved. */
+  shownTurn: Pick<Encounter, 'activeId' | 'round'> | undefined
+  save: () => void
 }
 
 /** The fight: whose turn it is, and what is left of everybody. */
-export function BattleTracker({ id, code, encounter, change, isLocked, newId, onAdd, onBuild }: BattleTrackerProps) {
+export function BattleTracker(props: BattleTrackerProps) {
+  const { id, code, encounter, change, isLocked, newId, onAdd, onBuild, shownTurn } = props
   const { activeId, round } = encounter
   const purses = useCampaignPurses(code)
   const combatants = useMemo(() => withNamesOfToday(encounter.combatants, purses), [encounter.combatants, purses])
@@ -151,6 +155,22 @@ export function BattleTracker({ id, code, encounter, change, isLocked, newId, on
         </HitPointStep>
       </div>
       <FootBar label="Turn order" className="battle-turns">
+        {shownTurn && (shownTurn.activeId !== activeId || shownTurn.round !== round) && (
+          <div role="status" className="battle-behind">
+            {turnText(findById(combatants, shownTurn.activeId))}
+            <button
+              type="button"
+              className="link"
+              onClick={() => {
+                // This line goes, and would take the focus along.
+                document.getElementById(`${prefix}next`)?.focus()
+                props.save()
+              }}
+            >
+              Save the turn
+            </button>
+          </div>
+        )}
         <Button variant="secondary" disabled={isLocked || combatants.length === 0} onClick={() => change(previousTurn)}>
           <span className="arrow battle-arrow arrow--back" />
           <span>
@@ -161,13 +181,16 @@ export function BattleTracker({ id, code, encounter, change, isLocked, newId, on
           <span className="small hint">Round {round}</span>
           {active && <strong>{active.name}</strong>}
         </p>
-        <Button disabled={isLocked || combatants.length === 0} onClick={() => change(nextTurn)}>
+        <Button id={`${prefix}next`} disabled={isLocked || combatants.length === 0} onClick={() => change(nextTurn)}>
           Next turn <span className="arrow battle-arrow">▶</span>
         </Button>
       </FootBar>
     </>
   )
 }
+
+const turnText = (acting: Combatant | undefined) =>
+  acting ? `On the map it’s still ${acting.name}’s turn.` : 'On the map, nobody has a turn yet.'
 
 const nobody: readonly Purse[] = []
 

@@ -153,6 +153,8 @@ function LoadedEncounter({ open, saved, encounter, showsLoot, onSaved, onDuplica
             newId={newId}
             onAdd={setNewId}
             onBuild={() => showTab('build')}
+            shownTurn={isOnMap && status === 'active' ? saved.body : undefined}
+            save={() => void open.save().then((isSaved) => isSaved && onSaved())}
           />
         )}
         {tab === 'build' && (

@@ -4,7 +4,7 @@ import { useRoomLink, useSeat } from '#ledger/use-ledger.ts'
 import type { CommandOutcome } from '#rooms/command-outcome.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
 import { FormMessages } from '#shell/form-messages.tsx'
-import { useCommandForm } from '#shell/use-command-form.ts'
+import { type Sent, useCommandForm } from '#shell/use-command-form.ts'
 import type { DeviceCommand } from '#storage/ops/run-command.ts'
 import { Button, type ButtonVariant } from '#ui/controls/button.tsx'
 import type { useStoredDraft } from '../use-stored-draft.ts'
@@ -17,8 +17,8 @@ export interface PropertyCommandFormProps {
   title: string
   /** The fields. */
   children?: ReactNode
-  /** Makes the command out of the fields; what it throws is told. */
-  command: () => DeviceCommand
+  /** Makes the command out of the fields, or several that only count together; what it throws is told. */
+  command: () => Sent
   label?: string
   disabled?: boolean
   submitDisabled?: boolean
@@ -54,7 +54,7 @@ export function PropertyCommandForm(props: PropertyCommandFormProps) {
 
   const isHeld = disabled || isResting
   const submit = () => {
-    let built: DeviceCommand
+    let built: Sent
     return send(
       () => {
         built = command()
@@ -64,7 +64,8 @@ export function PropertyCommandForm(props: PropertyCommandFormProps) {
         setTouched(false)
         draft?.release()
         if (outcome.status === 'committed') props.onAccepted?.()
-        props.onRecorded?.(built, outcome)
+        const [first] = [built].flat()
+        if (first) props.onRecorded?.(first, outcome)
       },
     )
   }

@@ -7,7 +7,12 @@ import { parseFinance } from '#model/records/finance/finance-state.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { rentPause } from '#model/rules/estates/operating-readiness.ts'
 import { setupAwaitedBy } from '#model/rules/estates/properties-awaiting-setup.ts'
-import { isAtProperty, siteCapabilities, siteTemplates, storageLoad } from '#model/rules/estates/property-storage.ts'
+import {
+  isSeatAtProperty,
+  siteCapabilities,
+  siteTemplates,
+  storageLoad,
+} from '#model/rules/estates/property-storage.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { PropertyHandoverForm } from '../letters/property-handover-form.tsx'
 import { roadHint } from '../on-the-road.tsx'
@@ -27,10 +32,11 @@ import './operations.css'
 
 /** Everything that runs at a property, and the DM's word on how. */
 export function PropertyOperations({ holding }: { holding: Holding }) {
-  const isDm = useSeat().role === 'dm'
+  const seat = useSeat()
+  const isDm = seat.role === 'dm'
   const shown = useLedgerValue((table) => ({
     state: readPropertyOperations(table.journal.propertyOperations),
-    isHere: isAtProperty(table, holding),
+    isHere: isSeatAtProperty(table, holding, seat),
     need: isDm ? setupAwaitedBy(table, holding) : undefined,
   }))
   if (!shown) return null

@@ -7,7 +7,7 @@ import { isLocationWithin, locationPathLabel } from '#model/records/places/locat
 import { readMarket } from '#model/records/places/market-state.ts'
 import type { PropertyCondition, PropertyType } from '#model/records/property/property-particulars.ts'
 import type { Listing } from '#model/records/trade/listing.ts'
-import { actorGroupIds, groupIdsForPurse } from '#model/rules/party/group-members.ts'
+import { seatStandpoints, purseStandpoints } from '#model/rules/party/group-members.ts'
 import { atGroupLocation } from '#model/rules/party/reach.ts'
 import { charismaScore } from '#model/rules/prices/negotiator.ts'
 import { compareNames } from '#platform/compare-names.ts'
@@ -43,7 +43,7 @@ export const startingFilters = (isDm: boolean): ListingFilters => ({
 export function visibleListings(table: CampaignTable, seat: Pick<Seat, 'role' | 'purseIds'>): Listing[] {
   const properties = table.listings.filter(({ kind }) => kind === 'property')
   if (seat.role === 'dm') return properties
-  const groupIds = actorGroupIds(table, seat)
+  const groupIds = seatStandpoints(table, seat)
   return properties.filter(
     (listing) => listing.quantity !== 0 && listing.status !== 'withdrawn' && atGroupLocation(listing, table, groupIds),
   )
@@ -79,8 +79,8 @@ export function findListings(
   const { locationId, type, condition, availability, isWithinReach, isAffordable, sort } = filters
   const market = readMarket(table.journal.market)
   const groupIds = buyer
-    ? groupIdsForPurse(table, buyer.id, seat.role === 'dm' ? undefined : seat.purseIds)
-    : actorGroupIds(table, seat)
+    ? purseStandpoints(table, buyer.id, seat.role === 'dm' ? undefined : seat.purseIds)
+    : seatStandpoints(table, seat)
   const most = filters.upTo.trim() ? parseCoinText(filters.upTo) : Number.POSITIVE_INFINITY
   const search = filters.search.trim().toLowerCase()
   const charisma = buyer ? charismaScore(buyer, table.sheets) : null

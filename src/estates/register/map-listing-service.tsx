@@ -1,6 +1,6 @@
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
-import { actorGroupIds } from '#model/rules/party/group-members.ts'
+import { seatStandpoints } from '#model/rules/party/group-members.ts'
 import { atGroupLocation } from '#model/rules/party/reach.ts'
 import { PropertyPurchasePanel } from './property-purchase-panel.tsx'
 
@@ -11,7 +11,7 @@ export function MapListingService({ listingId }: { listingId: string }) {
   const listing = useLedgerValue(({ listings }) => findById(listings, listingId))
   const purses = useLedgerValue((table) => table.purses.filter(({ id }) => isDm || seat.purseIds.includes(id))) ?? []
   const isReachable = useLedgerValue(
-    (table) => listing !== undefined && atGroupLocation(listing, table, actorGroupIds(table, seat)),
+    (table) => listing !== undefined && atGroupLocation(listing, table, seatStandpoints(table, seat)),
   )
   const isShown = isDm || (isReachable && listing?.quantity !== 0 && listing?.status !== 'withdrawn')
   if (!listing || !isShown) return <p>This listing is unavailable here.</p>

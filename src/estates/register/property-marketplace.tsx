@@ -1,10 +1,10 @@
 import { MapPin } from 'lucide-react'
 import { type ReactNode, useCallback, useMemo, useState } from 'react'
 import { useLedgerState, useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { useMarketHere } from '#ledger/use-standpoints.ts'
 import { type ToldOutcome, useOutcomeText } from '#ledger/use-outcome-text.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { locationPathLabel } from '#model/records/places/location-chain.ts'
-import { readMarket } from '#model/records/places/market-state.ts'
 import type { Listing } from '#model/records/trade/listing.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { Button } from '#ui/controls/button.tsx'
@@ -24,7 +24,7 @@ export function PropertyMarketplace() {
   const seat = useSeat()
   const isDm = seat.role === 'dm'
   const table = useLedgerValue((whole) => whole)
-  const market = useLedgerValue(({ journal }) => readMarket(journal.market))
+  const market = useMarketHere()
   const visible = useLedgerValue((whole) => visibleListings(whole, seat)) ?? none
   const purses = useLedgerValue((whole) => whole.purses.filter(({ id }) => isDm || seat.purseIds.includes(id))) ?? none
   const listed = useMemo(() => (market ? withWords(visible, market) : none), [visible, market])

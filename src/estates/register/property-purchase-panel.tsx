@@ -8,6 +8,7 @@ import { formatCopper } from '#model/base/money/money-text.ts'
 import { wholeNumberIn } from '#model/base/text.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import type { Listing } from '#model/records/trade/listing.ts'
+import { reachObstacle } from '#model/rules/party/reach.ts'
 import { listingPriceBreakdown } from '#model/rules/prices/listing-price.ts'
 import { negotiatorFor } from '#model/rules/prices/negotiator.ts'
 import { usePriceWhy } from '#market/price-why.tsx'
@@ -41,7 +42,8 @@ export interface PropertyPurchasePanelProps {
 /** A property to look at, and its purchase in two steps: what was reviewed is what is paid. */
 export function PropertyPurchasePanel(props: PropertyPurchasePanelProps) {
   const { listing, initialBuyer, purses, available, onLeave } = props
-  const isDm = useSeat().role === 'dm'
+  const seat = useSeat()
+  const isDm = seat.role === 'dm'
   const { locked, reason } = useFinanceReadiness()
   const sheets = useLedgerValue((table) => table.sheets) ?? []
   const [chosen, setChosen] = useState(initialBuyer)
@@ -56,6 +58,7 @@ export function PropertyPurchasePanel(props: PropertyPurchasePanelProps) {
 
   const { copper, quantity: left, status = 'available' } = listing
   const buyer = purses.find(({ id }) => id === chosen) ?? purses[0]
+  const away = useLedgerValue((table) => buyer && reachObstacle(table, seat, buyer.id, listing, 'This property'))
   const units = left === 1 ? 1 : wholeNumberIn(typed, 1)
   const negotiator = negotiatorFor(buyer, sheets)
   const price = listingPriceBreakdown(copper, negotiator?.cha ?? null, units, { negotiator })
@@ -64,7 +67,7 @@ export function PropertyPurchasePanel(props: PropertyPurchasePanelProps) {
   const total = units !== undefined && Number.isSafeInteger(price.total) ? price.total : undefined
   const isAffordable = total !== undefined && total <= funds
   const isOffered = available && status === 'available' && units !== undefined && units <= most
-  const canBuy = isOffered && buyer !== undefined && isAffordable && (left === null || left >= units)
+  const canBuy = isOffered && buyer !== undefined && !away && isAffordable && (left === null || left >= units)
   // The purchase itself takes from the listing before it is answered: that is no change to warn of.
   const isChanged = !isBusy && review !== undefined && review.listing !== listing && !sameParts(review.listing, listing)
   const isWaiting = isBusy || locked
@@ -192,6 +195,7 @@ export function PropertyPurchasePanel(props: PropertyPurchasePanelProps) {
                 </p>
               </div>
             )}
+            {available && away && <p className="small hint">{away}</p>}
             {!available && <p className="small hint">This listing is no longer available for a new purchase.</p>}
             {isChanged && (
               <ErrorLine>This listing changed. Review the current details again before confirming.</ErrorLine>

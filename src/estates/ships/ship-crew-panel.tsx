@@ -1,12 +1,14 @@
 import { clsx } from 'clsx'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { readFleet } from '#model/records/fleet/fleet-state.ts'
+import { mainGroupId } from '#model/records/party/party-group.ts'
 import { characterPlacement } from '#model/rules/party/character-placement.ts'
 import { groupBadge } from '#model/rules/party/group-badge.ts'
-import { groupShipId } from '#model/rules/party/group-members.ts'
+import { groupMembers, groupShipId } from '#model/rules/party/group-members.ts'
 import { isExchangeTreasury } from '#model/rules/party/party-funds.ts'
-import { activeGroups, isPartySplit } from '#model/rules/party/party-groups.ts'
+import { activeGroupId, activeGroups } from '#model/rules/party/party-groups.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { Person } from '#ui/icons/person.tsx'
@@ -24,14 +26,12 @@ export function ShipCrewPanel(props: ShipProps) {
     aboard: readFleet(table.journal.fleet)
       .aboard.filter(({ propertyId }) => propertyId === holding.id)
       .map(({ purseId }) => findById(table.purses, purseId) ?? { id: purseId, name: 'Shared character' }),
-    isSplit: isPartySplit(table),
   }))
   if (!shown) return null
-  const { aboard, isSplit } = shown
-  const showsGroups = isDm && isSplit
+  const { aboard } = shown
   return (
     <>
-      <div className={clsx('work-records', showsGroups && 'work-wide')}>
+      <div className={clsx('work-records', isDm && 'work-wide')}>
         <p className={aboard.length > 0 ? 'sr-only' : undefined}>
           Aboard: {aboard.map(({ name }) => name).join(', ') || 'None'}.
         </p>
@@ -48,9 +48,9 @@ export function ShipCrewPanel(props: ShipProps) {
         <p className="small hint">Characters left aboard travel with the ship; characters ashore remain in place.</p>
         {isDm ? <AskedAtProperty kind="boarding" propertyId={holding.id} /> : <OwnRequests holding={holding} />}
       </div>
-      <div className={clsx(showsGroups && 'ship-slips work-wide')}>
+      <div className={clsx(isDm && 'ship-slips work-wide')}>
         <CharacterBoardingForm {...props} />
-        {showsGroups && <GroupBoardingForm {...props} />}
+        {isDm && <GroupBoardingForm {...props} />}
       </div>
     </>
   )
@@ -108,22 +108,24 @@ function CharacterBoardingForm({ holding, vessel }: ShipProps) {
         options={people}
         set={(purseId) => plan.change({ purseId })}
       />
+      {vessel.mode === 'sailing' && <p className="small hint">Nobody boards or leaves a ship at sea.</p>}
       <p className="small hint">Only the DM approves placement. Boarding gives no control over another character.</p>
     </PropertyCommandForm>
   )
 }
 
-/** A group of a split party boards as a whole, and stays a group of the party. */
+/** A whole group goes aboard. Those that split off stay a group there; of the main one, everybody boards for themselves. */
 function GroupBoardingForm({ holding, vessel }: ShipProps) {
   const plan = useShipDraft(holding.id, { groupId: '' })
   const groups =
     useLedgerValue((table) =>
-      activeGroups(table).map(({ id, name }) => ({
-        id,
-        name,
-        letter: groupBadge(table, id).letter,
-        isAboard: groupShipId(table, id) === holding.id,
-      })),
+      // Those that split off come first: mostly, they are the travellers.
+      [...activeGroups(table).map(({ id }) => id), mainGroupId].map((id) => {
+        const ashore = id === mainGroupId ? groupMembers(table, id).map((purse) => purse.id) : []
+        const away = id === mainGroupId && ashore.length === 0 ? fromMainGroup(table, holding.id) : []
+        const isAboard = away.length > 0 || groupShipId(table, id) === holding.id
+        return { ...groupBadge(table, id), isAboard, purseIds: [...ashore, ...away] }
+      }),
     ) ?? []
   const chosen = groups.find(({ id }) => id === plan.draft.groupId) ?? groups[0]
   if (!chosen) return null
@@ -132,14 +134,14 @@ function GroupBoardingForm({ holding, vessel }: ShipProps) {
       title="Board a whole group"
       label={chosen.isAboard ? `Land ${chosen.name}` : `Board ${chosen.name} as a group`}
       disabled={vessel.mode === 'sailing'}
+      submitDisabled={chosen.id === mainGroupId && chosen.purseIds.length === 0}
       draft={plan}
-      command={() => ({
-        kind: 'ship-board-group',
-        propertyId: holding.id,
-        groupId: chosen.id,
-        action: chosen.isAboard ? 'disembark' : 'board',
-        before: plan.before,
-      })}
+      command={() => {
+        const action = chosen.isAboard ? ('disembark' as const) : ('board' as const)
+        const terms = { propertyId: holding.id, action, before: plan.before }
+        if (chosen.id !== mainGroupId) return { kind: 'ship-board-group', groupId: chosen.id, ...terms }
+        return chosen.purseIds.map((purseId) => ({ kind: 'ship-board', purseId, ...terms }))
+      }}
     >
       <FormField label="Group">
         <Select
@@ -156,9 +158,16 @@ function GroupBoardingForm({ holding, vessel }: ShipProps) {
       </FormField>
       <p className="small hint">
         The group stays in the party (balances, pool, fairness) and travels with the ship’s voyages; shops ashore are
-        out of reach while sailing. One character boarding alone still leaves the party, as before. Group A can’t board
-        as a group: split the travellers off first.
+        out of reach while sailing. Group A comes back together where it lands.
       </p>
     </PropertyCommandForm>
   )
+}
+
+/** Who is aboard and goes back to the main group. */
+function fromMainGroup(table: CampaignTable, propertyId: string): string[] {
+  return readFleet(table.journal.fleet).aboard.flatMap((entry) => {
+    const isOfMain = entry.returnInParty && activeGroupId(table, entry.returnGroupId) === mainGroupId
+    return entry.propertyId === propertyId && isOfMain ? entry.purseId : []
+  })
 }

@@ -83,6 +83,12 @@ test('a group boards as a whole and lands again', async () => {
   await unhurried()
   await press('Land Scouts')
   await isAboard('nobody')
+  await user.selectOptions(await whenReady(() => screen.getByLabelText('Group to board')), 'main')
+  await press('Board The party as a group')
+  await isAboard('Ana, Mira')
+  await unhurried()
+  await press('Land The party')
+  await isAboard('nobody')
 })
 
 test('in the yard a ship is berthed, hit and paid for; then the DM takes it elsewhere', async () => {

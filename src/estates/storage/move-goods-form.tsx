@@ -125,6 +125,9 @@ export function MoveGoodsForm(props: MoveGoodsFormProps) {
           set={(id) => onChange({ purseId: id })}
         />
       </div>
+      {!isHere && !override && (
+        <p className="small hint">{findById(owners, purseId)?.name ?? 'Nobody'} isn’t at this property.</p>
+      )}
     </PropertyCommandForm>
   )
 }

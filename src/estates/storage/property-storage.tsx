@@ -4,7 +4,7 @@ import { findById } from '#model/base/index-of-id.ts'
 import type { PropertyOperationsState } from '#model/records/estates/property-operations.ts'
 import type { PropertySite } from '#model/records/estates/property-site.ts'
 import type { Holding } from '#model/records/items/holding.ts'
-import { isAtProperty, storageLoad } from '#model/rules/estates/property-storage.ts'
+import { isSeatAtProperty, storageLoad } from '#model/rules/estates/property-storage.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { TickBox } from '../operations/form-fields.tsx'
 import { type GoodsMove, MoveGoodsForm } from './move-goods-form.tsx'
@@ -40,7 +40,7 @@ export function PropertyStorage({ holding, site, state }: PropertyStorageProps) 
       ),
       purses,
       load: storageLoad(table, holding.id),
-      isHere: isAtProperty(table, holding),
+      isHere: isSeatAtProperty(table, holding, seat),
     }
   })
   if (!shown) return null

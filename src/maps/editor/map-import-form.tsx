@@ -268,6 +268,9 @@ function Artwork({ draft, notes, isBusy, choose, readLabels }: ArtworkProps) {
         separately from optimized previews. Video starts paused. Protected video scenes use a still player view. Share
         only artwork you have permission to use.
       </p>
+      <p className="small hint">
+        Universal VTT files (.uvtt, .dd2vtt, .df2vtt) bring their grid, walls, doors and lights along.
+      </p>
     </>
   )
 }

@@ -1,9 +1,10 @@
 import { tellOutcome } from '#ledger/run.ts'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { useMarketHere } from '#ledger/use-standpoints.ts'
 import { canonicalJson } from '#model/base/canonical-json.ts'
 import { locationChain, locationPathLabel } from '#model/records/places/location-chain.ts'
 import type { MarketLocation } from '#model/records/places/market-location.ts'
-import { type MarketState, readMarket } from '#model/records/places/market-state.ts'
+import type { MarketState } from '#model/records/places/market-state.ts'
 import { isSettlementKind } from '#model/rules/settlements/settlement-profile.ts'
 import { locationOptions } from '#shell/location-options.tsx'
 import { useCommandForm } from '#shell/use-command-form.ts'
@@ -17,7 +18,7 @@ import './places.css'
 /** Where the party is, which decides the shops that it finds; the DM moves it, and names the places. */
 export function MarketLocationsSection() {
   const isDm = useSeat().role === 'dm'
-  const market = useLedgerValue(({ journal }) => readMarket(journal.market))
+  const market = useMarketHere()
   if (!market) return null
   const { currentLocationId } = market
   return (

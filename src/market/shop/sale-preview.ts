@@ -1,6 +1,7 @@
 import { findById } from '#model/base/index-of-id.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { attempt } from '#model/base/refusal.ts'
+import type { Actor } from '#model/records/actor.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import type { Shop } from '#model/records/shops/shop.ts'
@@ -13,7 +14,7 @@ import {
   showsMerchantPurse,
 } from '#model/rules/market/merchant-purse.ts'
 import { quoteSaleToShop } from '#model/rules/market/quote-sale.ts'
-import { shopTradeObstacle } from '#model/rules/party/reach.ts'
+import { reachObstacle, shopTradeObstacle } from '#model/rules/party/reach.ts'
 import type { PriceBreakdown } from '#model/rules/prices/price-breakdown.ts'
 
 interface OfferedLot {
@@ -21,7 +22,7 @@ interface OfferedLot {
   shopId: string
   /** Undefined while no whole number is typed. */
   quantity: number | undefined
-  role: 'dm' | 'player'
+  seat: Pick<Actor, 'role' | 'purseIds'>
 }
 
 interface SalePreview {
@@ -34,14 +35,16 @@ interface SalePreview {
 }
 
 /** What a shop would pay for some of a lot now, and why it might not. */
-export function previewSale(table: CampaignTable, { holding, shopId, quantity, role }: OfferedLot): SalePreview {
+export function previewSale(table: CampaignTable, { holding, shopId, quantity, seat }: OfferedLot): SalePreview {
+  const { role } = seat
   const shop = findById(table.shops, shopId)
   if (!shop) return { terms: '', notices: [], isRefused: true }
   const price = attempt(() => quoteSaleToShop(table, { holding, shop, quantity: quantity ?? 1, role }))
   const quote = typeof price === 'string' ? undefined : price
   const fault = merchantBuysFault(holding, shop) ?? (typeof price === 'string' ? price : undefined)
   const afford = !fault && quote && quantity !== undefined ? affordNotice(shop, holding, quote, role) : undefined
-  const refusals = [shopTradeObstacle(shop, table), fault ?? quote?.refused, afford?.isShort && afford.text]
+  const away = reachObstacle(table, seat, holding.purseId, shop)
+  const refusals = [shopTradeObstacle(shop, table) ?? away, fault ?? quote?.refused, afford?.isShort && afford.text]
   const hints = [!fault && quote?.warning, !afford?.isShort && afford?.text]
   return {
     ...(quote && { quote }),

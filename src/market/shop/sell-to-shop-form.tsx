@@ -31,15 +31,15 @@ interface SellToShopFormProps {
 /** Sells what somebody holds to the shop. */
 export function SellToShopForm({ shopId, initialHoldingId = '' }: SellToShopFormProps) {
   const { sell } = useLedgerActions()
-  const { role } = useSeat()
-  const isDm = role === 'dm'
+  const seat = useSeat()
+  const isDm = seat.role === 'dm'
   const { lots, inOrder, options } = useLots(shopId)
   // The first lot is offered only to begin with: after a sale, a hasty press must not sell what nobody chose.
   const [chosenId, setChosenId] = useState(findById(lots, initialHoldingId)?.id)
   const lot = chosenId === undefined ? inOrder()[0] : findById(lots, chosenId)
   const [typed, setTyped] = useState('1')
   const quantity = wholeNumberIn(typed, 1)
-  const sale = useLedgerValue((table) => lot && previewSale(table, { holding: lot, shopId, quantity, role }))
+  const sale = useLedgerValue((table) => lot && previewSale(table, { holding: lot, shopId, quantity, seat }))
   // What comes in meanwhile must not take its place, unless the shop refuses what nobody chose.
   if (lot && lot.id !== chosenId && !sale?.isRefused) setChosenId(lot.id)
   const { commandId, renew } = useCommandId(`${lot?.id}|${typed}`)

@@ -4,7 +4,7 @@ import { useLedgerValue, useRoomLink, useSeat } from '#ledger/use-ledger.ts'
 import { readServices } from '#model/records/places/services-state.ts'
 import type { Shop } from '#model/records/shops/shop.ts'
 import { readBlacksmith } from '#model/records/smithing/blacksmith-state.ts'
-import { isVendorHidden, shopTradeObstacle } from '#model/rules/party/reach.ts'
+import { isVendorHidden, reachObstacle, shopTradeObstacle } from '#model/rules/party/reach.ts'
 import { serviceKindLabels } from '#model/rules/services/service-labels.ts'
 import { toggleBlackMarket } from '#model/rules/visibility/toggle-commands.ts'
 import { compareAccounts } from '#platform/compare-names.ts'
@@ -27,7 +27,8 @@ interface ShopCounterProps {
 
 /** Where a purse buys what is on the shelves, and sells what the shop takes. */
 export function ShopCounter({ shop, sellHoldingId, services = [] }: ShopCounterProps) {
-  const { role, purseIds } = useSeat()
+  const seat = useSeat()
+  const { role, purseIds } = seat
   const isDm = role === 'dm'
   const campaignId = getActiveCampaignId()
   const purses = useLedgerValue((table) => table.purses)
@@ -42,7 +43,10 @@ export function ShopCounter({ shop, sellHoldingId, services = [] }: ShopCounterP
   const payer = accounts.find(({ id }) => id === payerId)
 
   const { reason } = useFinanceReadiness()
-  const obstacle = useLedgerValue((table) => shopTradeObstacle(shop, table)) ?? reason
+  const obstacle =
+    useLedgerValue((table) => {
+      return shopTradeObstacle(shop, table) ?? (payerId && reachObstacle(table, seat, payerId, shop))
+    }) || reason
   const sellTo = isForCharacter ? (payer?.name ?? '') : undefined
   const estimate = useDollarEstimate()
   /** The same object while only money moves: the rows aren't drawn again for every purchase. */

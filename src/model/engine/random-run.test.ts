@@ -18,6 +18,7 @@ import { groupShipId } from '../rules/party/group-members.ts'
 import { dm, player } from '../testing/campaign.ts'
 import { byOtherClock } from '../testing/other-clock.ts'
 import { Chance } from '../testing/random/chance.ts'
+import { expectOffersKept, hasMoved } from '../testing/random/expect-offers-kept.ts'
 import { randomCampaign } from '../testing/random/random-campaign.ts'
 import { randomAward } from '../testing/random/random-encounter.ts'
 import { RequestWatch } from '../testing/random/request-watch.ts'
@@ -229,13 +230,18 @@ function playRound(table: CampaignTable, chance: Chance, round: number): Campaig
 }
 
 /** Each maker gets so many turns, unless less is enough. */
-function play(seed: number, turns: number, isEnough = () => false): void {
+function play(seed: number, turns: number, isEnough?: () => boolean): void {
   const chance = new Chance(seed * 7919)
   let table = randomCampaign()
   requests.beginCampaign()
-  for (let round = 0; round < turns * makers.length && !isEnough(); round += 1) {
+  for (let round = 0; round < turns * makers.length && !isEnough?.(); round += 1) {
     try {
+      const before = table
       table = playRound(table, chance, round)
+      const player = players[round % 2]
+      // Those who only look for the rarest commands needn't look at this, too.
+      if (player && !isEnough && hasMoved(before, table))
+        for (const purseId of player.purseIds) expectOffersKept(table, player, purseId)
     } catch (error) {
       if (error instanceof Error)
         error.message += `\n\nSeed ${seed}, round ${round}: play(${seed}, ${turns}) repeats it.`

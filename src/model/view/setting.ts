@@ -2,7 +2,7 @@ import { emptyCoins } from '../base/money/coins.ts'
 import type { CampaignTable } from '../records/campaign-table.ts'
 import { emptyTradeEconomy, readTradeEconomy } from '../records/trade/trade-economy.ts'
 import { emptyWorld, readWorld } from '../records/world/world-state.ts'
-import { actorGroupIds } from '../rules/party/group-members.ts'
+import { actorGroupIds, seatStandpoints } from '../rules/party/group-members.ts'
 import { seatOf } from './seat-of.ts'
 import { type Viewer, viewPart } from './viewing.ts'
 
@@ -66,3 +66,6 @@ export const ownPurses = viewPart(
 
 /** The party groups that the viewer travels with. */
 export const ownGroups = viewPart((viewing) => [setting(viewing), seat(viewing)], actorGroupIds)
+
+/** From where the viewer reaches shops, people and all else. */
+export const ownStandpoints = viewPart((viewing) => [setting(viewing), seat(viewing)], seatStandpoints)

@@ -1,7 +1,6 @@
 import { type SubmitEvent, useState } from 'react'
 import { useCommandId } from '#ledger/use-command-id.ts'
 import { useLedgerActions, useLedgerValue, useRoomLink, useSeat } from '#ledger/use-ledger.ts'
-import { useSeatGroups } from '#ledger/use-seat-groups.ts'
 import { addCopperToCoins } from '#model/base/money/coins.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { attempt } from '#model/base/refusal.ts'
@@ -13,6 +12,7 @@ import type { RemainderRule } from '#model/records/journal/coin-split.ts'
 import type { Shop } from '#model/records/shops/shop.ts'
 import { hasMerchantPurse, shopKeeperName, showsMerchantPurse } from '#model/rules/market/merchant-purse.ts'
 import { planSellAndSplit, type SellAndSplitPlan } from '#model/rules/market/plan-sell-and-split.ts'
+import { purseStandpoints } from '#model/rules/party/group-members.ts'
 import { shopSaleRefusal } from '#model/rules/market/quote-sale.ts'
 import { isNpcCharacter } from '#model/rules/party/character-placement.ts'
 import { isVendorHidden, shopTradeObstacle, shopVisitable } from '#model/rules/party/reach.ts'
@@ -65,7 +65,6 @@ interface SaleFormProps {
 function SaleForm({ table, funds, first, onDone }: SaleFormProps) {
   const { role, purseIds, shopIds } = useSeat()
   const isDm = role === 'dm'
-  const groups = useSeatGroups()
   const { sellAndSplit } = useLedgerActions()
   const [fundId, setFundId] = useState(first.id)
   const [shopId, setShopId] = useState('')
@@ -83,8 +82,9 @@ function SaleForm({ table, funds, first, onDone }: SaleFormProps) {
   const [error, setError] = useState('')
 
   const fund = table.purses.find(({ id }) => id === fundId) ?? first
+  const standpoints = purseStandpoints(table, fund.id, purseIds)
   const reachable = table.shops.filter(
-    (shop) => isDm || (shopIds.includes(shop.id) && shopVisitable(shop, table, groups)),
+    (shop) => isDm || (shopIds.includes(shop.id) && shopVisitable(shop, table, standpoints)),
   )
   const open = reachable.filter((shop) => !shopTradeObstacle(shop, table))
   const shop = open.find(({ id }) => id === shopId) ?? open[0]

@@ -100,3 +100,13 @@ test('a party that changed since the split was reviewed is split only after anot
   await screen.findByText('The party is split')
   expect(await groups()).toMatchObject([{ name: 'Scouts' }, { name: 'Riders', letter: 'C' }])
 })
+
+test('whoever was somewhere alone is taken into the party, and into a group', async () => {
+  const alone = { purseId: 'dara', inParty: false, locationId: null, visible: true, sheetVisible: true }
+  await open(campaign({ purses, journal: { world: { ...readWorld(undefined), characterPositions: [alone] } } }))
+  await press('Split the party')
+  await press('Take dara into the party')
+  const dara = await screen.findByRole('group', { name: 'Group for dara' })
+  await userEvent.click(within(dara).getByRole('button', { name: /group B/ }))
+  expect(within(dara).getByRole('button', { name: /group B/, pressed: true })).toBeTruthy()
+})

@@ -3,10 +3,12 @@ import { useCommandId } from '#ledger/use-command-id.ts'
 import { useLedgerActions } from '#ledger/use-ledger.ts'
 import { formatCampaignMinute } from '#model/base/campaign-time-text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { Purse } from '#model/records/characters/purse.ts'
 import { parseFinance } from '#model/records/finance/finance-state.ts'
 import { mainGroupId } from '#model/records/party/party-group.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
 import { campaignMinute } from '#model/rules/finance/campaign-minute.ts'
+import { characterPlacement } from '#model/rules/party/character-placement.ts'
 import { partyLayoutFingerprint } from '#model/rules/party/group-members.ts'
 import { downtimeReturnLabel, placePath } from '#model/rules/party/group-summaries.ts'
 import { groupPlace, isPartySplit } from '#model/rules/party/party-groups.ts'
@@ -15,6 +17,7 @@ import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { DialogFoot, ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
+import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { AwayCharacters } from './away-characters.tsx'
 import { GroupEditor, GroupRow } from './group-marks.tsx'
 import {
@@ -98,6 +101,27 @@ export function PartySplitDialog({ table, onClose }: { table: CampaignTable; onC
 
 function withPlanned(draft: SplitDraft, key: string, changes: Partial<PlannedGroup>): SplitDraft {
   return { ...draft, planned: draft.planned.map((group) => (group.key === key ? { ...group, ...changes } : group)) }
+}
+
+/** Whoever is somewhere alone can go into a group there, once they are of the party again. */
+function TakeBack({ table, purse }: { table: CampaignTable; purse: Purse }) {
+  const { command } = useLedgerActions()
+  const { isBusy, error, run } = useGroupAction()
+  const takeBack = () => {
+    const placement = characterPlacement(table, purse)
+    const { visible, sheetVisible } = placement
+    const next = { inParty: true, locationId: null, visible, sheetVisible }
+    return command({ kind: 'character-position', purseId: purse.id, before: placement, ...next })
+  }
+  return (
+    <>
+      {' '}
+      <button type="button" className="text-button" disabled={isBusy} onClick={() => void run(takeBack)}>
+        Take {purse.name} into the party
+      </button>
+      <ErrorLine>{error}</ErrorLine>
+    </>
+  )
 }
 
 interface GroupsStepProps {
@@ -194,6 +218,7 @@ function GroupsStep({ table, draft, groups, onChange, onReview, onClose }: Group
             <span className="small">
               {reason || 'Has their own position'}. Not in the split.
               {downtimeReturnLabel(table, purse) && " Returns to the party's place when downtime ends."}
+              {!reason && <TakeBack table={table} purse={purse} />}
             </span>
           )}
         </AwayCharacters>

@@ -1,6 +1,6 @@
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
-import { useSeatGroups } from '#ledger/use-seat-groups.ts'
 import type { Holding } from '#model/records/items/holding.ts'
+import { purseStandpoints } from '#model/rules/party/group-members.ts'
 import { shopVisitable } from '#model/rules/party/reach.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
@@ -11,15 +11,16 @@ interface SellToShopChooserProps {
 }
 
 /** Leads to the counter that an item is to be sold at. */
-export function SellToShopChooser({ holding: { id, name }, onClose }: SellToShopChooserProps) {
-  const { role, shopIds } = useSeat()
-  const groups = useSeatGroups()
+export function SellToShopChooser({ holding: { id, name, purseId }, onClose }: SellToShopChooserProps) {
+  const { role, shopIds, purseIds } = useSeat()
   const shops =
-    useLedgerValue((table) =>
-      table.shops.filter(
-        (shop) => !shop.closed && (role === 'dm' || (shopIds.includes(shop.id) && shopVisitable(shop, table, groups))),
-      ),
-    ) ?? []
+    useLedgerValue((table) => {
+      const standpoints = purseStandpoints(table, purseId, purseIds)
+      return table.shops.filter(
+        (shop) =>
+          !shop.closed && (role === 'dm' || (shopIds.includes(shop.id) && shopVisitable(shop, table, standpoints))),
+      )
+    }) ?? []
   return (
     <ThemedDialog open onOpenChange={onClose} title={`Sell ${name}`}>
       <p className="small hint">

@@ -10,7 +10,7 @@ import { npcPresentForGroups } from '#model/rules/npcs/npc-presence.ts'
 import { canViewSheet } from '#model/rules/party/can-view-sheet.ts'
 import { characterLocationId } from '#model/rules/party/character-location.ts'
 import { isInParty, storedPlacement } from '#model/rules/party/character-placement.ts'
-import { actorGroupIds } from '#model/rules/party/group-members.ts'
+import { seatStandpoints } from '#model/rules/party/group-members.ts'
 import { shopVisitable } from '#model/rules/party/reach.ts'
 import type { Seat } from '#storage/device/seat.ts'
 import { characterSheetHref, propertyAnchorId } from '../links/anchors.ts'
@@ -221,7 +221,7 @@ export function campaignRecords(table: CampaignTable, seat: Seat): LibraryRecord
     isDm: seat.role === 'dm',
     market: readMarket(table.journal.market),
     world: readWorld(table.journal.world),
-    groupIds: actorGroupIds(table, seat),
+    groupIds: seatStandpoints(table, seat),
     purses: new Map(table.purses.map((purse) => [purse.id, purse])),
   }
   return kinds.flatMap((records) => records(campaign))

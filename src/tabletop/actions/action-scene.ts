@@ -13,7 +13,7 @@ import type { ActionEntry } from './action-menu.ts'
 import type { TokenActions } from './token-actions.ts'
 
 export interface ActionScene {
-  props: Pick<MapViewportProps, 'map' | 'maps' | 'table' | 'setup'>
+  props: Pick<MapViewportProps, 'map' | 'maps' | 'table' | 'setup' | 'selectMap'>
   partyPlacement: PartyPlacement
   seat: Seat
   camera: MapCameraControl

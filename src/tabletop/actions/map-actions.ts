@@ -30,12 +30,14 @@ import { reportCommand, tellOutcome } from '#ledger/run.ts'
 import { changeMarker, turnedMarker } from '../place/marker-change.ts'
 import type { SetupTool } from '../view/viewport-props.ts'
 import { type ActionScene, mySheet, ping, without } from './action-scene.ts'
+import { tokenActionsOn } from './token-actions.ts'
 import { tokensForDm, tokensForPlayers } from './token-menu.ts'
 import type { ActionEntry, ActionGroup, ActionMenu } from './action-menu.ts'
 
 /** Everything that can be done there, in the state in which it can be done now. */
-export function actionsAt(scene: ActionScene): ActionMenu {
-  const { seat, tokens } = scene
+export function actionsAt(asked: Omit<ActionScene, 'tokenActions'>): ActionMenu {
+  const { seat, tokens, props, tools } = asked
+  const scene = { ...asked, tokenActions: tokenActionsOn({ ...props, tools }) }
   if (tokens.length === 0) return seat.role === 'dm' ? groundForDm(scene) : groundForPlayers(scene)
   return seat.role === 'dm' ? tokensForDm(scene) : tokensForPlayers(scene)
 }

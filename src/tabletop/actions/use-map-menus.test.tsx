@@ -37,7 +37,6 @@ test.each([
       tools: { selection: { ids: [], select() {} }, group: {}, menu: {} },
       actions: {},
       partyPlacement: {},
-      tokenActions: {},
       isBusy: false,
       isFree: true,
     } as unknown as Parameters<typeof useMapMenus>[0])

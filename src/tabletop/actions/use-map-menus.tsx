@@ -8,6 +8,7 @@ import { mapEncounterId, tokenCombatKey } from '#model/rules/maps/map-combat.ts'
 import { characterToPlace } from '#model/rules/maps/character-to-place.ts'
 import type { PartyMoveOptions } from '#model/rules/maps/party-move.ts'
 import { tokenImagePoint } from '#model/rules/maps/tokens.ts'
+import { reportFailure } from '#ledger/run.ts'
 import { partySheetId } from '#ledger/sheets/sheet-requests.ts'
 import { useOwnStore, useStored } from '#platform/store.ts'
 import type { Seat } from '#storage/device/seat.ts'
@@ -15,7 +16,6 @@ import { type ScreenPoint, toScreen } from '../camera/camera.ts'
 import type { MapCameraControl } from '../camera/map-camera.ts'
 import { hapticTick } from '../frame/haptic-tick.ts'
 import { useMapToolLayout } from '../frame/tool-layout.ts'
-import type { TokenActions } from './token-actions.ts'
 import type { PartyPlacement } from '../groups/use-party-placement.tsx'
 import { useEncounterOnMap } from '../turns/use-map-fight.ts'
 import type { Toolbox } from '../tools/toolbox.ts'
@@ -23,13 +23,18 @@ import type { HoldTaker } from '../view/use-map-pointer.ts'
 import type { ViewActions } from '../view/use-view-actions.ts'
 import type { MapViewportProps } from '../view/viewport-props.ts'
 import { entriesOf, isIdle, ringOf } from './action-menu.ts'
-import { actionsAt } from './map-actions.ts'
+import type { actionsAt as ActionsAt } from './map-actions.ts'
 import { placeWheel, wheelHit } from './wheel-geometry.ts'
 import './actions.css'
 
 const MapContextMenu = lazy(async () => ({ default: (await import('./map-context-menu.tsx')).MapContextMenu }))
 const loadWheel = async () => ({ default: (await import('./action-wheel.tsx')).ActionWheel })
 const ActionWheel = lazy(loadWheel)
+/** Loads with the first menu: most who look at a map open none. */
+let actionsAt: typeof ActionsAt | undefined
+const loadActions = async () => {
+  actionsAt ??= (await import('./map-actions.ts')).actionsAt
+}
 
 interface MapMenusInput {
   props: MapViewportProps
@@ -38,7 +43,6 @@ interface MapMenusInput {
   tools: Toolbox
   actions: ViewActions
   partyPlacement: PartyPlacement
-  tokenActions: TokenActions
   /** Something else goes on that a menu would interrupt. */
   isBusy: boolean
   /** No fight keeps the player from placing a token now. */
@@ -67,17 +71,7 @@ const settleMs = 300
 const mostOnRing = 7
 
 /** The menu and the wheel of what can be done where somebody points. */
-export function useMapMenus({
-  props,
-  seat,
-  camera,
-  tools,
-  actions,
-  partyPlacement,
-  tokenActions,
-  isBusy,
-  isFree,
-}: MapMenusInput): {
+export function useMapMenus({ props, seat, camera, tools, actions, partyPlacement, isBusy, isFree }: MapMenusInput): {
   openMenu: (at: ScreenPoint, tokenId?: string, sheet?: boolean) => void
   hold: HoldTaker
   element: ReactNode
@@ -88,6 +82,10 @@ export function useMapMenus({
   const isPhone = useMapToolLayout() === 'phone'
   const isDm = seat.role === 'dm'
   const [open, setOpen] = useState<Open>()
+  const begin = (next: Open) =>
+    actionsAt
+      ? setOpen(next)
+      : void reportFailure(() => loadActions().then(() => setOpen(next)), 'The menu could not be opened.')
   const [party, setParty] = useState<PartyMoveOptions>({ follow: true, placeTokens: true })
   const [tapsFrom, setTapsFrom] = useState(0)
   const hot = useOwnStore<number | undefined>(() => undefined)
@@ -113,14 +111,13 @@ export function useMapMenus({
       : token.encounterId !== undefined && token.encounterId === encounterId && token.combatantId !== undefined
   const menu =
     open &&
-    actionsAt({
+    actionsAt?.({
       props,
       seat,
       camera,
       tools,
       actions,
       partyPlacement,
-      tokenActions,
       point: open.point,
       tokens: (map.tokens ?? []).filter(({ id }) => open.tokenIds.includes(id)),
       markers: map.markers.filter((marker) => {
@@ -174,13 +171,13 @@ export function useMapMenus({
       !tools.claim.purseId,
     waits(at) {
       // It is there once the finger has rested long enough.
-      if (at) loadWheel().catch(() => {})
+      if (at) Promise.all([loadWheel(), loadActions()]).catch(() => {})
       waiting.write(at)
     },
     open(at, tokenId) {
       waiting.write(undefined)
       hapticTick()
-      setOpen({ kind: 'wheel', at, sheet: true, ...targetAt(at, tokenId) })
+      begin({ kind: 'wheel', at, sheet: true, ...targetAt(at, tokenId) })
     },
     move(to) {
       if (!wheel || !isSliding(to)) return
@@ -204,7 +201,7 @@ export function useMapMenus({
   return {
     openMenu(at, tokenId, sheet = isPhone) {
       const from = tokenId === undefined ? undefined : document.activeElement
-      if (!isBusy) setOpen({ kind: 'menu', at, sheet, from, ...targetAt(at, tokenId) })
+      if (!isBusy) begin({ kind: 'menu', at, sheet, from, ...targetAt(at, tokenId) })
     },
     hold,
     announcement: menu?.announce ?? '',

@@ -1,9 +1,9 @@
 import { useEffect, useEffectEvent, useRef } from 'react'
+import { reportFailure } from '#ledger/run.ts'
 import { useRoomLink } from '#ledger/use-ledger.ts'
 import type { Seat } from '#storage/device/seat.ts'
 import { isPreviewing } from '#storage/state/preview.ts'
 import { followScopeKey, isFollowing } from './follow-choice.ts'
-import { followTokensToMap } from './follow-token.ts'
 
 /** Whoever only passes by a map leaves the token where it is. */
 const stayMs = 1500
@@ -22,7 +22,10 @@ export function useFollowMe({ mapId, seat, proposeJourney }: FollowMeProps): voi
   const follow = useEffectEvent(() => {
     if (seat.role !== 'player' || viewOnly || isPreviewing() || !isFollowing(followScopeKey(code, seat.purseIds)))
       return
-    void followTokensToMap(seat, mapId, proposeJourney)
+    void reportFailure(async () => {
+      const { followTokensToMap } = await import('./follow-token.ts')
+      await followTokensToMap(seat, mapId, proposeJourney)
+    }, 'Your token stays where it is.')
   })
   useEffect(() => {
     if (mapId === last.current) return undefined

@@ -1,6 +1,5 @@
 import { useSyncExternalStore } from 'react'
 import { findById } from '#model/base/index-of-id.ts'
-import type { MapRecord } from '#model/records/world/map-record.ts'
 import { mapTabletopSettings } from '#model/records/world/tabletop-settings.ts'
 import { tokenSizeClasses } from '#model/records/world/token-size.ts'
 import { type MovementMode, mapMovementMode } from '#model/rules/maps/movement.ts'
@@ -9,15 +8,13 @@ import { Button } from '#ui/controls/button.tsx'
 import type { ChoiceOption } from '#ui/controls/option.ts'
 import { ActionMenu, MenuChoices, MenuItem } from '#ui/menus/action-menu.tsx'
 import { useMapToolLayout } from '../frame/tool-layout.ts'
-import type { TokenActions } from '../actions/token-actions.ts'
+import { tokenActionsOn } from '../actions/token-actions.ts'
+import type { MapViewportProps } from '../view/viewport-props.ts'
 import type { Placement } from '../tools/placement.ts'
 import type { Toolbox } from '../tools/toolbox.ts'
 import './groups.css'
 
-interface GroupDockProps {
-  map: MapRecord
-  maps: readonly MapRecord[]
-  tokenActions: TokenActions
+interface GroupDockProps extends Pick<MapViewportProps, 'map' | 'maps' | 'table' | 'selectMap'> {
   tools: Pick<Toolbox, 'selection' | 'group' | 'busy' | 'act'>
   /** Begins to set the selected tokens down. */
   place: (group: Omit<Placement, 'formation'>) => void
@@ -32,7 +29,7 @@ const movements: readonly ChoiceOption<MovementMode>[] = [
 const shortMovements: Readonly<Record<MovementMode, string>> = { auto: 'Auto', off: 'Off', approval: 'Ask' }
 
 /** What the DM does with several tokens at once. */
-export function GroupDock({ map, maps, tools, tokenActions, place }: GroupDockProps) {
+export function GroupDock({ map, maps, table, selectMap, tools, place }: GroupDockProps) {
   const { selection, group, busy, act } = tools
   const { isAdding, setAdding } = selection
   const { placing } = group
@@ -48,6 +45,7 @@ export function GroupDock({ map, maps, tools, tokenActions, place }: GroupDockPr
   const movement = mapMovementMode(map)
   const targets = maps.filter((other) => other.id !== mapId && other.grid)
   const isOff = busy || tokens.length === 0
+  const tokenActions = tokenActionsOn({ map, table, tools, selectMap })
   return (
     <div role="toolbar" aria-label={`${tokens.length} tokens selected`} className="map-dock">
       <strong>{tokens.length} selected</strong>

@@ -15,7 +15,6 @@ import { PreferencesProvider } from '#platform/preferences/preferences-provider.
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
-import { tokenActionsOn } from '../actions/token-actions.ts'
 import { createMapCamera } from '../camera/map-camera.ts'
 import { useGridMode } from '../grid-mode/use-grid-mode.tsx'
 import { MapInspector } from '../inspector/map-inspector.tsx'
@@ -72,7 +71,8 @@ async function openMap(tokens: object[], tabletop: object = {}) {
           map={shown}
           maps={[shown]}
           tools={tools}
-          tokenActions={tokenActionsOn({ map: shown, table, tools, selectMap() {} })}
+          table={table}
+          selectMap={() => {}}
           place={tools.group.start}
         />
         <MapInspector

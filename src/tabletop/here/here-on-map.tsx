@@ -8,11 +8,10 @@ import { type MapPlaceRecord, pinKinds } from '#model/rules/maps/map-record-entr
 import { isOwnToken } from '#model/rules/maps/movement.ts'
 import { mapRecordName } from '#model/rules/maps/placed-records.ts'
 import { mapRecordLink, recordSpots } from '#model/rules/maps/record-spots.ts'
-import { isAwayAtSea } from '#model/rules/here/place-services.ts'
 import { groupBadge } from '#model/rules/party/group-badge.ts'
-import { isGroupTravelling } from '#model/rules/party/group-members.ts'
+import { groupShipId, isNowhere } from '#model/rules/party/group-members.ts'
 import { groupPlaceLabel } from '#model/rules/party/group-summaries.ts'
-import { groupPlace, isPartySplit } from '#model/rules/party/party-groups.ts'
+import { groupPlace, isApart, isPartySplit } from '#model/rules/party/party-groups.ts'
 import { nextOpenObjective } from '#model/rules/quests/quest-lists.ts'
 import { questsAtLocation } from '#model/rules/quests/quest-map.ts'
 import { navigateTo } from '#shell/links/navigate-to.ts'
@@ -33,7 +32,7 @@ export function HereOnMap({ props, seat, camera, panels, travel, actions, here, 
   const router = useRouter()
   const { map, maps, table, party, groupPins } = props
   const { sheet, groups, groupId } = here
-  const isSplit = isPartySplit(table)
+  const isSplit = isPartySplit(table) || groups.length > 1
   const onThisMap = (reference: RecordReference) =>
     placed.find((record) => sameRecordReference(record.reference, reference))
   const open = (reference: RecordReference, label: string) => {
@@ -68,13 +67,17 @@ export function HereOnMap({ props, seat, camera, panels, travel, actions, here, 
       }}
       backToParty={backToParty}
       showParty={point ? () => actions.lookAt(point) : backToParty}
-      planJourney={sheet.mode === 'here' ? () => actions.startRoute(undefined, groupId) : undefined}
+      planJourney={
+        sheet.mode === 'here' && !isApart(groupId) ? () => actions.startRoute(undefined, groupId) : undefined
+      }
       showJourney={isOnTheWay ? () => panels.show('journey') : undefined}
       groupSwitch={
-        isSplit && <WhosePlaceSwitch table={table} groups={groups} value={groupId ?? ''} onChange={here.chooseGroup} />
+        groups.length > 1 && (
+          <WhosePlaceSwitch table={table} groups={groups} value={groupId ?? ''} onChange={here.chooseGroup} />
+        )
       }
-      atSea={atSeaLabel(table, seat, groupId)}
-      partyName={isSplit ? groupBadge(table, groupId).name : undefined}
+      atSea={atSeaLabel(table, groupId)}
+      partyName={isApart(groupId) ? 'Your character' : isSplit ? groupBadge(table, groupId).name : undefined}
       quests={questsAtLocation(table, seat, groupId).map((quest) => ({
         id: quest.id,
         title: quest.title,
@@ -90,9 +93,9 @@ export function HereOnMap({ props, seat, camera, panels, travel, actions, here, 
   )
 }
 
-function atSeaLabel(table: CampaignTable, seat: Seat, groupId: string | undefined): string | undefined {
-  if (isAwayAtSea(table, seat)) return 'Aboard a ship, away from the party'
-  return groupId && isGroupTravelling(table, groupId) ? groupPlaceLabel(table, groupId) : undefined
+function atSeaLabel(table: CampaignTable, groupId: string | undefined): string | undefined {
+  if (!groupId || !isNowhere(table, groupId)) return undefined
+  return groupShipId(table, groupId) === undefined ? 'Away from the party' : groupPlaceLabel(table, groupId)
 }
 
 /** The map on which a group travels, or the one of its place. */

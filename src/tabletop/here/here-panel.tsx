@@ -58,7 +58,7 @@ export function HerePanel(props: HerePanelProps) {
       {sheet.mode === 'away' && <Away {...props} sheet={sheet} />}
       {sheet.mode === 'road' && <Road {...props} sheet={sheet} />}
       {sheet.mode === 'nowhere' && atSea && (
-        <Nothing title="Nothing to use aboard">Shops, people and services come back ashore, with the party.</Nothing>
+        <Nothing title="Nothing to use for now">Shops, people and services come back at the next place.</Nothing>
       )}
       {sheet.mode === 'nowhere' && !atSea && (
         <Nothing title="Nothing to use here yet">

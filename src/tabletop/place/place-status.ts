@@ -7,8 +7,8 @@ import { type RecordReference, sameRecordReference } from '#model/records/world/
 import { recordAccessible } from '#model/rules/maps/record-access.ts'
 import { recordLocationId } from '#model/rules/maps/record-spots.ts'
 import { groupBadge } from '#model/rules/party/group-badge.ts'
-import { actorGroupIds } from '#model/rules/party/group-members.ts'
-import { isPartySplit } from '#model/rules/party/party-groups.ts'
+import { seatStandpoints } from '#model/rules/party/group-members.ts'
+import { isApart, isPartySplit } from '#model/rules/party/party-groups.ts'
 import { groupAtLocation } from '#model/rules/party/reach.ts'
 import { locationAnchor } from '#model/rules/places/location-anchor.ts'
 import { serviceProviderLabel } from '#model/rules/services/service-labels.ts'
@@ -41,8 +41,9 @@ export function placeStatus(table: CampaignTable, reference: RecordReference, se
 /** Who of the party is there, as far as the viewer knows. */
 function presentText(table: CampaignTable, reference: RecordReference, seat: Seat): string | undefined {
   const locationId = recordLocationId(table, reference)
-  const here = actorGroupIds(table, seat).filter((groupId) => groupAtLocation(table, locationId, [groupId]))
+  const here = seatStandpoints(table, seat).filter((groupId) => groupAtLocation(table, locationId, [groupId]))
   if (here.length === 0) return undefined
+  if (here.every((standpoint) => isApart(standpoint))) return 'Your character is here'
   if (!isPartySplit(table)) return 'The party is here'
   const names = here.map((groupId) => groupBadge(table, groupId).name)
   return `${joinNames(names)} ${names.length === 1 ? 'is' : 'are'} here`

@@ -159,6 +159,15 @@ test('a player puts the own character on the map by keyboard', async () => {
   await waitFor(() => expect(tools().claim.purseId).toBe(''))
 })
 
+test('who gives up placing a character hears no more of the square that was refused', async () => {
+  const { tools, view } = await openTools({ player: true })
+  act(() => tools().claim.start('ana'))
+  await act(async () => tools().menu.claimAt('ana', { x: 2, y: 2 }))
+  await view.findByText('Choose a square inside the grid.')
+  act(() => tools().claim.cancel())
+  expect(view.queryByText('Choose a square inside the grid.')).toBeNull()
+})
+
 test.each([
   ['by the grid', {}, '20.0 ft'],
   [

@@ -118,6 +118,11 @@ export function useToolbox(input: ToolboxInput): Toolbox {
     dropDrafts()
     setTool('select')
   }
+  /** A square that was refused is no matter any more. */
+  const dropClaim = () => {
+    setClaimed('')
+    commands.hush()
+  }
   const activateTool = (next: SceneToolId): boolean => {
     if (!guardContextChange(() => activateTool(next))) return false
     const { isFor }: SceneTool = toolTable[next]
@@ -130,7 +135,7 @@ export function useToolbox(input: ToolboxInput): Toolbox {
   const keyboard = (event: KeyboardEvent, centre?: MapPoint): boolean => {
     const { key, ctrlKey, metaKey, target, currentTarget } = event
     if (key === 'Escape') {
-      setClaimed('')
+      if (claimed) dropClaim()
       selection.setAdding(false)
       cancel()
       return false
@@ -168,7 +173,7 @@ export function useToolbox(input: ToolboxInput): Toolbox {
         cancel()
         setClaimed(purseId)
       },
-      cancel: desk.endClaim,
+      cancel: dropClaim,
     },
     measurement: useMeasurement(map, toolId, draft),
     fog: {

@@ -2,7 +2,8 @@ import { useState } from 'react'
 import { joinNames } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
-import { tokensWithoutTurn } from '#model/rules/maps/map-combat.ts'
+import type { MapToken } from '#model/records/world/map-token.ts'
+import { tokensToFight, tokensWithoutTurn } from '#model/rules/maps/map-combat.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { addTokensToInitiative } from './initiative-changes.ts'
 import type { MapFight } from './use-map-fight.ts'
@@ -14,29 +15,43 @@ interface MissingFightersProps {
   fight: Pick<MapFight, 'encounter'>
 }
 
-/** Tells the DM which players on the map the fight would leave waiting for a turn, and lets them join. */
+/** Tells the DM who on the map the fight would leave out, and lets them join. */
 export function MissingFighters({ map, table, fight: { encounter } }: MissingFightersProps) {
   const [isBusy, setBusy] = useState(false)
-  const missing =
-    encounter?.status === 'active' && !encounter.readOnly
-      ? tokensWithoutTurn(table, map, encounter.body.combatants)
-      : []
-  if (!encounter || missing.length === 0) return null
-  const join = async () => {
+  if (encounter?.status !== 'active' || encounter.readOnly) return null
+  const { combatants } = encounter.body
+  const players = tokensWithoutTurn(table, map, combatants)
+  const others = tokensToFight(table, map, combatants)
+  const join = async (tokens: readonly MapToken[]) => {
     setBusy(true)
-    await addTokensToInitiative(map, encounter.id, missing)
+    await addTokensToInitiative(map, encounter.id, tokens)
     setBusy(false)
   }
-  const isOne = missing.length === 1
+  const isOne = others.length === 1
   return (
-    <div role="status" className="map-missing">
-      <p>
-        <strong>{joinNames(missing.map(({ label }) => label))}</strong> {isOne ? 'isn’t' : 'aren’t'} in the turn order
-        and can’t move.
-      </p>
-      <Button disabled={isBusy} onClick={() => void join()}>
-        Add to initiative
-      </Button>
-    </div>
+    <>
+      {players.length > 0 && (
+        <div role="status" className="map-missing">
+          <p>
+            <strong>{joinNames(players.map(({ label }) => label))}</strong> {players.length === 1 ? 'isn’t' : 'aren’t'}{' '}
+            in the turn order and can’t move.
+          </p>
+          <Button disabled={isBusy} onClick={() => void join(players)}>
+            Add to initiative
+          </Button>
+        </div>
+      )}
+      {others.length > 0 && (
+        <div role="status" className="map-missing">
+          <p>
+            <strong>{isOne ? others[0]?.label : `${others.length} other tokens`}</strong> {isOne ? 'isn’t' : 'aren’t'}{' '}
+            in the turn order.
+          </p>
+          <Button variant="secondary" disabled={isBusy} onClick={() => void join(others)}>
+            {isOne ? 'Add it' : 'Add them'}
+          </Button>
+        </div>
+      )}
+    </>
   )
 }

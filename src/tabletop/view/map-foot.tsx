@@ -1,11 +1,12 @@
 import { lazy, Suspense } from 'react'
-import { useRoomLink } from '#ledger/use-ledger.ts'
+import { useLedgerState, useRoomLink } from '#ledger/use-ledger.ts'
 import type { MapPoint } from '#model/records/world/map-point.ts'
 import { mapTabletopSettings } from '#model/records/world/tabletop-settings.ts'
 import { characterToPlace } from '#model/rules/maps/character-to-place.ts'
 import { mapMovementMode } from '#model/rules/maps/movement.ts'
+import { seesNothing } from '#model/rules/maps/sight.ts'
 import type { Seat } from '#storage/device/seat.ts'
-import type { TokenActions } from '../actions/token-actions.ts'
+import { ErrorLine } from '#ui/messages/error-line.tsx'
 import type { MapCameraControl } from '../camera/map-camera.ts'
 import { MapLens } from '../frame/map-lens.tsx'
 import { PlacingHint } from '../groups/placing-hint.tsx'
@@ -37,30 +38,20 @@ interface MapFootProps {
   fight: MapFight
   travel: Travel
   actions: ViewActions
-  tokenActions: TokenActions
   /** What "Center" goes to. */
   centre: MapPoint | undefined
 }
 
 /** What goes on, and what can be done next, along the lower edge of the map. */
-export function MapFoot({
-  props,
-  seat,
-  camera,
-  tools,
-  sketches,
-  travel,
-  actions,
-  tokenActions,
-  centre,
-  ...rest
-}: MapFootProps) {
+export function MapFoot({ props, seat, camera, tools, sketches, travel, actions, centre, ...rest }: MapFootProps) {
   const { pings, fight } = rest
   const { movement } = fight
   const { map, table, setup, point, tileMode } = props
   const { fog, vision } = mapTabletopSettings(map)
   const isDm = seat.role === 'dm'
   const asked = waitingMoves(table, map.id)
+  const isDark = !isDm && seesNothing(table, map, seat)
+  const { isStale } = useLedgerState()
   const isPaused = useRoomLink().viewOnly === true
   return (
     <div className="map-foot">
@@ -73,6 +64,7 @@ export function MapFoot({
             </button>
           </p>
         )}
+        {isStale && <ErrorLine>Handouts could not be refreshed. Showing the last loaded handouts.</ErrorLine>}
         {tools.feedback}
         {isDm && <PlayerViewBadge />}
         <AwayTokenLine {...props} seat={seat} />
@@ -85,7 +77,12 @@ export function MapFoot({
         {!isDm && !isPaused && tileMode && map.grid && (mapMovementMode(map) === 'approval' || asked.length > 0) && (
           <MoveRequestChips map={map} requests={asked} />
         )}
-        {!isDm && tileMode && map.grid && !movement.combat && (
+        {isDark && (
+          <p role="status" className="map-notice">
+            Everything here is hidden for now.
+          </p>
+        )}
+        {!isDm && !isDark && tileMode && map.grid && !movement.combat && (
           <MovementChips movement={movement} isCovered={fog.enabled || vision !== 'off'} />
         )}
         <PingLines pings={pings} isPinging={tools.tool === 'ping'} />
@@ -97,7 +94,7 @@ export function MapFoot({
       </div>
       <Suspense>
         {isDm && (tools.selection.ids.length > 0 || tools.selection.isAdding) && (
-          <GroupDock map={map} maps={props.maps} tools={tools} tokenActions={tokenActions} place={actions.placeGroup} />
+          <GroupDock {...props} tools={tools} place={actions.placeGroup} />
         )}
       </Suspense>
       <MapLens camera={camera} canCentre={centre !== undefined} onCentre={() => centre && camera.centreOn(centre)} />

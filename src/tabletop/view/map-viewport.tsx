@@ -1,3 +1,4 @@
+import { CatchBoundary } from '@tanstack/react-router'
 import { lazy, Suspense, useEffect, useEffectEvent, useMemo, useState } from 'react'
 import { useSeat } from '#ledger/use-ledger.ts'
 import type { Seat } from '#storage/device/seat.ts'
@@ -13,12 +14,14 @@ import { mapRecordKinds } from '#model/rules/maps/map-record-entries.ts'
 import { isOwnToken } from '#model/rules/maps/movement.ts'
 import { tokenOf } from '#model/rules/maps/token-squares.ts'
 import { tokenImagePoint } from '#model/rules/maps/tokens.ts'
+import { reloadWithResume } from '#platform/navigation-resume.ts'
 import { runWithContextGuard } from '#shell/drafts/context-guard.ts'
+import { Button } from '#ui/controls/button.tsx'
 import type { ShownKinds } from '../frame/layers-panel.tsx'
-import { tokenActionsOn } from '../actions/token-actions.ts'
 import { useMapMenus } from '../actions/use-map-menus.tsx'
 import { PlayRail, SetupBar } from '../frame/map-rail.tsx'
 import { MapTitleBar } from '../frame/map-title-bar.tsx'
+import { SidePanel } from '../frame/side-panel.tsx'
 import { MapWorkspaceFrame } from '../frame/map-workspace-frame.tsx'
 import { setupRailTools } from '../frame/setup-tools.ts'
 import { ToolNamesHint } from '../frame/tool-names-hint.tsx'
@@ -103,9 +106,8 @@ export function MapViewport(props: MapViewportProps) {
   usePlanRequest(props, isDm, travel, actions, () => panels.show('journey'))
   useFollowMe({ mapId: map.id, seat, proposeJourney: () => !planner.isOpen && actions.startRoute() })
   const isBusy = sketches.active || tools.tool === 'place' || planner.isOpen
-  const tokenActions = tokenActionsOn({ map, table, tools, selectMap })
-  const menus = useMapMenus({ ...hands, seat, actions, tokenActions, isBusy, isFree: movement.myTurn })
-  const pressKey = useMapKeys({ ...hands, bar, actions, tokenActions, openMenu: menus.openMenu })
+  const menus = useMapMenus({ ...hands, seat, actions, isBusy, isFree: movement.myTurn })
+  const pressKey = useMapKeys({ ...hands, bar, actions, openMenu: menus.openMenu })
   // Whoever works by keyboard goes on at the map.
   const isFormWaiting = panels.open === 'settings' && actions.isFormWaiting
   useEffect(() => {
@@ -259,11 +261,30 @@ export function MapViewport(props: MapViewportProps) {
       )}
       {!isPhone && strip}
       <MapAnnouncer map={map} table={table} pings={pings} />
-      <SidePanels {...{ ...hands, seat, actions, placed: records, shown, setShown, squares, gridMode }} />
+      <CatchBoundary
+        getResetKey={() => panels.open ?? ''}
+        errorComponent={() => <LostPanel onClose={() => void actions.closePanel()} />}
+      >
+        <SidePanels {...{ ...hands, seat, actions, placed: records, shown, setShown, squares, gridMode }} />
+      </CatchBoundary>
       {menus.element}
       <ToolNamesHint />
-      <MapFoot {...{ ...hands, seat, actions, tokenActions, centre }} />
+      <MapFoot {...{ ...hands, seat, actions, centre }} />
     </MapWorkspaceFrame>
+  )
+}
+
+/** Panels load when they are opened. Where the line is broken by then, the map goes on. */
+function LostPanel({ onClose }: { onClose: () => void }) {
+  return (
+    <SidePanel title="This panel couldn’t be opened" closeLabel="Close" onClose={onClose}>
+      <p>The map works on. Once you are connected, load the page again for the panel.</p>
+      <div className="map-panel-actions">
+        <Button variant="secondary" onClick={reloadWithResume}>
+          Load again
+        </Button>
+      </div>
+    </SidePanel>
   )
 }
 

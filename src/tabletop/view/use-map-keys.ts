@@ -1,6 +1,7 @@
 import { type KeyboardEvent, useEffect, useEffectEvent } from 'react'
+import type { MapToken } from '#model/records/world/map-token.ts'
 import { runWithContextGuard } from '#shell/drafts/context-guard.ts'
-import type { TokenActions } from '../actions/token-actions.ts'
+import type { tokenActionsOn } from '../actions/token-actions.ts'
 import type { ScreenPoint } from '../camera/camera.ts'
 import type { MapCameraControl } from '../camera/map-camera.ts'
 import type { TitleBarControl } from '../frame/use-title-bar.ts'
@@ -27,7 +28,6 @@ interface MapKeysInput {
   actions: ViewActions
   fight: MapFight
   quests: QuestsOnMap | undefined
-  tokenActions: Pick<TokenActions, 'remove'>
   openMenu: (at: ScreenPoint, tokenId?: string, sheet?: boolean) => void
 }
 
@@ -39,6 +39,12 @@ const did = (action: () => void): boolean => {
 /** Where somebody writes or answers, letters are letters. */
 const elsewhere =
   'input, textarea, select, [contenteditable], [aria-modal="true"], [role="alertdialog"], [role="listbox"], [role="menu"]'
+
+/** What takes tokens away loads with the first key that does. */
+async function removeTokens(input: Parameters<typeof tokenActionsOn>[0], tokens: readonly MapToken[]): Promise<void> {
+  const { tokenActionsOn: actionsOn } = await import('../actions/token-actions.ts')
+  await actionsOn(input).remove(tokens)
+}
 
 /** Listens to the keys of the whole page, and gives the listener for those that are pressed on the map. */
 export function useMapKeys({
@@ -52,7 +58,6 @@ export function useMapKeys({
   actions,
   fight,
   quests,
-  tokenActions,
   openMenu,
 }: MapKeysInput) {
   const { setup, parentMap, placementKind } = props
@@ -77,7 +82,9 @@ export function useMapKeys({
       const chosen = tokens.filter(({ id }) => tools.selection.ids.includes(id))
       // Elsewhere on the page, the key isn't about tokens.
       const isAtMap = camera.element?.contains(document.activeElement) === true
-      return setup !== undefined && isAtMap && chosen.length > 0 && did(() => void tokenActions.remove(chosen))
+      return (
+        setup !== undefined && isAtMap && chosen.length > 0 && did(() => void removeTokens({ ...props, tools }, chosen))
+      )
     },
     planRoute: () => did(actions.planRoute),
     goParent,

@@ -321,7 +321,7 @@ test('the DM decides how players act on a map, while its walls change elsewhere'
   await waitFor(() => expect(screen.queryByRole('button', { name: 'Turn on Automatic' })).toBeNull())
   expect(await stored()).toMatchObject({ movement: 'auto', playerMovement: true })
 
-  await user.click(screen.getByRole('button', { name: 'Scene permissions & vision' }))
+  await user.click(screen.getByRole('button', { name: /^Scene permissions & vision/ }))
   await user.selectOptions(screen.getByLabelText('Automatic vision'), 'party')
   await user.click(screen.getByLabelText(/^Turn manual fog off/))
   await user.click(screen.getByLabelText('Hide grid lines from everyone'))

@@ -81,7 +81,7 @@ export function ScenePermissions({ map, table }: ScenePermissionsProps) {
     return { kind: 'map-tabletop' as const, mapId: map.id, before: map.tabletop ?? null, settings }
   }
   return (
-    <FoldSection title="Scene permissions & vision">
+    <FoldSection title="Scene permissions & vision" hint="Movement, line of sight, light">
       <WorldActionForm label="Save scene settings" dirty={isDirty} submit={submit} onDone={() => settle(draft)}>
         <FormField label="Player movement">
           <Choice choices={movements} value={draft.movement} onChange={(movement) => set({ movement })} />

@@ -10,7 +10,7 @@ import type { TradeEconomy } from '#model/records/trade/trade-economy.ts'
 import type { TradeExchange } from '#model/records/trade/trade-exchange.ts'
 import { isAtProperty } from '#model/rules/estates/property-storage.ts'
 import { canAccessPropertyStorage } from '#model/rules/estates/storage-access.ts'
-import { actorGroupIds, groupIdsForPurse } from '#model/rules/party/group-members.ts'
+import { seatStandpoints, purseStandpoints } from '#model/rules/party/group-members.ts'
 import {
   exchangeQuoteBreakdown,
   maxTradeQuantity,
@@ -140,7 +140,7 @@ function OrderForm({ table, economy, exchange, commodity }: TradeOrderFormProps 
           <FormField label="Purchase destination">
             <Select value={propertyId} onChange={({ currentTarget }) => change({ propertyId: currentTarget.value })}>
               <option value="">Carried inventory</option>
-              {storesInReach(table, seat).map(({ id, name }) => (
+              {storesInReach(table, seat, purseId).map(({ id, name }) => (
                 <option key={id} value={id}>
                   {name} · property storage
                 </option>
@@ -205,8 +205,8 @@ function showWhole(lines: HTMLElement | null) {
 /** The groups from whose places an account trades; while none is chosen, those of the seat. */
 function groupsOf(table: CampaignTable, seat: Seat, purseId: string): string[] {
   return purseId
-    ? groupIdsForPurse(table, purseId, seat.role === 'dm' ? undefined : seat.purseIds)
-    : actorGroupIds(table, seat)
+    ? purseStandpoints(table, purseId, seat.role === 'dm' ? undefined : seat.purseIds)
+    : seatStandpoints(table, seat)
 }
 
 function goodsForSale({ holdings }: CampaignTable, purseId: string, commodity: Commodity) {
@@ -219,12 +219,12 @@ function goodsForSale({ holdings }: CampaignTable, purseId: string, commodity: C
   )
 }
 
-function storesInReach(table: CampaignTable, seat: Seat) {
+function storesInReach(table: CampaignTable, seat: Seat, purseId: string) {
   const operations = readPropertyOperations(table.journal.propertyOperations)
   return table.holdings.filter(
     (holding) =>
       holding.kind === 'property' &&
       canAccessPropertyStorage(table, operations, holding.id, seat) &&
-      isAtProperty(table, holding),
+      isAtProperty(table, holding, purseId, seat),
   )
 }

@@ -7,7 +7,7 @@ import type { Npc } from '#model/records/npcs/npc.ts'
 import { npcOf } from '#model/rules/npcs/barter/barter-table.ts'
 import { npcPresentForGroups } from '#model/rules/npcs/npc-presence.ts'
 import { hasLetter } from '#model/rules/npcs/thread-messages.ts'
-import { groupIdsForPurse } from '#model/rules/party/group-members.ts'
+import { purseStandpoints } from '#model/rules/party/group-members.ts'
 import { threadOf, unanswered } from '#model/rules/review/message.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
 import type { ReviewCardProps } from '#shell/review/review-cards.ts'
@@ -36,7 +36,7 @@ function Card({ table, thread, npc, ...props }: CardProps) {
   const { npcId, purseId } = thread
   const { id, who } = props.row
   const messages = unanswered(thread)
-  const canAnswer = hasLetter(thread) || npcPresentForGroups(npc, table, groupIdsForPurse(table, purseId))
+  const canAnswer = hasLetter(thread) || npcPresentForGroups(npc, table, purseStandpoints(table, purseId))
   useDraftGuard(!props.decided && text.trim() !== '', 'answer of an NPC')
   const done = async (outcome: ReturnType<typeof command>) => ({ ...(await outcome), ended: 'resolved' as const })
   return (

@@ -11,7 +11,7 @@ import { readWorld } from '#model/records/world/world-state.ts'
 import { type ItemDetails, itemDetailsError } from '#model/rules/items/item-details.ts'
 import { npcTradesAlone } from '#model/rules/npcs/barter/barter-lines.ts'
 import { controlsNpc, npcPresentForGroups } from '#model/rules/npcs/npc-presence.ts'
-import { actorGroupIds, groupIdsForPurse } from '#model/rules/party/group-members.ts'
+import { seatStandpoints, purseStandpoints } from '#model/rules/party/group-members.ts'
 import { ItemDetailsFields } from '#party/items/item-details-fields.tsx'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { WorldActionButton, WorldActionForm } from '#shell/world-action-form.tsx'
@@ -48,7 +48,7 @@ export function NpcInteraction({ npc, table, showConversation = true }: NpcInter
   )
   const [chosenId, choose] = useState('')
   const speaker = findById(speakers, chosenId) ?? speakers[0]
-  const groups = speaker ? groupIdsForPurse(table, speaker.id, seat.purseIds) : actorGroupIds(table, seat)
+  const groups = speaker ? purseStandpoints(table, speaker.id, seat.purseIds) : seatStandpoints(table, seat)
   const isHere = npcPresentForGroups(npc, table, groups)
   const hasServices = npc.controllerPurseId === null && npcServiceEntries(table, npcId).length > 0
   const talks = showConversation && isHere && (npcTradesAlone(npc) || hasServices)

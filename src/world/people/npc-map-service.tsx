@@ -3,7 +3,7 @@ import { findById } from '#model/base/index-of-id.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
 import { npcPresentForGroups } from '#model/rules/npcs/npc-presence.ts'
-import { actorGroupIds } from '#model/rules/party/group-members.ts'
+import { seatStandpoints } from '#model/rules/party/group-members.ts'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { NpcConversation } from '../talk/npc-conversation.tsx'
 import { NpcInteraction } from './npc-interaction.tsx'
@@ -17,7 +17,7 @@ export function NpcMapService({ npcId, onFarewell }: { npcId: string; onFarewell
   const seat = useSeat()
   if (!table) return <p role="status">Loading…</p>
   const npc = findById(readWorld(table.journal.world).npcs, npcId)
-  const isHere = npc && (seat.role === 'dm' || npcPresentForGroups(npc, table, actorGroupIds(table, seat)))
+  const isHere = npc && (seat.role === 'dm' || npcPresentForGroups(npc, table, seatStandpoints(table, seat)))
   if (!isHere) return <p className="hint">This NPC is unavailable here.</p>
   const description = npc.description && <p className="people-words">{npc.description}</p>
   if (npc.controllerPurseId !== null) {

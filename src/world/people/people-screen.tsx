@@ -1,6 +1,7 @@
 import { useLocation } from '@tanstack/react-router'
 import { useEffect, useRef, useState } from 'react'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { useMarketHere } from '#ledger/use-standpoints.ts'
 import { groupBy } from '#model/base/group-by.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
@@ -10,7 +11,7 @@ import { readMarket } from '#model/records/places/market-state.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
 import { controlsNpc, npcPresentForGroups } from '#model/rules/npcs/npc-presence.ts'
 import { offeredServices, serviceNames } from '#model/rules/services/offered-services.ts'
-import { actorGroupIds } from '#model/rules/party/group-members.ts'
+import { seatStandpoints } from '#model/rules/party/group-members.ts'
 import { CharacterPlacementPanel } from '#party/placement/character-placement-panel.tsx'
 import type { FeatureProps } from '#shell/features/feature-screen.tsx'
 import { AppLink } from '#shell/links/app-link.tsx'
@@ -35,6 +36,7 @@ const wholeTable = (table: CampaignTable) => table
 export function LocationNpcs({ dm }: FeatureProps) {
   const table = useLedgerValue(wholeTable)
   const seat = useSeat()
+  const here = useMarketHere()
   const asked = useLocation({ select: ({ search }) => (search as { npc?: string }).npc ?? '' })
   const [focus, setFocus] = useState({ asked, id: asked })
   const [edited, edit] = useState<Edited>()
@@ -42,7 +44,7 @@ export function LocationNpcs({ dm }: FeatureProps) {
   if (!table) return <p role="status">Loading…</p>
 
   const market = readMarket(table.journal.market)
-  const groupIds = actorGroupIds(table, seat)
+  const groupIds = seatStandpoints(table, seat)
   const isNear = (npc: Npc) => npcPresentForGroups(npc, table, groupIds)
   const listed = readWorld(table.journal.world).npcs.filter((npc) => dm || isNear(npc))
   const services = groupBy(offeredServices(table), ({ npcId }) => npcId)
@@ -66,8 +68,8 @@ export function LocationNpcs({ dm }: FeatureProps) {
     <>
       <p className="max-w-3xl">
         Meet people{' '}
-        {market.currentLocationId ? `at ${locationPathLabel(market, market.currentLocationId)}` : 'wherever you are'}.
-        The DM speaks for NPCs unless a player character is assigned as their controller.
+        {here?.currentLocationId ? `at ${locationPathLabel(here, here.currentLocationId)}` : 'wherever you are'}. The DM
+        speaks for NPCs unless a player character is assigned as their controller.
       </p>
       <div className="people-tools">
         <SearchSelect

@@ -9,7 +9,7 @@ import { type BarterLineKey, npcBarterLine, npcTradesAlone } from '#model/rules/
 import { persuasionModifier } from '#model/rules/npcs/barter/barter-odds.ts'
 import { readNpcBarter } from '#model/rules/npcs/barter/quote-npc-barter.ts'
 import { npcPresentForGroups } from '#model/rules/npcs/npc-presence.ts'
-import { actorGroupIds } from '#model/rules/party/group-members.ts'
+import { seatStandpoints } from '#model/rules/party/group-members.ts'
 import { useMediaQuery } from '#platform/use-media-query.ts'
 import { useCommandForm } from '#shell/use-command-form.ts'
 import { Select } from '#ui/controls/select.tsx'
@@ -100,7 +100,7 @@ function Talk({ npc, table, onFarewell, character, speakers, onSpeaker }: TalkPr
     if (branch === 'left') return [{ text: `Talk to ${npc.name} again`, act: { do: 'again' } }]
     if (branch === 'services') return services.replies
     if (branch === 'barter') return barter.replies
-    const isHere = npcPresentForGroups(npc, table, actorGroupIds(table, seat))
+    const isHere = npcPresentForGroups(npc, table, seatStandpoints(table, seat))
     return hubReplies(npc, isHere, character !== undefined, services.reply)
   }
 

@@ -12,7 +12,8 @@ import { readWorld } from '../../records/world/world-state.ts'
 import { awardSheet } from '../../rules/characters/character-sheet-view.ts'
 import { campaignMinute, minutesOfDay } from '../../rules/finance/campaign-minute.ts'
 import { hasPendingDowntime } from '../../rules/finance/pending-downtime.ts'
-import { leaveShip } from '../../rules/fleet/board-ship.ts'
+import { groupThere, leaveShip } from '../../rules/fleet/board-ship.ts'
+import { characterLocationId } from '../../rules/party/character-location.ts'
 import { characterPlacement } from '../../rules/party/character-placement.ts'
 import { detachFromGroup } from '../../rules/party/group-members.ts'
 import { isExchangeTreasury } from '../../rules/party/party-funds.ts'
@@ -42,7 +43,17 @@ export const characterPosition = defineCommand({
     if (moves) assertMayMove(context, locationId)
     must(!moves || !placement.downtime, "Cancel this character's downtime before moving them.")
     if (moves) leaveShip({ table: context.before, draft: context.draft }, purseId)
-    storePlacement(context, { ...placement, inParty, locationId, visible, sheetVisible })
+    // Whoever comes back to the party where one of its groups stands goes on with that one.
+    const place = inParty && !placement.inParty ? characterLocationId(context.before, purse) : null
+    const groupId = place === null ? placement.groupId : groupThere(context.before, place)
+    storePlacement(context, {
+      ...placement,
+      ...(groupId !== undefined && { groupId }),
+      inParty,
+      locationId,
+      visible,
+      sheetVisible,
+    })
     if (purse.control === 'npc' && inParty && !purse.sheet) openSheet(context, purse)
     writePlacementEvent(context, purse, 'placement and visibility updated')
   },

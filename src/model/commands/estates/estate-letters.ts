@@ -9,7 +9,7 @@ import { readMarket } from '../../records/places/market-state.ts'
 import { addInPlaceOfClosed, isOpenRecord } from '../../rules/estates/list-room.ts'
 import { payFromAccount } from '../../rules/estates/pay-from-account.ts'
 import { characterLocationId } from '../../rules/party/character-location.ts'
-import { groupIdsForPurse } from '../../rules/party/group-members.ts'
+import { purseStandpoints } from '../../rules/party/group-members.ts'
 import { shopVisitable } from '../../rules/party/reach.ts'
 import {
   assertMayRule,
@@ -99,7 +99,7 @@ function postingPlaceId({ context, operations }: EstateCommandWork, senderId: st
   const settlement = locationChain(readMarket(before.journal.market), placeId).findLast(
     ({ kind }) => kind === 'city' || kind === 'town',
   )
-  const groupIds = groupIdsForPurse(before, senderId, actor.role === 'player' ? actor.purseIds : undefined)
+  const groupIds = purseStandpoints(before, senderId, actor.role === 'player' ? actor.purseIds : undefined)
   const hasOffice = operations.postal.offices.some(({ shopId, allowTown }) => {
     const shop = findById(before.shops, shopId)
     const isOpen = shop?.locationId && !shop.closed && shopVisitable(shop, before, groupIds)

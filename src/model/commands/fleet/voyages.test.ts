@@ -2,8 +2,11 @@ import { describe, expect, test } from 'vitest'
 import type { Actor } from '../../records/actor.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Voyage } from '../../records/fleet/voyage.ts'
+import type { Shop } from '../../records/shops/shop.ts'
 import type { MapRecord } from '../../records/world/map-record.ts'
 import { characterLocationId } from '../../rules/party/character-location.ts'
+import { characterPlacement } from '../../rules/party/character-placement.ts'
+import { isAtProperty } from '../../rules/estates/property-storage.ts'
 import { shopVisitable } from '../../rules/party/reach.ts'
 import { dm, player, shop } from '../../testing/campaign.ts'
 import { afterAtGull, fleetOf, gull, gullOf, harbour, type Step, tryAtGull, voyage } from '../../testing/ship.ts'
@@ -63,6 +66,34 @@ test('a group at sea reaches no shop, or its players would hear of all there are
   )
   const far = shop({ locationId: 'port' })
   expect([['main'], ['scouts']].map((groupIds) => shopVisitable(far, sailing, groupIds))).toEqual([true, false])
+})
+
+test('whoever sails alone stays one of the party, trades where the ship is, and brings the party there', () => {
+  const [docks, mill] = ['docks', 'mill'].map((locationId) => shop({ id: locationId, locationId })) as [Shop, Shop]
+  const start = { ...bay(), shops: [docks, shop({ id: 'everywhere' }), mill] }
+  const reached = (table: CampaignTable) => playerView(table, player('ana')).shops.map(({ id }) => id)
+  const teleport = { kind: 'ship-teleport', destinationId: 'mill', facilityId: null, reason: '' }
+  const land = (purseId: string): Step => [dm, { kind: 'ship-board', purseId, action: 'disembark' }]
+
+  const sailing = afterAtGull(start, aboard('ana'), aboard('mira'), [dm, sail(null, { status: 'active' })])
+  const inPort = afterAtGull(sailing, [dm, teleport])
+  expect([start, sailing, inPort].map(reached)).toEqual([['docks', 'everywhere'], [], ['everywhere', 'mill']])
+
+  const bens = playerView(inPort, player('ben'), { directory: true })
+  expect(bens.journal.world?.partyCharacters?.map(({ id }) => id)).toEqual(['ana', 'ben', 'cleo'])
+  const home = { id: 'barn', locationId: 'docks' }
+  const scoutsBoard: Step = [dm, { kind: 'ship-board-group', groupId: 'scouts', action: 'board' }]
+  const deserted = afterAtGull(start, aboard('ana'), aboard('mira'), scoutsBoard, [dm, teleport])
+  const atHome = (table: CampaignTable) => [isAtProperty(table, home), isAtProperty(table, home, 'ana')]
+  // As long as the scouts are there, the party is.
+  expect([start, inPort, deserted].map(atHome)).toEqual([
+    [true, true],
+    [true, false],
+    [false, false],
+  ])
+  const gone = afterAtGull(sailing, [dm, teleport], land('ana'), land('mira'))
+  expect(gone.journal.market?.currentLocationId).toBe('mill')
+  expect(['ana', 'mira'].map((id) => characterPlacement(gone, { id }).inParty)).toEqual([true, true])
 })
 
 const slow = { stats: { ...gull.stats, milesPerDay: 30 } }

@@ -6,9 +6,8 @@ import { toldCategory } from '../../rules/items/told-holding.ts'
 import { merchantShortfall, showsMerchantPurse, spendMerchantPurse } from '../../rules/market/merchant-purse.ts'
 import { type PurchaseOffer, quotePurchase } from '../../rules/market/quote-purchase.ts'
 import { quoteSaleToShop, type SaleToShop } from '../../rules/market/quote-sale.ts'
-import { assertNotAboardAway } from '../../rules/party/aboard-away.ts'
 import { canViewSheet } from '../../rules/party/can-view-sheet.ts'
-import { groupIdsForPurse } from '../../rules/party/group-members.ts'
+import { purseStandpoints } from '../../rules/party/group-members.ts'
 import { isVendorHidden, reachRefusal, shopVisitable } from '../../rules/party/reach.ts'
 import { negotiatorFor } from '../../rules/prices/negotiator.ts'
 import type { Negotiator, PriceBreakdown } from '../../rules/prices/price-breakdown.ts'
@@ -38,8 +37,7 @@ export function assertInReach(
   isSeenBy: (groupIds: readonly string[]) => boolean,
 ): void {
   if (actor.role === 'dm') return
-  assertNotAboardAway(before, purseId)
-  must(isSeenBy(groupIdsForPurse(before, purseId, actor.purseIds)), reachRefusal(before, purseId, label))
+  must(isSeenBy(purseStandpoints(before, purseId, actor.purseIds)), reachRefusal(before, purseId, label))
 }
 
 /**

@@ -20,7 +20,7 @@ import {
   quoteNpcBarter,
 } from '../../rules/npcs/barter/quote-npc-barter.ts'
 import { isCounterOver } from '../../rules/npcs/barter/counter-over.ts'
-import { groupIdsForPurse } from '../../rules/party/group-members.ts'
+import { purseStandpoints } from '../../rules/party/group-members.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
 import {
@@ -287,7 +287,7 @@ function findNpc({ before }: CommandContext, npcId: string): Npc {
 
 function assertHere({ before, actor }: CommandContext, npc: Npc, purseId: string): void {
   must(
-    npcPresentForGroups(npc, before, groupIdsForPurse(before, purseId)),
+    npcPresentForGroups(npc, before, purseStandpoints(before, purseId)),
     actor.role === 'dm' ? `${npc.name} isn't here right now.` : npcGone,
   )
 }

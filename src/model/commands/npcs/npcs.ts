@@ -17,7 +17,7 @@ import { assertItemMovable } from '../../rules/items/item-movable.ts'
 import { controlsNpc, npcPresentForGroups } from '../../rules/npcs/npc-presence.ts'
 import { hasLetter } from '../../rules/npcs/thread-messages.ts'
 import { storedPlacement } from '../../rules/party/character-placement.ts'
-import { groupIdsForPurse } from '../../rules/party/group-members.ts'
+import { purseStandpoints } from '../../rules/party/group-members.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand, nothingChanged } from '../define-command.ts'
 import { leaveShip } from '../../rules/fleet/board-ship.ts'
@@ -161,7 +161,7 @@ export const npcMessage = defineCommand({
       (each) => each.npcId === npcId && each.purseId === purseId,
     )
     const writesBack = asNpc && thread && hasLetter(thread)
-    must(writesBack || npcPresentForGroups(npc, before, groupIdsForPurse(before, purseId)), away)
+    must(writesBack || npcPresentForGroups(npc, before, purseStandpoints(before, purseId)), away)
     writeThread(draft, { npcId, purseId }, { id: messageId, author: asNpc ? 'npc' : 'character', text, at: now })
   },
 })

@@ -10,7 +10,7 @@ import { assertPropertyTransferable } from '../../rules/estates/property-transfe
 import { assertItemMovable } from '../../rules/items/item-movable.ts'
 import { toldHoldingJson } from '../../rules/items/told-holding.ts'
 import { controlsNpc, npcPresentForGroups } from '../../rules/npcs/npc-presence.ts'
-import { groupIdsForPurse } from '../../rules/party/group-members.ts'
+import { purseStandpoints } from '../../rules/party/group-members.ts'
 import { publicName } from '../../rules/party/public-name.ts'
 import type { CommandContext } from '../command-context.ts'
 import { moveLot } from '../move-lot.ts'
@@ -42,7 +42,7 @@ export function checkTradeLots({ before }: CommandContext, { left, right }: Both
   ] as const) {
     must(findById(before.purses, side.purseId), isPlayer ? unavailable : 'Trade account no longer exists.')
     const npc = findById(readWorld(before.journal.world).npcs, side.purseId)
-    const isHere = npc?.barterAllowed && npcPresentForGroups(npc, before, groupIdsForPurse(before, other.purseId))
+    const isHere = npc?.barterAllowed && npcPresentForGroups(npc, before, purseStandpoints(before, other.purseId))
     must(!npc || isHere, unavailable)
   }
   for (const side of [left, right]) {

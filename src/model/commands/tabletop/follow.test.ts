@@ -193,10 +193,9 @@ describe('a player places a character', () => {
       ana,
       'Choose a visible square.',
     ],
-  ])('but none %s', (why, table, mapId, fields, actor, sentence) => {
+  ])('but none %s', (_, table, mapId, fields, actor, sentence) => {
     expect(() => claim(table, mapId, fields, actor)).toThrow(sentence)
-    // Players don't know where the fog is open.
-    if (actor === ana && !('purseId' in fields) && why !== 'in the dark') expect(isOffered(table, mapId)).toBe(false)
+    if (actor === ana && !('purseId' in fields)) expect(isOffered(table, mapId)).toBe(false)
   })
 })
 

@@ -81,6 +81,8 @@ export const tabletopSettingsSchema = z.strictObject({
   media: mapMediaRefSchema.optional(),
   frames: z.array(playerViewFrameSchema).max(maxPlayerViews).default([]),
   fog: fogStateSchema.prefault({}),
+  /** Only on a player's copy, which never tells where the fog lies: it covers everything. */
+  allFog: z.literal(true).optional(),
   fogUndo: z.array(fogHistoryEntrySchema).max(20).default([]),
   fogRedo: z.array(fogHistoryEntrySchema).max(20).default([]),
   /** Whose eyes a player sees with. */

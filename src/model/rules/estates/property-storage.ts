@@ -1,3 +1,4 @@
+import { findById } from '../../base/index-of-id.ts'
 import { must, refuse } from '../../base/refusal.ts'
 import type { Actor } from '../../records/actor.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
@@ -16,6 +17,18 @@ export function isAtProperty(
   actor?: Pick<Actor, 'role' | 'purseIds'>,
 ): boolean {
   return isAtShip(table, property, purseId, actor) ?? isAtPlaceOf(table, property, purseId, actor)
+}
+
+/** The same for whoever looks at it: players by their own characters, the DM by the whole party. */
+export function isSeatAtProperty(
+  table: CampaignTable,
+  property: Pick<Holding, 'id' | 'locationId'>,
+  seat: Pick<Actor, 'role' | 'purseIds'>,
+): boolean {
+  if (seat.role === 'dm') return isAtProperty(table, property)
+  return seat.purseIds.some((purseId) => {
+    return findById(table.purses, purseId)?.kind === 'character' && isAtProperty(table, property, purseId)
+  })
 }
 
 /** What a property is run as: its own template, then those that finished projects added. */

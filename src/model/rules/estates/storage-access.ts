@@ -6,7 +6,7 @@ import { readPropertyOperations } from '../../records/estates/property-operation
 import { readFleet } from '../../records/fleet/fleet-state.ts'
 import type { ShipFacility } from '../../records/fleet/ship-facility.ts'
 import type { Holding } from '../../records/items/holding.ts'
-import { isInParty } from '../party/character-placement.ts'
+import { characterPlacement } from '../party/character-placement.ts'
 
 type Seat = Pick<Actor, 'role' | 'purseIds'>
 
@@ -31,7 +31,12 @@ export function canAccessPropertyStorage(
   const { aboard } = readFleet(table.journal.fleet)
   const sailsWithParty = (purseId: string) =>
     aboard.some((entry) => entry.purseId === purseId && entry.propertyId === propertyId && entry.returnInParty)
-  return owner?.kind === 'party' && purses.some((purse) => isInParty(table, purse) || sailsWithParty(purse.id))
+  return (
+    owner?.kind === 'party' &&
+    purses.some((purse) => {
+      return purse.kind === 'party' || characterPlacement(table, purse).inParty || sailsWithParty(purse.id)
+    })
+  )
 }
 
 /** The DM looks after all properties, players after their own and those whose stores they may use. */

@@ -12,7 +12,7 @@ import { groupMembers, groupShipId } from '../party/group-members.ts'
 import { isExchangeTreasury } from '../party/party-funds.ts'
 import { activeGroupId, activeGroups, groupPlace, partyGroupIds } from '../party/party-groups.ts'
 import { storePlacement } from '../party/store-placement.ts'
-import { journeyGroupId, journeysOf } from '../travel/journeys.ts'
+import { journeyGroupId, journeysOf, journeyUnderWay } from '../travel/journeys.ts'
 import type { FleetWork } from './move-ship.ts'
 import { shipHolding } from './ship-records.ts'
 import { isAtShip } from './ship-presence.ts'
@@ -48,16 +48,37 @@ export function boardCharacter(work: BoardingWork, vessel: Vessel, purseId: stri
   }
   const entry = readFleet(table.journal.fleet).aboard.find((one) => one.purseId === purseId)
   if (entry?.propertyId !== ship.id) return refuse('This character is not aboard this ship.')
-  const group = entry.returnInParty ? groupToRejoin(table, entry, locationId) : undefined
+  const group = entry.returnInParty
+    ? (groupThere(table, locationId, entry.returnGroupId) ?? followedBy(work, entry, locationId))
+    : undefined
   storePlacement(work, { ...placement, inParty: group !== undefined, locationId, groupId: group })
   leaveShip(work, purseId)
 }
 
-/** The group that a character left, if it is ashore in this port, else any other that is. */
-function groupToRejoin(table: CampaignTable, { returnGroupId }: AboardEntry, locationId: string): string | undefined {
-  return [activeGroupId(table, returnGroupId), ...partyGroupIds(table)].find(
+/** The group that stands ashore at a place: the one that a character left, or else any. */
+export function groupThere(table: CampaignTable, locationId: string, leftId?: string): string | undefined {
+  return [activeGroupId(table, leftId), ...partyGroupIds(table)].find(
     (groupId) => groupPlace(table, groupId).locationId === locationId && groupShipId(table, groupId) === undefined,
   )
+}
+
+/** A group that everybody left is where its people come ashore. */
+function followedBy(
+  { table, draft: { journal } }: BoardingWork,
+  { returnGroupId }: AboardEntry,
+  locationId: string,
+): string | undefined {
+  const groupId = activeGroupId(table, returnGroupId)
+  if (groupMembers(table, groupId).length > 0 || journeyUnderWay(table, groupId)) return undefined
+  const group = journal.world?.groups?.find(({ id }) => id === groupId)
+  if (group) {
+    group.locationId = locationId
+    delete group.position
+  } else {
+    if (journal.market) journal.market.currentLocationId = locationId
+    delete journal.world?.partyPosition
+  }
+  return groupId
 }
 
 /** Whoever the DM puts somewhere else is aboard no longer. */

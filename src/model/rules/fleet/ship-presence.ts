@@ -6,7 +6,7 @@ import type { Holding } from '../../records/items/holding.ts'
 import { isLocationWithin } from '../../records/places/location-chain.ts'
 import { readMarket } from '../../records/places/market-state.ts'
 import { characterLocationId } from '../party/character-location.ts'
-import { knownGroupIds } from '../party/group-members.ts'
+import { partyStandpoints } from '../party/group-members.ts'
 import { groupPlace } from '../party/party-groups.ts'
 
 type Property = Pick<Holding, 'id' | 'locationId'>
@@ -29,10 +29,10 @@ export function isAtShip(
   return vessel.mode !== 'sailing' && isAtPlaceOf(table, ship, purseId, actor)
 }
 
-/** Whether a purse is where a property stands, or somewhere inside; a party fund is wherever the actor knows of a group. */
+/** Whether a purse is where a property stands, or somewhere inside; a party fund is wherever the actor knows of anybody. */
 export function isAtPlaceOf(
   table: CampaignTable,
-  { locationId }: Property,
+  { locationId }: Pick<Property, 'locationId'>,
   purseId?: string,
   actor: Seat = dm,
 ): boolean {
@@ -41,6 +41,6 @@ export function isAtPlaceOf(
   const places =
     purse?.kind === 'character'
       ? [characterLocationId(table, purse)]
-      : knownGroupIds(table, actor).map((groupId) => groupPlace(table, groupId).locationId)
+      : partyStandpoints(table, actor).map((standpoint) => groupPlace(table, standpoint).locationId)
   return places.some((place) => isLocationWithin(readMarket(table.journal.market), place, locationId))
 }

@@ -15,9 +15,8 @@ import { randomTown } from '../../testing/random/random-town.ts'
 import { person, serviceOffer, serviceProvider, serviceTown, townPlaces } from '../../testing/services.ts'
 import { atSea } from '../../testing/ship-at-sea.ts'
 import { playerView } from '../../view/player-view.ts'
-import { actorGroupIds } from '../party/group-members.ts'
-import { groupPlace } from '../party/party-groups.ts'
-import { isPresentAt } from '../services/presence.ts'
+import { seatStandpoints } from '../party/group-members.ts'
+import { groupPlace, isApart } from '../party/party-groups.ts'
 import { hireUnavailableReason, serviceUnavailableReason } from '../services/unavailable.ts'
 import { placeServices } from './place-services.ts'
 import type { CommandInput } from '../../engine/vocabulary.ts'
@@ -105,10 +104,8 @@ test('a player is shown exactly what the commands then allow', () => {
   for (let seed = 1; seed <= 400; seed += 1) {
     const table = randomPlaces(new Chance(seed * 7919))
     const view = playerView(table, ana)
-    const [groupId] = actorGroupIds(table, ana)
-    const { locationId, position } = groupPlace(table, groupId)
-    // Whoever went elsewhere alone finds nothing at the group's place.
-    if (locationId && !position && !isPresentAt(table, locationId, 'ana')) continue
+    const [groupId] = seatStandpoints(table, ana)
+    const { locationId } = groupPlace(table, groupId)
     const result = placeServices(view, { ...ana, shopIds: view.shops.map(({ id }) => id) })
     seen.add(result.mode)
     // Out on the road, the party has only its companions to talk to.
@@ -121,6 +118,8 @@ test('a player is shown exactly what the commands then allow', () => {
     expect(shown.toSorted(), `seed ${seed}`).toEqual(allowedTo(table, view))
     for (const row of result.rows) seen.add(`${row.kind} ${locationId}`)
     expect(result.rows.some(({ dmOnly }) => dmOnly)).toBe(false)
+    // The DM looks around with the groups.
+    if (isApart(groupId)) continue
     // The DM has the same rows, and marks what players lack.
     const forDm = placeServices(table, dm, undefined, groupId)
     const open = forDm.mode === 'here' ? forDm.rows.filter(({ dmOnly, kind }) => !dmOnly && kind !== 'Property') : []

@@ -5,8 +5,7 @@ import { partyPositionLabel } from '../../records/party/party-position.ts'
 import { isLocationWithin, locationChain } from '../../records/places/location-chain.ts'
 import { readMarket } from '../../records/places/market-state.ts'
 import type { MapRecord } from '../../records/world/map-record.ts'
-import { isAboardAway } from '../party/aboard-away.ts'
-import { actorGroupIds } from '../party/group-members.ts'
+import { seatStandpoints } from '../party/group-members.ts'
 import { groupPlace } from '../party/party-groups.ts'
 import { exchangesHere } from './exchanges-here.ts'
 import { listingsHere } from './listings-here.ts'
@@ -39,7 +38,7 @@ export function placeServices(
   table: CampaignTable,
   viewer: PlaceViewer,
   map?: MapRecord,
-  groupId: string = actorGroupIds(table, viewer)[0] ?? mainGroupId,
+  groupId: string = seatStandpoints(table, viewer)[0] ?? mainGroupId,
 ): PlaceServicesResult {
   const market = readMarket(table.journal.market)
   const { locationId, position } = groupPlace(table, groupId)
@@ -56,15 +55,10 @@ export function placeServices(
     }
   }
   if (position) return { mode: 'road', environment: partyPositionLabel(position) }
-  if (!locationId || isAwayAtSea(table, viewer)) return { mode: 'nowhere' }
+  if (!locationId) return { mode: 'nowhere' }
   const around: Surroundings = { table, viewer, groupId, placeIds }
   const rows = sources
     .flatMap((rowsHere) => rowsHere(around))
     .toSorted((a, b) => groupOrder.indexOf(a.group) - groupOrder.indexOf(b.group) || compare(a.label, b.label))
   return { mode: 'here', locationName, rows }
-}
-
-/** Whether a player has only characters who are aboard a ship elsewhere: what the others find ashore is none of theirs. */
-export function isAwayAtSea(table: CampaignTable, { role, purseIds }: PlaceViewer): boolean {
-  return role === 'player' && purseIds.length > 0 && purseIds.every((purseId) => isAboardAway(table, purseId))
 }

@@ -7,7 +7,7 @@ import { readServices } from '../../records/places/services-state.ts'
 import type { Shop } from '../../records/shops/shop.ts'
 import { readWorld } from '../../records/world/world-state.ts'
 import { npcPresentForGroups } from '../npcs/npc-presence.ts'
-import { npcPresentAt } from '../services/presence.ts'
+import { isPresentAt, npcPresentAt } from '../services/presence.ts'
 import { serviceProviderLabel } from '../services/service-labels.ts'
 import { approvedOffers, providerHasOffers } from '../services/service-offers.ts'
 import type { HereRow, Surroundings } from './place-service-row.ts'
@@ -56,9 +56,10 @@ export function providersHere(around: Surroundings): HereRow[] {
 
 /** Whether the group finds somebody there who does this for it. */
 function servesParty(around: Surroundings, { kind }: ServiceProvider, shop: Shop, npc: Npc): boolean {
-  const { table, groupId } = around
+  const { table, viewer, groupId } = around
   return (
     isShopUsable(around, shop) &&
+    (viewer.role === 'dm' || viewer.purseIds.some((purseId) => isPresentAt(table, shop.locationId, purseId))) &&
     npc.services?.includes(kind) === true &&
     (kind !== 'fence' || readWorld(table.journal.world).blackMarketActive) &&
     npcPresentForGroups(npc, table, [groupId]) &&

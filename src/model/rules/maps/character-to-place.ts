@@ -2,13 +2,12 @@ import type { Actor } from '../../records/actor.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Purse } from '../../records/characters/purse.ts'
 import type { MapRecord } from '../../records/world/map-record.ts'
-import { mapTabletopSettings } from '../../records/world/tabletop-settings.ts'
 import { isCharacterVisible } from '../party/character-placement.ts'
 import { characterPlace, checkZoneTravel } from '../world/zone-travel.ts'
 import { isFightOn } from './follow-trip.ts'
 import { mapMovementMode, unlockedPurseIds } from './movement.ts'
 import { accessibleMaps } from './record-spots.ts'
-import { visionSources } from './sight.ts'
+import { seesNothing } from './sight.ts'
 import { tokenOf } from './token-squares.ts'
 
 type Mover = Pick<Actor, 'role' | 'purseIds'>
@@ -16,8 +15,8 @@ type Mover = Pick<Actor, 'role' | 'purseIds'>
 /** The first of a player's characters who has no token on a map yet and may put one there. */
 export function characterToPlace(table: CampaignTable, map: MapRecord, actor: Mover): Purse | undefined {
   if (!map.grid || actor.role !== 'player' || mapMovementMode(map) !== 'auto') return undefined
-  // Where players see with their tokens' eyes, somebody has to stand there first.
-  if (mapTabletopSettings(map).vision !== 'off' && visionSources(table, map, actor).length === 0) return undefined
+  // Only a square that is seen can be chosen.
+  if (seesNothing(table, map, actor)) return undefined
   const free = unlockedPurseIds(map, actor)
   return table.purses.find(
     (purse) =>

@@ -46,6 +46,11 @@ export function isFogHiding({ enabled, base, shapes }: FogState): boolean {
   return enabled && (base === 'concealed' || shapes.some((shape) => !shape.reveal))
 }
 
+/** Whether nothing was explored yet. */
+export function isAllFog({ enabled, base, shapes }: FogState): boolean {
+  return enabled && base === 'concealed' && !shapes.some((shape) => shape.reveal)
+}
+
 /** Whether players have explored a point. The last shape over it decides, so the search goes back from there. */
 export function isFogRevealed(point: MapPoint, { enabled, base, shapes }: FogState): boolean {
   if (!enabled) return true

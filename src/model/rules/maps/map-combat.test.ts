@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest'
 import { mapCombatOrderSchema } from '../../records/world/map-combat.ts'
 import { mapRecordSchema } from '../../records/world/map-record.ts'
-import { turnMovement } from './map-combat.ts'
+import { campaign, purse } from '../../testing/campaign.ts'
+import { tokensToFight, tokensWithoutTurn, turnMovement } from './map-combat.ts'
 
 const map = mapRecordSchema.parse({
   id: 'field',
@@ -48,3 +49,22 @@ test.each([undefined, { status: 'draft' }, { status: 'concluded' }, { mapId: 'de
     })
   },
 )
+
+test.each([
+  ['', ['ana', 'goblin']],
+  ['ana', ['goblin']],
+  ['goblin', ['ana']],
+  // Whoever else stands there takes no part.
+  ['ana goblin', []],
+])('a fight of "%s" leaves out %j', (fighters, left) => {
+  const token = { column: 1, row: 1, visibility: 'party' }
+  const tokens = [
+    { ...token, id: 'ana', label: 'ana', kind: 'character', entityId: 'ana' },
+    { ...token, id: 'goblin', label: 'goblin', kind: 'other' },
+  ]
+  const table = campaign({ purses: [purse()] })
+  const field = mapRecordSchema.parse({ ...map, tokens })
+  const combatants = fighters.split(' ').flatMap((id) => (id ? { id } : []))
+  const found = [tokensWithoutTurn, tokensToFight].flatMap((who) => who(table, field, combatants))
+  expect(found.map(({ id }) => id)).toEqual(left)
+})

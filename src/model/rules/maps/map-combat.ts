@@ -115,6 +115,16 @@ export function tokensWithoutTurn(
   })
 }
 
+/** What else stands on a map, as long as a fight there has only the party: its opponents are among them. */
+export function tokensToFight(
+  table: CampaignTable,
+  { tokens = [] }: MapRecord,
+  combatants: readonly Pick<Combatant, 'id'>[],
+): MapToken[] {
+  if (!combatants.every(({ id }) => findById(table.purses, id))) return []
+  return tokens.filter(({ kind }) => kind === 'creature' || kind === 'other')
+}
+
 /** The encounter that is played on a map, or was last. */
 export function mapEncounterId(map: MapRecord, combat: { mapId: string; encounterId: string } | undefined) {
   return combat?.mapId === map.id ? combat.encounterId : map.encounterId

@@ -15,7 +15,7 @@ import { readWorld } from '../../records/world/world-state.ts'
 import { npcPresentForGroups } from '../npcs/npc-presence.ts'
 import { isCharacterVisible } from '../party/character-placement.ts'
 import { characterLocationId } from '../party/character-location.ts'
-import { actorGroupIds } from '../party/group-members.ts'
+import { seatStandpoints } from '../party/group-members.ts'
 import { shopVisitable } from '../party/reach.ts'
 import { locationAnchor } from '../places/location-anchor.ts'
 import { gridRoutePoint } from './measure.ts'
@@ -134,7 +134,7 @@ function residentsOf(table: CampaignTable, viewer: Viewer): Resident[] {
 function findResidents(table: CampaignTable, viewer: Viewer): Resident[] {
   const { purses, holdings, shops, journal } = table
   const isDm = viewer.role === 'dm'
-  const groupIds = actorGroupIds(table, viewer)
+  const groupIds = seatStandpoints(table, viewer)
   const { npcs } = readWorld(journal.world)
   const { sites, postal } = readPropertyOperations(journal.propertyOperations)
   const running = new Set(sites.map(({ propertyId }) => propertyId))

@@ -9,7 +9,7 @@ import { readWorld } from '../../records/world/world-state.ts'
 import { canAccessPropertyStorage, canUseFacility } from '../estates/storage-access.ts'
 import { npcPresentForGroups } from '../npcs/npc-presence.ts'
 import { canViewSheet } from '../party/can-view-sheet.ts'
-import { actorGroupIds } from '../party/group-members.ts'
+import { seatStandpoints } from '../party/group-members.ts'
 import { atGroupLocation, shopVisitable } from '../party/reach.ts'
 import { exchangeReachable } from '../trade/exchange-reach.ts'
 import { findPlacedRecord } from './placed-records.ts'
@@ -37,11 +37,11 @@ const services: Readonly<
   shop: among(
     ({ shops }) => shops,
     (shop, table, viewer) =>
-      (viewer.shopIds?.includes(shop.id) ?? true) && shopVisitable(shop, table, actorGroupIds(table, viewer)),
+      (viewer.shopIds?.includes(shop.id) ?? true) && shopVisitable(shop, table, seatStandpoints(table, viewer)),
   ),
   npc: among(
     ({ journal }) => readWorld(journal.world).npcs,
-    (npc, table, viewer) => npcPresentForGroups(npc, table, actorGroupIds(table, viewer)),
+    (npc, table, viewer) => npcPresentForGroups(npc, table, seatStandpoints(table, viewer)),
   ),
   character: among(
     ({ purses }) => purses,
@@ -59,11 +59,11 @@ const services: Readonly<
     (listing, table, viewer) =>
       listing.quantity !== 0 &&
       listing.status !== 'withdrawn' &&
-      atGroupLocation(listing, table, actorGroupIds(table, viewer)),
+      atGroupLocation(listing, table, seatStandpoints(table, viewer)),
   ),
   exchange: among(
     ({ journal }) => readTradeEconomy(journal.tradeEconomy).exchanges,
-    (exchange, table, viewer) => exchange.visible && exchangeReachable(table, exchange, actorGroupIds(table, viewer)),
+    (exchange, table, viewer) => exchange.visible && exchangeReachable(table, exchange, seatStandpoints(table, viewer)),
   ),
   facility: among(
     ({ journal }) => readFleet(journal.fleet).facilities,

@@ -14,7 +14,7 @@ import { readWorld } from '../../records/world/world-state.ts'
 import { npcPresentForGroups } from '../npcs/npc-presence.ts'
 import { isCharacterVisible } from '../party/character-placement.ts'
 import { characterLocationId } from '../party/character-location.ts'
-import { actorGroupIds } from '../party/group-members.ts'
+import { seatStandpoints } from '../party/group-members.ts'
 import { shopVisitable } from '../party/reach.ts'
 import { recordsPlacedOn, voyagesOn } from './map-record-entries.ts'
 import { mapOpenToActor } from './movement.ts'
@@ -78,11 +78,13 @@ const shownAround: Readonly<Partial<Record<RecordReference['kind'], ShownThere>>
   location: () => true,
   shop: (table, id, viewer) => {
     const shop = findById(table.shops, id)
-    return viewer.role === 'dm' || (shop !== undefined && shopVisitable(shop, table, actorGroupIds(table, viewer)))
+    return viewer.role === 'dm' || (shop !== undefined && shopVisitable(shop, table, seatStandpoints(table, viewer)))
   },
   npc: (table, id, viewer) => {
     const npc = findById(readWorld(table.journal.world).npcs, id)
-    return viewer.role === 'dm' || (npc !== undefined && npcPresentForGroups(npc, table, actorGroupIds(table, viewer)))
+    return (
+      viewer.role === 'dm' || (npc !== undefined && npcPresentForGroups(npc, table, seatStandpoints(table, viewer)))
+    )
   },
   character: (table, id, { role }) => {
     const purse = findById(table.purses, id)

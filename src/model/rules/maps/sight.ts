@@ -86,6 +86,12 @@ export function visionSources(table: CampaignTable, map: MapRecord, actor: Viewe
   return characterEyes(table, map).filter(({ purseId }) => !isOwnOnly || actor.purseIds.includes(purseId))
 }
 
+/** Whether a map is all dark to a player, as the player's own copy of it tells. */
+export function seesNothing(table: CampaignTable, map: MapRecord, actor: Viewer): boolean {
+  const { allFog, vision } = mapTabletopSettings(map)
+  return allFog === true || (vision !== 'off' && visionSources(table, map, actor).length === 0)
+}
+
 /** What tells of any point of a map whether somebody sees it. */
 export function playerSightTest(table: CampaignTable, map: MapRecord, actor: Viewer): (point: MapPoint) => boolean {
   if (actor.role === 'dm' || !map.tabletop) return () => true

@@ -3,6 +3,7 @@ import type { Actor } from '../../records/actor.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Npc } from '../../records/npcs/npc.ts'
 import { characterPlacement } from '../party/character-placement.ts'
+import { groupShipId } from '../party/group-members.ts'
 import { activeGroupId, groupIsWithin, partyGroupIds, positionGroupId } from '../party/party-groups.ts'
 
 type KnownNpc = Pick<Npc, 'id' | 'visible'>
@@ -11,7 +12,7 @@ export function isNpcVisible(npc: KnownNpc, table: CampaignTable): boolean {
   return npc.visible && characterPlacement(table, npc).visible
 }
 
-/** Whether one of these groups meets an NPC: on the way together, or at a place around where the group stands. */
+/** Whether somebody meets an NPC from one of these standpoints: on the way together, aboard one ship, or at a place around. */
 export function npcPresentForGroups(
   npc: KnownNpc,
   table: CampaignTable,
@@ -21,7 +22,11 @@ export function npcPresentForGroups(
   const purse = findById(table.purses, npc.id) ?? npc
   const position = characterPlacement(table, purse)
   if (position.inParty) return groupIds.includes(activeGroupId(table, positionGroupId(position)))
-  return groupIds.some((groupId) => groupIsWithin(table, groupId, position.locationId))
+  return groupIds.some(
+    (groupId) =>
+      groupIsWithin(table, groupId, position.locationId) ||
+      (position.shipId !== undefined && groupShipId(table, groupId) === position.shipId),
+  )
 }
 
 /** Whether somebody may speak as an NPC. */

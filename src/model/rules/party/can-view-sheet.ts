@@ -2,7 +2,7 @@ import type { Actor } from '../../records/actor.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Purse } from '../../records/characters/purse.ts'
 import { characterPlacement } from './character-placement.ts'
-import { actorGroupIds } from './group-members.ts'
+import { seatStandpoints } from './group-members.ts'
 import { groupIsWithin } from './party-groups.ts'
 
 /** Whether the DM keeps the sheet of one of their own characters from players, wherever they meet. */
@@ -17,5 +17,5 @@ export function canViewSheet(table: CampaignTable, purse: Purse, actor: Pick<Act
   if (!visible || isSheetClosed(table, purse)) return false
   if (actor.purseIds.includes(purse.id)) return true
   if (purse.control !== 'npc' || !purse.sheet) return false
-  return inParty || actorGroupIds(table, actor).some((groupId) => groupIsWithin(table, groupId, locationId))
+  return inParty || seatStandpoints(table, actor).some((groupId) => groupIsWithin(table, groupId, locationId))
 }

@@ -37,8 +37,10 @@ export function isCharacterVisible(table: CampaignTable, purse: Purse): boolean 
   return characterPlacement(table, purse).visible
 }
 
+/** Whether somebody belongs to the party's company, be it that they went aboard a ship alone and come back to it. */
 export function isInParty(table: CampaignTable, purse: Purse): boolean {
-  return purse.kind === 'party' || characterPlacement(table, purse).inParty
+  const { inParty, shipReturnInParty = false } = characterPlacement(table, purse)
+  return purse.kind === 'party' || inParty || shipReturnInParty
 }
 
 /** A character that the DM runs, or one of the world's people. */

@@ -2,7 +2,7 @@ import type { Actor } from '../../records/actor.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Purse } from '../../records/characters/purse.ts'
 import { readWorld } from '../../records/world/world-state.ts'
-import { characterPlacement } from './character-placement.ts'
+import { characterPlacement, isCharacterVisible, isInParty } from './character-placement.ts'
 import { isExchangeTreasury } from './party-funds.ts'
 
 type Seat = Pick<Actor, 'role' | 'purseIds'>
@@ -13,8 +13,7 @@ export function controlsPartyCharacter(table: CampaignTable, actor: Seat, except
   return table.purses.some((purse) => {
     if (purse.id === exceptPurseId || !actor.purseIds.includes(purse.id)) return false
     if (purse.kind !== 'character' || purse.control === 'npc') return false
-    const { visible, inParty } = characterPlacement(table, purse)
-    return visible && inParty
+    return isCharacterVisible(table, purse) && isInParty(table, purse)
   })
 }
 
@@ -24,7 +23,7 @@ export function canSeeCompanionFunds(table: CampaignTable, purse: Purse, actor: 
   const world = readWorld(table.journal.world)
   if (!world.companionFundsVisible || purse.kind !== 'character' || purse.control !== 'npc') return false
   if (isExchangeTreasury(table, purse.id)) return false
-  const { visible, inParty, downtime } = characterPlacement(table, purse)
+  const { visible, downtime } = characterPlacement(table, purse)
   const isKnown = visible && world.npcs.every((npc) => npc.id !== purse.id || npc.visible)
-  return isKnown && inParty && !downtime && controlsPartyCharacter(table, actor, purse.id)
+  return isKnown && isInParty(table, purse) && !downtime && controlsPartyCharacter(table, actor, purse.id)
 }

@@ -1,3 +1,4 @@
+import { findById } from '../../base/index-of-id.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import {
   type GroupColour,
@@ -6,8 +7,9 @@ import {
   mainGroupId,
   mainGroupLetter,
 } from '../../records/party/party-group.ts'
+import { readMarket } from '../../records/places/market-state.ts'
 import { readWorld } from '../../records/world/world-state.ts'
-import { activeGroups, partyGroups } from './party-groups.ts'
+import { activeGroups, groupPlace, isApart, partyGroups, standpointShipId } from './party-groups.ts'
 
 /** How a group shows itself on every screen. */
 export interface GroupBadge {
@@ -18,11 +20,18 @@ export interface GroupBadge {
   hidden: boolean
 }
 
+/** Whoever is somewhere alone goes by that place. */
 export function groupBadge(table: CampaignTable, groupId: string | undefined): GroupBadge {
   const group = partyGroups(table).find((candidate) => candidate.id === groupId)
   if (group) {
     const { id, name, colour, hidden = false } = group
     return { id, name, colour, letter: group.letter ?? automaticGroupLetter(table, id), hidden }
+  }
+  if (isApart(groupId)) {
+    const [shipId, { locationId }] = [standpointShipId(groupId), groupPlace(table, groupId)]
+    const place = shipId === undefined ? undefined : findById(table.holdings, shipId)?.name
+    const name = place ?? findById(readMarket(table.journal.market).locations, locationId ?? '')?.name ?? 'Away'
+    return { id: groupId, name, colour: mainGroupColour, letter: '·', hidden: false }
   }
   const main = readWorld(table.journal.world).mainGroup
   return {

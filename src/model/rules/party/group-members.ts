@@ -1,5 +1,6 @@
 import { canonicalJson } from '../../base/canonical-json.ts'
 import { byCodeUnit } from '../../base/text.ts'
+import { findById } from '../../base/index-of-id.ts'
 import type { Actor } from '../../records/actor.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Purse } from '../../records/characters/purse.ts'
@@ -7,47 +8,73 @@ import type { CharacterPosition } from '../../records/party/character-position.t
 import { mainGroupId } from '../../records/party/party-group.ts'
 import { readMarket } from '../../records/places/market-state.ts'
 import { readWorld } from '../../records/world/world-state.ts'
-import { characterPlacement, storedPlacement } from './character-placement.ts'
-import { activeGroupId, activeGroups, groupPlace, partyGroupIds, partyGroups, purseGroupId } from './party-groups.ts'
+import { characterPlacement, isInParty, storedPlacement } from './character-placement.ts'
+import {
+  activeGroupId,
+  activeGroups,
+  groupPlace,
+  isApart,
+  partyGroupIds,
+  partyGroups,
+  purseGroupId,
+  standpointOf,
+  standpointShipId,
+} from './party-groups.ts'
 
-/** The groups that these purses travel with, in the party's order; the main group when none does. */
-function groupsOfPurses(table: CampaignTable, purseIds: readonly string[]): string[] {
-  const groups = new Set(
-    purseIds.flatMap((purseId) => {
-      const groupId = purseGroupId(table, purseId)
-      return groupId ? activeGroupId(table, groupId) : []
-    }),
-  )
-  return groups.size === 0 ? [mainGroupId] : partyGroupIds(table).filter((groupId) => groups.has(groupId))
+type Seat = Pick<Actor, 'role' | 'purseIds'>
+
+/** From where a purse can act; a party fund goes where anybody of the seat is. */
+export function purseStandpoints(table: CampaignTable, purseId: string, seatPurseIds?: readonly string[]): string[] {
+  if (findById(table.purses, purseId)?.kind !== 'party') return [standpointOf(table, purseId) ?? mainGroupId]
+  return seatPurseIds ? standpointsOf(table, seatPurseIds) : partyGroupIds(table)
 }
 
-/** The groups from whose places a purse can act; a party fund goes where anybody of the seat is. */
-export function groupIdsForPurse(
-  table: CampaignTable,
-  purseId: string | undefined,
-  seatPurseIds?: readonly string[],
-): string[] {
-  const groupId = purseId === undefined ? undefined : purseGroupId(table, purseId)
-  if (groupId) return [activeGroupId(table, groupId)]
-  const purse = table.purses.find((candidate) => candidate.id === purseId)
-  if (purseId !== undefined && purse?.kind !== 'party') return [mainGroupId]
-  return seatPurseIds ? groupsOfPurses(table, seatPurseIds) : partyGroupIds(table)
+/** From where anybody of the party acts, or this purse. */
+export function fromAnywhere(table: CampaignTable, purseId: string): string[] {
+  return [...new Set([...partyGroupIds(table), ...purseStandpoints(table, purseId)])]
 }
 
-/** The groups that a seat sees with. */
-export function actorGroupIds(table: CampaignTable, actor: Pick<Actor, 'role' | 'purseIds'>): string[] {
+/** From where a seat reaches people, shops and all else. */
+export function seatStandpoints(table: CampaignTable, actor: Seat): string[] {
   if (actor.role === 'dm') return partyGroupIds(table)
   const visible = actor.purseIds.filter(
     (purseId) => storedPlacement(table, purseId)?.visible ?? table.purses.some((purse) => purse.id === purseId),
   )
-  return groupsOfPurses(table, visible)
+  return standpointsOf(table, visible)
 }
 
-/** The groups whose places a seat may know of: a hidden one keeps its ways to itself. */
-export function knownGroupIds(table: CampaignTable, actor: Pick<Actor, 'role' | 'purseIds'>): string[] {
-  const own = actorGroupIds(table, actor)
+function standpointsOf(table: CampaignTable, purseIds: readonly string[]): string[] {
+  const all = new Set(purseIds.flatMap((purseId) => standpointOf(table, purseId) ?? []))
+  if (all.size === 0) return [mainGroupId]
+  return [...partyGroupIds(table).filter((groupId) => all.has(groupId)), ...[...all].filter(isApart)]
+}
+
+/** The groups that a seat travels with; the main group when it travels with none. */
+export function actorGroupIds(table: CampaignTable, actor: Seat): string[] {
+  const groupIds = seatStandpoints(table, actor).filter((standpoint) => !isApart(standpoint))
+  return groupIds.length > 0 ? groupIds : [mainGroupId]
+}
+
+/**
+ * Where the party is, as far as somebody may know: a hidden group keeps its ways to itself, and one that everybody has
+ * left is nowhere. Players are also where their own characters are.
+ */
+export function partyStandpoints(table: CampaignTable, actor: Seat = { role: 'dm', purseIds: [] }): string[] {
+  const own = actor.role === 'dm' ? [] : seatStandpoints(table, actor)
   const hidden = new Set(activeGroups(table).flatMap((group) => (group.hidden ? group.id : [])))
-  return partyGroupIds(table).filter((groupId) => !hidden.has(groupId) || own.includes(groupId))
+  const isKnown = (purse: Purse) =>
+    actor.role === 'dm' || (purse.control !== 'npc' && characterPlacement(table, purse).visible)
+  const party = table.purses.filter((purse) => {
+    return purse.kind === 'character' && isInParty(table, purse) && isKnown(purse)
+  })
+  const peopled = new Set(party.flatMap(({ id }) => standpointOf(table, id) ?? []))
+  const known = partyGroupIds(table).filter(
+    (groupId) =>
+      own.includes(groupId) ||
+      ((actor.role === 'dm' || !hidden.has(groupId)) && (party.length === 0 || peopled.has(groupId))),
+  )
+  // Those who went aboard alone are of the party, too.
+  return [...known, ...[...peopled, ...own].filter(isApart)]
 }
 
 export function groupMembers(table: CampaignTable, groupId: string): Purse[] {
@@ -59,15 +86,25 @@ export function groupMembers(table: CampaignTable, groupId: string): Purse[] {
 
 /** The ship that a whole group is aboard. */
 export function groupShipId(table: CampaignTable, groupId: string): string | undefined {
+  if (isApart(groupId)) return standpointShipId(groupId)
   if (groupId === mainGroupId) return undefined
   const ships = new Set(groupMembers(table, groupId).map((purse) => characterPlacement(table, purse).shipId))
   return ships.size === 1 ? [...ships][0] : undefined
 }
 
-/** Whether a group is out on a map or at sea: there, only what belongs to no place is within reach. */
-export function isGroupTravelling(table: CampaignTable, groupId: string): boolean {
-  const { locationId, position } = groupPlace(table, groupId)
-  return position !== undefined || (locationId === null && groupShipId(table, groupId) !== undefined)
+/** Whether people at two standpoints can put something into each other's hands: aboard one ship, or at one place. */
+export function areTogether(table: CampaignTable, one: string, other: string): boolean {
+  const shipId = groupShipId(table, one)
+  if (shipId !== undefined && shipId === groupShipId(table, other)) return true
+  const { locationId } = groupPlace(table, one)
+  return locationId !== null && locationId === groupPlace(table, other).locationId
+}
+
+/** Whether a standpoint is at sea, or away where nobody is met: nothing at all is within reach. */
+export function isNowhere(table: CampaignTable, standpoint: string): boolean {
+  const { locationId, position } = groupPlace(table, standpoint)
+  const isAway = isApart(standpoint) || groupShipId(table, standpoint) !== undefined
+  return locationId === null && position === undefined && isAway
 }
 
 /** The group that somebody comes back to. One that went aboard a ship meanwhile is out of reach. */

@@ -2,13 +2,13 @@ import { findById } from '../../base/index-of-id.ts'
 import type { Actor } from '../../records/actor.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Purse } from '../../records/characters/purse.ts'
-import { isAtMarketLocation, locationChain } from '../../records/places/location-chain.ts'
+import { locationChain } from '../../records/places/location-chain.ts'
 import { readMarket } from '../../records/places/market-state.ts'
 import { characterPlacement, isCharacterVisible, isNpcCharacter } from './character-placement.ts'
 import { type GroupBadge, groupBadge } from './group-badge.ts'
-import { actorGroupIds, groupMembers, groupShipId, isGroupTravelling } from './group-members.ts'
-import { shopTradeObstacle } from './reach.ts'
-import { activeGroupId, groupMarket, groupPlace, isPartySplit, partyGroupIds } from './party-groups.ts'
+import { actorGroupIds, groupMembers, groupShipId, isNowhere } from './group-members.ts'
+import { atGroupLocation, shopTradeObstacle } from './reach.ts'
+import { activeGroupId, groupPlace, isPartySplit, partyGroupIds } from './party-groups.ts'
 
 /** One group as somebody sees it. */
 export interface GroupSummary extends GroupBadge {
@@ -30,15 +30,15 @@ export function groupSummaries(table: CampaignTable, { role }: Pick<Actor, 'role
   return partyGroupIds(table).map((groupId) => {
     const all = groupMembers(table, groupId)
     const visible = all.filter((purse) => isCharacterVisible(table, purse))
-    const [market, travelling] = [groupMarket(table, groupId), isGroupTravelling(table, groupId)]
+    const { locationId, position } = groupPlace(table, groupId)
     return {
       ...groupBadge(table, groupId),
       where: groupPlaceLabel(table, groupId),
-      locationId: groupPlace(table, groupId).locationId,
-      travelling,
+      locationId,
+      travelling: position !== undefined || isNowhere(table, groupId),
       members: role === 'dm' ? all : visible,
       hiddenMembers: role === 'dm' ? all.length - visible.length : 0,
-      shops: openShops.filter((shop) => isAtMarketLocation(shop, market, travelling)).length,
+      shops: openShops.filter((shop) => atGroupLocation(shop, table, [groupId])).length,
     }
   })
 }

@@ -1,3 +1,4 @@
+import { findById } from '../../base/index-of-id.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { CharacterPosition } from '../../records/party/character-position.ts'
 import { mainGroupId, type PartyGroup } from '../../records/party/party-group.ts'
@@ -5,7 +6,7 @@ import type { PartyPosition } from '../../records/party/party-position.ts'
 import { locationChain } from '../../records/places/location-chain.ts'
 import { type MarketState, readMarket } from '../../records/places/market-state.ts'
 import { readWorld } from '../../records/world/world-state.ts'
-import { storedPlacement } from './character-placement.ts'
+import { characterPlacement, storedPlacement } from './character-placement.ts'
 
 type GroupId = string | undefined
 
@@ -58,8 +59,40 @@ interface GroupPlace {
   position?: PartyPosition
 }
 
-/** Where a group stands: at a place, or somewhere out on a map. */
+const [atPlace, aboardShip] = ['at:', 'aboard:'] as const
+
+/**
+ * From where a character reaches people, shops and all else: its group, or, for whoever is elsewhere without one, a
+ * ship, a place or nowhere. Whoever asks for a group's place or reach can ask for this one's. None for funds, and for
+ * those of whom nobody has said where they are.
+ */
+export function standpointOf(table: CampaignTable, purseId: string): GroupId {
+  const groupId = purseGroupId(table, purseId)
+  if (groupId) return activeGroupId(table, groupId)
+  const purse = findById(table.purses, purseId)
+  if (purse?.kind !== 'character') return undefined
+  const { shipId, locationId, downtime, away } = characterPlacement(table, purse)
+  if (shipId !== undefined) return aboardShip + shipId
+  return locationId !== null || downtime || away ? atPlace + (locationId ?? '') : undefined
+}
+
+/** The ship on which somebody stands who is aboard without a group. */
+export function standpointShipId(standpoint: string): string | undefined {
+  return standpoint.startsWith(aboardShip) ? standpoint.slice(aboardShip.length) : undefined
+}
+
+/** Whether a standpoint is that of somebody without a group. */
+export function isApart(standpoint: GroupId): standpoint is string {
+  return standpoint?.startsWith(atPlace) === true || standpoint?.startsWith(aboardShip) === true
+}
+
+/** Where a group stands, or somebody without one: at a place, or somewhere out on a map. */
 export function groupPlace(table: CampaignTable, groupId: GroupId): GroupPlace {
+  if (isApart(groupId)) {
+    const shipId = standpointShipId(groupId)
+    if (shipId === undefined) return { locationId: groupId.slice(atPlace.length) || null }
+    return { locationId: findById(table.holdings, shipId)?.locationId ?? null }
+  }
   const group = activeGroups(table).find((candidate) => candidate.id === groupId)
   if (group) return { locationId: group.locationId, position: group.position }
   const { partyPosition } = readWorld(table.journal.world)
@@ -81,11 +114,6 @@ export function groupHasMapPosition(table: CampaignTable, groupId: GroupId): boo
 export function groupIsWithin(table: CampaignTable, groupId: GroupId, locationId: string | null): boolean {
   const chain = locationChain(readMarket(table.journal.market), groupPlace(table, groupId).locationId)
   return chain.some((location) => location.id === locationId)
-}
-
-/** The place of every group; null for one on the road. */
-export function groupLocationIds(table: CampaignTable): (string | null)[] {
-  return partyGroupIds(table).map((groupId) => groupPlace(table, groupId).locationId)
 }
 
 /** Whether the DM hasn't said yet where anybody of the party is. */

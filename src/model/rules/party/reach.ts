@@ -1,3 +1,5 @@
+import { findById } from '../../base/index-of-id.ts'
+import type { Actor } from '../../records/actor.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { mainGroupId } from '../../records/party/party-group.ts'
 import { isAtMarketLocation, locationChain } from '../../records/places/location-chain.ts'
@@ -5,25 +7,28 @@ import type { MarketState } from '../../records/places/market-state.ts'
 import type { Shop } from '../../records/shops/shop.ts'
 import { readWorld } from '../../records/world/world-state.ts'
 import { groupBadge } from './group-badge.ts'
-import { isGroupTravelling } from './group-members.ts'
+import { groupShipId, isNowhere, purseStandpoints } from './group-members.ts'
 import {
   groupHasMapPosition,
   groupIsWithin,
   groupMarket,
+  isApart,
   isPartySplit,
   partyGroupIds,
   purseGroupId,
+  standpointOf,
 } from './party-groups.ts'
 
-/** Whether one of these groups reaches a record from where it stands. */
+/** Whether a record is within reach from one of these standpoints. */
 export function atGroupLocation(
   record: { readonly locationId?: string | null },
   table: CampaignTable,
   groupIds: readonly string[] = partyGroupIds(table),
 ): boolean {
-  return groupIds.some((groupId) =>
-    isAtMarketLocation(record, groupMarket(table, groupId), isGroupTravelling(table, groupId)),
-  )
+  return groupIds.some((groupId) => {
+    const isOnRoad = groupHasMapPosition(table, groupId)
+    return !isNowhere(table, groupId) && isAtMarketLocation(record, groupMarket(table, groupId), isOnRoad)
+  })
 }
 
 /** Whether one of these groups stands at a place, or at one inside it, and not out on a map. */
@@ -57,12 +62,31 @@ export function shopVisitable(
   return atGroupLocation(shop, table, groupIds)
 }
 
+const atSea =
+  "This character is aboard a ship away from the party market. Trade at the ship's port through reviewed manager orders or ask the DM to review the party location."
+
 /** Why a purse can't get to a shop or property: "This shop isn't where Ana's group (Scouts) is." */
 export function reachRefusal(table: CampaignTable, purseId: string, label: string): string {
+  const standpoint = standpointOf(table, purseId)
+  if (standpoint !== undefined && groupShipId(table, standpoint) !== undefined && isNowhere(table, standpoint))
+    return atSea
+  const purse = findById(table.purses, purseId)
+  if (purse && isApart(standpoint)) return `${label} isn't where ${purse.name} is.`
   const groupId = isPartySplit(table) ? purseGroupId(table, purseId) : undefined
   if (!groupId) return `${label} is not available at the party's current location.`
-  const name = table.purses.find((purse) => purse.id === purseId)?.name ?? 'this character'
-  return `${label} isn't where ${name}'s group (${groupBadge(table, groupId).name}) is.`
+  return `${label} isn't where ${purse?.name ?? 'this character'}'s group (${groupBadge(table, groupId).name}) is.`
+}
+
+/** Why this purse of a seat can't trade for something from where it is; nothing if it can. The DM trades everywhere. */
+export function reachObstacle(
+  table: CampaignTable,
+  seat: Pick<Actor, 'role' | 'purseIds'>,
+  purseId: string,
+  record: { readonly locationId?: string | null },
+  label = 'This shop',
+): string | undefined {
+  const isReached = () => atGroupLocation(record, table, purseStandpoints(table, purseId, seat.purseIds))
+  return seat.role === 'dm' || isReached() ? undefined : reachRefusal(table, purseId, label)
 }
 
 /** Whether one place is the other, or lies in it. Those who are at no particular place are together, too. */

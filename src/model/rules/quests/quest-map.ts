@@ -9,7 +9,7 @@ import type { MapRecord } from '../../records/world/map-record.ts'
 import { readWorld } from '../../records/world/world-state.ts'
 import { mapRecordName } from '../maps/placed-records.ts'
 import { characterPlacement } from '../party/character-placement.ts'
-import { actorGroupIds } from '../party/group-members.ts'
+import { seatStandpoints } from '../party/group-members.ts'
 import { groupPlace } from '../party/party-groups.ts'
 import { locationAnchor } from '../places/location-anchor.ts'
 import { campaignQuests, compareQuests, isQuestShared } from './quest-lists.ts'
@@ -134,7 +134,7 @@ function pinsOf(quest: Quest, map: MapRecord, table: CampaignTable): QuestPin[] 
 /** The quests in play that lead to where a group stands, to a place around it, or to one inside. */
 export function questsAtLocation(table: CampaignTable, viewer: Viewer, groupId?: string): Quest[] {
   const market = readMarket(table.journal.market)
-  const here = groupPlace(table, groupId ?? actorGroupIds(table, viewer)[0]).locationId
+  const here = groupPlace(table, groupId ?? seatStandpoints(table, viewer)[0]).locationId
   if (!here) return []
   const around = locationChain(market, here).map(({ id }) => id)
   const isNear = (locationId: string | null | undefined) =>

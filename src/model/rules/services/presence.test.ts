@@ -55,7 +55,11 @@ test('a party fund is wherever anybody of the party is', () => {
     locationId: 'mill',
   } as const
   const world = { groups: [scouts], characterPositions: [position({ groupId: 'scouts' })] }
-  const table = serviceTown({ providers: [], purses: [purse(), purse({ id: 'fund', kind: 'party' })], world })
+  const [fund, ben] = [purse({ id: 'fund', kind: 'party' }), purse({ id: 'ben', name: 'Ben' })]
+  const table = serviceTown({ providers: [], purses: [purse(), ben, fund], world })
+  // Where the party was before everybody left, nobody is.
+  const left = serviceTown({ providers: [], purses: [purse(), fund], world })
+  expect(['docks', 'mill'].map((place) => isPresentAt(left, place, 'fund'))).toEqual([false, true])
   const places = ['docks', 'port', 'mill', 'nowhere', undefined]
   expect(places.map((place) => isPresentAt(table, place, 'fund'))).toEqual([true, true, true, false, false])
   expect(places.map((place) => npcPresentAt(table, 'mira', place))).toEqual([true, true, false, false, false])

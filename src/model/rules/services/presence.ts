@@ -2,14 +2,11 @@ import { findById } from '../../base/index-of-id.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Purse } from '../../records/characters/purse.ts'
 import { readFleet } from '../../records/fleet/fleet-state.ts'
-import { isLocationWithin } from '../../records/places/location-chain.ts'
-import { readMarket } from '../../records/places/market-state.ts'
 import type { ServiceProvider } from '../../records/places/service-provider.ts'
 import { readWorld } from '../../records/world/world-state.ts'
+import { isAtPlaceOf } from '../fleet/ship-presence.ts'
 import { isNpcVisible } from '../npcs/npc-presence.ts'
-import { characterLocationId } from '../party/character-location.ts'
 import { characterPlacement, isCharacterVisible } from '../party/character-placement.ts'
-import { groupLocationIds } from '../party/party-groups.ts'
 
 type LocationId = string | null | undefined
 
@@ -22,22 +19,17 @@ export function isAwayFromPlaces(table: CampaignTable, purse: Pick<Purse, 'id' |
   return away || downtime !== undefined || isAtSea
 }
 
-/** Whether a character is at a place, or somewhere inside it; a party fund is wherever anybody of the party is. */
+/** Whether somebody is at a place, or somewhere inside it, with time for people; a party fund is wherever the party is. */
 export function isPresentAt(table: CampaignTable, locationId: LocationId, purseId: string): boolean {
   const purse = findById(table.purses, purseId)
-  if (!purse || !locationId) return false
-  if (purse.kind === 'party') return groupLocationIds(table).some((place) => liesIn(table, place, locationId))
-  return !isAwayFromPlaces(table, purse) && liesIn(table, characterLocationId(table, purse), locationId)
+  if (!purse || !locationId || (purse.kind === 'character' && isAwayFromPlaces(table, purse))) return false
+  return isAtPlaceOf(table, { locationId }, purseId)
 }
 
 /** Whether players find an NPC at a place, or somewhere inside it. */
 export function npcPresentAt(table: CampaignTable, npcId: string, locationId: LocationId): boolean {
   const npc = findById(readWorld(table.journal.world).npcs, npcId)
   return npc !== undefined && isNpcVisible(npc, table) && isPresentAt(table, locationId, npcId)
-}
-
-function liesIn({ journal }: CampaignTable, place: LocationId, outer: string): boolean {
-  return isLocationWithin(readMarket(journal.market), place, outer)
 }
 
 /** Somebody whom a service can be ordered for. */

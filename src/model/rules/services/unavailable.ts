@@ -7,6 +7,7 @@ import { readServices } from '../../records/places/services-state.ts'
 import { readWorld } from '../../records/world/world-state.ts'
 import { hasPendingDowntime } from '../finance/pending-downtime.ts'
 import { partyFunds } from '../party/party-funds.ts'
+import { fromAnywhere } from '../party/group-members.ts'
 import { shopVisitable } from '../party/reach.ts'
 import { postLeaves } from './letters.ts'
 import { isPresentAt, npcPresentAt } from './presence.ts'
@@ -36,7 +37,8 @@ export function serviceUnavailableReason(
     return `${npc.name} doesn't offer ${serviceKindLabels[provider.kind].toLowerCase()} services right now.`
   if (provider.kind === 'fence' && !blackMarketActive) return `${npc.name} isn't dealing right now.`
   const shop = findById(table.shops, provider.shopId)
-  if (!shop || shop.closed || !shopVisitable(shop, table)) return `${shop?.name ?? provider.name} is closed.`
+  if (!shop || shop.closed || !shopVisitable(shop, table, fromAnywhere(table, payerId)))
+    return `${shop?.name ?? provider.name} is closed.`
   if (!npcPresentAt(table, npc.id, shop.locationId)) return `${npc.name} isn't at ${shop.name}.`
   if (!isPresentAt(table, shop.locationId, payerId))
     return `${findById(table.purses, payerId)?.name ?? 'The paying character'} isn't at ${shop.name}.`

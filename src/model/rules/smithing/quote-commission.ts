@@ -40,7 +40,7 @@ export function quoteSmithCommission(
   { legacyRounding = false }: QuoteOptions = {},
 ): SmithQuote {
   // Before its profile: a forge that the DM hides answers as none at all.
-  must(openForgeShop(table, shopId), forgeClosed)
+  must(openForgeShop(table, shopId, payerId), forgeClosed)
   const profile =
     readBlacksmith(table.journal.blacksmith).profiles.find((forge) => forge.shopId === shopId) ??
     refuse("The DM must configure this forge's services first.")

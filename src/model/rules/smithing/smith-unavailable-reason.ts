@@ -3,15 +3,16 @@ import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Shop } from '../../records/shops/shop.ts'
 import type { SmithProfile } from '../../records/smithing/smith-profile.ts'
 import { readWorld } from '../../records/world/world-state.ts'
+import { fromAnywhere } from '../party/group-members.ts'
 import { shopVisitable } from '../party/reach.ts'
 import { isPresentAt, npcPresentAt } from '../services/presence.ts'
 
 export const forgeClosed = "The smith's shop is closed or unavailable."
 
 /** The shop of a forge, if somebody could be served there. */
-export function openForgeShop(table: CampaignTable, shopId: string): Shop | undefined {
+export function openForgeShop(table: CampaignTable, shopId: string, payerId: string): Shop | undefined {
   const shop = findById(table.shops, shopId)
-  return shop && !shop.closed && shopVisitable(shop, table) ? shop : undefined
+  return shop && !shop.closed && shopVisitable(shop, table, fromAnywhere(table, payerId)) ? shop : undefined
 }
 
 /** Why a forge takes no commission from somebody now; empty when it does. */
@@ -20,7 +21,7 @@ export function smithUnavailableReason(
   { shopId, npcId }: Pick<SmithProfile, 'shopId' | 'npcId'>,
   payerId: string,
 ): string {
-  const shop = openForgeShop(table, shopId)
+  const shop = openForgeShop(table, shopId, payerId)
   if (!shop) return forgeClosed
   if (!findById(readWorld(table.journal.world).npcs, npcId)?.blacksmithServices)
     return "The DM has not enabled this NPC's blacksmith services."

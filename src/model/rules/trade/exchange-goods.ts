@@ -61,7 +61,7 @@ export function buyGoods(deal: Deal): Holding {
   must(coinsToCopper(purse.coins) >= copper, 'The buyer has insufficient funds.')
   checkTradeCopper(coinsToCopper(treasury.coins) + copper)
   if (propertyId) {
-    const { site } = tradeStorageSite(table, trader.actor, propertyId, trader.manager)
+    const { site } = tradeStorageSite(table, trader.actor, propertyId, purseId, trader.manager)
     const { weight, unknown } = storageLoad(draft, propertyId)
     const load = toThousandth(weight + commodity.weight * quantity)
     must(
@@ -103,7 +103,7 @@ export function sellGoods(deal: Deal, holdingId: string): Holding {
   if (!isForSale || toldHolding(holding).commodityId !== commodity.id)
     refuse('Sell an owned, unreserved lot explicitly linked to this commodity.')
   if (holding.custody) {
-    const { site } = tradeStorageSite(table, trader.actor, holding.custody.propertyId, trader.manager)
+    const { site } = tradeStorageSite(table, trader.actor, holding.custody.propertyId, purseId, trader.manager)
     must(
       !site.withdrawalApproval || trader.actor.role === 'dm',
       'This store requires withdrawal approval before a player can sell its goods.',

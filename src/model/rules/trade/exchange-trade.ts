@@ -8,8 +8,7 @@ import { readMarket } from '../../records/places/market-state.ts'
 import type { TradeEconomy } from '../../records/trade/trade-economy.ts'
 import type { TradeExchange } from '../../records/trade/trade-exchange.ts'
 import type { TradeReceipt } from '../../records/trade/trade-receipt.ts'
-import { assertNotAboardAway } from '../party/aboard-away.ts'
-import { groupIdsForPurse } from '../party/group-members.ts'
+import { purseStandpoints } from '../party/group-members.ts'
 import { buyGoods, type Deal, type ExchangeOrder, sellGoods, type Trader } from './exchange-goods.ts'
 import { isTreasuryPurse, postExchangeMovement, treasurySentence } from './exchange-movement.ts'
 import { checkTradeCopper, maxTradeQuantity, offerOf, unitsText } from './exchange-offer.ts'
@@ -44,7 +43,7 @@ export function applyExchangeTrade(
     'Choose a valid whole-unit quantity.',
   )
   const copper = checkTradeCopper((order.holdingId ? offer.bidCopper : offer.askCopper) * quantity)
-  const isKnown = exchange.visible && exchangeReachable(table, exchange, groupIdsForPurse(table, order.purseId))
+  const isKnown = exchange.visible && exchangeReachable(table, exchange, purseStandpoints(table, order.purseId))
   const deal: Deal = { table, draft, order, trader, exchange, commodity, offer, purse, treasury, copper, isKnown }
 
   const goods = order.holdingId ? sellGoods(deal, order.holdingId) : buyGoods(deal)
@@ -74,7 +73,7 @@ function isMet(
   { actor, manager }: Trader,
 ): boolean {
   if (actor.role === 'dm' || manager) return true
-  return exchangeReachable(table, exchange, groupIdsForPurse(table, purseId, actor.purseIds))
+  return exchangeReachable(table, exchange, purseStandpoints(table, purseId, actor.purseIds))
 }
 
 function assertPresent(
@@ -85,7 +84,7 @@ function assertPresent(
 ): void {
   must(!overrideLocation || actor.role === 'dm', 'Only the DM can override physical presence.')
   const isThere = () => {
-    if (!manager) return exchangeReachable(table, exchange, groupIdsForPurse(table, purseId, seatPurses(actor)))
+    if (!manager) return exchangeReachable(table, exchange, purseStandpoints(table, purseId, seatPurses(actor)))
     const market = readMarket(table.journal.market)
     return exchange.locationId === null
       ? currentCity({ ...market, currentLocationId: manager.locationId }) !== undefined
@@ -97,7 +96,6 @@ function assertPresent(
       ? 'Visit a city to access the global commodity exchange.'
       : "Visit the exchange's location to trade.",
   )
-  if (actor.role === 'player' && !manager) assertNotAboardAway(table, purseId)
 }
 
 const seatPurses = ({ role, purseIds }: Trader['actor']) => (role === 'player' ? purseIds : undefined)

@@ -13,11 +13,12 @@ export interface TradeManager {
   locationId: string | null
 }
 
-/** The property whose store takes part in a trade, as long as it may. */
+/** The property whose store takes part in somebody's trade, as long as it may. */
 export function tradeStorageSite(
   table: CampaignTable,
   actor: Pick<Actor, 'role' | 'purseIds'>,
   propertyId: string,
+  purseId: string,
   manager?: TradeManager,
 ): { property: Holding; site: PropertySite } {
   const operations = readPropertyOperations(table.journal.propertyOperations)
@@ -33,7 +34,7 @@ export function tradeStorageSite(
   )
   const isThere = manager
     ? manager.locationId !== null && manager.locationId === property.locationId
-    : isAtProperty(table, property, undefined, actor)
+    : isAtProperty(table, property, purseId, actor)
   must(isThere, "Stored goods can trade only at their property's location.")
   return { property, site }
 }

@@ -1,13 +1,13 @@
 import { readTradeEconomy } from '../../records/trade/trade-economy.ts'
 import { exchangeReachable } from '../../rules/trade/exchange-reach.ts'
-import { ownGroups, setting } from '../setting.ts'
+import { ownStandpoints, setting } from '../setting.ts'
 import { viewPart } from '../viewing.ts'
 
 /** The trade exchanges within reach, while the campaign has trade. */
 export const shownExchanges = viewPart(
   (viewing) => [
     setting(viewing),
-    ownGroups(viewing),
+    ownStandpoints(viewing),
     readTradeEconomy(viewing.table.journal.tradeEconomy).settings.enabled,
   ],
   (table, groupIds, enabled) =>

@@ -7,13 +7,13 @@ import { charismaScore } from '../../rules/prices/negotiator.ts'
 import { type ShopRates, shopRates, shopRules } from '../../rules/prices/shop-rules.ts'
 import { listingForPlayers, shopForPlayers } from '../for-players.ts'
 import { openSheets } from '../people/open-sheets.ts'
-import { ownGroups, setting } from '../setting.ts'
+import { ownStandpoints, setting } from '../setting.ts'
 import { viewPart } from '../viewing.ts'
 import { shownHoldings } from './holdings.ts'
 import { pricing } from './prices.ts'
 
 export const visitableShops = viewPart(
-  (viewing) => [viewing.table.shops, setting(viewing), ownGroups(viewing)],
+  (viewing) => [viewing.table.shops, setting(viewing), ownStandpoints(viewing)],
   (shops, table, groupIds) => shops.filter((shop) => shopVisitable(shop, table, groupIds)).map(shopForPlayers),
 )
 
@@ -64,7 +64,7 @@ export const shownShops = viewPart(
 )
 
 export const shownListings = viewPart(
-  (viewing) => [viewing.table.listings, setting(viewing), ownGroups(viewing)],
+  (viewing) => [viewing.table.listings, setting(viewing), ownStandpoints(viewing)],
   (listings, table, groupIds) =>
     listings
       .filter(

@@ -1,3 +1,4 @@
+import { readFleet } from '../../records/fleet/fleet-state.ts'
 import { readWorld } from '../../records/world/world-state.ts'
 import { viewPart } from '../viewing.ts'
 import { isAwayFromPlaces } from '../../rules/services/presence.ts'
@@ -7,12 +8,18 @@ import { shownPurseIds, visiblePurses } from './purses.ts'
 /** Where the characters are whom the view names. */
 export const shownPositions = viewPart(
   (viewing) => [setting(viewing), shownPurseIds(viewing), visiblePurses(viewing)],
-  (table, shownIds, visible) =>
-    readWorld(table.journal.world)
+  (table, shownIds, visible) => {
+    const returning = new Set(
+      readFleet(table.journal.fleet).aboard.flatMap(({ purseId, returnInParty }) => (returnInParty ? purseId : [])),
+    )
+    return readWorld(table.journal.world)
       .characterPositions.filter(({ purseId }) => shownIds.has(purseId))
       .map(({ downtime: _, groupId, ...position }) => ({
         ...position,
         ...(isAwayFromPlaces(table, { id: position.purseId }) && { away: true as const }),
+        // Whose ship it is, not every copy tells.
+        ...(returning.has(position.purseId) && visible.has(position.purseId) && { shipReturnInParty: true }),
         ...(groupId && visible.has(position.purseId) && { groupId }),
-      })),
+      }))
+  },
 )

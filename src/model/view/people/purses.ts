@@ -3,7 +3,9 @@ import { remembered } from '../../base/remembered.ts'
 import type { Purse } from '../../records/characters/purse.ts'
 import { isCharacterVisible, isInParty, isPlayerCharacter } from '../../rules/party/character-placement.ts'
 import { canSeeCompanionFunds, controlsPartyCharacter } from '../../rules/party/companion-funds.ts'
+import { areTogether } from '../../rules/party/group-members.ts'
 import { partyFunds } from '../../rules/party/party-funds.ts'
+import { standpointOf } from '../../rules/party/party-groups.ts'
 import { hiddenName } from '../../rules/party/public-name.ts'
 import { openPropertyOwners } from '../estates/open-properties.ts'
 import { workingPurses } from '../estates/operations.ts'
@@ -11,7 +13,7 @@ import { purseForPlayers } from '../for-players.ts'
 import { shownExchanges } from '../goods/exchanges.ts'
 import { ownFunds, shownHoldings } from '../goods/holdings.ts'
 import { questCompanions } from '../quests/told-quests.ts'
-import { ownPurses, seat, setting } from '../setting.ts'
+import { ownPurses, ownStandpoints, seat, setting } from '../setting.ts'
 import { viewPart } from '../viewing.ts'
 import { metNpcIds, shownConversations, shownTrades } from '../world/people.ts'
 import { openSheets } from './open-sheets.ts'
@@ -38,10 +40,15 @@ const playerCharacters = viewPart(
       : undefined,
 )
 
-/** The party's characters by name, where the view is asked for them. */
+/** The party's characters by name, and others who are with the viewer, where the view is asked for them. */
 export const partyCharacters = viewPart(
-  (viewing) => [setting(viewing), playerCharacters(viewing)],
-  (table, characters) => characters?.filter((purse) => isInParty(table, purse)).map(({ id, name }) => ({ id, name })),
+  (viewing) => [setting(viewing), playerCharacters(viewing), ownStandpoints(viewing)],
+  (table, characters, own) => {
+    const isNear = (standpoint = '') => own.some((mine) => areTogether(table, mine, standpoint))
+    return characters
+      ?.filter((purse) => isInParty(table, purse) || isNear(standpointOf(table, purse.id)))
+      .map(({ id, name }) => ({ id, name }))
+  },
 )
 
 /** The party's funds and the characters that players play, without whoever doesn't belong to it. */

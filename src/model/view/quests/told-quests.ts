@@ -3,12 +3,12 @@ import type { Quest } from '../../records/quests/quest.ts'
 import { isCharacterVisible } from '../../rules/party/character-placement.ts'
 import { activeGroups, groupPlace } from '../../rules/party/party-groups.ts'
 import { canSeeQuest } from '../../rules/quests/quest-knowers.ts'
-import { ownGroups, seat, setting } from '../setting.ts'
+import { ownStandpoints, seat, setting } from '../setting.ts'
 import { viewPart } from '../viewing.ts'
 
 /** The places of groups that keep their ways to themselves, unless the viewer is there too. */
 const hiddenPlaces = viewPart(
-  (viewing) => [setting(viewing), ownGroups(viewing)],
+  (viewing) => [setting(viewing), ownStandpoints(viewing)],
   (table, own): ReadonlySet<string> => {
     const { currentLocationId } = readMarket(table.journal.market)
     const known = new Set([currentLocationId, ...own.map((groupId) => groupPlace(table, groupId).locationId)])

@@ -8,7 +8,7 @@ import { readNpcBarter } from '../../rules/npcs/barter/quote-npc-barter.ts'
 import { controlsNpc, isNpcVisible, npcPresentForGroups } from '../../rules/npcs/npc-presence.ts'
 import { hasLetter, isKept } from '../../rules/npcs/thread-messages.ts'
 import { npcForPlayers } from '../for-players.ts'
-import { ownGroups, ownPurses, seat, setting } from '../setting.ts'
+import { ownStandpoints, ownPurses, seat, setting } from '../setting.ts'
 import { viewPart, type Viewing } from '../viewing.ts'
 
 /** Players get these in place of the campaign's own. */
@@ -21,7 +21,7 @@ const firstWords = ['greet', 'barter', 'bye'] as const
 
 /** The NPCs whom the viewer's groups can meet. */
 export const metNpcIds = viewPart(
-  (viewing) => [setting(viewing), ownGroups(viewing)],
+  (viewing) => [setting(viewing), ownStandpoints(viewing)],
   (table, groupIds): ReadonlySet<string> =>
     new Set(
       readWorld(table.journal.world).npcs.flatMap((npc) => (npcPresentForGroups(npc, table, groupIds) ? npc.id : [])),

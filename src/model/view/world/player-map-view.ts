@@ -9,7 +9,7 @@ import {
   type TabletopSettings,
   tabletopSettingsSchema,
 } from '../../records/world/tabletop-settings.ts'
-import { isFogHiding } from '../../rules/maps/fog.ts'
+import { isAllFog, isFogHiding } from '../../rules/maps/fog.ts'
 import { isPointVisible, visionSources } from '../../rules/maps/sight.ts'
 import { tokenImagePoint } from '../../rules/maps/tokens.ts'
 import { anyOf } from '../any-of.ts'
@@ -87,6 +87,7 @@ function shownSettings(
     ...(initialView && { initialView }),
     ...(locked.length > 0 && { lockedPurseIds: locked }),
     ...(media && { media }),
+    ...(isAllFog(fog) && { allFog: true }),
     fog: { enabled: fog.enabled },
     templates: settings.templates
       .filter((template) => template.visibility === 'party' && isSeen(template.origin))

@@ -7,7 +7,7 @@ import type { Holding } from '../../../records/items/holding.ts'
 import type { BarterTrade, TradeSide } from '../../../records/npcs/barter-trade.ts'
 import type { Npc } from '../../../records/npcs/npc.ts'
 import { readWorld } from '../../../records/world/world-state.ts'
-import { actorGroupIds } from '../../party/group-members.ts'
+import { seatStandpoints } from '../../party/group-members.ts'
 import { isExchangeTreasury } from '../../party/party-funds.ts'
 import { controlsNpc, npcPresentForGroups } from '../npc-presence.ts'
 import { readLot } from './quote-npc-barter.ts'
@@ -28,7 +28,7 @@ export function actsInBarter(table: CampaignTable, seat: Seat, purseId: string):
 /** Who can trade with each other here. Other players' characters may be known by name only. */
 export function barterParticipants(table: CampaignTable, seat: Seat): Purse[] {
   const { partyCharacters = [] } = readWorld(table.journal.world)
-  const groupIds = actorGroupIds(table, seat)
+  const groupIds = seatStandpoints(table, seat)
   const named = partyCharacters
     .filter(({ id }) => !findById(table.purses, id))
     .map(({ id, name }): Purse => ({ id, name, kind: 'character', coins: emptyCoins() }))

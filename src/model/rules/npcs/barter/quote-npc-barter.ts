@@ -16,7 +16,7 @@ import { readWorld, type WorldState } from '../../../records/world/world-state.t
 import { campaignMinute, minutesOfDay } from '../../finance/campaign-minute.ts'
 import { assertItemMovable } from '../../items/item-movable.ts'
 import { toldHolding, toldValue } from '../../items/told-holding.ts'
-import { groupIdsForPurse } from '../../party/group-members.ts'
+import { purseStandpoints } from '../../party/group-members.ts'
 import { barterCoinsToAdd } from '../../prices/barter-valuation.ts'
 import { npcPresentForGroups } from '../npc-presence.ts'
 import { type BarterMode, npcBarterMode, npcBarterStance, npcTradesAlone } from './barter-lines.ts'
@@ -207,7 +207,7 @@ const notHere = 'This NPC is no longer here.'
 /** Who trades with whom, if they can. */
 function assertPartners(table: CampaignTable, actor: Actor, { npcId, purseId, give, ask }: BarterOffer): Npc {
   const npc = findById(readWorld(table.journal.world).npcs, npcId) ?? refuse(notHere)
-  must(actor.role === 'dm' || npcPresentForGroups(npc, table, groupIdsForPurse(table, purseId)), notHere)
+  must(actor.role === 'dm' || npcPresentForGroups(npc, table, purseStandpoints(table, purseId)), notHere)
   must(npcTradesAlone(npc), `${npc.name} doesn't trade on their own. Use Trading & Barter.`)
   const purse = findById(table.purses, purseId)
   must(
