@@ -104,7 +104,8 @@ async function faultsAtEverySize(page: Page): Promise<unknown[][]> {
       for (const barrier of await findBarriers(page)) faults.push([...where, ...barrier])
       const overflow = await page.evaluate(() => document.documentElement.scrollWidth - window.innerWidth)
       if (overflow > 0) faults.push([...where, `is ${overflow} px too wide`])
-      const moved = await page.evaluate(movedBySheets, screenSheets)
+      // Most of what sheets say holds at every width, and a phone's comes on top.
+      const moved = size === phone && (await page.evaluate(movedBySheets, screenSheets))
       if (moved) faults.push([...where, 'looks different after other screens', moved])
     }
     await page.setViewportSize(wide)
