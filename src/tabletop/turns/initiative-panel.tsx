@@ -10,6 +10,7 @@ import type { MapRecord } from '#model/records/world/map-record.ts'
 import { encounterChangedElsewhere } from '#model/rules/encounters/merge-encounter.ts'
 import { nextTurn, previousTurn } from '#model/rules/encounters/turns.ts'
 import { isActingToken } from '#model/rules/maps/movement.ts'
+import { onePress } from '#platform/one-press.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
@@ -107,7 +108,7 @@ function useTurnSteps({ encounter }: MapFight) {
       setBusy(false)
     }
   }
-  return { step: (change: (now: Encounter) => Encounter) => void step(change), isBusy, fault }
+  return { step: (change: (now: Encounter) => Encounter) => void onePress(() => step(change)), isBusy, fault }
 }
 
 function DmOrder({ map, fight, openControls }: Pick<InitiativePanelProps, 'map' | 'fight' | 'openControls'>) {

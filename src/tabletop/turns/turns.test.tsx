@@ -14,6 +14,7 @@ import { mapRecordSchema } from '#model/records/world/map-record.ts'
 import { tabletopSessionSchema } from '#model/records/world/tabletop-session.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
 import { campaign, purse } from '#model/testing/campaign.ts'
+import { unhurried } from '#platform/testing/unhurried.ts'
 import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
 import { saveRoomSeat } from '#storage/device/room/room-seat.ts'
@@ -109,7 +110,7 @@ const status = () => screen.getByRole('status', { name: 'Map combat status' }).t
 const told = (text: string) =>
   waitFor(() => expect(toast.getToasts().map((one) => 'title' in one && one.title)).toContain(text))
 
-test('the DM passes turns on the map while somebody types in the tracker, and each press counts', async () => {
+test('the DM passes turns on the map while somebody types in the tracker, and a double tap passes one', async () => {
   const combatants = ['ana', 'orc', 'ogre'].map(newCustomEnemy)
   const id = await createEncounter('device', { ...newEncounter(), combatants, activeId: 'ana' })
   await encounterRequest('encounters/start', { id, revision: 0 })
@@ -122,7 +123,9 @@ test('the DM passes turns on the map while somebody types in the tracker, and ea
   for (const _ of combatants) {
     await waitFor(() => expect(next).toHaveProperty('disabled', false))
     fireEvent.click(next)
+    await waitFor(() => expect(next).toHaveProperty('disabled', false))
     fireEvent.click(next)
+    await unhurried()
   }
   await waitFor(() => expect(status()).toBe('Round 2 · Ana’s turn'))
   await screen.findByText('3 / 10')
