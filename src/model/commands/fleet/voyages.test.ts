@@ -7,6 +7,7 @@ import type { MapRecord } from '../../records/world/map-record.ts'
 import { characterLocationId } from '../../rules/party/character-location.ts'
 import { characterPlacement } from '../../rules/party/character-placement.ts'
 import { isAtProperty } from '../../rules/estates/property-storage.ts'
+import { seatStandpoints } from '../../rules/party/group-members.ts'
 import { shopVisitable } from '../../rules/party/reach.ts'
 import { dm, player, shop } from '../../testing/campaign.ts'
 import { afterAtGull, fleetOf, gull, gullOf, harbour, type Step, tryAtGull, voyage } from '../../testing/ship.ts'
@@ -90,6 +91,13 @@ test('whoever sails alone stays one of the party, trades where the ship is, and 
     [true, true],
     [true, false],
     [false, false],
+  ])
+  const foundByDm = (table: CampaignTable) =>
+    table.shops.filter((one) => shopVisitable(one, table, seatStandpoints(table, dm))).map(({ id }) => id)
+  expect([start, inPort, deserted].map(foundByDm)).toEqual([
+    ['docks', 'everywhere'],
+    ['docks', 'everywhere', 'mill'],
+    ['everywhere', 'mill'],
   ])
   const gone = afterAtGull(sailing, [dm, teleport], land('ana'), land('mira'))
   expect(gone.journal.market?.currentLocationId).toBe('mill')
