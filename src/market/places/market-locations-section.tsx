@@ -25,7 +25,14 @@ export function MarketLocationsSection() {
   const here = useMarketHere()
   const stored = useLedgerValue(({ journal }) => readMarket(journal.market))
   const placeless = usePlacelessLabel()
-  const isAlone = useStandpoints().every(isApart) && !isDm
+  const standpoints = useStandpoints()
+  const isAlone = standpoints.every(isApart) && !isDm
+  // Whoever went aboard a ship is where it is.
+  const elsewhere = useLedgerValue((table) => {
+    const { currentLocationId } = readMarket(table.journal.market)
+    const isThere = standpoints.includes(mainGroupId) || groupAtLocation(table, currentLocationId, standpoints)
+    return isDm && !isThere ? standpoints.map((id) => groupPlaceLabel(table, id)).join(', ') : ''
+  })
   const market = isDm ? stored : here
   if (!market) return null
   const { currentLocationId } = market
@@ -43,11 +50,7 @@ export function MarketLocationsSection() {
         </p>
       )}
       <p className="small hint mt-2">
-        {currentLocationId
-          ? 'Shops in this location and its parent locations are available, along with campaignwide shops.'
-          : placeless
-            ? 'Shops that stand somewhere are out of reach from here.'
-            : 'All shops are available until the Dungeon Master sets a location.'}
+        {elsewhere ? `Nobody is there now. The party: ${elsewhere}.` : reachText(currentLocationId, placeless)}
       </p>
       {locationChain(market, currentLocationId).map((location) => (
         <Place key={location.id} location={location} />
@@ -61,14 +64,14 @@ export function MarketLocationsSection() {
   )
 }
 
+function reachText(locationId: string | null, placeless: string | undefined): string {
+  if (locationId) return 'Shops in this location and its parent locations are available, along with campaignwide shops.'
+  if (placeless) return 'Shops that stand somewhere are out of reach from here.'
+  return 'All shops are available until the Dungeon Master sets a location.'
+}
+
 function PartyLocation({ market }: { market: MarketState }) {
   const position = useLedgerValue(({ journal }) => journal.world?.partyPosition)
-  const standpoints = useStandpoints()
-  // Whoever went aboard a ship is where it is.
-  const elsewhere = useLedgerValue((table) => {
-    const isThere = standpoints.includes(mainGroupId) || groupAtLocation(table, market.currentLocationId, standpoints)
-    return isThere ? '' : standpoints.map((id) => groupPlaceLabel(table, id)).join(', ')
-  })
   const { isBusy, error, send } = useCommandForm({
     done: 'Party location saved.',
     failed: 'The party could not move.',
@@ -94,7 +97,6 @@ function PartyLocation({ market }: { market: MarketState }) {
           onChange={(locationId) => void move(locationId)}
         />
       </FormField>
-      {elsewhere && <p className="mt-2">Nobody is there now. The party: {elsewhere}</p>}
       <ErrorLine>{error}</ErrorLine>
     </div>
   )
