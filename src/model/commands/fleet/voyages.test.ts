@@ -7,8 +7,8 @@ import type { MapRecord } from '../../records/world/map-record.ts'
 import { characterLocationId } from '../../rules/party/character-location.ts'
 import { characterPlacement } from '../../rules/party/character-placement.ts'
 import { isAtProperty } from '../../rules/estates/property-storage.ts'
-import { seatStandpoints } from '../../rules/party/group-members.ts'
-import { shopVisitable } from '../../rules/party/reach.ts'
+import { purseStandpoints, seatStandpoints } from '../../rules/party/group-members.ts'
+import { atGroupLocation, shopVisitable } from '../../rules/party/reach.ts'
 import { dm, player, shop } from '../../testing/campaign.ts'
 import { afterAtGull, fleetOf, gull, gullOf, harbour, type Step, tryAtGull, voyage } from '../../testing/ship.ts'
 import { playerView } from '../../view/player-view.ts'
@@ -99,6 +99,12 @@ test('whoever sails alone stays one of the party, trades where the ship is, and 
     ['docks', 'everywhere', 'mill'],
     ['everywhere', 'mill'],
   ])
+  // The party's fund is where its people are.
+  expect(
+    ['docks', 'mill'].map((locationId) =>
+      atGroupLocation({ locationId }, deserted, purseStandpoints(deserted, 'fund')),
+    ),
+  ).toEqual([false, true])
   const gone = afterAtGull(sailing, [dm, teleport], land('ana'), land('mira'))
   expect(gone.journal.market?.currentLocationId).toBe('mill')
   expect(['ana', 'mira'].map((id) => characterPlacement(gone, { id }).inParty)).toEqual([true, true])

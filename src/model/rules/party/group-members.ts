@@ -26,7 +26,7 @@ type Seat = Pick<Actor, 'role' | 'purseIds'>
 /** From where a purse can act; a party fund goes where anybody of the seat is. */
 export function purseStandpoints(table: CampaignTable, purseId: string, seatPurseIds?: readonly string[]): string[] {
   if (findById(table.purses, purseId)?.kind !== 'party') return [standpointOf(table, purseId) ?? mainGroupId]
-  return seatPurseIds ? standpointsOf(table, seatPurseIds) : partyGroupIds(table)
+  return seatPurseIds ? standpointsOf(table, seatPurseIds) : partyStandpoints(table)
 }
 
 /** From where anybody of the party acts, or this purse. */
