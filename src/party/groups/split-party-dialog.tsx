@@ -18,7 +18,6 @@ import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { DialogFoot, ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
-import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { AwayCharacters } from './away-characters.tsx'
 import { GroupEditor, GroupRow } from './group-marks.tsx'
 import {
