@@ -99,6 +99,7 @@ test('over two evenings, a DM and two guests on phones hear what the others ask 
     await press(ana, step)
   await ana.getByText("Sent to the DM's queue.").waitFor()
   await ana.goto('/features/factions')
+  await press(ana, /^The Lamplighters/)
   await press(ana, /1 on offer/)
   await press(ana, 'Ask for this')
   await ana.getByText('Request sent to the DM.').waitFor()

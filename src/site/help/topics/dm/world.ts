@@ -159,7 +159,7 @@ export const world: HelpGroup = {
       paragraphs: [
         'A quest can change what factions think of the party. Open the quest and choose “Add a renown reward” under “Renown rewards”: a faction, how much, and for whom.',
         'It happens by itself when you complete the quest, together with the Favor that a gain earns. Nothing changes before.',
-        'Opening the quest again doesn’t take it back. Change the renown on the faction’s own card instead.',
+        'Opening the quest again doesn’t take it back. Use “Change renown…” at the faction instead.',
       ],
       links: [
         ['Quests', '/features/quests'],
@@ -186,8 +186,8 @@ export const world: HelpGroup = {
       title: 'What Favor buys',
       audience: 'DM',
       paragraphs: [
-        'Every faction has a “Favor market” on its card. “Add an entry” offers players something for Favor: an item, a secret, a service. There are templates to start from.',
-        'A player chooses “Ask for this”, and the request waits for you in the “Review Inbox” and on the same card. Approving it spends the Favor.',
+        'Open a faction to find its “Favor market”. “Add an entry” offers players something for Favor: an item, a secret, a service. There are templates to start from.',
+        'A player chooses “Ask for this”, and the request waits for you in the “Review Inbox” and at the top of the faction. Approving it spends the Favor.',
         'It hands over nothing else: give an item with “Add loot” on the Party screen. Of a secret, only the buyer reads what you wrote under “Revealed to the buyer”.',
       ],
       links: [
