@@ -3,7 +3,7 @@ import { createDmAccount, skipOpening } from './dm-account.ts'
 import { findBarriers } from './find-barriers.ts'
 import { hostCampaign, readLink } from './host-campaign.ts'
 import { stage } from './stage.ts'
-import { goTo, onPhone, travel } from './travel.ts'
+import { blank, goTo, onPhone, travel } from './travel.ts'
 
 /** What happened elsewhere shows within seconds, on a busy machine too. */
 
@@ -16,7 +16,7 @@ test('a player brings a character of the own account into the campaign, with the
   const site = stage().site
   const dm = await hostCampaign(site, 'host-of-characters@example.org')
   const { token } = await createDmAccount(site, 'kim-with-a-character@example.org')
-  const { page: kim } = await travel('/help', onPhone)
+  const { page: kim } = await travel(blank, onPhone)
   await kim.context().addInitScript(skipOpening)
   await kim.context().addInitScript(signIn, token)
 

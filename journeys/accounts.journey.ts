@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { expect, onTestFinished, test } from 'vitest'
 import { isInNetwork, startServer } from './start-server.ts'
-import { goToShop, ropeIn, travel } from './travel.ts'
+import { blank, goToShop, ropeIn, travel } from './travel.ts'
 
 const password = 'correct horse battery'
 
@@ -28,7 +28,7 @@ test('a campaign is its owner’s alone: claimed, kept offline, closed with the 
   await page.getByRole('link', { name: 'Create an account or sign in' }).click()
   await signUp(page, 'Ann')
   await page.getByRole('button', { name: 'I have saved it' }).click()
-  await page.getByRole('link', { name: 'Continue on this device' }).click()
+  await page.getByRole('link', { name: 'Start your first campaign' }).click()
   await page.getByRole('button', { name: 'Start a new campaign' }).click()
   const character = page.getByRole('heading', { name: 'Hemi' })
   await page.getByRole('link', { name: 'Party' }).click()
@@ -96,7 +96,7 @@ test.runIf(isInNetwork)('on a home network without a certificate, everything wor
 })
 
 test('where the site wants a human check, nothing is sent without one', async () => {
-  const { page } = await travel('/help', { expectedFault: /401|400/ })
+  const { page } = await travel(blank, { expectedFault: /401|400/ })
   await page.route('**/api/account/human-check', (route) =>
     route.fulfill({ json: { required: true, siteKey: 'site' } }),
   )

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { phone, travel } from './travel.ts'
+import { goTo, phone, travel } from './travel.ts'
 
 /** The phone app's bridge, as far as the Back button needs it. */
 function withBackButton(): void {
@@ -28,10 +28,23 @@ function withBackButton(): void {
 }
 
 test('the phone’s Back button does what a thumb expects', async () => {
-  const { page } = await travel('/party?section=funds', { asDm: true, viewport: phone, before: withBackButton })
+  const { page } = await travel('/party', { asDm: true, viewport: phone, before: withBackButton })
   const press = () => page.evaluate('pressBack()')
   const dialog = page.getByRole('dialog')
 
+  // A browser’s own Back leaves nothing of the last screen over the one before.
+  for (const opener of ['Settings & Management', 'No session · day 0']) {
+    await page.getByRole('link', { name: 'Market' }).click()
+    // The header comes anew with its screen.
+    await page.getByRole('heading', { name: 'Market', level: 1 }).waitFor()
+    await page.getByRole('button', { name: opener }).click()
+    await page.getByRole('dialog').waitFor()
+    await page.goBack()
+    await page.getByRole('heading', { name: 'Party', exact: true }).waitFor()
+    await page.getByRole('dialog').waitFor({ state: 'hidden' })
+  }
+
+  await goTo(page, '/party?section=funds')
   await page.getByRole('button', { name: 'Payment' }).click()
   await dialog.waitFor()
   await press()
@@ -75,18 +88,4 @@ test('it leaves a campaign at the second press only', async () => {
   expect(await page.evaluate('window.hasExited')).toBeUndefined()
   await page.evaluate('pressBack()')
   expect(await page.evaluate('window.hasExited')).toBe(true)
-})
-
-test('a browser’s own Back leaves nothing of the last screen over the one before', async () => {
-  const { page } = await travel('/party', { asDm: true, viewport: phone })
-  for (const opener of ['Settings & Management', 'No session · day 0']) {
-    await page.getByRole('link', { name: 'Market' }).click()
-    // The header comes anew with its screen.
-    await page.getByRole('heading', { name: 'Market', level: 1 }).waitFor()
-    await page.getByRole('button', { name: opener }).click()
-    await page.getByRole('dialog').waitFor()
-    await page.goBack()
-    await page.getByRole('heading', { name: 'Party', exact: true }).waitFor()
-    await page.getByRole('dialog').waitFor({ state: 'hidden' })
-  }
 })

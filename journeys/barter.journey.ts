@@ -26,15 +26,6 @@ const table = campaign({
   },
 })
 
-async function host(email: string): Promise<{ dm: Page; link: string }> {
-  const account = await createDmAccount(stage().site, email)
-  const { page: dm } = await travel('/settings', { asDm: true, account })
-  await openCampaign(dm, table)
-  await goTo(dm, '/share')
-  await startRoom(dm)
-  return { dm, link: await readLink(dm) }
-}
-
 const goods = ['Lamp', 'Kettle', 'Cloak', 'Axe', 'Flute', 'Map']
 const mira = {
   name: 'Mira',
@@ -44,8 +35,13 @@ const mira = {
   inventory: goods.map((name) => ({ name, quantity: 2, unitCopper: 500, notes: '' })),
 }
 
-test('a player haggles with somebody of the world by keys, and the DM answers hours later', async () => {
-  const { dm, link } = await host('barter@example.org')
+test('a player haggles with somebody of the world by keys, and two players swap coins for a rope', async () => {
+  const account = await createDmAccount(stage().site, 'barter@example.org')
+  const { page: dm } = await travel('/settings', { asDm: true, account })
+  await openCampaign(dm, table)
+  await goTo(dm, '/share')
+  await startRoom(dm)
+  const link = await readLink(dm)
   await goTo(dm, '/features/npcs')
   await dm.getByRole('button', { name: 'Import NPCs' }).click()
   const document = { format: 'coinreckon.npcs', schemaVersion: 1, npcs: [mira] }
@@ -55,7 +51,9 @@ test('a player haggles with somebody of the world by keys, and the DM answers ho
   await dm.getByRole('heading', { name: 'Mira', exact: true }).waitFor()
   expect(await findBarriers(dm)).toEqual([])
 
-  const ana = await joinRoom(link, 'Ana', onPhone)
+  // How the server says that somebody else was faster.
+  const expectedFault = /status of 409/
+  const ana = await joinRoom(link, 'Ana', { ...onPhone, expectedFault })
   await goTo(ana, '/features/npcs')
   await ana.getByRole('button', { name: 'View & interact' }).click()
   const said = ana.getByRole('list', { name: 'Conversation with Mira' })
@@ -89,6 +87,7 @@ test('a player haggles with somebody of the world by keys, and the DM answers ho
 
   await ana.locator('body').press('1')
   await offerRing('Axe')
+  // The DM answers hours later.
   await goTo(dm, '/features/time?hours=2')
   await dm.getByRole('button', { name: 'Approve & advance session time' }).click()
   await dm.getByRole('heading', { name: 'Campaign day 0 · 02:00' }).waitFor()
@@ -116,13 +115,7 @@ test('a player haggles with somebody of the world by keys, and the DM answers ho
   for (const lot of ['1 × Lamp', '1 × Axe', '2 × Map']) await dm.getByText(lot, { exact: true }).waitFor()
   await goTo(ana, '/party')
   await ana.getByText('48 gp, 6 sp').first().waitFor()
-})
 
-test('two players swap coins for a rope, and only one of two answers at once counts', async () => {
-  const { link } = await host('swap@example.org')
-  // How the server says that somebody else was faster.
-  const expectedFault = /status of 409/
-  const ana = await joinRoom(link, 'Ana', { ...onPhone, expectedFault })
   const ben = await joinRoom(link, 'Ben', { viewport: wide, expectedFault })
   const offers = (page: Page) => page.getByRole('region', { name: 'Pending offers' })
   const offerCoins = async () => {
@@ -145,6 +138,7 @@ test('two players swap coins for a rope, and only one of two answers at once cou
   await ana.getByRole('button', { name: 'Accept barter' }).click()
   await offers(ana).getByText('No pending barter offers.').waitFor()
 
+  // Of two answers at once, only one counts.
   await offerCoins()
   await ben.getByRole('button', { name: 'Accept barter' }).waitFor()
   await Promise.all([

@@ -4,7 +4,7 @@ import { expect, test } from 'vitest'
 import { createDmAccount, skipOpening } from './dm-account.ts'
 import { startRoom } from './host-campaign.ts'
 import { stage } from './stage.ts'
-import { goToShop, ropeIn, travel } from './travel.ts'
+import { goTo, goToShop, ropeIn, travel } from './travel.ts'
 
 async function downloaded(page: Page, button: Locator): Promise<string> {
   const [download] = await Promise.all([page.waitForEvent('download'), button.click()])
@@ -33,11 +33,11 @@ test('a campaign that the account keeps goes on with another browser, and as a f
   await map.getByText('Map image ready.').waitFor()
   await map.getByRole('button', { name: 'Save map' }).click()
   await page.getByRole('heading', { level: 1, name: 'The ferry' }).waitFor()
-  await page.goto('/')
+  await goTo(page, '/')
   await goToShop(page)
   await ropeIn(page).getByRole('button', { name: 'Buy' }).click()
   await ropeIn(page).getByText('5 left').waitFor()
-  await page.goto('/account#account-backups')
+  await goTo(page, '/account#account-backups')
   const save = page.getByRole('button', { name: 'Save current campaign' })
   const copies = page.getByRole('button', { name: /^Delete backup / })
   for (const count of [1, 2, 3]) {
@@ -59,10 +59,10 @@ test('a campaign that the account keeps goes on with another browser, and as a f
   await other.waitForURL((url) => url.pathname !== '/account')
   await goToShop(other)
   await ropeIn(other).getByText('5 left').waitFor()
-  await other.goto('/account#account-backups')
+  await goTo(other, '/account#account-backups')
   expect(await recordsOf(other)).toEqual(original)
 
-  await other.goto('/settings')
+  await goTo(other, '/settings')
   await other.getByRole('button', { name: /^Start over/ }).waitFor()
   await other
     .getByLabel('Backup file')
@@ -75,7 +75,7 @@ test('an online campaign is deleted for everyone, and comes back as a room with 
   const account = await createDmAccount(stage().site, 'closer@example.org')
   const { page } = await travel('/share', { account, before: skipOpening })
   await startRoom(page)
-  await page.goto('/account')
+  await goTo(page, '/account')
   await page.getByRole('button', { name: 'Delete shared campaign' }).click()
   await page.getByRole('button', { name: 'Continue without downloading' }).click()
   const question = page.getByRole('alertdialog')
@@ -88,7 +88,7 @@ test('an online campaign is deleted for everyone, and comes back as a room with 
   await page.getByRole('button', { name: 'Restore shared records' }).click()
   await page.getByRole('alertdialog').getByRole('button', { name: 'Restore shared records' }).click()
   await page.waitForURL((url) => url.pathname !== '/account')
-  await page.goto('/share')
+  await goTo(page, '/share')
   await page.getByText('Joined participants (1)').waitFor()
   await page.getByRole('button', { name: 'Resume play' }).waitFor()
   expect(await page.getByText(code).count()).toBe(0)

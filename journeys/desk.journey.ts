@@ -9,7 +9,7 @@ import { findBarriers } from './find-barriers.ts'
 import { joinRoom, readLink, startRoom } from './host-campaign.ts'
 import { openCampaign } from './open-campaign.ts'
 import { stage } from './stage.ts'
-import { phone, travel } from './travel.ts'
+import { goTo, phone, travel } from './travel.ts'
 
 const desk = (page: Page) => page.getByRole('link', { name: 'Desk' }).first().click()
 
@@ -63,7 +63,7 @@ test('ten quick blows from the Desk take ten hit points, and nothing moves there
       stock: [stockLine({ quantity: 900, copper: 1, baseCopper: 1 })],
     }),
   )
-  await dm.goto('/share')
+  await goTo(dm, '/share')
   await startRoom(dm)
   const link = await readLink(dm)
   const buyers = await Promise.all(
@@ -76,7 +76,7 @@ test('ten quick blows from the Desk take ten hit points, and nothing moves there
     }),
   )
 
-  await dm.goto('/encounters')
+  await goTo(dm, '/encounters')
   await dm.getByText('Saved to this multiplayer DM campaign.').waitFor()
   const fight = { ...newEncounter(), name: 'The ford', combatants: [newCustomEnemy('wolf')] }
   const file = { name: 'ford.json', mimeType: 'application/json', buffer: Buffer.from(JSON.stringify(fight)) }

@@ -35,8 +35,7 @@ test('somebody buys wheat and sells some of it, and the DM takes the sale back',
   await review.getByText('A reversal receipt is present for this trade.').waitFor()
   await review.getByRole('button', { name: 'Close reversal review' }).click()
 
-  await handDevice(page, 'player')
-  await page.goto('/features/economy')
+  await handDevice(page, 'player', '/features/economy')
   await page.getByRole('button', { name: 'Trade receipts · 3' }).click()
   await page.getByRole('heading', { name: 'Reversal of sale 1 sack of Wheat' }).waitFor()
   expect(await page.getByRole('button', { name: 'Review reversal' }).count()).toBe(0)

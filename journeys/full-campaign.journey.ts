@@ -5,6 +5,7 @@ import { expect, test } from 'vitest'
 import { findBarriers } from './find-barriers.ts'
 import { hostCampaign, readLink } from './host-campaign.ts'
 import { stage } from './stage.ts'
+import { goTo } from './travel.ts'
 
 test('the DM of a full campaign sees what fills it, makes room and ends the evening', async () => {
   const site = stage().site
@@ -48,7 +49,7 @@ test('the DM of a full campaign sees what fills it, makes room and ends the even
   await dm.getByRole('alertdialog').getByRole('button', { name: 'End play & keep room online' }).click()
   await dm.getByText('Session ended · Room remains online').waitFor()
 
-  await dm.goto('/account#account-campaigns')
+  await goTo(dm, '/account#account-campaigns')
   const download = dm.waitForEvent('download')
   await dm.getByRole('button', { name: 'Download a copy' }).click()
   expect((await download).suggestedFilename()).toContain('.json')

@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
+import { hastyPause } from '#platform/one-press.ts'
 import { emptyFinance } from '#model/records/finance/finance-state.ts'
 import { emptyWorld } from '#model/records/world/world-state.ts'
 import { faction, holding, purse, shop, stockLine } from '#model/testing/campaign.ts'
@@ -8,7 +9,7 @@ import { person, serviceProvider } from '#model/testing/services.ts'
 import { harbour } from '#model/testing/ship.ts'
 import { handDevice } from './hand-device.ts'
 import { openCampaign } from './open-campaign.ts'
-import { phone, pressHastily, tabTo, travel } from './travel.ts'
+import { goTo, phone, pressHastily, tabTo, travel } from './travel.ts'
 
 const mira = person('mira', { services: ['inn'] })
 const ships = harbour({ vessel: { arrearsCopper: 70 } })
@@ -142,9 +143,24 @@ test('whatever a hasty thumb spends, sells or gives away counts once, and is tol
     isMobile: true,
   })
   await openCampaign(page, town)
+
+  // Enter that is held down buys once, too.
+  await goTo(page, '/shop/shop')
+  await tabTo(page.getByRole('button', { name: /^Buy/ }))
+  for (let repeats = 0; repeats < 30; repeats += 1) {
+    await page.keyboard.down('Enter')
+    await page.waitForTimeout(50)
+  }
+  await page.keyboard.up('Enter')
+  await page.getByText('8 left').waitFor()
+
   const faults: unknown[] = []
   const spend = async ({ at, button, before }: Spending) => {
-    await page.goto(at)
+    // Each begins on a screen of its own, where nothing has been told, and at its own pace.
+    await goTo(page, '/features')
+    await expect.poll(async () => (await countedOn(page))[1]).toBe(0)
+    await page.waitForTimeout(hastyPause)
+    await goTo(page, at)
     await before?.(page)
     const [changes] = await countedOn(page)
     // As fast as a double tap may be, and as slow.
@@ -156,22 +172,9 @@ test('whatever a hasty thumb spends, sells or gives away counts once, and is tol
     if (after !== changes + 1 || told > 1) faults.push({ at, button, times: after - changes, told })
   }
   for (const each of byDm) await spend(each)
-  await handDevice(page, 'player')
+  await handDevice(page, 'player', '/market')
   for (const each of byPlayer) await spend(each)
   expect(faults).toEqual([])
-})
-
-test('Enter that is held down buys once', async () => {
-  const { page } = await travel('/settings', { asDm: true })
-  await openCampaign(page, town)
-  await page.goto('/shop/shop')
-  await tabTo(page.getByRole('button', { name: /^Buy/ }))
-  for (let repeats = 0; repeats < 30; repeats += 1) {
-    await page.keyboard.down('Enter')
-    await page.waitForTimeout(50)
-  }
-  await page.keyboard.up('Enter')
-  await page.getByText('8 left').waitFor()
 })
 
 /** How often the campaign has changed since the page was opened, and how many messages it shows. */

@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
+import { hastyPause } from '#platform/one-press.ts'
 import { mapRecordSchema } from '#model/records/world/map-record.ts'
 import { mapTokenSchema } from '#model/records/world/map-token.ts'
 import { tabletopSettingsSchema } from '#model/records/world/tabletop-settings.ts'
@@ -10,7 +11,7 @@ import { findBarriers } from './find-barriers.ts'
 import { joinRoom, readLink, startRoom } from './host-campaign.ts'
 import { openCampaign } from './open-campaign.ts'
 import { stage } from './stage.ts'
-import { phone, travel } from './travel.ts'
+import { goTo, phone, travel } from './travel.ts'
 
 const bridge = mapRecordSchema.parse({
   id: 'bridge',
@@ -82,7 +83,7 @@ test('over two evenings, a DM and two guests on phones hear what the others ask 
   const account = await createDmAccount(stage().site, 'two-evenings@example.org')
   const { page: dm } = await travel('/settings', { asDm: true, account })
   await openCampaign(dm, found)
-  await dm.goto('/share')
+  await goTo(dm, '/share')
   await startRoom(dm)
   const link = await readLink(dm)
   const [ana, ben] = await Promise.all([joinRoom(link, 'Ana', onPhone), joinRoom(link, 'Ben', onPhone)])
@@ -98,7 +99,8 @@ test('over two evenings, a DM and two guests on phones hear what the others ask 
   for (const step of [/I'd like to make you an offer/, /^Silver ring/, /^Brass lamp/, /Let the Dungeon Master judge/])
     await press(ana, step)
   await ana.getByText("Sent to the DM's queue.").waitFor()
-  await ana.goto('/features/factions')
+  await goTo(ana, '/features/factions')
+  await ana.waitForTimeout(hastyPause)
   await press(ana, /^The Lamplighters/)
   await press(ana, /1 on offer/)
   await press(ana, 'Ask for this')
@@ -181,10 +183,10 @@ test('over two evenings, a DM and two guests on phones hear what the others ask 
   await muchLater.getByRole('link', { name: /^Quest log/ }).waitFor()
   expect(await news(muchLater).count()).toBe(0)
 
-  await muchLater.goto('/?view=overview')
+  await goTo(muchLater, '/?view=overview')
   await muchLater.getByRole('region', { name: 'Your treasury' }).waitFor()
   expect(await findBarriers(muchLater)).toEqual([])
-  await muchLater.goto('/?view=sheet')
+  await goTo(muchLater, '/?view=sheet')
   await muchLater.getByRole('heading', { name: 'Handouts' }).waitFor()
   expect(await findBarriers(muchLater)).toEqual([])
 })

@@ -72,8 +72,7 @@ test('the DM brings in what a rulebook tells, and finds it from everywhere; play
   await card.getByRole('link', { name: 'Close entry' }).press('Enter')
   await page.locator('#records:focus').waitFor()
 
-  await handDevice(page, 'player')
-  await page.goto(address)
+  await handDevice(page, 'player', address)
   await page.getByText('This entry is unavailable in the current campaign or is not shared with you.').waitFor()
   expect(await page.getByText('Resource pack').count()).toBe(0)
   await page.getByRole('searchbox', { name: 'Search library destinations and catalog' }).fill('tar')

@@ -5,7 +5,7 @@ import { emptyWorld } from '#model/records/world/world-state.ts'
 import { campaign, purse, shop } from '#model/testing/campaign.ts'
 import { expectUsable } from './expect-usable.ts'
 import { openCampaign } from './open-campaign.ts'
-import { onPhone, travel, wide } from './travel.ts'
+import { goTo, onPhone, travel, wide } from './travel.ts'
 
 const pixel =
   'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg=='
@@ -43,7 +43,7 @@ test.each([
 ])('the DM decides %s what a player may do and see, and finds it so in the preview', async (_, device, press, go) => {
   const { page } = await travel('/settings', { asDm: true, ...device })
   await openCampaign(page, table)
-  await page.goto('/party#management')
+  await goTo(page, '/party#management')
   const dialog = page.getByRole('dialog')
   const button = (name: string) => page.getByRole('button', { name })
   const spells = dialog.getByRole('checkbox', { name: 'Ana: Known spells' })

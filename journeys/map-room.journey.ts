@@ -5,7 +5,7 @@ import { createDmAccount, skipOpening } from './dm-account.ts'
 import { readLink, sitDown, startRoom } from './host-campaign.ts'
 import { openCampaign } from './open-campaign.ts'
 import { stage } from './stage.ts'
-import { goTo, travel } from './travel.ts'
+import { blank, goTo, travel } from './travel.ts'
 import { seenPlaces, twoRooms } from './two-rooms.ts'
 
 const drawPicture = (page: Page) =>
@@ -36,7 +36,7 @@ const keptPictures = (page: Page) =>
 
 /** Sits down with a character and opens the map. Everything that the server sends is kept. */
 async function join(link: string, character: string) {
-  const { page } = await travel('/', { before: skipOpening })
+  const { page } = await travel(blank, { before: skipOpening })
   const received: Promise<string>[] = []
   page.on('response', (answer) => {
     if (/\/(api|_serverFn)\//.test(answer.url())) received.push(answer.text().catch(() => ''))

@@ -12,7 +12,7 @@ import { createDmAccount, skipOpening } from './dm-account.ts'
 import { readLink } from './host-campaign.ts'
 import { openCampaign } from './open-campaign.ts'
 import { stage } from './stage.ts'
-import { goTo, travel } from './travel.ts'
+import { blank, goTo, travel } from './travel.ts'
 
 /** Each look takes a picture. */
 const soon = { interval: 300 }
@@ -111,7 +111,7 @@ test('a door opens, and who stands before it sees the room behind', async () => 
   const link = await readLink(dm)
 
   const sitDown = async (name: string) => {
-    const { page } = await travel('/', { before: skipOpening })
+    const { page } = await travel(blank, { before: skipOpening })
     const heard = listen(page.context())
     await page.goto(link)
     await page.getByRole('radio', { name }).check()

@@ -62,7 +62,7 @@ test.each([
   expect(await findBarriers(page)).toEqual([])
 })
 
-test('on a phone, a shop is restocked from its menu, and the focus comes back there', async () => {
+test('on a phone, a shop is restocked from its menu, and a player takes its price list along as a PDF', async () => {
   const { page } = await travel('/market', { asDm: true, viewport: phone })
   const menu = page.getByRole('button', { name: 'Actions for Hearth & Nail' })
   await menu.click()
@@ -70,11 +70,9 @@ test('on a phone, a shop is restocked from its menu, and the focus comes back th
   await page.getByRole('dialog').getByText('Iron pot: 3 → 8').waitFor()
   await page.keyboard.press('Enter')
   await page.getByRole('listitem').getByText('Manual restock recorded.').waitFor()
+  // The focus comes back to where it was.
   await expect.poll(() => menu.evaluate((button) => button === document.activeElement)).toBe(true)
-})
 
-test('a player takes a shop’s price list along as a PDF', async () => {
-  const { page } = await travel('/market', { asDm: true, viewport: phone })
   await openShop(page)
   await sitDownAsPlayer(page)
   const [download] = await Promise.all([

@@ -5,7 +5,10 @@ import { openOwnedSite } from './owned-site.ts'
 import { phone, travel } from './travel.ts'
 import { fullSnapshot } from '../src/monitor/testing/full-snapshot.ts'
 
-test('the owner sees that all is well, writes something down and finds it again', async () => {
+/** Browsers name only the first 250 files that a page loads, and the account's are more. */
+const rememberAllFiles = () => performance.setResourceTimingBufferSize(10_000)
+
+test('the owner sees that all is well, writes something down and finds it again; nobody else loads the monitor', async () => {
   const { site, owner } = await openOwnedSite()
   const device = { baseURL: site, account: owner, before: skipOpening }
   const { page } = await travel('/account#field-monitor', device)
@@ -41,27 +44,22 @@ test('the owner sees that all is well, writes something down and finds it again'
   await page.getByRole('button', { name: 'Open server monitor' }).click()
   await page.getByText('Service checks passed').waitFor()
   await expectUsable(page)
-})
 
-/** Browsers name only the first 250 files that a page loads, and the account's are more. */
-const rememberAllFiles = () => performance.setResourceTimingBufferSize(10_000)
-
-test('the monitor is usable with every reading, and nobody else loads it', async () => {
-  const { site, owner } = await openOwnedSite()
-  const device = { baseURL: site, before: rememberAllFiles, asDm: true, viewport: phone, hasTouch: true }
-  const { page } = await travel('/account', { ...device, account: owner })
-  await page.route('**/owner/monitor?*', (route) => route.fulfill({ json: fullSnapshot(Date.now()) }))
+  // With every reading it is usable on a phone, and nobody else loads it.
+  const small = { baseURL: site, before: rememberAllFiles, asDm: true, viewport: phone, hasTouch: true }
+  const { page: full } = await travel('/account', { ...small, account: owner })
+  await full.route('**/owner/monitor?*', (route) => route.fulfill({ json: fullSnapshot(Date.now()) }))
   const loaded = () =>
-    page.evaluate(() => performance.getEntriesByType('resource').map(({ name }) => new URL(name).pathname))
-  await page.getByRole('tab', { name: 'Field monitor' }).click()
-  await page.getByText('Database rows written').first().click()
-  await page.getByRole('button', { name: 'Copy diagnostics: Database rows written' }).waitFor()
-  await expectUsable(page)
+    full.evaluate(() => performance.getEntriesByType('resource').map(({ name }) => new URL(name).pathname))
+  await full.getByRole('tab', { name: 'Field monitor' }).click()
+  await full.getByText('Database rows written').first().click()
+  await full.getByRole('button', { name: 'Copy diagnostics: Database rows written' }).waitFor()
+  await expectUsable(full)
   const ownersFiles = (await loaded()).filter((path) => /monitor|widget/.test(path))
   expect(ownersFiles.length).toBeGreaterThan(0)
 
   const account = await createDmAccount(site, 'ann@example.org', 'Ann')
-  const { page: member } = await travel('/account', { ...device, account })
+  const { page: member } = await travel('/account', { ...small, account })
   // The tabs that nobody looks at load together, once the page is calm.
   await member.locator('#bug-reports').waitFor({ state: 'attached' })
   const theirs = await member.evaluate(() => performance.getEntriesByType('resource').map(({ name }) => name))

@@ -185,8 +185,8 @@ test('a volume sounds while it is set, and is kept when the slider is let go', a
   expect(Number(await slider.inputValue())).toBe(set - 5)
 })
 
-test('tracks are sorted by keyboard one step at a time, and another window shows it', async () => {
-  const { page, openWindow } = await travel('/features/music', { asDm: true })
+test('another window shows how tracks are sorted by keyboard, and what can’t be played or read is told', async () => {
+  const { page, openWindow } = await travel('/features/music', { asDm: true, before: listen })
   const other = await openWindow('/features/music')
   await other.getByRole('heading', { name: 'Exploration · 2 tracks' }).waitFor()
   await page.getByLabel('Add a library track').selectOption('Battle Theme')
@@ -209,12 +209,11 @@ test('tracks are sorted by keyboard one step at a time, and another window shows
   expect(await places.jsonValue()).toEqual([2, 1, 0])
   expect(await page.evaluate(() => document.activeElement?.ariaLabel)).toBe('Move Battle Theme down')
   await expect.poll(() => other.locator('.music-tracks strong').first().textContent()).toBe('Battle Theme')
-})
+  await other.close()
 
-test('what can’t be played or read is told, and nothing that is stored gets lost', async () => {
-  const { page } = await travel('/features/music', { asDm: true, before: listen })
+  // Nothing that is stored gets lost.
   await importSong(page, 'journeys/songs/weir.mp3')
-  await page.getByRole('heading', { name: 'Exploration · 3 tracks' }).waitFor()
+  await page.getByRole('heading', { name: 'Exploration · 4 tracks' }).waitFor()
   await importSong(page, { name: 'song.mp3', mimeType: '', buffer: Buffer.from('La la la') })
   await page.getByRole('button', { name: 'song Mara' }).click()
   await page.getByText('This file could not play on this device. Try another audio format.').waitFor()

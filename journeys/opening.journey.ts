@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
 import { stage } from './stage.ts'
-import { travel } from './travel.ts'
+import { blank, travel } from './travel.ts'
 
 test('the plain address shows a first visitor the website; the application behind it asks for one tap, and only one', async () => {
-  const { page, openWindow } = await travel('/help')
+  const { page, openWindow } = await travel(blank)
   await page.goto('/')
   await page.getByRole('heading', { name: 'Split the loot. Run the whole campaign.' }).waitFor()
   expect(new URL(page.url()).pathname).toBe('/welcome')

@@ -1,6 +1,6 @@
 import type { Locator } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { atEachWidth, phone, travel, wide } from './travel.ts'
+import { atEachWidth, goTo, phone, travel, wide } from './travel.ts'
 
 /** Whether somebody sees it as the window stands, without scrolling. */
 const isInSight = (element: Locator) =>
@@ -62,7 +62,7 @@ test('the party’s money is split, given, paid and taken back', async () => {
   await wallet('Party fund').getByText('107 gp').waitFor()
 })
 
-test('an address opens what it names, and a closed dialog stays closed', async () => {
+test('an address opens what it names, a sheet beside the list, and the party as a player sees it', async () => {
   const { page } = await travel('/party?action=pay', { asDm: true })
   const dialog = page.getByRole('dialog', { name: 'Record a payment' })
   await dialog.getByLabel('Payment amount').fill('1 gp')
@@ -78,28 +78,9 @@ test('an address opens what it names, and a closed dialog stays closed', async (
   expect(await dialog.count()).toBe(0)
   await page.reload()
   await name.waitFor()
-})
 
-test('the sheet scrolls by itself beside a list that stays in sight', async () => {
-  const { page } = await travel('/party?section=funds', { asDm: true })
-  await page.getByRole('button', { name: 'Add character' }).click()
-  const name = page.getByLabel('Funds name')
-  await name.fill('Wenna')
-  expect(await isInSight(name)).toBe(true)
-  expect(await isInSight(page.getByText('Pack mule'))).toBe(true)
-  await page.getByLabel('Gold').fill('12')
-  await page.keyboard.press('Enter')
-  await page.getByText('Coin updated.').waitFor()
-
-  await page.getByRole('link', { name: 'Hemi' }).click()
-  await expect
-    .poll(() => isInSight(page.getByRole('form', { name: 'Make change for Hemi' }).locator('..').getByLabel('Gold')))
-    .toBe(true)
-  expect(await isInSight(page.getByText('Pack mule'))).toBe(true)
-})
-
-test('a player’s eyes see the player’s own, and can’t touch it', async () => {
-  const { page } = await travel('/party', { asDm: true })
+  // A player’s eyes see the player’s own, and can’t touch it.
+  await goTo(page, '/party')
   await page.getByRole('button', { name: 'Preview as player' }).click()
   await page.getByRole('dialog').getByRole('button', { name: 'Kaito' }).click()
   await page.getByText('Previewing as Kaito').waitFor()
@@ -112,4 +93,21 @@ test('a player’s eyes see the player’s own, and can’t touch it', async () 
   await page.getByRole('dialog').getByRole('button', { name: 'Close' }).click()
   await page.getByRole('button', { name: 'Stop preview' }).click()
   await page.getByRole('heading', { name: 'Party', exact: true }).waitFor()
+
+  // The sheet scrolls by itself beside a list that stays in sight.
+  await goTo(page, '/party?section=funds')
+  await name.waitFor({ state: 'detached' })
+  await page.getByRole('button', { name: 'Add character' }).click()
+  await name.fill('Wenna')
+  expect(await isInSight(name)).toBe(true)
+  expect(await isInSight(page.getByText('Pack mule'))).toBe(true)
+  await page.getByLabel('Gold').fill('12')
+  await page.keyboard.press('Enter')
+  await page.getByText('Coin updated.').waitFor()
+
+  await page.getByRole('link', { name: 'Hemi' }).click()
+  await expect
+    .poll(() => isInSight(page.getByRole('form', { name: 'Make change for Hemi' }).locator('..').getByLabel('Gold')))
+    .toBe(true)
+  expect(await isInSight(page.getByText('Pack mule'))).toBe(true)
 })

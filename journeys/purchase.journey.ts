@@ -5,8 +5,8 @@ import { byKeyboard, byMouse, goToShop, phone, ropeIn, sitDownAsPlayer, tabTo, t
 
 const payer = (page: Page) => page.getByLabel('Paying from').locator('option:checked')
 
-test('a purchase survives a reload, and other windows see it', async () => {
-  const { page, openWindow } = await travel('/', { asDm: true })
+test('other windows see a purchase, which survives a reload, and two that buy at once both get theirs', async () => {
+  const { page, openWindow } = await travel('/', { asDm: true, viewport: phone })
   await goToShop(page)
   await ropeIn(page).getByText('6 left').waitFor()
   const second = await openWindow(page.url())
@@ -17,12 +17,8 @@ test('a purchase survives a reload, and other windows see it', async () => {
   await page.reload()
   await ropeIn(page).getByText('5 left').waitFor()
   expect(await payer(page).textContent()).toBe('Party · Party fund · 46 gp, 9 sp')
-})
 
-test('two windows that buy at once both get theirs, and a double press buys once', async () => {
-  const { page, openWindow } = await travel('/', { asDm: true, viewport: phone })
-  await goToShop(page)
-  const second = await openWindow(page.url())
+  // A double press buys once.
   const buy = (on: Page) =>
     on.getByRole('listitem').filter({ hasText: 'Iron pot' }).getByRole('button', { name: 'Buy' })
   const pressTwice = (button: HTMLElement | SVGElement) => {

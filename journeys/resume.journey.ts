@@ -4,7 +4,7 @@ import { skipOpening } from './dm-account.ts'
 import { findBarriers } from './find-barriers.ts'
 import { hostCampaign } from './host-campaign.ts'
 import { stage } from './stage.ts'
-import { goToShop, onPhone, ropeIn, travel } from './travel.ts'
+import { goTo, goToShop, onPhone, ropeIn, travel } from './travel.ts'
 
 /** What happened elsewhere shows within seconds, on a busy machine too. */
 const email = 'two-devices@example.org'
@@ -46,7 +46,7 @@ test('a DM begins a turn at the table, ends it on the sofa, and both screens rol
   await laptop.getByText('Turn saved to room.').waitFor({ state: 'detached' })
   expect(await ropeIn(laptop).getByText('4 left').isVisible()).toBe(true)
 
-  await tablet.goto('/characters')
+  await goTo(tablet, '/characters')
   await tablet.getByRole('button', { name: /^Initiative/ }).tap()
   const dice = (page: Page) => page.getByRole('status').filter({ hasText: /Initiative: \d+ \(\d+/ })
   await dice(tablet).waitFor({ state: 'attached' })

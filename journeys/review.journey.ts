@@ -1,7 +1,8 @@
 import type { Page } from 'playwright-core'
-import { describe, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
+import { hastyPause } from '#platform/one-press.ts'
 import { handDevice } from './hand-device.ts'
-import { phone, pressHastily, travel, wide } from './travel.ts'
+import { goTo, phone, pressHastily, travel, wide } from './travel.ts'
 
 async function askForPayment(page: Page, copper: number, note: string) {
   await page.getByLabel('Payment account').selectOption('Party fund')
@@ -14,14 +15,14 @@ async function askForPayment(page: Page, copper: number, note: string) {
 const card = (page: Page, name: string) => page.getByRole('article', { name })
 const waiting = (page: Page, text: string) => page.getByRole('heading', { name: text }).waitFor()
 
-describe.each([
+test.each([
   ['at a desk', { viewport: wide }],
   ['on a phone', { viewport: phone, hasTouch: true, isMobile: true }],
-])('what waits for the DM %s', (_, device) => {
-  test('is asked for by players and decided in one list', async () => {
+])(
+  'what waits for the DM %s is asked for by players and decided in one list, once for each press',
+  async (_, device) => {
     const { page } = await travel('/party', { asDm: true, ...device })
-    await handDevice(page, 'player')
-    await page.goto('/features/bank')
+    await handDevice(page, 'player', '/features/bank')
     for (const [copper, note] of [
       [84, 'Stabling'],
       [1500, 'The physician'],
@@ -35,8 +36,7 @@ describe.each([
     await page.getByRole('button', { name: 'Request loan' }).click()
     await page.getByText('Loan request recorded').waitFor()
 
-    await handDevice(page, 'dm')
-    await page.goto('/features/review')
+    await handDevice(page, 'dm', '/features/review')
     await waiting(page, '5 waiting for you')
     await page.getByText('5 requests waiting in Review Inbox').first().waitFor({ state: 'attached' })
     await card(page, 'A forged pass').getByRole('button', { name: 'Decline' }).click()
@@ -54,36 +54,31 @@ describe.each([
     await page.keyboard.press('a')
     await waiting(page, 'All caught up')
     expect(await page.locator('[data-decided]').count()).toBe(5)
-    await page.goto('/party?section=funds')
+    await goTo(page, '/party?section=funds')
     await page.getByRole('listitem').filter({ hasText: 'Hemi' }).getByText('40 gp').waitFor()
-  })
-})
 
-test.each([
-  ['a double click', { viewport: wide }],
-  ['a double tap', { viewport: phone, hasTouch: true, isMobile: true }],
-])('%s decides one request, however slow the device', async (_, device) => {
-  const { page } = await travel('/party', { asDm: true, ...device })
-  await handDevice(page, 'dm')
-  await page.goto('/features/bank')
-  for (const note of ['One', 'Two', 'Three', 'Four']) {
-    await page.getByLabel('Payment account').selectOption('Party fund')
-    await page.getByLabel('Payment amount in copper').fill('1')
-    await page.getByLabel('Payment description').fill(note)
-    await page.getByRole('button', { name: 'Queue payment' }).click()
-    await card(page, `Payment: Party fund, ${note}`).waitFor()
-  }
-  await page.goto('/features/review')
-  await waiting(page, '4 waiting for you')
-  const client = await page.context().newCDPSession(page)
-  await client.send('Emulation.setCPUThrottlingRate', { rate: 6 })
-  await pressHastily(card(page, 'Payment: Party fund, One').getByRole('button', { name: 'Approve' }))
-  await card(page, 'Approved: Payment: Party fund, One').waitFor()
-  await waiting(page, '3 waiting for you')
-  await card(page, 'Payment: Party fund, Two').focus()
-  await page.keyboard.down('a')
-  for (let repeat = 0; repeat < 12; repeat += 1) await page.keyboard.down('a')
-  await page.keyboard.up('a')
-  await card(page, 'Approved: Payment: Party fund, Two').waitFor()
-  await waiting(page, '2 waiting for you')
-})
+    // A double press decides one request, however slow the device.
+    await goTo(page, '/features/bank')
+    for (const note of ['One', 'Two', 'Three', 'Four']) {
+      await page.getByLabel('Payment account').selectOption('Party fund')
+      await page.getByLabel('Payment amount in copper').fill('1')
+      await page.getByLabel('Payment description').fill(note)
+      await page.getByRole('button', { name: 'Queue payment' }).click()
+      await card(page, `Payment: Party fund, ${note}`).waitFor()
+    }
+    await goTo(page, '/features/review')
+    await waiting(page, '4 waiting for you')
+    await page.waitForTimeout(hastyPause)
+    const client = await page.context().newCDPSession(page)
+    await client.send('Emulation.setCPUThrottlingRate', { rate: 6 })
+    await pressHastily(card(page, 'Payment: Party fund, One').getByRole('button', { name: 'Approve' }))
+    await card(page, 'Approved: Payment: Party fund, One').waitFor()
+    await waiting(page, '3 waiting for you')
+    await card(page, 'Payment: Party fund, Two').focus()
+    await page.keyboard.down('a')
+    for (let repeat = 0; repeat < 12; repeat += 1) await page.keyboard.down('a')
+    await page.keyboard.up('a')
+    await card(page, 'Approved: Payment: Party fund, Two').waitFor()
+    await waiting(page, '2 waiting for you')
+  },
+)

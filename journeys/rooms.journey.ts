@@ -7,7 +7,6 @@ import { createPostgres } from '../server/testing/create-postgres.ts'
 import { skipOpening } from './dm-account.ts'
 import { findBarriers } from './find-barriers.ts'
 import { hostCampaign, readLink } from './host-campaign.ts'
-import { stage } from './stage.ts'
 import { isInNetwork, startServer } from './start-server.ts'
 import { goToShop, phone, ropeIn, travel } from './travel.ts'
 
@@ -33,9 +32,9 @@ async function answer(page: Page, question: string, yes: string) {
   await page.getByRole('alertdialog', { name: question }).getByRole('button', { name: yes }).click()
 }
 
-async function resumePlay(dm: Page) {
-  await dm.getByRole('button', { name: 'Resume play' }).click()
-  await dm.getByText('Play resumed.').waitFor()
+async function endPlay(dm: Page) {
+  await dm.getByRole('button', { name: 'End play & keep room online' }).click()
+  await answer(dm, 'End play and keep room online?', 'End play & keep room online')
 }
 
 async function startSession(dm: Page) {
@@ -46,12 +45,9 @@ async function startSession(dm: Page) {
   await dm.getByText('Waiting for Jo.').waitFor()
 }
 
-test.each([
-  ['one server', async () => [stage().site, stage().site], resumePlay],
-  ['two servers with one database', () => startServers('127.0.0.1', '127.0.0.1'), startSession],
-])('through %s, a campaign is played on several devices, at once and in turns', async (which, sites, beginAgain) => {
-  const [home = '', away = ''] = await sites()
-  const dm = await hostCampaign(home, `${which.replaceAll(' ', '-')}@example.org`)
+test('through two servers with one database, a campaign is played on several devices, at once and in turns', async () => {
+  const [home = '', away = ''] = await startServers('127.0.0.1', '127.0.0.1')
+  const dm = await hostCampaign(home, 'two-servers@example.org')
   expect(await findBarriers(dm)).toEqual([])
 
   // A player who has never seen us, with a phone.
@@ -112,13 +108,17 @@ test.each([
 
   // Between sessions players look on.
   await dm.getByRole('link', { name: /Your turn .* Open Campaign/ }).click()
-  await dm.getByRole('button', { name: 'End play & keep room online' }).click()
-  await answer(dm, 'End play and keep room online?', 'End play & keep room online')
+  await endPlay(dm)
   await jo.getByText('Session ended · Room remains online').waitFor()
   await jo.getByRole('link', { name: 'Home', exact: true }).tap()
   const pause = jo.getByText('Between sessions · players view only. The DM can prepare')
   await pause.waitFor()
-  await beginAgain(dm)
+  await dm.getByRole('button', { name: 'Resume play' }).click()
+  await dm.getByText('Play resumed.').waitFor()
+  await pause.waitFor({ state: 'detached' })
+  await endPlay(dm)
+  await pause.waitFor()
+  await startSession(dm)
   await pause.waitFor({ state: 'detached' })
 
   // Whoever loses the seat reads why, wherever that was.

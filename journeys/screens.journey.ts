@@ -6,7 +6,7 @@ import { pageTitle } from '#shell/links/page-title.ts'
 import { expectUsable } from './expect-usable.ts'
 import { findBarriers } from './find-barriers.ts'
 import { stage } from './stage.ts'
-import { byKeyboard, likeOldestSafari, phone, travel, wide } from './travel.ts'
+import { byKeyboard, goTo, likeOldestSafari, phone, travel, wide } from './travel.ts'
 
 const sizes = [wide, phone, { width: phone.height, height: phone.width }]
 
@@ -54,7 +54,10 @@ async function listProfile() {
 
 async function open(page: Page, path: string) {
   const { title = '', robots } = pageHeadAt(new URL(path, 'http://site').pathname) ?? {}
-  const served = await page.goto(path)
+  // All features begin as the first one does: to the others, a link leads.
+  const isNext = path.startsWith('/features/') && new URL(page.url()).pathname.startsWith('/features/')
+  const served = isNext ? await page.request.get(path) : await page.goto(path)
+  if (isNext) await goTo(page, path)
   expect({ path, status: served?.status() }).toEqual({ path, status: 200 })
   expect(await served?.text()).toContain(`<title>${title.replaceAll('&', '&#38;')}</title>`)
   // An open dialog hides the screen's title from everybody but the eye.

@@ -4,7 +4,7 @@ import { createDmAccount, type DmAccount, skipOpening } from './dm-account.ts'
 import { expectUsable } from './expect-usable.ts'
 import { hostCampaign, joinRoom, readLink } from './host-campaign.ts'
 import { openOwnedSite } from './owned-site.ts'
-import { phone, travel } from './travel.ts'
+import { goTo, phone, travel } from './travel.ts'
 
 async function actOn(staff: Page, name: string, action: string, choices: Record<string, string> = {}) {
   await staff.getByRole('button', { name: `Manage ${name}` }).click()
@@ -66,11 +66,11 @@ test('a reported profile is hidden, and a banned player is shut out within secon
     expectedFault: /status of 40\d/,
   })
   const ownSeat = vic.getByText('Player of Kaito (you)')
-  await vic.goto('/share')
+  await goTo(vic, '/share')
   await ownSeat.waitFor()
   await actOn(ada, 'Vic', 'Ban account', { 'Ban duration': '1 day' })
   await ownSeat.waitFor({ state: 'detached' })
-  await vic.goto('/account')
+  await goTo(vic, '/account')
   const signIn = async () => {
     await vic.getByLabel('Email').fill('vic@example.org')
     await vic.getByLabel('Password').fill('correct horse battery')
@@ -83,6 +83,6 @@ test('a reported profile is hidden, and a banned player is shut out within secon
   await signIn()
   await vic.getByRole('button', { name: /^Resume/ }).click()
   await vic.waitForURL((url) => url.pathname !== '/account')
-  await vic.goto('/share')
+  await goTo(vic, '/share')
   await ownSeat.waitFor()
 })

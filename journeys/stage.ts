@@ -1,11 +1,10 @@
 import { inject } from 'vitest'
 import type { DmAccount } from './dm-account.ts'
 
-/** A server with fresh data, the account of its DM, and a browser. */
+/** A server with fresh data, and the account of its DM. */
 export interface Stage {
   site: string
   dm: DmAccount
-  browser: string
 }
 
 declare module 'vitest' {

@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { createDmAccount, skipOpening } from './dm-account.ts'
 import { openOwnedSite } from './owned-site.ts'
-import { phone, travel } from './travel.ts'
+import { goTo, phone, travel } from './travel.ts'
 
 /** Every record that the device keeps of its own campaign. */
 const recordsOf = (page: Page) =>
@@ -74,7 +74,7 @@ test('the site’s owner tries things out, and nobody else hears of it', async (
   }, other.token)
   expect(refused).toBe(403)
 
-  await page.goto('/settings#test-mode')
+  await goTo(page, '/settings#test-mode')
   await testMode.click()
   await page.getByRole('button', { name: 'Select campaign: Party overview' }).waitFor()
   expect(await page.getByText('Test mode', { exact: true }).count()).toBe(1)

@@ -9,6 +9,7 @@ import {
 } from 'playwright-core'
 import { expect, onTestFinished } from 'vitest'
 import { seatKey } from '#storage/device/seat.ts'
+import { browserOptions } from './browser-options.ts'
 import { type DmAccount, moveIn, skipOpening } from './dm-account.ts'
 import { stage } from './stage.ts'
 
@@ -17,8 +18,24 @@ export const wide = { width: 1440, height: 900 }
 export const phone = { width: 360, height: 740 }
 export const onPhone = { viewport: phone, hasTouch: true, isMobile: true }
 
-/** The connection of this thread, which ends with it. */
+/**
+ * The browser of this thread, which ends with it: one for all would have each word of theirs pass the test run's main
+ * thread twice.
+ */
 let browser: Promise<Browser> | undefined
+
+/**
+ * Each takes a tenth off the work of opening a page. Pages of journeys live for seconds: to compile their scripts into quick
+ * ones takes longer than they then run, except for what reckons through a whole file, such as the hash of a map. And where
+ * there is no graphics card, one needn't be imitated to put a page together.
+ */
+const timeSavers = [
+  '--js-flags=--no-maglev --invocation-count-for-turbofan=60000 --invocation-count-for-osr=10000',
+  '--disable-gpu',
+]
+
+/** Where nothing of the application loads yet, for whoever has to prepare its page first. */
+export const blank = '/favicon.svg'
 
 interface TravelOptions extends BrowserContextOptions {
   /** Signed in, at the device's own campaign with its sample content. */
@@ -52,7 +69,7 @@ export async function travel(
     ...options
   }: TravelOptions = {},
 ): Promise<Traveller> {
-  browser ??= chromium.connect(stage().browser)
+  browser ??= chromium.launch({ ...browserOptions, args: [...(browserOptions.args ?? []), ...timeSavers] })
   const context = await (
     await browser
   ).newContext({
@@ -104,13 +121,19 @@ export async function atEachWidth(page: Page, look: (page: Page) => Promise<void
 
 /** To another screen as by a link: to load the page anew takes three times the work, and is a matter of its own. */
 export async function goTo(page: Page, path: string): Promise<void> {
+  // A page that is only beginning wouldn't notice.
+  await page.waitForFunction(hasArrived)
   await page.evaluate((href) => window.history.pushState(null, '', href), path)
   // Until the next screen is there, the one before it answers.
-  await page.waitForFunction(() => {
-    const { __TSR_ROUTER__: router } = window as unknown as { __TSR_ROUTER__: AnyRouter }
-    const { location, resolvedLocation, status } = router.state
-    return status === 'idle' && resolvedLocation?.href === location.href && location.href === router.latestLocation.href
-  })
+  await page.waitForFunction(hasArrived)
+}
+
+/** Runs in the page. */
+function hasArrived(): boolean {
+  const { __TSR_ROUTER__: router } = window as unknown as { __TSR_ROUTER__?: AnyRouter }
+  if (!router) return false
+  const { location, resolvedLocation, status } = router.state
+  return status === 'idle' && resolvedLocation?.href === location.href && location.href === router.latestLocation.href
 }
 
 /** From any screen to the shop that every new campaign has. */

@@ -5,7 +5,7 @@ import { expectUsable } from './expect-usable.ts'
 import { startRoom } from './host-campaign.ts'
 import { openCampaign } from './open-campaign.ts'
 import { stage } from './stage.ts'
-import { phone, travel } from './travel.ts'
+import { goTo, phone, travel } from './travel.ts'
 
 test('a DM puts many evenings online, and sees how far they are', async () => {
   const site = stage().site
@@ -26,7 +26,7 @@ test('a DM puts many evenings online, and sees how far they are', async () => {
   let count = 0
   const path = `**/_serverFn/${Buffer.from('sendCloudSession').toString('hex')}*`
   await page.route(path, (route) => (++count > 15 ? route.abort() : route.continue()))
-  await page.goto('/share')
+  await goTo(page, '/share')
   await startRoom(page)
   await page.getByRole('progressbar', { name: 'Ended sessions in the room: 15 of 40' }).waitFor()
   await expectUsable(page)

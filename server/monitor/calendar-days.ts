@@ -1,5 +1,6 @@
 import { TZDate } from '@date-fns/tz'
-import { addDays, format } from 'date-fns'
+import { addDays } from 'date-fns/addDays'
+import { format } from 'date-fns/format'
 
 /** A calendar day of a time zone: 23 or 25 hours when clocks change. */
 export interface CalendarDay {
