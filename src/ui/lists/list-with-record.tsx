@@ -52,25 +52,34 @@ export function ListWithRecord({ name, list, openId, title, onClose, children }:
 
 interface RecordHeadProps {
   title: string
+  /** Somebody's face. */
+  picture?: ReactNode
   /** Beside the title. */
   badge?: ReactNode
   /** What can be done with the record. */
   actions?: ReactNode
   onClose: () => void
+  /** The record shows its title itself, which is only read aloud here. */
+  isQuiet?: boolean
   /** A few words about it. */
   children?: ReactNode
 }
 
-export function RecordHead({ title, badge, actions, onClose, children }: RecordHeadProps) {
+export function RecordHead({ title, picture, badge, actions, onClose, isQuiet = false, children }: RecordHeadProps) {
   return (
-    <header className="spread-head">
-      <div className="spread-about">
-        <div className="spread-title">
-          <h2 className="heading">{title}</h2>
-          {badge}
+    <header className={clsx('spread-head', picture && 'is-pictured', isQuiet && 'is-quiet')}>
+      {picture}
+      {isQuiet ? (
+        <h2 className="read-aloud">{title}</h2>
+      ) : (
+        <div className="spread-about">
+          <div className="spread-title">
+            <h2 className="heading">{title}</h2>
+            {badge}
+          </div>
+          {children}
         </div>
-        {children}
-      </div>
+      )}
       <div className="spread-acts">
         {actions}
         <IconButton label={`Close ${title}`} className="spread-close" onClick={onClose}>

@@ -135,7 +135,7 @@ export function FactionEditor({ before, onDone, onDirty }: FactionEditorProps) {
             </FormField>
           </FoldSection>
         </div>
-        <FootBar label="Save" className="faction-save">
+        <FootBar label="Save" className="reach--form">
           <FormMessages
             error={fault || error}
             notice={before ? '' : 'It stays hidden from players until you reveal it.'}

@@ -15,7 +15,7 @@ import { FavorRequests } from './favors/favor-requests.tsx'
 import { RenownChangeForm } from './renown-change-form.tsx'
 import { LadderEnds, RenownMeter } from './renown-meter.tsx'
 import { type FactionView, useFactionData } from './use-faction-data.ts'
-import { useFormToggle } from './use-form-toggle.ts'
+import { useFormToggle } from '../use-form-toggle.ts'
 
 interface FactionRecordProps {
   view: FactionView

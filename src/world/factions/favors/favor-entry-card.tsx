@@ -10,7 +10,7 @@ import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { ActionMenu, MenuItem } from '#ui/menus/action-menu.tsx'
-import { useFormToggle } from '../use-form-toggle.ts'
+import { useFormToggle } from '../../use-form-toggle.ts'
 import { FavorEntryEditor } from './favor-entry-editor.tsx'
 import { favorKindLabels } from './favor-request-line.tsx'
 

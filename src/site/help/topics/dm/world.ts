@@ -45,7 +45,7 @@ export const world: HelpGroup = {
       audience: 'DM / Players',
       paragraphs: [
         'In “People & NPCs”, choose “Create non-party NPC”. Everybody stands at a location, so make a first place before: on the Market, under “Manage regions, cities, towns and areas”.',
-        'Players meet an NPC when their character is at the same place and you left “Visible to players at this location” ticked. “View & interact” opens the conversation. You answer for the NPC, or name a player’s character as its “NPC controller”.',
+        'Players meet an NPC when their character is at the same place and you left “Visible to players at this location” ticked. Their name opens the conversation. You answer for the NPC, or name a player’s character as its “NPC controller”.',
         'You can bring in a whole village at once. Download the sample below, put the id of one of your places into it, and load it under “Import NPCs”. You see who would come before anything happens, and nobody who is there already changes.',
       ],
       links: [
@@ -73,9 +73,9 @@ export const world: HelpGroup = {
       title: 'Barter with an NPC',
       audience: 'DM / Players',
       paragraphs: [
-        'Players haggle in conversation: “People & NPCs”, “View & interact”, then the reply about making an offer. They see how fair the NPC finds the offer, and the odds of a roll, before they say it.',
+        'Players haggle in conversation: “People & NPCs”, the NPC’s name, then the reply about making an offer. They see how fair the NPC finds the offer, and the odds of a roll, before they say it.',
         'An NPC trades only if you ticked “Bartering allowed” for it.',
-        'Under “NPC barter rules” in “Trading & Barter” you choose who answers: you, a roll that you confirm, or the NPC at once. An NPC can have an answer of its own under its details. What you have to answer waits in the “Review Inbox”.',
+        'Under “NPC barter rules” in “Trading & Barter” you choose who answers: you, a roll that you confirm, or the NPC at once. An NPC can have answers of its own, under “Barter answers”. What you have to answer waits in the “Review Inbox”.',
         'After a failed roll, the NPC won’t hear the same or a worse offer for a while. You can end that wait under “NPC barter activity”.',
       ],
       links: [
