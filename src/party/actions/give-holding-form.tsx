@@ -8,7 +8,8 @@ import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { DialogFoot } from '#ui/dialogs/themed-dialog.tsx'
-import { giveRecipients, giversAway } from '../give-recipients.ts'
+import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { giversAway, useGiveRecipients } from '../give-recipients.ts'
 import { PurseOptions } from '../purse-options.tsx'
 import { AmountField, unreadableAmount } from './amount-field.tsx'
 import type { PartyActionProps } from './party-actions.ts'
@@ -31,7 +32,7 @@ export function GiveHoldingForm({ purses, purseId, holdingId }: PartyActionProps
 
   const away = useMemo(() => (table && isDm ? giversAway(table) : []), [table, isDm])
   const from = [...purses, ...away].find((purse) => purse.id === chosenFrom) ?? purses[0]
-  const recipients = table ? giveRecipients(table, isDm, from?.id) : []
+  const { recipients, rosterError } = useGiveRecipients(from?.id)
   const to = recipients.find((purse) => purse.id === chosenTo) ?? recipients[0]
   const offered = (table?.holdings ?? []).filter(
     (holding) => holding.purseId === from?.id && !holding.custody && !holding.reservedFor && !holding.pool,
@@ -63,7 +64,9 @@ export function GiveHoldingForm({ purses, purseId, holdingId }: PartyActionProps
         Coins, items, or property deeds move to another character. A property and its deed transfer together. The party
         chat shows it, and the dungeon master's activity report lists it.
       </p>
-      {!from || !to ? (
+      {rosterError && !to ? (
+        <ErrorLine>{rosterError}</ErrorLine>
+      ) : !from || !to ? (
         <p>
           {isDm
             ? 'Add another character before giving something across the party.'
