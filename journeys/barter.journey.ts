@@ -48,14 +48,14 @@ test('a player haggles with somebody of the world by keys, and two players swap 
   await dm.getByLabel('Import document').fill(JSON.stringify(document))
   await dm.getByText('1 NPCs: Mira (Ashmere, 6 inventory lots, 0 cp).').waitFor()
   await dm.getByRole('button', { name: 'Import reviewed NPCs' }).click()
-  await dm.getByRole('heading', { name: 'Mira', exact: true }).waitFor()
+  await dm.getByRole('button', { name: /^Mira/ }).waitFor()
   expect(await findBarriers(dm)).toEqual([])
 
   // How the server says that somebody else was faster.
   const expectedFault = /status of 409/
   const ana = await joinRoom(link, 'Ana', { ...onPhone, expectedFault })
   await goTo(ana, '/features/npcs')
-  await ana.getByRole('button', { name: 'View & interact' }).click()
+  await ana.getByRole('button', { name: /^Mira/ }).click()
   const said = ana.getByRole('list', { name: 'Conversation with Mira' })
   const reply = (text: string) => ana.getByRole('group', { name: 'Your replies' }).getByText(text)
   const lot = (side: string, name: string) =>
@@ -87,7 +87,8 @@ test('a player haggles with somebody of the world by keys, and two players swap 
 
   await ana.locator('body').press('1')
   await offerRing('Axe')
-  // The DM answers hours later.
+  // The DM answers hours later, and has heard of the deal before.
+  await dm.locator('.rail .count').first().waitFor()
   await goTo(dm, '/features/time?hours=2')
   await dm.getByRole('button', { name: 'Approve & advance session time' }).click()
   await dm.getByRole('heading', { name: 'Campaign day 0 · 02:00' }).waitFor()
@@ -102,6 +103,7 @@ test('a player haggles with somebody of the world by keys, and two players swap 
   await ana.locator('body').press('1')
   await said.getByText('Received Axe').waitFor()
 
+  await ana.getByRole('button', { name: /^Messages/ }).click()
   await ana.getByLabel('Message').fill('Who sold you the axe?')
   await ana.getByRole('button', { name: 'Speak to NPC' }).tap()
   await waiting('Message').getByText('Who sold you the axe?').waitFor()
@@ -111,7 +113,8 @@ test('a player haggles with somebody of the world by keys, and two players swap 
   expect(await ana.getByText('Mira: A dwarf with a limp.').count()).toBe(1)
 
   await goTo(dm, '/features/npcs')
-  await dm.getByRole('button', { name: 'View & interact' }).click()
+  await dm.getByRole('button', { name: /^Mira/ }).click()
+  await dm.getByRole('button', { name: /^Inventory & funds/ }).click()
   for (const lot of ['1 × Lamp', '1 × Axe', '2 × Map']) await dm.getByText(lot, { exact: true }).waitFor()
   await goTo(ana, '/party')
   await ana.getByText('48 gp, 6 sp').first().waitFor()

@@ -30,13 +30,17 @@ const secret = 'The toll-keeper sells his second book behind the tannery.'
 
 test('a guild moves a price before anybody knows it, and sells its secret to one character', async () => {
   const { page } = await travel('/features/factions', { asDm: true, ...onPhone })
+  await page.getByRole('button', { name: 'Add a faction' }).click()
   const form = page.getByRole('form', { name: 'Add a faction' })
   await form.getByLabel('Name').fill('The Black Hand')
+  await form.getByRole('button', { name: 'Controls' }).click()
   await form.getByRole('checkbox', { name: 'Hearth & Nail' }).check()
+  await form.getByRole('button', { name: 'Tiers & prices' }).click()
   await form.getByRole('group', { name: 'Neutral' }).getByLabel('Price %').fill('50')
   await form.getByRole('button', { name: 'Add faction' }).click()
   const guild = page.getByRole('region', { name: 'The Black Hand' })
-  await guild.getByText('Prices: Hearth & Nail +50%').waitFor()
+  await guild.getByText('Prices +50% at Hearth & Nail').waitFor()
+  await guild.getByRole('button', { name: 'Change renown…' }).click()
   const buyers = guild.getByLabel('Who').locator('option')
   const [kaito = '', hemi = ''] = await Promise.all(
     ['Kaito', 'Hemi'].map((name) => buyers.filter({ hasText: name }).getAttribute('value')),
@@ -48,17 +52,21 @@ test('a guild moves a price before anybody knows it, and sells its secret to one
   expect(await page.getByText('The Black Hand').count()).toBe(0)
 
   await handOver(page)
+  await page.getByRole('button', { name: /^The Black Hand/ }).click()
   await guild.getByRole('button', { name: 'Reveal to players' }).click()
   await guild.getByText('Revealed to players.').waitFor()
+  await guild.getByRole('button', { name: 'Change renown…' }).click()
   await guild.getByLabel('Amount').fill('100')
   await guild.getByLabel('Reason').fill('Carried a crate and asked nothing')
-  await guild.getByRole('button', { name: 'Change renown' }).click()
-  await guild.getByText('Prices: Hearth & Nail −5%').waitFor()
+  await guild.getByRole('button', { name: 'Change renown', exact: true }).click()
+  await guild.getByText('Prices −5% at Hearth & Nail').waitFor()
   await guild.getByRole('button', { name: 'Favor market' }).click()
   await guild.getByRole('button', { name: 'Add an entry' }).click()
   await guild.getByLabel('Add from template').selectOption('A rumour about a rival')
   await guild.getByLabel('Revealed to the buyer').fill(secret)
   await guild.getByRole('button', { name: 'Add entry', exact: true }).click()
+  await guild.getByRole('button', { name: 'Actions for A rumour about a rival' }).click()
+  await page.getByRole('menuitem', { name: 'Record a purchase…' }).click()
   await guild.getByLabel('Record a purchase for').selectOption('Kaito (100 Favor)')
   await guild.getByRole('button', { name: 'Record purchase' }).click()
   await guild.getByText('Recorded: Kaito spent 4 Favor.').waitFor()
@@ -70,6 +78,7 @@ test('a guild moves a price before anybody knows it, and sells its secret to one
     [hemi, '1 on offer · 100 Favor', 0],
   ] as const) {
     await handOver(page, buyer ?? '')
+    await page.getByRole('button', { name: /^The Black Hand/ }).click()
     await page.getByRole('button', { name: hint }).click()
     await page.getByText('Ask for something with your Favor.').waitFor()
     expect(await page.getByText(secret).count()).toBe(isTold)

@@ -16,11 +16,15 @@ test('a sword is designed, paid, made and fetched', async () => {
   const { page: dm } = await travel('/settings', { asDm: true, account })
   await openCampaign(dm, table)
   await goTo(dm, '/features/npcs')
-  await dm.getByText('Details & actions').click()
+  await dm.locator('[data-record]').first().click()
   await dm.getByRole('button', { name: 'Configure NPC' }).click()
+  await dm
+    .getByRole('region', { name: /, conversation$/ })
+    .getByRole('button', { name: /^Services/ })
+    .click()
   await dm.getByLabel('Offers blacksmith services').check()
   await dm.getByRole('button', { name: 'Save NPC configuration' }).click()
-  await dm.getByRole('heading', { name: 'Configure NPC' }).waitFor({ state: 'detached' })
+  await dm.getByRole('button', { name: 'Configure NPC' }).waitFor()
 
   await goTo(dm, '/shop/shop')
   await dm.getByRole('button', { name: 'Configure blacksmith services' }).click()

@@ -99,7 +99,16 @@ const byDm: Spending[] = [
   },
   { at: '/party?section=pool', button: /^Take out of pool/ },
   { at: '/features/trading', button: 'Accept barter' },
-  { at: '/features/factions', button: 'Record purchase', before: (page) => press(page, /^Favor market/) },
+  {
+    at: '/features/factions?faction=guild',
+    button: 'Record purchase',
+    before: async (page) => {
+      await press(page, /^Favor market/)
+      await press(page, 'Actions for A good word')
+      await page.getByRole('menuitem', { name: 'Record a purchase…' }).click()
+      await page.getByLabel('Record a purchase for').selectOption('ana')
+    },
+  },
   { at: '/features/npcs?npc=mira', button: /Book · pay/, before: (page) => press(page, /We need rooms/) },
   {
     at: '/features/properties',

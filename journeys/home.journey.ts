@@ -101,6 +101,7 @@ test('over two evenings, a DM and two guests on phones hear what the others ask 
   await ana.getByText("Sent to the DM's queue.").waitFor()
   await goTo(ana, '/features/factions')
   await ana.waitForTimeout(hastyPause)
+  await press(ana, /^The Lamplighters/)
   await press(ana, /1 on offer/)
   await press(ana, 'Ask for this')
   await ana.getByText('Request sent to the DM.').waitFor()

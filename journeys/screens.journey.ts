@@ -1,3 +1,4 @@
+import { readFileSync } from 'node:fs'
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { pageHeadAt, pageHeads } from '#contract/page-heads.ts'
@@ -18,6 +19,19 @@ const addresses = [
     .filter((path) => path !== '/features/$feature')
     .toSorted((one, other) => Number(one.includes('$')) - Number(other.includes('$'))),
 ]
+
+const client = new URL('../dist/client/', import.meta.url)
+
+/** The sheets of all screens. What the page itself brings always stands before them. */
+const screenSheets = (() => {
+  interface Chunk {
+    isEntry?: boolean
+    css?: string[]
+  }
+  const manifest = JSON.parse(readFileSync(new URL('.vite/manifest.json', client), 'utf8')) as Record<string, Chunk>
+  const files = new Set(Object.values(manifest).flatMap(({ isEntry, css = [] }) => (isEntry ? [] : css)))
+  return Array.from(files, (file) => readFileSync(new URL(file, client), 'utf8')).join('\n')
+})()
 
 test('every address has its own page, under its title, and everybody can use its screen at every size', async () => {
   await listProfile()
@@ -93,10 +107,30 @@ async function faultsAtEverySize(page: Page): Promise<unknown[][]> {
       for (const barrier of await findBarriers(page)) faults.push([...where, ...barrier])
       const overflow = await page.evaluate(() => document.documentElement.scrollWidth - window.innerWidth)
       if (overflow > 0) faults.push([...where, `is ${overflow} px too wide`])
+      // Most of what sheets say holds at every width, and a phone's comes on top.
+      const moved = size === phone && (await page.evaluate(movedBySheets, screenSheets))
+      if (moved) faults.push([...where, 'looks different after other screens', moved])
     }
     await page.setViewportSize(wide)
   }
   return faults
+}
+
+/**
+ * Sheets stay when their screen is left. With those of all screens, each one must look as it does when it is opened first:
+ * tells the last thing that stands elsewhere then.
+ */
+function movedBySheets(sheets: string): string | undefined {
+  const elements = [...document.body.querySelectorAll('*')]
+  const boxes = () => elements.map((element) => JSON.stringify(element.getBoundingClientRect()))
+  const fresh = boxes()
+  const style = document.createElement('style')
+  style.textContent = sheets
+  document.head.append(style)
+  const later = boxes()
+  style.remove()
+  const moved = later.findLastIndex((box, index) => box !== fresh[index])
+  return elements[moved] && `${elements[moved].outerHTML.slice(0, 200)}: ${fresh[moved]}, then ${later[moved]}`
 }
 
 /**

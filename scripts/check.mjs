@@ -9,6 +9,7 @@ const checks = [
   ['The types', 'tsc', ['-p', '.', ...pretty]],
   ['The lint', 'oxlint', []],
   ['The selectors of the styles', 'node', ['tools/check-selectors.ts']],
+  ['What each style sheet speaks of', 'node', ['tools/check-sheets.ts']],
   ['The format (npm run format mends it)', 'oxfmt', ['--check']],
 ]
 

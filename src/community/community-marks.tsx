@@ -4,6 +4,7 @@ import { accountServicePorts } from '#rooms/account-service/service-ports.ts'
 import { Badge } from '#ui/controls/badge.tsx'
 import { Initial } from '#ui/icons/person.tsx'
 import { hourInZone } from './time-zones.ts'
+import './community.css'
 
 /** What several of the community's screens show. */
 

@@ -2,6 +2,7 @@ import type { ReactNode } from 'react'
 import type { DeviceCommand } from '#storage/ops/run-command.ts'
 import { Button, type ButtonVariant } from '#ui/controls/button.tsx'
 import { useDraftGuard } from './drafts/use-draft-guard.ts'
+import { FootBar } from './frame/foot-bar.tsx'
 import { FormMessages } from './form-messages.tsx'
 import { useCommandForm } from './use-command-form.ts'
 
@@ -18,16 +19,23 @@ interface WorldActionFormProps {
   submitDisabled?: boolean
   onDone?: () => void
   variant?: ButtonVariant
+  /** The button stays in reach at the form's foot, beside these words. */
+  foot?: string
 }
 
 /** A form for a single command. It never touches its fields: after a refusal the draft is as it was left. */
 export function WorldActionForm(props: WorldActionFormProps) {
-  const { children, submit, label, dirty = false, draft = label, submitDisabled = false, onDone, variant } = props
+  const { children, submit, label, dirty = false, draft = label, submitDisabled = false, onDone, variant, foot } = props
   const { isBusy, error, notice, send, hush } = useCommandForm({
     done: 'Recorded.',
     failed: 'The action failed. Your draft is retained.',
   })
   useDraftGuard(dirty, draft)
+  const button = (
+    <Button type="submit" variant={variant} className="justify-self-start" disabled={submitDisabled}>
+      {isBusy ? 'Saving…' : label}
+    </Button>
+  )
   return (
     <form
       className="grid gap-3"
@@ -39,9 +47,14 @@ export function WorldActionForm(props: WorldActionFormProps) {
     >
       <fieldset disabled={isBusy} className="grid gap-3">
         {children}
-        <Button type="submit" variant={variant} className="justify-self-start" disabled={submitDisabled}>
-          {isBusy ? 'Saving…' : label}
-        </Button>
+        {foot === undefined ? (
+          button
+        ) : (
+          <FootBar label="Save" className="reach--form">
+            <p className="small hint">{foot}</p>
+            {button}
+          </FootBar>
+        )}
       </fieldset>
       <FormMessages error={error} notice={notice} />
     </form>

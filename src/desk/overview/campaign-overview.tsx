@@ -39,13 +39,25 @@ interface EmbeddedProps {
 /** The campaign's money and what happened lately. */
 export function CampaignOverview({ embedded = false }: EmbeddedProps) {
   const { ready, fault } = useLedgerState()
+  // On a page of its own, what comes below stays out of sight until it has its place.
+  const loading = (
+    <p role="status" className={embedded ? undefined : 'min-h-dvh'}>
+      Loading…
+    </p>
+  )
   return (
     <>
       {!embedded && <OverviewHeader />}
       <div className={embedded ? undefined : 'content overview'}>
         {embedded && <RoomStatusLine />}
         {!embedded && <ErrorLine>{fault}</ErrorLine>}
-        {ready ? <Groups embedded={embedded} /> : !fault && <p role="status">Loading…</p>}
+        {ready ? (
+          <Suspense fallback={loading}>
+            <Groups embedded={embedded} />
+          </Suspense>
+        ) : (
+          !fault && loading
+        )}
         {!embedded && (
           <>
             <OwnSheet />
@@ -130,11 +142,10 @@ interface OverviewGroupProps extends EmbeddedProps {
 }
 
 function OverviewGroup({ embedded = false, title, hint, children }: OverviewGroupProps) {
-  const content = <Suspense fallback={<p role="status">Loading…</p>}>{children}</Suspense>
-  if (!embedded) return content
+  if (!embedded) return children
   return (
     <FoldSection title={title} hint={hint}>
-      {content}
+      <Suspense fallback={<p role="status">Loading…</p>}>{children}</Suspense>
     </FoldSection>
   )
 }

@@ -35,7 +35,7 @@ export function PinToDeskButton({ feature }: { feature: FeatureId }) {
   return (
     <Button
       variant="secondary"
-      className="pin-desk"
+      className="as-icon pin-desk"
       aria-pressed={isOn}
       disabled={isSaving}
       onClick={() => void toggle(destination)}

@@ -35,7 +35,6 @@ export function SettingsScreen() {
             : 'Manage sound, roll mode, device backups and diagnostics. Device backups keep a copy of the campaign data available on this device; full campaign restoration is a DM action in Local Mode.'}
         </p>
         <ErrorLine>{fault}</ErrorLine>
-        {!isOpen && <p role="status">Loading…</p>}
         {isDm && (
           <p className="mb-4 grid justify-items-start gap-2">
             <AppLink href="/share" className="link">
@@ -57,6 +56,7 @@ export function SettingsScreen() {
         >
           <RollModeSettings />
         </FoldSection>
+        {!isOpen && <p role="status">Loading…</p>}
         {isOpen && isDm && <CampaignPasswordPanel />}
         {isOpen && appOrigins.legacy.length > 0 && <MigrationReadiness />}
         {isOpen && <DeviceBackupsPanel />}

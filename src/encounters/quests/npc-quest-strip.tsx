@@ -6,7 +6,7 @@ import { isQuestShared, nextOpenObjective, questsGivenBy } from '#model/rules/qu
 import { AppLink } from '#shell/links/app-link.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { QuestEditor } from './quest-editor.tsx'
-import { objectiveStateLabels, PartHead, questLogPath } from './quest-views.tsx'
+import { objectiveStateLabels, questLogPath } from './quest-views.tsx'
 
 const states = { active: 'open', completed: 'done', failed: 'failed' } as const
 
@@ -26,7 +26,6 @@ export function NpcQuestStrip({ npcId, name }: { npcId: string; name: string }) 
   const close = () => setWriting(false)
   return (
     <section aria-label={title}>
-      <PartHead>{title}</PartHead>
       <ul>
         {quests.map((quest) => (
           <li key={quest.id}>

@@ -86,7 +86,7 @@ function OpenBook({ book, articles }: { book: Book; articles: readonly Article[]
   return (
     <>
       <FeatureHeader
-        className="book-head"
+        className="shelf-head"
         title={title}
         subtitle={
           <>

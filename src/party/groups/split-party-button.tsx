@@ -13,21 +13,21 @@ export function SplitPartyButton() {
   const { role } = useSeat()
   const table = useLedgerValue((campaign) => campaign)
   const [isOpen, setOpen] = useState(false)
-  if (role !== 'dm' || !table) return null
-  const groups = activeGroups(table).length
+  if (role !== 'dm') return null
+  const groups = table ? activeGroups(table).length : 0
   const isFull = groups >= mostGroups - 1
   return (
     <>
       <Button
         id="split-party-button"
         variant="secondary"
-        disabled={isFull}
+        disabled={!table || isFull}
         title={isFull ? 'At most 6 groups' : undefined}
         onClick={() => setOpen(true)}
       >
         {groups > 0 ? 'Split off a group' : 'Split the party'}
       </Button>
-      {isOpen && (
+      {table && isOpen && (
         <Suspense fallback={null}>
           <PartySplitDialog table={table} onClose={() => setOpen(false)} />
         </Suspense>

@@ -58,7 +58,7 @@ export function RecordRow(props: RecordRowProps) {
       </div>
       <span className="times">×{quantity}</span>
       {copper === undefined ? (
-        <span className="cash cash--ruled is-unknown">
+        <span className="cash cash--ruled cash--unknown">
           <small>{unknownValueLabel}</small>
         </span>
       ) : (

@@ -8,6 +8,7 @@ import { isRoomFullySynced, roomStatusLines } from '#rooms/status/room-status.ts
 import { AppLink } from '../links/app-link.tsx'
 import { tellsOfRoom } from './offline-notice.tsx'
 import { useSettledRoom } from './use-settled-room.ts'
+import './sync-status-banner.css'
 
 /** Says in a word how play goes in the room. What needs more words has the banner. */
 export function RoomPill() {

@@ -1,7 +1,7 @@
 import { useLocation, useParams } from '@tanstack/react-router'
-import { type ComponentType, createContext, type ReactNode, Suspense, useContext, useState } from 'react'
+import { Activity, type ComponentType, createContext, type ReactNode, Suspense, useContext, useState } from 'react'
 import { createPortal } from 'react-dom'
-import { useRoomLink, useSeat } from '#ledger/use-ledger.ts'
+import { useLedgerState, useRoomLink, useSeat } from '#ledger/use-ledger.ts'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
 import { AppShell } from '../frame/app-shell.tsx'
 import { FeatureHeader } from '../frame/feature-header.tsx'
@@ -19,11 +19,19 @@ export interface FeatureProps {
 export type FeatureContents = Record<FeatureId, ComponentType<FeatureProps>>
 
 const HeaderContext = createContext<HTMLElement | null>(null)
+/** Undefined where a feature stands without its page: there is no head to put anything into. */
+const ActionsContext = createContext<HTMLElement | null | undefined>(undefined)
 
 /** Stands on the line under the feature's title: how things are, in a few words. */
 export function FeatureGround({ children }: { children: ReactNode }) {
   const header = useContext(HeaderContext)
   return header && createPortal(<div className="ground">{children}</div>, header)
+}
+
+/** The DM's next step on the screen, beside its title. */
+export function FeatureActions({ children }: { children: ReactNode }) {
+  const place = useContext(ActionsContext)
+  return place === undefined ? children : place && createPortal(children, place)
 }
 
 interface FeatureScreenProps {
@@ -39,6 +47,9 @@ export function FeatureScreen({ contents, Pin }: FeatureScreenProps) {
   const { feature } = useParams({ strict: false })
   const from = useLocation({ select: ({ search }) => safeReturnPath((search as { from?: string }).from) })
   const [header, setHeader] = useState<HTMLElement | null>(null)
+  const { ready, fault } = useLedgerState()
+  const isArriving = !ready && fault === undefined
+  const [actions, setActions] = useState<HTMLElement | null>(null)
   const dm = role === 'dm'
   const id = isFeatureId(feature) ? feature : undefined
   // Another campaign, seat or feature starts every screen on the page afresh.
@@ -49,22 +60,40 @@ export function FeatureScreen({ contents, Pin }: FeatureScreenProps) {
         ref={setHeader}
         eyebrow={id && featureRegistry[id].section}
         title={id ? featureTitle(id, dm) : 'Feature unavailable'}
-        primary={id && dm && <Pin feature={id} />}
+        primary={
+          id &&
+          dm && (
+            <>
+              <Pin feature={id} />
+              <span ref={setActions} className="contents" />
+            </>
+          )
+        }
       />
-      <div key={screenKey} className="content grid gap-6">
-        {id && isOpenTo(`/features/${id}`, dm) ? (
-          <HeaderContext value={header}>
-            <FeatureContent Content={contents[id]} dm={dm} />
-          </HeaderContext>
-        ) : (
-          <p>This screen is available to the campaign DM.</p>
-        )}
-        <footer>
-          <AppLink href={from} returnLink className="link">
-            Return to {pageTitle(from, dm)}
-          </AppLink>
-        </footer>
-      </div>
+      {isArriving && (
+        <p role="status" className="content">
+          Loading…
+        </p>
+      )}
+      {/* The parts of a screen come one by one. Shown together with the campaign, none pushes another away. */}
+      <Activity mode={isArriving ? 'hidden' : 'visible'}>
+        <div key={screenKey} className="content grid gap-6">
+          {id && isOpenTo(`/features/${id}`, dm) ? (
+            <HeaderContext value={header}>
+              <ActionsContext value={actions}>
+                <FeatureContent Content={contents[id]} dm={dm} />
+              </ActionsContext>
+            </HeaderContext>
+          ) : (
+            <p>This screen is available to the campaign DM.</p>
+          )}
+          <footer>
+            <AppLink href={from} returnLink className="link">
+              Return to {pageTitle(from, dm)}
+            </AppLink>
+          </footer>
+        </div>
+      </Activity>
     </AppShell>
   )
 }

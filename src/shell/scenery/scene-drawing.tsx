@@ -1,5 +1,6 @@
 import { createContext, useContext } from 'react'
 import type { Scene } from '../ambience/scenes.ts'
+import './scenery.css'
 
 /** Screens that belong to no scene are somewhere on the road. */
 type Drawing = Scene | 'camp'

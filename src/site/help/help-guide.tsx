@@ -51,7 +51,7 @@ export function HelpGuide({ guide, onGuide, prefix = '', addressed, onNavigate }
     })
   }
   return (
-    <div className="help">
+    <div className="help-view">
       <div className="help-guide">
         <div className="help-for">
           <span aria-hidden>Guide for:</span>

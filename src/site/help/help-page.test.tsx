@@ -17,7 +17,7 @@ async function open(path: string) {
 
 const guide = () => screen.getByRole('heading', { level: 2, name: /guide$/ }).textContent
 const opened = () => [...document.querySelectorAll('details[open]')].map(({ id }) => id)
-const result = () => screen.getByRole('searchbox').closest('.help')?.querySelector('[role=status]')?.textContent
+const result = () => screen.getByRole('searchbox').closest('.help-view')?.querySelector('[role=status]')?.textContent
 const hint = 'Choose a topic, or search. Menu links open the current campaign; your permissions still apply.'
 
 test.each([

@@ -2,6 +2,7 @@ import { lazy, Suspense } from 'react'
 import { PageHero } from '../page-hero.tsx'
 import { SiteFrame } from '../site-frame.tsx'
 import { supportAddress } from '../site-settings.ts'
+import './help.css'
 
 /** The topics are a book: the page's head is there before them. */
 const AddressedGuide = lazy(async () => ({ default: (await import('./addressed-guide.tsx')).AddressedGuide }))

@@ -9,6 +9,7 @@ import { androidRelease, sourceRepository } from '../site-settings.ts'
 import { formatReleaseDate } from './changelog.ts'
 import type { ReleaseNote } from './release-notes.ts'
 import { releaseAudiences, type ReleaseChange, type ReleaseEntry } from './web-releases.ts'
+import './changelog.css'
 
 interface EntryPlace {
   id: string

@@ -25,6 +25,7 @@ import type { MapViewportProps } from '../view/viewport-props.ts'
 import { entriesOf, isIdle, ringOf } from './action-menu.ts'
 import type { actionsAt as ActionsAt } from './map-actions.ts'
 import { placeWheel, wheelHit } from './wheel-geometry.ts'
+import './actions.css'
 
 const MapContextMenu = lazy(async () => ({ default: (await import('./map-context-menu.tsx')).MapContextMenu }))
 const loadWheel = async () => ({ default: (await import('./action-wheel.tsx')).ActionWheel })

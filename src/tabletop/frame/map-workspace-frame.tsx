@@ -1,5 +1,6 @@
 import { type ReactNode, useCallback, useState } from 'react'
 import { PortalContainerContext } from '#ui/dialogs/portal-container.ts'
+import '#maps/connections/connections.css'
 import './map-frame.css'
 import './map-panels.css'
 import './map-rails.css'

@@ -3,6 +3,7 @@ import { clsx } from 'clsx'
 import { type KeyboardEvent, type ReactNode, useEffect, useId, useRef } from 'react'
 import { IconButton } from '#ui/controls/icon-button.tsx'
 import { useMapToolLayout } from './tool-layout.ts'
+import './map-panels.css'
 
 interface SidePanelProps {
   /** The tool that opens it names this in `controls`. */

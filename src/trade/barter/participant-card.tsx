@@ -9,6 +9,7 @@ import { readWorld } from '#model/records/world/world-state.ts'
 import { npcOf } from '#model/rules/npcs/barter/barter-table.ts'
 import { canSeeCompanionFunds } from '#model/rules/party/companion-funds.ts'
 import { Person } from '#ui/icons/person.tsx'
+import './barter.css'
 
 interface BarterParticipantCardProps {
   table: CampaignTable

@@ -9,6 +9,7 @@ import { Badge } from '#ui/controls/badge.tsx'
 import { TradeGoodIcon } from '#ui/icons/trade-good-icon.tsx'
 import { Worth } from '#ui/money/worth.tsx'
 import { PriceSparkline } from './commodity-price-chart.tsx'
+import './quotes.css'
 
 interface CommodityBoardRowProps {
   row: CommodityQuoteRow

@@ -21,7 +21,7 @@ export function FinancialOverview() {
   const { coins, value, debt } = campaignTotals(table)
   const waits = (list: readonly { status: string }[]) => list.filter(({ status }) => status === 'pending').length
   return (
-    <section className="overview" aria-labelledby="financial-overview">
+    <section className="money-overview" aria-labelledby="financial-overview">
       <div className="section-head">
         <h2 className="subheading" id="financial-overview">
           Campaign financial overview

@@ -18,6 +18,7 @@ import { Person } from '#ui/icons/person.tsx'
 import { Worth } from '#ui/money/worth.tsx'
 import { counted } from '../pool/pool-texts.ts'
 import { fairnessLink } from './fairness-link.ts'
+import './fairness.css'
 
 interface FairnessTableProps {
   standing: FairnessStanding

@@ -9,6 +9,7 @@ import { lootClaimLabels, lootMethodLabels, rollerNames } from '#model/rules/tre
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import { ClaimPill } from './claim-pill.tsx'
 import { formatPoolTime, purseNameOr } from './pool-texts.ts'
+import './pool.css'
 
 type ResolvedLot = LootResolution['lots'][number]
 

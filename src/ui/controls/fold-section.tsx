@@ -15,6 +15,8 @@ interface FoldSectionProps {
   hint?: ReactNode
   children: ReactNode
   defaultOpen?: boolean
+  /** A line: one of a record's subjects, with the hint in a column of its own. */
+  look?: 'section' | 'line'
   /** Something inside is being talked about: opens the section, and never closes it. */
   reveal?: boolean
   /** An address that ends in it opens the section and brings it into view. */
@@ -25,7 +27,17 @@ interface FoldSectionProps {
 }
 
 export function FoldSection(props: FoldSectionProps) {
-  const { title, hint, children, defaultOpen = false, reveal = false, anchorId, actions, onFold } = props
+  const {
+    title,
+    hint,
+    children,
+    defaultOpen = false,
+    reveal = false,
+    anchorId,
+    actions,
+    onFold,
+    look = 'section',
+  } = props
   const [isOpen, setOpen] = useState(defaultOpen)
   const [wasOpen, setWasOpen] = useState(isOpen)
   if (isOpen && !wasOpen) setWasOpen(true)
@@ -44,7 +56,7 @@ export function FoldSection(props: FoldSectionProps) {
     if (wanted) setOpen(true)
   }
   return (
-    <section id={anchorId} className="disclosure disclosure-section scroll-mt-24">
+    <section id={anchorId} className={`disclosure disclosure-${look} scroll-mt-24`}>
       <div className="flex items-center gap-2">
         <button
           ref={summary}

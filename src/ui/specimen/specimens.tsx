@@ -316,6 +316,9 @@ function Things() {
       <FoldSection title="Wallets" hint="6 members">
         <p className="small">What they hold.</p>
       </FoldSection>
+      <FoldSection look="line" title="Inventory" hint="5 items · 40 gp">
+        <p className="small">One of a record's subjects.</p>
+      </FoldSection>
       <BesideList sum={<GreatWorth copper={4710} />} sheet={<p className="say">Sums and forms lie on paper.</p>}>
         <p className="small">A list, which has the sheets beside it where there is room.</p>
       </BesideList>

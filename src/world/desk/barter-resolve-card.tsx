@@ -18,6 +18,7 @@ import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { Worth } from '#ui/money/worth.tsx'
 import { ConversationLog } from '../talk/conversation-log.tsx'
 import { barterAttemptLines, formatChance, signedBonus } from '../talk/lines.ts'
+import '../people/people.css'
 import { attemptStatusLabels } from './barter-labels.ts'
 import { dropForcedThrow, forceThrow } from './new-rolls.ts'
 

@@ -61,7 +61,8 @@ export function NpcBarterAnswers({ npc, table }: { npc: Npc; table: CampaignTabl
   const spoken = stance ?? rules.stance
   return (
     <FoldSection
-      title={`Barter answers · ${name}`}
+      look="line"
+      title="Barter answers"
       hint={`${barterModeLabels[npcBarterMode(npc, rules)]} · ${npcBarterStance(npc, rules)}`}
     >
       {controllerPurseId !== null && (

@@ -1,15 +1,20 @@
 import { useState } from 'react'
 import { randomId } from '#contract/cryptography.ts'
 import type { Faction } from '#model/records/factions/faction.ts'
+import type { MarketState } from '#model/records/places/market-state.ts'
+import type { Shop } from '#model/records/shops/shop.ts'
+import { signedPercentText } from '#model/rules/prices/price-breakdown.ts'
+import { FootBar } from '#shell/frame/foot-bar.tsx'
 import { locationPathLabel } from '#model/records/places/location-chain.ts'
 import { FormMessages } from '#shell/form-messages.tsx'
 import { useLocationCommand } from '#shell/use-location-command.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
-import { factionFormDraft, validateFactionForm } from './faction-form.ts'
+import { type FactionFormDraft, factionFormDraft, type TierDraft, validateFactionForm } from './faction-form.ts'
 import { ShopPriceFields, TierFields } from './tier-fields.tsx'
 import { useFactionData } from './use-faction-data.ts'
 import { useFactionDraft } from './use-faction-draft.ts'
@@ -17,22 +22,22 @@ import { useFactionDraft } from './use-faction-draft.ts'
 interface FactionEditorProps {
   /** Null for a new one. */
   before: Faction | null
-  onDone?: () => void
+  onDone: (notice: string, factionId: string) => void
   onDirty?: (isDirty: boolean) => void
 }
 
 /** Adds a faction, or changes what it is called, what it controls and how its view of the party moves prices. */
 export function FactionEditor({ before, onDone, onDirty }: FactionEditorProps) {
   const { market, shops } = useFactionData()
-  const [newId, setNewId] = useState(randomId)
+  const [newId] = useState(randomId)
   const [fault, setFault] = useState('')
   const factionId = before?.id ?? newId
-  const { draft, dirty, revision, set, clear } = useFactionDraft(factionFormDraft(before), {
+  const { draft, revision, set } = useFactionDraft(factionFormDraft(before), {
     revision: before?.revision ?? 0,
     subject: 'faction',
     onDirty,
   })
-  const { isBusy, error, notice, send } = useLocationCommand(JSON.stringify([factionId, revision, draft]))
+  const { isBusy, error, send } = useLocationCommand(JSON.stringify([factionId, revision, draft]))
 
   const save = async () => {
     const faction = validateFactionForm(draft, {
@@ -41,16 +46,11 @@ export function FactionEditor({ before, onDone, onDirty }: FactionEditorProps) {
     })
     setFault(typeof faction === 'string' ? faction : '')
     if (typeof faction === 'string') return
-    const isSaved = await send(
+    await send(
       { kind: 'faction-save', factionId, revision: before && revision, faction },
       before ? 'Faction saved.' : 'Faction added. It stays hidden from players until you reveal it.',
+      (notice) => onDone(notice, factionId),
     )
-    if (!isSaved) return
-    if (!before) {
-      setNewId(randomId())
-      clear()
-    }
-    onDone?.()
   }
 
   return (
@@ -88,61 +88,92 @@ export function FactionEditor({ before, onDone, onDirty }: FactionEditorProps) {
               onChange={(event) => set({ note: event.currentTarget.value })}
             />
           </FormField>
-          <FormField
-            label="Favor per 100 renown gained"
-            hint="100: each renown point gained earns 1 Favor. Losing renown never removes Favor."
-          >
-            <TextInput
-              inputMode="numeric"
-              value={draft.favorRatePercent}
-              onChange={(event) => set({ favorRatePercent: event.currentTarget.value })}
+        </div>
+        <div>
+          <FoldSection look="line" title="Controls" hint={controlsHint(draft, market, shops)}>
+            <p className="small hint">
+              The party's attitude sets prices at these shops, and every shop in these places and their areas.
+            </p>
+            <Ticks
+              label="Places"
+              options={market.locations.map(({ id }) => ({ id, name: locationPathLabel(market, id) }))}
+              ticked={draft.locationIds}
+              onChange={(locationIds) => set({ locationIds })}
             />
-          </FormField>
+            <Ticks label="Shops" options={shops} ticked={draft.shopIds} onChange={(shopIds) => set({ shopIds })} />
+            {shops.length === 0 && <p className="small hint">No shops yet.</p>}
+          </FoldSection>
+          <FoldSection look="line" title="Tiers & prices" hint={tiersHint(draft.tiers)}>
+            <TierFields tiers={draft.tiers} onChange={(tiers) => set({ tiers })} />
+          </FoldSection>
+          <FoldSection
+            look="line"
+            title="A shop's own prices"
+            hint={
+              draft.overrides.length === 0
+                ? 'None: all follow the tiers'
+                : `${draft.overrides.length} shop${draft.overrides.length === 1 ? '' : 's'}`
+            }
+          >
+            <ShopPriceFields
+              tiers={draft.tiers}
+              overrides={draft.overrides}
+              shops={shops}
+              onChange={(overrides) => set({ overrides })}
+            />
+          </FoldSection>
+          <FoldSection look="line" title="Favor" hint={`${draft.favorRatePercent || 0} Favor for 100 renown gained`}>
+            <FormField
+              label="Favor per 100 renown gained"
+              hint="100: each renown point gained earns 1 Favor. Losing renown never removes Favor."
+            >
+              <TextInput
+                inputMode="numeric"
+                value={draft.favorRatePercent}
+                onChange={(event) => set({ favorRatePercent: event.currentTarget.value })}
+              />
+            </FormField>
+          </FoldSection>
         </div>
-
-        <fieldset>
-          <legend className="caps">Controls</legend>
-          <p className="small hint">
-            The party's attitude sets prices at these shops, and every shop in these places and their areas.
-          </p>
-          <Ticks
-            options={market.locations.map(({ id }) => ({ id, name: locationPathLabel(market, id) }))}
-            ticked={draft.locationIds}
-            onChange={(locationIds) => set({ locationIds })}
+        <FootBar label="Save" className="reach--form">
+          <FormMessages
+            error={fault || error}
+            notice={before ? '' : 'It stays hidden from players until you reveal it.'}
           />
-          <Ticks options={shops} ticked={draft.shopIds} onChange={(shopIds) => set({ shopIds })} />
-          {shops.length === 0 && <p className="small hint">No shops yet.</p>}
-        </fieldset>
-
-        <div className="faction-prices">
-          <TierFields tiers={draft.tiers} onChange={(tiers) => set({ tiers })} />
-          <ShopPriceFields
-            tiers={draft.tiers}
-            overrides={draft.overrides}
-            shops={shops}
-            onChange={(overrides) => set({ overrides })}
-          />
-        </div>
-        {/* The form that is being filled in has the filled button. */}
-        <Button type="submit" variant={dirty ? 'primary' : 'secondary'} className="justify-self-start">
-          {isBusy ? 'Saving…' : before ? 'Save faction' : 'Add faction'}
-        </Button>
+          <Button type="submit">{isBusy ? 'Saving…' : before ? 'Save faction' : 'Add faction'}</Button>
+        </FootBar>
       </fieldset>
-      <FormMessages error={fault || error} notice={notice} />
     </form>
   )
 }
 
+/** "Harbour stairs · 1 shop" */
+function controlsHint({ locationIds, shopIds }: FactionFormDraft, market: MarketState, shops: readonly Shop[]): string {
+  const places = market.locations.filter(({ id }) => locationIds.includes(id))
+  const count = shops.filter(({ id }) => shopIds.includes(id)).length
+  const parts = [...places.map(({ name }) => name), ...(count > 0 ? [`${count} shop${count === 1 ? '' : 's'}`] : [])]
+  return parts.join(' · ') || 'Nothing yet'
+}
+
+/** "Vilified +50% … Idolized −20%" */
+function tiersHint(tiers: readonly TierDraft[]): string {
+  const told = [tiers[0], tiers.at(-1)].flatMap((tier) => tier ?? [])
+  return told
+    .map(({ name, percent }) => `${name} ${signedPercentText(Number(percent.replace('−', '-')) || 0)}`)
+    .join(' … ')
+}
+
 interface TicksProps {
+  label: string
   options: readonly { id: string; name: string }[]
   ticked: readonly string[]
   onChange: (ticked: readonly string[]) => void
 }
 
-function Ticks({ options, ticked, onChange }: TicksProps) {
+function Ticks({ label, options, ticked, onChange }: TicksProps) {
   if (options.length === 0) return null
   return (
-    <div className="faction-ticks">
+    <div role="group" aria-label={label} className="faction-ticks">
       {options.map(({ id, name }) => (
         <CheckboxRow
           key={id}

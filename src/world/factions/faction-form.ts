@@ -1,6 +1,7 @@
 import { cutText } from '#model/base/text.ts'
 import { type Faction, maxRenown, minRenown } from '#model/records/factions/faction.ts'
 import { blankFaction, type FactionFields } from '#model/rules/factions/blank-faction.ts'
+import { renownText } from '#model/rules/factions/party-standing.ts'
 
 /** What the form for a faction holds: numbers as they are typed. */
 export interface FactionFormDraft {
@@ -38,10 +39,14 @@ export function factionFormDraft(faction: Faction | null): FactionFormDraft {
     favorRatePercent: String(favorRatePercent),
     locationIds: controls.locationIds,
     shopIds: controls.shopIds,
-    tiers: tiers.map((tier) => ({ ...tier, min: String(tier.min), percent: String(priceByTier[tier.id] ?? 0) })),
+    tiers: tiers.map((tier) => ({
+      ...tier,
+      min: renownText(tier.min),
+      percent: renownText(priceByTier[tier.id] ?? 0),
+    })),
     overrides: Object.entries(shopPriceByTier).map(([shopId, prices]) => ({
       shopId,
-      percents: Object.fromEntries(Object.entries(prices).map(([tier, percent]) => [tier, String(percent)])),
+      percents: Object.fromEntries(Object.entries(prices).map(([tier, percent]) => [tier, renownText(percent)])),
     })),
   }
 }

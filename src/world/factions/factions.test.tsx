@@ -7,6 +7,7 @@ import type { Faction } from '#model/records/factions/faction.ts'
 import type { FavorMarketEntry, FavorRequest } from '#model/records/factions/favor-market.ts'
 import { blankFaction } from '#model/rules/factions/blank-faction.ts'
 import { campaign, faction, purse } from '#model/testing/campaign.ts'
+import { getDialog, settleDialog } from '#platform/dialogs.ts'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
 import { defaultSeat, setSeat } from '#storage/device/seat.ts'
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
@@ -37,13 +38,15 @@ const asked: FavorRequest = {
   status: 'pending',
 }
 
+/** Shows the faction. */
 async function open(fields: Partial<Faction> = {}, dm = true) {
   await ensureDeviceCampaignReady()
   const purses = [purse(), purse({ id: 'ben', name: 'Ben' })]
   await changeCampaign(() => campaign({ purses, journal: { factions: [faction(fields)] } }))
   onTestFinished(followCampaign())
   const routeTree = createRootRoute({ component: () => <FactionsScreen dm={dm} /> })
-  render(<RouterProvider router={createRouter({ routeTree, history: createMemoryHistory() }) as never} />)
+  const history = createMemoryHistory({ initialEntries: ['/?faction=guild'] })
+  render(<RouterProvider router={createRouter({ routeTree, history }) as never} />)
   await screen.findByRole('heading', { name: 'The Guild' })
 }
 
@@ -84,18 +87,19 @@ describe('a faction that is being edited', () => {
 
 test('two factions that are added in a row are two', async () => {
   await open()
-  const form = screen.getByRole('form', { name: 'Add a faction' })
   for (const name of ['Bakers', 'Brewers']) {
-    await write(form, /^Name/, name)
+    await press('Add a faction')
+    await write(await screen.findByRole('form', { name: 'Add a faction' }), /^Name/, name)
     await press('Add faction')
     await screen.findByRole('heading', { name })
-    await waitFor(() => expect(within(form).getByLabelText(/^Name/)).toHaveProperty('value', ''))
+    await screen.findByText('Faction added. It stays hidden from players until you reveal it.')
   }
   expect((await readCampaign()).journal.factions?.map(({ name }) => name)).toEqual(['The Guild', 'Bakers', 'Brewers'])
 })
 
 test('renown goes to the whole party, Favor only to whom the DM chooses', async () => {
   await open()
+  await press('Change renown…')
   const form = screen.getByRole('form', { name: 'Change renown or Favor with The Guild' })
   await write(form, /^Reason/, 'A deed')
   await press('Change renown')
@@ -140,6 +144,26 @@ describe('a favor', () => {
   })
 })
 
+test('the list tells of each faction what the DM has to know, and gets the focus back where it was left', async () => {
+  await open({ favorMarket: [house], favorRequests: [asked], priceByTier: { neutral: 10 } })
+  const row = screen.getByRole('button', { name: 'The Guild Neutral, 0 +10% at 1 shop 1 waiting' })
+  expect(row.getAttribute('aria-current')).toBe('true')
+  await press('Close The Guild')
+  await waitFor(() => expect(screen.queryByRole('region', { name: 'The Guild' })).toBeNull())
+  expect(document.activeElement).toBe(row)
+  await userEvent.click(row)
+  expect(document.activeElement).toBe(await screen.findByRole('region', { name: 'The Guild' }))
+})
+
+test('an answer half written is asked about before another faction is opened', async () => {
+  await open({ favorMarket: [house], favorRequests: [asked] })
+  await userEvent.type(screen.getByLabelText('Reply (optional)'), 'Ask for')
+  await press('Add a faction')
+  await waitFor(() => expect(getDialog()?.options.title).toBe('Discard unsaved changes?'))
+  settleDialog(getDialog()?.id ?? 0, false)
+  expect(screen.getByLabelText('Reply (optional)')).toHaveProperty('value', 'Ask for')
+})
+
 test.each([
   [-1000, undefined, 'Vilified, -1000', '0%'],
   [100, undefined, 'Liked, 100', '55%'],
@@ -150,5 +174,5 @@ test.each([
 ])('a renown of %s, or the tier %s, reads %s', (score, tierId, text, left) => {
   const { container } = render(<RenownMeter tiers={blankFaction().tiers} score={score} tierId={tierId} label="Ana" />)
   expect(screen.getByRole('meter', { name: 'Ana' }).getAttribute('aria-valuetext')).toBe(text)
-  expect(container.querySelector<HTMLElement>('.renown-mark')?.style.left).toBe(left)
+  expect(container.querySelector<HTMLElement>('.faction-mark')?.style.left).toBe(left)
 })

@@ -1,78 +1,96 @@
-import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { useSeat } from '#ledger/use-ledger.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
-import type { Faction } from '#model/records/factions/faction.ts'
-import { factionPricePercent } from '#model/rules/factions/faction-prices.ts'
-import { factionStanding, partyFactionTier } from '#model/rules/factions/party-standing.ts'
-import { signedPercentText } from '#model/rules/prices/price-breakdown.ts'
+import { factionStanding } from '#model/rules/factions/party-standing.ts'
+import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { Person } from '#ui/icons/person.tsx'
+import { ListWithRecord, RecordHead } from '#ui/lists/list-with-record.tsx'
+import { FactionBoard, ShopPrices } from './faction-board.tsx'
+import type { FactionsProps } from './factions-screen.tsx'
 import { PlayerFavorMarket } from './favors/player-favor-market.tsx'
-import { RenownMeter } from './renown-meter.tsx'
-import { useFactionData, useFactionShops } from './use-faction-data.ts'
+import { LadderEnds, RenownMeter } from './renown-meter.tsx'
+import { type FactionView, useFactionData, useFactionViews } from './use-faction-data.ts'
 
-/** How the factions that the player knows regard the player's characters. */
-export function PlayerFactions() {
+/** How the factions that the player knows regard the party and the player's characters. */
+export function PlayerFactions({ openId, open }: FactionsProps) {
   const { purseIds } = useSeat()
-  const { factions, characters } = useFactionData()
-  const own = characters.filter(({ id }) => purseIds.includes(id))
-  if (factions.length === 0)
+  const { characters } = useFactionData()
+  const views = useFactionViews()
+  const view = views.find(({ faction }) => faction.id === openId)
+  if (views.length === 0)
     return (
       <p className="hint">No factions have taken notice of the party yet. Your DM reveals them as you meet them.</p>
     )
   return (
     <>
-      <p className="hint faction-words">
-        Renown is how a faction regards you, from Vilified to Idolized. The party's attitude (the middle score of the
-        party's characters) sets prices at the shops the faction controls. Favor is earned as your renown rises.
-      </p>
-      {factions.map((faction) => (
-        <KnownFaction key={faction.id} faction={faction} characters={own} />
-      ))}
+      <ListWithRecord
+        name="Factions"
+        openId={view?.faction.id}
+        title={view?.faction.name}
+        onClose={() => open()}
+        list={<FactionBoard views={views} openId={view?.faction.id} onOpen={open} />}
+      >
+        {view && (
+          <KnownFaction
+            view={view}
+            characters={characters.filter(({ id }) => purseIds.includes(id))}
+            onClose={() => open()}
+          />
+        )}
+      </ListWithRecord>
+      {!view && (
+        <div className="faction-more">
+          <FoldSection look="line" title="How renown works" hint="Renown, attitude and Favor">
+            <p className="faction-words">
+              Renown is how a faction regards you, from Vilified to Idolized. The party's attitude (the middle score of
+              the party's characters) sets prices at the shops the faction controls. Favor is earned as your renown
+              rises.
+            </p>
+          </FoldSection>
+        </div>
+      )}
     </>
   )
 }
 
-function KnownFaction({ faction, characters }: { faction: Faction; characters: readonly Purse[] }) {
-  const { id, name, description, tiers } = faction
-  const tierId = useLedgerValue((table) => partyFactionTier(table, faction).tier.id)
-  return (
-    <section className="faction" aria-labelledby={`faction-${id}`}>
-      <h2 id={`faction-${id}`} className="heading">
-        {name}
-      </h2>
-      {description && <p className="faction-words">{description}</p>}
-      <div className="renown-list">
-        {characters.map((purse) => {
-          const { renown, favor } = factionStanding(faction, purse.id)
-          return (
-            <RenownMeter
-              key={purse.id}
-              tiers={tiers}
-              score={renown}
-              label={characters.length > 1 ? `${purse.name}'s renown` : 'Your renown'}
-              detail={`${favor} Favor`}
-              face={<Person name={purse.name} portrait={purse.portrait} />}
-            />
-          )
-        })}
-        <RenownMeter tiers={tiers} tierId={tierId} label="Party's attitude" />
-      </div>
-      {tierId && <PricesAtShops faction={faction} tierId={tierId} />}
-      <PlayerFavorMarket faction={faction} characters={characters} />
-    </section>
-  )
+interface KnownFactionProps {
+  view: FactionView
+  characters: readonly Purse[]
+  onClose: () => void
 }
 
-/** What the party's standing does at the shops that the player knows. */
-function PricesAtShops({ faction, tierId }: { faction: Faction; tierId: string }) {
-  const shops = useFactionShops(faction)
-  const [first] = shops
-  if (!first) return null
-  const names = shops.map((shop) => shop.name).join(', ')
-  const change = signedPercentText(factionPricePercent(faction, first.id, tierId))
+function KnownFaction({ view: { faction, tier, prices }, characters, onClose }: KnownFactionProps) {
+  const { name, description, tiers } = faction
   return (
-    <p className="small">
-      Prices at {names}: <strong className="figure">{change}</strong>
-      {shops.length > 1 && ' (some shops may differ)'}. Why this price? shows it.
-    </p>
+    <>
+      <RecordHead title={name} onClose={onClose}>
+        {description && <p>{description}</p>}
+      </RecordHead>
+      <div>
+        <ul className="faction-standings">
+          {characters.map((purse) => {
+            const { renown, favor } = factionStanding(faction, purse.id)
+            return (
+              <RenownMeter
+                key={purse.id}
+                tiers={tiers}
+                score={renown}
+                label={characters.length > 1 ? `${purse.name}'s renown` : 'Your renown'}
+                detail={`${favor} Favor`}
+                face={<Person name={purse.name} portrait={purse.portrait} />}
+              />
+            )
+          })}
+          <RenownMeter tiers={tiers} tierId={tier.id} label="Party's attitude" />
+        </ul>
+        <LadderEnds tiers={tiers} />
+      </div>
+      {prices.length > 0 && (
+        <div>
+          <ShopPrices prices={prices} />
+          <p className="small hint">Why this price? shows it at each shop.</p>
+        </div>
+      )}
+      <PlayerFavorMarket faction={faction} characters={characters} />
+    </>
   )
 }

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import type { Purse } from '#model/records/characters/purse.ts'
 import type { Faction } from '#model/records/factions/faction.ts'
+import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
 import { FormMessages } from '#shell/form-messages.tsx'
 import { useLocationCommand } from '#shell/use-location-command.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -27,6 +28,7 @@ export function RenownChangeForm({ faction, party, characters }: RenownChangeFor
   const inputs = JSON.stringify([faction.id, mode, who, amount, reason])
   const { isBusy, error, notice, send } = useLocationCommand(inputs)
   const isRenown = mode === 'renown'
+  useDraftGuard(reason.trim() !== '', 'renown change')
 
   const change = async () => {
     const delta = Number(amount.replace('−', '-'))
@@ -45,13 +47,13 @@ export function RenownChangeForm({ faction, party, characters }: RenownChangeFor
   return (
     <form
       aria-label={`Change renown or Favor with ${faction.name}`}
-      className="faction-form"
+      className="faction-change"
       onSubmit={(event) => {
         event.preventDefault()
         void change()
       }}
     >
-      <fieldset disabled={isBusy} className="faction-change">
+      <fieldset disabled={isBusy} className="faction-change-fields">
         <FormField label="Change">
           <Select value={mode} onChange={(event) => setMode(event.currentTarget.value as typeof mode)}>
             <option value="renown">Renown (gains earn Favor)</option>
@@ -75,15 +77,14 @@ export function RenownChangeForm({ faction, party, characters }: RenownChangeFor
             ))}
           </Select>
         </FormField>
-        <FormField label="Amount" hint="Negative to lower it. Favor never goes below 0.">
+        <FormField label="Amount">
           <TextInput value={amount} className="figure" onChange={(event) => setAmount(event.currentTarget.value)} />
         </FormField>
         <FormField label="Reason">
           <TextInput maxLength={200} value={reason} onChange={(event) => setReason(event.currentTarget.value)} />
         </FormField>
-        <Button type="submit" variant="secondary" className="justify-self-start">
-          {isBusy ? 'Saving…' : isRenown ? 'Change renown' : 'Change Favor'}
-        </Button>
+        <p className="small hint">Negative to lower it. Favor never goes below 0.</p>
+        <Button type="submit">{isBusy ? 'Saving…' : isRenown ? 'Change renown' : 'Change Favor'}</Button>
       </fieldset>
       <FormMessages error={fault || error} notice={notice} />
     </form>

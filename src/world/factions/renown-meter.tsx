@@ -1,7 +1,7 @@
 import { clsx } from 'clsx'
 import type { ReactNode } from 'react'
 import { type FactionTier, maxRenown, minRenown } from '#model/records/factions/faction.ts'
-import { factionTierFor } from '#model/rules/factions/party-standing.ts'
+import { factionTierFor, renownText } from '#model/rules/factions/party-standing.ts'
 
 interface RenownMeterProps {
   tiers: readonly FactionTier[]
@@ -17,18 +17,44 @@ interface RenownMeterProps {
 
 const share = (renown: number) => `${((renown - minRenown) * 100) / (maxRenown - minRenown)}%`
 
-/** Where somebody stands on a faction's ladder: its tiers are ruled columns, which run on through a list of meters. */
+/** "Liked, 160"; without a score the tier alone. */
+export const standingText = ({ name }: FactionTier, score: number | undefined) =>
+  score === undefined ? name : `${name}, ${renownText(score)}`
+
+interface RenownBarProps {
+  tiers: readonly FactionTier[]
+  current: FactionTier
+  score?: number | undefined
+}
+
+/** A faction's ladder: its tiers are ruled columns, which run on through a list. */
+export function RenownBar({ tiers, current, score }: RenownBarProps) {
+  return (
+    <span className="faction-ladder" aria-hidden>
+      {tiers.map((tier, place) => (
+        <span
+          key={tier.id}
+          title={tier.name}
+          className={clsx('faction-step', tier === current && 'is-current')}
+          style={{ flexGrow: (tiers[place + 1]?.min ?? maxRenown) - tier.min }}
+        />
+      ))}
+      {score !== undefined && <span className="faction-mark" style={{ left: share(score) }} />}
+    </span>
+  )
+}
+
+/** Where somebody stands on a faction's ladder. */
 export function RenownMeter({ tiers, score, tierId, label, detail, face }: RenownMeterProps) {
   const told = score === undefined ? tiers.find(({ id }) => id === tierId) : undefined
   const current = told ?? factionTierFor(tiers, score ?? 0)
-  const valueText = score === undefined ? current.name : `${current.name}, ${score}`
   return (
-    <div className="renown">
+    <li className="faction-standing">
       {face}
-      <p className="renown-head">
-        <span className="renown-label">{label}</span>{' '}
+      <p className="faction-text">
+        <span className="faction-name">{label}</span>{' '}
         <span className="small hint figure">
-          {valueText}
+          {standingText(current, score)}
           {detail && ` · ${detail}`}
         </span>
       </p>
@@ -39,22 +65,19 @@ export function RenownMeter({ tiers, score, tierId, label, detail, face }: Renow
         aria-valuemax={maxRenown}
         // A meter must have a value: without a score, the tier's own start tells nothing more than its name.
         aria-valuenow={score ?? current.min}
-        aria-valuetext={valueText}
-        className="renown-bar"
+        aria-valuetext={score === undefined ? current.name : `${current.name}, ${score}`}
       >
-        {tiers.map((tier, place) => (
-          <span
-            key={tier.id}
-            title={tier.name}
-            className={clsx('renown-band', tier === current && 'is-current')}
-            style={{ flexGrow: (tiers[place + 1]?.min ?? maxRenown) - tier.min }}
-          />
-        ))}
-        {score !== undefined && <span className="renown-mark" style={{ left: share(score) }} />}
+        <RenownBar tiers={tiers} current={current} score={score} />
       </div>
-      <p className="renown-ends small hint">
-        <span>{tiers[0]?.name}</span> <span>{tiers.at(-1)?.name}</span>
-      </p>
-    </div>
+    </li>
+  )
+}
+
+/** Names the ladder's ends, below the last who stands on it. */
+export function LadderEnds({ tiers }: { tiers: readonly FactionTier[] }) {
+  return (
+    <p className="faction-ends small hint" aria-hidden>
+      <span>{tiers[0]?.name}</span> <span>{tiers.at(-1)?.name}</span>
+    </p>
   )
 }

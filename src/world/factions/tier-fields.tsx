@@ -15,8 +15,7 @@ export function TierFields({ tiers, onChange }: TierFieldsProps) {
   const set = (id: string, change: Partial<TierDraft>) =>
     onChange(tiers.map((tier) => (tier.id === id ? { ...tier, ...change } : tier)))
   return (
-    <fieldset>
-      <legend className="caps">Tiers and prices</legend>
+    <>
       <p className="small hint">
         Each tier runs from its start up to the next one. The price change applies at the shops it controls: −10 is 10%
         cheaper.
@@ -51,7 +50,7 @@ export function TierFields({ tiers, onChange }: TierFieldsProps) {
           </div>
         ))}
       </div>
-    </fieldset>
+    </>
   )
 }
 
@@ -72,16 +71,15 @@ export function ShopPriceFields({ tiers, overrides, shops, onChange }: ShopPrice
       ),
     )
   return (
-    <fieldset>
-      <legend className="caps">A shop's own prices (optional)</legend>
+    <>
       {overrides.map(({ shopId, percents }) => {
         const shop = shops.find(({ id }) => id === shopId)
         // One that was removed since has no prices to set; saving drops it.
         if (!shop) return null
         return (
-          <div key={shopId} role="group" aria-label={shop.name} className="mb-4">
+          <div key={shopId} role="group" aria-label={shop.name}>
             <div className="section-head">
-              <h4 className="font-semibold">{shop.name}</h4>
+              <h3 className="faction-name">{shop.name}</h3>
               <Button variant="ghost" onClick={() => onChange(overrides.filter((prices) => prices.shopId !== shopId))}>
                 Remove shop prices
               </Button>
@@ -103,7 +101,7 @@ export function ShopPriceFields({ tiers, overrides, shops, onChange }: ShopPrice
         )
       })}
       {others.length > 0 && (
-        <div className="mt-2">
+        <div>
           <FormField
             label="Add a shop's own prices"
             hint="Its prices replace the tier prices above at that shop; blank tiers keep them."
@@ -122,6 +120,6 @@ export function ShopPriceFields({ tiers, overrides, shops, onChange }: ShopPrice
           </FormField>
         </div>
       )}
-    </fieldset>
+    </>
   )
 }

@@ -4,11 +4,11 @@ import { findById } from '#model/base/index-of-id.ts'
 import { remembered } from '#model/base/remembered.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
-import type { Faction } from '#model/records/factions/faction.ts'
+import type { Faction, FactionTier } from '#model/records/factions/faction.ts'
 import { emptyMarket, type MarketState, readMarket } from '#model/records/places/market-state.ts'
 import type { Shop } from '#model/records/shops/shop.ts'
-import { factionShops } from '#model/rules/factions/faction-prices.ts'
-import { renownCharacters } from '#model/rules/factions/party-standing.ts'
+import { factionPricePercent, factionShops } from '#model/rules/factions/faction-prices.ts'
+import { partyFactionTier, renownCharacters } from '#model/rules/factions/party-standing.ts'
 import { isPlayerCharacter } from '#model/rules/party/character-placement.ts'
 
 interface FactionData {
@@ -44,9 +44,39 @@ export function useFactionData(): FactionData {
   return useLedgerValue(factionData) ?? nothing
 }
 
-/** The shops whose prices the faction moves. */
-export function useFactionShops(faction: Faction): readonly Shop[] {
-  return useLedgerValue((table) => byName(factionShops(table, faction))) ?? nothing.shops
+/** A faction, and how it stands with the party. */
+export interface FactionView {
+  faction: Faction
+  tier: FactionTier
+  /** Players aren't told it. */
+  renown?: number
+  /** What the shops that it controls charge the party more, in percent. */
+  prices: readonly { name: string; percent: number }[]
+  /** How many favors the DM has to decide on. */
+  waiting: number
+}
+
+const factionViews = remembered((table: CampaignTable): readonly FactionView[] => {
+  const views = (table.journal.factions ?? [])
+    .filter(({ deleted }) => !deleted)
+    .map((faction): FactionView => {
+      const standing = partyFactionTier(table, faction)
+      const prices = byName(factionShops(table, faction)).map(({ id, name }) => ({
+        name,
+        percent: factionPricePercent(faction, id, standing.tier.id),
+      }))
+      // In a player's copy they are the player's own, and nothing there waits for the player.
+      const asked = faction.party ? [] : (faction.favorRequests ?? [])
+      const waiting = asked.filter(({ status }) => status === 'pending').length
+      return { faction, ...standing, prices, waiting }
+    })
+  return views.toSorted((a, b) => a.faction.name.localeCompare(b.faction.name))
+})
+const noViews: readonly FactionView[] = []
+
+/** All factions that there are, by name. */
+export function useFactionViews(): readonly FactionView[] {
+  return useLedgerValue(factionViews) ?? noViews
 }
 
 /** What somebody is called who may have left the campaign. */

@@ -9,6 +9,7 @@ export function CompanionFunds({ journal }: { journal: Journal }) {
   const isShown = command.before
   return (
     <FoldSection
+      look="line"
       title="Party companion funds"
       hint={isShown ? 'Party can see companion NPC funds.' : 'Party cannot see companion NPC funds.'}
     >

@@ -1,18 +1,20 @@
-import { useEffect, useRef, useState } from 'react'
+import { useEffect, useState } from 'react'
 import { randomId } from '#contract/cryptography.ts'
 import { copyName } from '#ledger/duplicates.ts'
+import { findById } from '#model/base/index-of-id.ts'
 import { maxCopper } from '#model/base/money/coins.ts'
+import { formatCopper } from '#model/base/money/money-text.ts'
 import { must } from '#model/base/refusal.ts'
 import { sameParts } from '#model/base/same-parts.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Npc } from '#model/records/npcs/npc.ts'
+import { serviceProviderKinds } from '#model/records/places/service-kinds.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
 import { isPlayerCharacter } from '#model/rules/party/character-placement.ts'
-import { askConfirm } from '#platform/dialogs.ts'
 import { LocationImageField } from '#shell/location-image-field.tsx'
 import { locationOptions } from '#shell/location-options.tsx'
 import { WorldActionForm } from '#shell/world-action-form.tsx'
-import { Button } from '#ui/controls/button.tsx'
+import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { SearchSelect } from '#ui/controls/search-select.tsx'
@@ -29,12 +31,13 @@ export function duplicateNpc(npc: Npc): Npc {
 interface NpcEditorProps {
   table: CampaignTable
   npc?: Npc
-  template?: Npc
-  close: () => void
+  template?: Npc | undefined
+  onDone: (npcId: string) => void
+  onDirty?: (isDirty: boolean) => void
 }
 
 /** Somebody as the DM writes them down. */
-export function NpcEditor({ table, npc, template, close }: NpcEditorProps) {
+export function NpcEditor({ table, npc, template, onDone, onDirty }: NpcEditorProps) {
   const market = readMarket(table.journal.market)
   const [blank] = useState<Npc>(
     () =>
@@ -52,11 +55,6 @@ export function NpcEditor({ table, npc, template, close }: NpcEditorProps) {
   const [draft, setDraft] = useState(blank)
   const [copper, setCopper] = useState('0')
   const [isPainting, setPainting] = useState(false)
-  const heading = useRef<HTMLHeadingElement>(null)
-  useEffect(() => {
-    heading.current?.focus({ preventScroll: true })
-    heading.current?.scrollIntoView({ block: 'start' })
-  }, [])
   const change = (changes: Partial<Npc>) => setDraft((now) => ({ ...now, ...changes }))
   const controllers = table.purses.filter((purse) => !purse.nonParty && isPlayerCharacter(table, purse))
   const submit = () => {
@@ -67,77 +65,89 @@ export function NpcEditor({ table, npc, template, close }: NpcEditorProps) {
       : { kind: 'npc-create' as const, npc: draft, copper: Number(copper), inventory: [] }
   }
   const isDirty = template !== undefined || copper !== '0' || !sameParts(draft, blank)
-  const askToClose = async () => {
-    if (!isDirty) return close()
-    const isSure = await askConfirm({
-      title: 'Close this unsaved NPC draft?',
-      tone: 'discard',
-      confirmLabel: 'Discard draft',
-    })
-    return isSure && close()
-  }
+  useEffect(() => onDirty?.(isDirty), [onDirty, isDirty])
+  const services = serviceProviderKinds.filter((kind) => draft.services?.includes(kind)).length
+  const offered = services + Number(draft.blacksmithServices ?? false)
   return (
-    <section className="people-editor">
-      <h2 ref={heading} tabIndex={-1} className="heading scroll-mt-24">
-        {npc ? 'Configure NPC' : template ? 'New non-party NPC (copy)' : 'New non-party NPC'}
-      </h2>
-      <WorldActionForm
-        label={npc ? 'Save NPC configuration' : 'Create NPC'}
-        submit={submit}
-        dirty={isDirty}
-        onDone={close}
-      >
-        <div className="people-fields">
-          <FormField label="NPC name">
-            <TextInput
-              required
-              maxLength={160}
-              value={draft.name}
-              onChange={({ currentTarget }) => change({ name: currentTarget.value })}
-            />
-          </FormField>
-          <div className="field">
-            <span className="label">NPC location</span>
-            <SearchSelect
-              label="NPC location"
-              placeholder="Choose location"
-              value={draft.locationId}
-              options={locationOptions(market)}
-              onChange={(locationId) => change({ locationId })}
-            />
-            {market.locations.length === 0 && (
-              <span className="help">Add a first place on the Maps screen: everybody is somewhere.</span>
-            )}
-          </div>
-          <FormField label="Description">
-            <TextArea
-              rows={4}
-              maxLength={4000}
-              value={draft.description}
-              onChange={({ currentTarget }) => change({ description: currentTarget.value })}
-            />
-          </FormField>
-          <div>
-            <CheckboxRow
-              label="Visible to players at this location"
-              checked={draft.visible}
-              onChange={(visible) => change({ visible })}
-            />
-            <CheckboxRow
-              label="Bartering allowed"
-              checked={draft.barterAllowed}
-              onChange={(barterAllowed) => change({ barterAllowed })}
-            />
-            <CheckboxRow
-              label="Offers blacksmith services"
-              hint="Enable only when this NPC agrees to accept commissions. Configure the linked forge's skill, materials, parts and enchantments in its shop."
-              checked={draft.blacksmithServices ?? false}
-              onChange={(blacksmithServices) => change({ blacksmithServices })}
-            />
-          </div>
+    <WorldActionForm
+      label={npc ? 'Save NPC configuration' : 'Create NPC'}
+      submit={submit}
+      dirty={isDirty}
+      draft="NPC"
+      foot={npc ? '' : draft.name.trim() && `${draft.name.trim()} isn't saved yet.`}
+      onDone={() => onDone(blank.id)}
+    >
+      <div className="people-fields">
+        <FormField label="NPC name">
+          <TextInput
+            required
+            maxLength={160}
+            value={draft.name}
+            onChange={({ currentTarget }) => change({ name: currentTarget.value })}
+          />
+        </FormField>
+        <div className="field">
+          <span className="label">NPC location</span>
+          <SearchSelect
+            label="NPC location"
+            placeholder="Choose location"
+            value={draft.locationId}
+            options={locationOptions(market)}
+            onChange={(locationId) => change({ locationId })}
+          />
+          {market.locations.length === 0 && (
+            <span className="help">Add a first place on the Maps screen: everybody is somewhere.</span>
+          )}
+        </div>
+        <FormField label="Description">
+          <TextArea
+            rows={4}
+            maxLength={4000}
+            value={draft.description}
+            onChange={({ currentTarget }) => change({ description: currentTarget.value })}
+          />
+        </FormField>
+        <div>
+          <CheckboxRow
+            label="Visible to players at this location"
+            checked={draft.visible}
+            onChange={(visible) => change({ visible })}
+          />
+          <CheckboxRow
+            label="Bartering allowed"
+            checked={draft.barterAllowed}
+            onChange={(barterAllowed) => change({ barterAllowed })}
+          />
+        </div>
+      </div>
+      <div>
+        <FoldSection
+          look="line"
+          title="NPC portrait"
+          hint={draft.portrait ? 'An image' : 'A face and a coat, after the name'}
+        >
+          <LocationImageField
+            label="NPC portrait"
+            value={draft.portrait}
+            onChange={(portrait) => change({ portrait })}
+            onBusyChange={setPainting}
+          />
+        </FoldSection>
+        <FoldSection look="line" title="Services" hint={offered > 0 ? `${offered} offered` : 'None'}>
+          <CheckboxRow
+            label="Offers blacksmith services"
+            hint="Enable only when this NPC agrees to accept commissions. Configure the linked forge's skill, materials, parts and enchantments in its shop."
+            checked={draft.blacksmithServices ?? false}
+            onChange={(blacksmithServices) => change({ blacksmithServices })}
+          />
           <OfferedServices services={draft.services} onChange={(services) => change({ services })} />
+        </FoldSection>
+        <FoldSection
+          look="line"
+          title="NPC controller"
+          hint={findById(controllers, draft.controllerPurseId ?? '')?.name ?? 'Dungeon Master (default)'}
+        >
           <div className="field">
-            <span className="label">NPC controller</span>
             <SearchSelect
               label="NPC controller"
               value={draft.controllerPurseId ?? 'dm'}
@@ -152,20 +162,13 @@ export function NpcEditor({ table, npc, template, close }: NpcEditorProps) {
               DM-controlled.
             </span>
           </div>
-          {!npc && (
+        </FoldSection>
+        {!npc && (
+          <FoldSection look="line" title="Starting funds" hint={formatCopper(Number(copper) || 0)}>
             <CoinAmountField label="Starting funds (copper)" value={copper} onChange={setCopper} max={maxCopper} />
-          )}
-          <LocationImageField
-            label="NPC portrait"
-            value={draft.portrait}
-            onChange={(portrait) => change({ portrait })}
-            onBusyChange={setPainting}
-          />
-        </div>
-      </WorldActionForm>
-      <Button variant="ghost" className="justify-self-start" onClick={askToClose}>
-        Close editor
-      </Button>
-    </section>
+          </FoldSection>
+        )}
+      </div>
+    </WorldActionForm>
   )
 }

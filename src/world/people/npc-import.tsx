@@ -50,7 +50,7 @@ export function NpcImport({ table }: { table: CampaignTable }) {
     return `${name} (${place}, ${inventory.length} inventory lots, ${formatCopper(copper)})`
   })
   return (
-    <FoldSection title="Import NPCs">
+    <FoldSection look="line" title="Import NPCs" hint="A whole village at once, from a JSON document">
       <div className="grid gap-3">
         <p className="flex flex-wrap gap-x-4">
           {guides.map(([file, label]) => (

@@ -6,12 +6,14 @@ import { coinsToCopper, emptyCoins, maxCopper } from '#model/base/money/coins.ts
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { must } from '#model/base/refusal.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { Holding } from '#model/records/items/holding.ts'
 import type { Npc } from '#model/records/npcs/npc.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
 import { type ItemDetails, itemDetailsError } from '#model/rules/items/item-details.ts'
 import { npcTradesAlone } from '#model/rules/npcs/barter/barter-lines.ts'
 import { controlsNpc, npcPresentForGroups } from '#model/rules/npcs/npc-presence.ts'
 import { seatStandpoints, purseStandpoints } from '#model/rules/party/group-members.ts'
+import { unanswered } from '#model/rules/review/message.ts'
 import { ItemDetailsFields } from '#party/items/item-details-fields.tsx'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { WorldActionButton, WorldActionForm } from '#shell/world-action-form.tsx'
@@ -34,12 +36,11 @@ interface NpcInteractionProps {
   showConversation?: boolean
 }
 
-/** All that goes on with one NPC: talk and barter, what it has, and the messages with each character. */
-export function NpcInteraction({ npc, table, showConversation = true }: NpcInteractionProps) {
+/** Who speaks with an NPC here, and what they have said. */
+export function useNpcTalk(npc: Npc, table: CampaignTable) {
   const seat = useSeat()
-  const { id: npcId, name, barterAllowed } = npc
-  useTalkingWith(npcId)
-  const threads = readWorld(table.journal.world).conversations.filter((thread) => thread.npcId === npcId)
+  useTalkingWith(npc.id)
+  const threads = readWorld(table.journal.world).conversations.filter((thread) => thread.npcId === npc.id)
   const speakers = table.purses.filter(
     ({ id, kind, nonParty }) =>
       kind === 'character' &&
@@ -47,48 +48,82 @@ export function NpcInteraction({ npc, table, showConversation = true }: NpcInter
       (seat.role === 'dm' || seat.purseIds.includes(id) || threads.some(({ purseId }) => purseId === id)),
   )
   const [chosenId, choose] = useState('')
-  const speaker = findById(speakers, chosenId) ?? speakers[0]
+  // Whoever waits for an answer is heard first.
+  const asking = threads.find((thread) => controlsNpc(npc, seat) && unanswered(thread).length > 0)
+  const speaker = findById(speakers, chosenId) ?? findById(speakers, asking?.purseId ?? '') ?? speakers[0]
   const groups = speaker ? purseStandpoints(table, speaker.id, seat.purseIds) : seatStandpoints(table, seat)
   const isHere = npcPresentForGroups(npc, table, groups)
-  const hasServices = npc.controllerPurseId === null && npcServiceEntries(table, npcId).length > 0
-  const talks = showConversation && isHere && (npcTradesAlone(npc) || hasServices)
+  const hasServices = npc.controllerPurseId === null && npcServiceEntries(table, npc.id).length > 0
+  return { threads, speakers, speaker, choose, isHere, talks: isHere && (npcTradesAlone(npc) || hasServices) }
+}
+
+/** What somebody met on a map has, and the messages with each character. */
+export function NpcInteraction({ npc, table, showConversation = true }: NpcInteractionProps) {
+  const talk = useNpcTalk(npc, table)
+  const talks = showConversation && talk.talks
+  const isDm = useSeat().role === 'dm'
   return (
     <>
       {/* In the conversation the name stands above the words already. */}
-      <h2 className={talks ? 'read-aloud' : 'heading'}>{name} · interaction</h2>
+      <h2 className={talks ? 'read-aloud' : 'heading'}>{npc.name} · interaction</h2>
       {talks && <NpcConversation npc={npc} table={table} />}
       <div className="people-halves">
         <div className="grid content-start gap-3">
-          <NpcGoods npc={npc} table={table} />
-          {barterAllowed && isHere && (
-            <AppLink href="/features/trading" className="link justify-self-start">
-              Propose a barter with {name} <span className="arrow">→</span>
-            </AppLink>
+          {(isDm || npcGoods(table, npc.id).length > 0) && (
+            <section className="grid gap-2">
+              <h3 className="subheading">Inventory</h3>
+              <NpcGoods npc={npc} table={table} />
+            </section>
           )}
+          {npc.barterAllowed && talk.isHere && <BarterLink npc={npc} />}
         </div>
         <section className="grid content-start gap-3" aria-labelledby="npc-messages">
           <MessagesHeading />
-          {speakers.length > 1 && (
-            <SearchSelect
-              label="Speaking character"
-              value={speaker?.id ?? ''}
-              options={speakers.map((purse) => ({ value: purse.id, label: purse.name }))}
-              onChange={choose}
-            />
-          )}
-          {speaker ? (
-            <NpcThread
-              npc={npc}
-              character={speaker}
-              thread={threads.find(({ purseId }) => purseId === speaker.id)}
-              isHere={isHere}
-              mayAnswer={controlsNpc(npc, seat)}
-            />
-          ) : (
-            <p className="hint">Visit this NPC's location to interact.</p>
-          )}
+          <NpcMessages npc={npc} talk={talk} />
         </section>
       </div>
+    </>
+  )
+}
+
+export function BarterLink({ npc }: { npc: Npc }) {
+  return (
+    <AppLink href="/features/trading" className="link justify-self-start">
+      Propose a barter with {npc.name} <span className="arrow">→</span>
+    </AppLink>
+  )
+}
+
+interface NpcMessagesProps {
+  npc: Npc
+  talk: ReturnType<typeof useNpcTalk>
+}
+
+/** The messages with the character who speaks. */
+export function NpcMessages({ npc, talk }: NpcMessagesProps) {
+  const seat = useSeat()
+  const { threads, speakers, speaker, choose, isHere } = talk
+  return (
+    <>
+      {speakers.length > 1 && (
+        <SearchSelect
+          label="Speaking character"
+          value={speaker?.id ?? ''}
+          options={speakers.map((purse) => ({ value: purse.id, label: purse.name }))}
+          onChange={choose}
+        />
+      )}
+      {speaker ? (
+        <NpcThread
+          npc={npc}
+          character={speaker}
+          thread={threads.find(({ purseId }) => purseId === speaker.id)}
+          isHere={isHere}
+          mayAnswer={controlsNpc(npc, seat)}
+        />
+      ) : (
+        <p className="hint">Visit this NPC's location to interact.</p>
+      )}
     </>
   )
 }
@@ -103,16 +138,19 @@ function MessagesHeading() {
   )
 }
 
-function NpcGoods({ npc, table }: { npc: Npc; table: CampaignTable }) {
-  const isDm = useSeat().role === 'dm'
-  const { id: npcId } = npc
-  const goods = table.holdings.filter(
+/** What somebody can give away. */
+export function npcGoods(table: CampaignTable, npcId: string): Holding[] {
+  return table.holdings.filter(
     ({ purseId, quantity, custody, reservedFor }) => purseId === npcId && quantity > 0 && !custody && !reservedFor,
   )
-  if (goods.length === 0 && !isDm) return null
+}
+
+export function NpcGoods({ npc, table }: { npc: Npc; table: CampaignTable }) {
+  const isDm = useSeat().role === 'dm'
+  const { id: npcId } = npc
+  const goods = npcGoods(table, npcId)
   return (
-    <section className="grid gap-2">
-      <h3 className="subheading">Inventory</h3>
+    <>
       {goods.length === 0 && <p className="hint">Nothing yet.</p>}
       <ul className="people-goods">
         {goods.map((holding) => (
@@ -138,7 +176,7 @@ function NpcGoods({ npc, table }: { npc: Npc; table: CampaignTable }) {
         ))}
       </ul>
       {isDm && <NpcSupplies npc={npc} table={table} />}
-    </section>
+    </>
   )
 }
 
@@ -151,7 +189,7 @@ function NpcSupplies({ npc: { id: npcId }, table }: { npc: Npc; table: CampaignT
   const total = coinsToCopper(findById(table.purses, npcId)?.coins ?? emptyCoins())
   const [funds, setFunds] = useState(String(total))
   return (
-    <FoldSection title="Configure NPC inventory & funds">
+    <FoldSection look="line" title="Add items, set funds">
       <div className="people-fields">
         <WorldActionForm
           label="Add NPC inventory lot"

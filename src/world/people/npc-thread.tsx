@@ -2,6 +2,7 @@ import { useState } from 'react'
 import type { Purse } from '#model/records/characters/purse.ts'
 import type { Conversation } from '#model/records/npcs/conversation.ts'
 import { hasLetter, isRumour } from '#model/rules/npcs/thread-messages.ts'
+import { unanswered } from '#model/rules/review/message.ts'
 import { WorldActionForm } from '#shell/world-action-form.tsx'
 import { Badge } from '#ui/controls/badge.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
@@ -42,6 +43,7 @@ export function NpcThread({ npc, character, thread, isHere, mayAnswer }: NpcThre
           npcId={npc.id}
           npcName={npc.name}
           purseId={character.id}
+          isAsked={mayAnswer && thread !== undefined && unanswered(thread).length > 0}
           speaksFor={isHere ? (mayAnswer ? 'both' : 'character') : 'npc'}
         />
       ) : (
@@ -55,18 +57,20 @@ interface MessageFormProps {
   npcId: string
   npcName: string
   purseId: string
+  /** The character waits for an answer. */
+  isAsked: boolean
   /** Whom the user may speak for; for both, it is mostly the NPC. */
   speaksFor: 'character' | 'npc' | 'both'
 }
 
-function MessageForm({ npcId, npcName, purseId, speaksFor }: MessageFormProps) {
+function MessageForm({ npcId, npcName, purseId, isAsked, speaksFor }: MessageFormProps) {
   const [text, setText] = useState('')
   const [speaksAsNpc, setSpeaksAsNpc] = useState(true)
   const asNpc = speaksFor === 'both' ? speaksAsNpc : speaksFor === 'npc'
   return (
     <WorldActionForm
       label={asNpc ? 'Send NPC response' : 'Speak to NPC'}
-      variant="secondary"
+      variant={isAsked ? 'primary' : 'secondary'}
       dirty={text !== ''}
       submit={() => ({ kind: 'npc-message', npcId, purseId, asNpc, text })}
       onDone={() => setText('')}

@@ -1,5 +1,6 @@
-import { useLocation } from '@tanstack/react-router'
-import { useEffect, useRef, useState } from 'react'
+import { useLocation, useNavigate } from '@tanstack/react-router'
+import { Plus } from 'lucide-react'
+import { useState } from 'react'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { useMarketHere } from '#ledger/use-standpoints.ts'
 import { groupBy } from '#model/base/group-by.ts'
@@ -7,28 +8,21 @@ import { findById } from '#model/base/index-of-id.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Npc } from '#model/records/npcs/npc.ts'
 import { locationPathLabel } from '#model/records/places/location-chain.ts'
-import { readMarket } from '#model/records/places/market-state.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
 import { controlsNpc, npcPresentForGroups } from '#model/rules/npcs/npc-presence.ts'
 import { offeredServices, serviceNames } from '#model/rules/services/offered-services.ts'
 import { seatStandpoints } from '#model/rules/party/group-members.ts'
-import { CharacterPlacementPanel } from '#party/placement/character-placement-panel.tsx'
-import type { FeatureProps } from '#shell/features/feature-screen.tsx'
-import { AppLink } from '#shell/links/app-link.tsx'
+import { FeatureActions, type FeatureProps } from '#shell/features/feature-screen.tsx'
 import { Button } from '#ui/controls/button.tsx'
-import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
-import { SearchSelect } from '#ui/controls/search-select.tsx'
+import { ListWithRecord, RecordHead } from '#ui/lists/list-with-record.tsx'
 import { CompanionFunds } from './companion-funds.tsx'
-import { NpcCard } from './npc-card.tsx'
 import { duplicateNpc, NpcEditor } from './npc-editor.tsx'
 import { NpcImport } from './npc-import.tsx'
-import { NpcInteraction } from './npc-interaction.tsx'
+import { NpcRecord } from './npc-record.tsx'
 import { NpcThread } from './npc-thread.tsx'
+import { type ListedNpc, PeopleRegister } from './people-register.tsx'
 import './people.css'
-
-/** Whom the DM prepares: somebody new, perhaps after a template, or an NPC to be changed. */
-type Edited = { npc?: Npc; template?: Npc }
 
 const wholeTable = (table: CampaignTable) => table
 
@@ -38,87 +32,87 @@ export function LocationNpcs({ dm }: FeatureProps) {
   const seat = useSeat()
   const here = useMarketHere()
   const asked = useLocation({ select: ({ search }) => (search as { npc?: string }).npc ?? '' })
-  const [focus, setFocus] = useState({ asked, id: asked })
-  const [edited, edit] = useState<Edited>()
-  if (focus.asked !== asked) setFocus({ asked, id: asked })
+  const navigate = useNavigate()
+  const [template, setTemplate] = useState<Npc>()
   if (!table) return <p role="status">Loading…</p>
 
-  const market = readMarket(table.journal.market)
+  // In the address, so that the way back leads to the list, and asks when something isn't saved.
+  const open = (npc?: string, saved = false) =>
+    void navigate({
+      to: '.',
+      search: (now) => ({ ...now, npc }),
+      resetScroll: false,
+      ignoreBlocker: saved,
+      replace: saved,
+    })
+  const write = (like?: Npc) => {
+    setTemplate(like)
+    open('new')
+  }
   const groupIds = seatStandpoints(table, seat)
-  const isNear = (npc: Npc) => npcPresentForGroups(npc, table, groupIds)
-  const listed = readWorld(table.journal.world).npcs.filter((npc) => dm || isNear(npc))
   const services = groupBy(offeredServices(table), ({ npcId }) => npcId)
-  const servicesOf = (npc: Npc) => serviceNames(services.get(npc.id) ?? [])
-  const focused = findById(listed, focus.id)
-  const others = listed.filter((npc) => npc !== focused)
-  const focusOn = (id: string) => setFocus({ asked, id })
-  const cards = others.map((npc) => (
-    <NpcCard
-      key={npc.id}
-      table={table}
-      npc={npc}
-      isNear={isNear(npc)}
-      services={servicesOf(npc)}
-      onInteract={() => focusOn(npc.id)}
-      onConfigure={() => edit({ npc })}
-      onDuplicate={() => edit({ template: duplicateNpc(npc) })}
-    />
-  ))
+  const people = readWorld(table.journal.world).npcs.flatMap((npc): ListedNpc[] => {
+    const isNear = npcPresentForGroups(npc, table, groupIds)
+    return dm || isNear ? [{ npc, isNear, services: serviceNames(services.get(npc.id) ?? []) }] : []
+  })
+  const shown = people.find(({ npc }) => npc.id === asked)
+  const isNew = dm && asked === 'new'
+  const isOpen = isNew || shown !== undefined
+  const title = template ? 'New non-party NPC (copy)' : 'New non-party NPC'
   return (
     <>
-      <p className="max-w-3xl">
-        Meet people{' '}
-        {here?.currentLocationId ? `at ${locationPathLabel(here, here.currentLocationId)}` : 'wherever you are'}. The DM
-        speaks for NPCs unless a player character is assigned as their controller.
-      </p>
-      <div className="people-tools">
-        <SearchSelect
-          label="Find an NPC"
-          value={focused?.id ?? ''}
-          options={[
-            { value: '', label: 'Choose an NPC' },
-            ...listed.map((npc) => ({
-              value: npc.id,
-              label: `${npc.name} · ${locationPathLabel(market, npc.locationId)}`,
-              detail: [servicesOf(npc), npc.description.slice(0, 400)].filter(Boolean).join(' · '),
-            })),
-          ]}
-          onChange={focusOn}
-        />
-        {dm && <Button onClick={() => edit({})}>Create non-party NPC</Button>}
-        <AppLink href="/features/trading" className="link">
-          Open Trading & Barter <span className="arrow">→</span>
-        </AppLink>
-      </div>
-      {edited && (
-        <NpcEditor
-          key={edited.npc?.id ?? edited.template?.id ?? 'new'}
-          {...edited}
-          table={table}
-          close={() => edit(undefined)}
-        />
+      {dm && (
+        <FeatureActions>
+          <Button variant={isOpen ? 'secondary' : 'primary'} className="as-icon" onClick={() => write()}>
+            <Plus className="ico" aria-hidden />
+            <span>Create non-party NPC</span>
+          </Button>
+        </FeatureActions>
       )}
-      {focused && (
-        <FocusedNpc key={focused.id} name={focused.name}>
-          <NpcInteraction npc={focused} table={table} />
+      <ListWithRecord
+        name="People & NPCs"
+        openId={isNew ? `new ${template?.id ?? ''}` : shown?.npc.id}
+        title={isNew ? title : `${shown?.npc.name}, conversation`}
+        onClose={() => open()}
+        list={
+          people.length > 0 ? (
+            <PeopleRegister table={table} people={people} openId={shown?.npc.id} onOpen={open} />
+          ) : (
+            <p className="hint">No NPCs are available at this location.</p>
+          )
+        }
+      >
+        {isNew && (
+          <>
+            <RecordHead title={title} onClose={() => open()} />
+            <NpcEditor table={table} template={template} onDone={(id) => open(id, true)} />
+          </>
+        )}
+        {shown && (
+          <NpcRecord
+            {...shown}
+            table={table}
+            onClose={() => open()}
+            onDuplicate={() => write(duplicateNpc(shown.npc))}
+          />
+        )}
+      </ListWithRecord>
+      {!isOpen && (
+        <>
+          {!dm && <TalkFromAfar table={table} here={people.map(({ npc }) => npc)} asked={asked} />}
           {dm && (
-            <FoldSection title="Character locations & downtime">
-              <CharacterPlacementPanel npcId={focused.id} />
-            </FoldSection>
+            <div className="people-more">
+              <NpcImport table={table} />
+              <CompanionFunds journal={table.journal} />
+            </div>
           )}
-        </FocusedNpc>
+          <p className="small hint">
+            Meet people{' '}
+            {here?.currentLocationId ? `at ${locationPathLabel(here, here.currentLocationId)}` : 'wherever you are'}.
+            The DM speaks for NPCs unless a player character is assigned as their controller.
+          </p>
+        </>
       )}
-      {focused && others.length > 0 ? (
-        <Disclosure summary={`Other people here (${others.length})`}>
-          <ul className="people">{cards}</ul>
-        </Disclosure>
-      ) : (
-        others.length > 0 && <ul className="people">{cards}</ul>
-      )}
-      {listed.length === 0 && <p className="hint">No NPCs are available at this location.</p>}
-      {!dm && <TalkFromAfar table={table} here={listed} asked={asked} />}
-      {dm && <NpcImport table={table} />}
-      {dm && <CompanionFunds journal={table.journal} />}
     </>
   )
 }
@@ -159,23 +153,6 @@ function TalkFromAfar({ table, here, asked }: TalkFromAfarProps) {
           </FoldSection>
         )
       })}
-    </section>
-  )
-}
-
-/** Whoever is chosen comes into view, and a screen reader goes on there. */
-function FocusedNpc({ name, children }: { name: string; children: React.ReactNode }) {
-  const region = useRef<HTMLElement>(null)
-  useEffect(() => {
-    region.current?.focus({ preventScroll: true })
-    if (window.location.hash) return undefined
-    // A link that was followed first brings its page to the top.
-    const frame = requestAnimationFrame(() => region.current?.scrollIntoView({ block: 'start' }))
-    return () => cancelAnimationFrame(frame)
-  }, [])
-  return (
-    <section ref={region} tabIndex={-1} aria-label={`${name}, conversation`} className="grid scroll-mt-24 gap-6">
-      {children}
     </section>
   )
 }

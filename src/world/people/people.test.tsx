@@ -20,22 +20,22 @@ const messages = [
   { ...said, id: 'o-letter', text: 'Come home.' },
 ]
 
-/** Ana once bought a rumour from Elm, whom Ben speaks for, and wrote to him far away. */
-async function open(purseId: string) {
+/** Ana once bought a rumour from Elm, whom Ben or the DM speaks for, and wrote to him far away. */
+async function open(purseId?: string) {
   await ensureDeviceCampaignReady()
   await changeCampaign(() =>
     serviceTown({
       providers: [],
-      people: [person('elm', { locationId: 'mill', controllerPurseId: 'ben' })],
+      people: [person('elm', { locationId: 'mill', controllerPurseId: purseId ? 'ben' : null }), person('maro')],
       world: { conversations: [{ id: 'elm:ana', npcId: 'elm', purseId: 'ana', messages }] },
     }),
   )
-  setSeat({ ...defaultSeat, role: 'player', purseIds: [purseId] })
+  if (purseId) setSeat({ ...defaultSeat, role: 'player', purseIds: [purseId] })
   onTestFinished(followCampaign())
-  const routeTree = createRootRoute({ component: () => <LocationNpcs dm={false} /> })
+  const routeTree = createRootRoute({ component: () => <LocationNpcs dm={purseId === undefined} /> })
   const router = createRouter({ routeTree, history: createMemoryHistory() })
   render(<RouterProvider router={router as never} />, { wrapper: PreferencesProvider })
-  await userEvent.click(await screen.findByRole('button', { name: 'Elm' }))
+  if (purseId) await userEvent.click(await screen.findByRole('button', { name: 'Elm' }))
 }
 
 test('what was heard and written stays readable far away, but only a visit lets one say more', async () => {
@@ -53,4 +53,18 @@ test('whoever speaks for somebody far away answers a letter to them', async () =
   await screen.findByText('Soon.', { exact: false, selector: 'li' })
   const [thread] = (await readCampaign()).journal.world?.conversations ?? []
   expect(thread?.messages.at(-1)).toMatchObject({ author: 'npc', text: 'Soon.' })
+})
+
+test('the DM finds people by their place, and hears at once who waits for an answer', async () => {
+  await open()
+  const places = async () =>
+    (await screen.findAllByRole('heading', { level: 2 })).map(({ textContent }) => textContent?.replace(/ .*/, ''))
+  expect(await places()).toEqual(['Docks', 'Mill'])
+  await userEvent.type(screen.getByLabelText('Find an NPC'), 'mill')
+  expect(await places()).toEqual(['Mill'])
+  await userEvent.click(screen.getByRole('button', { name: /^Elm/ }))
+  await screen.findByText('Come home.', { exact: false })
+  expect(screen.getByLabelText('Message')).toHaveProperty('value', '')
+  await userEvent.click(screen.getByRole('button', { name: 'Close Elm' }))
+  expect(document.activeElement).toBe(await screen.findByRole('button', { name: /^Elm/ }))
 })

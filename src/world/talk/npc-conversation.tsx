@@ -1,3 +1,4 @@
+import { clsx } from 'clsx'
 import { useEffect, useRef, useState } from 'react'
 import { useSeat } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
@@ -33,6 +34,8 @@ interface NpcConversationProps {
   table: CampaignTable
   /** Follows the last words, where the conversation is a panel that closes. */
   onFarewell?: () => void
+  /** Name and face stand above already. */
+  isIntroduced?: boolean
 }
 
 /** What was said here; an offer or an order stands in it by its id, and is told anew from its record at every look. */
@@ -60,7 +63,7 @@ interface TalkProps extends NpcConversationProps {
   onSpeaker: (id: string) => void
 }
 
-function Talk({ npc, table, onFarewell, character, speakers, onSpeaker }: TalkProps) {
+function Talk({ npc, table, onFarewell, isIntroduced = false, character, speakers, onSpeaker }: TalkProps) {
   const seat = useSeat()
   const state = readNpcBarter(readWorld(table.journal.world))
   const lineOf = (key: BarterLineKey) => npcBarterLine(npc, state.rules, key)
@@ -152,12 +155,16 @@ function Talk({ npc, table, onFarewell, character, speakers, onSpeaker }: TalkPr
   const { cha } = persuasionModifier(table, character?.id ?? '')
   return (
     <section ref={section} aria-label={`Talk to ${npc.name}`} className="talk">
-      <div ref={stage} className="talk-stage">
-        <Person name={npc.name} portrait={npc.portrait} />
-        <div className="talk-plate">
-          <p className="heading">{npc.name}</p>
-          <p className="small hint">{npc.description.split('\n')[0]?.slice(0, 120)}</p>
-        </div>
+      <div ref={stage} className={clsx('talk-stage', isIntroduced && 'is-introduced')}>
+        {!isIntroduced && (
+          <>
+            <Person name={npc.name} portrait={npc.portrait} />
+            <div className="talk-plate">
+              <p className="heading">{npc.name}</p>
+              <p className="small hint">{npc.description.split('\n')[0]?.slice(0, 120)}</p>
+            </div>
+          </>
+        )}
         <ConversationLog
           npc={npc.name}
           character={character?.name ?? 'You'}
@@ -217,6 +224,8 @@ function useReplyKeys() {
       if (!/^[1-9]$/.test(key) || event.ctrlKey || event.metaKey || event.altKey) return
       if (!current || !(target instanceof Element) || target.closest('input, textarea, select')) return
       if (!target.contains(current) && !current.contains(target)) return
+      // Folded away, it says nothing.
+      if (current.closest('[hidden]')) return
       const reply = current.querySelectorAll('[data-reply]')[Number(key) - 1]
       if (!(reply instanceof HTMLElement)) return
       event.preventDefault()

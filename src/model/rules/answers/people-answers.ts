@@ -88,11 +88,12 @@ export const messageAnswers: Teller = ({ table, isOwn }) =>
   })
 
 export const favorAnswers: Teller = ({ table, isOwn }) =>
-  (table.journal.factions ?? []).flatMap(({ name: faction, favorRequests = [] }) =>
+  (table.journal.factions ?? []).flatMap(({ id: factionId, name: faction, favorRequests = [] }) =>
     favorRequests.flatMap(({ id, characterId: purseId, name, status, reply, direct }): Told[] => {
       // What was agreed at the table was never asked for here.
       if (!isOwn(purseId) || direct || (status !== 'approved' && status !== 'declined')) return []
       const said = `${faction} ${status === 'approved' ? 'granted' : 'declined'} your request: ${name}`
-      return [{ id, status, purseId, text: reply ? `${said} · ${reply}` : said, href: '/features/factions' }]
+      const href = `/features/factions?faction=${encodeURIComponent(factionId)}`
+      return [{ id, status, purseId, text: reply ? `${said} · ${reply}` : said, href }]
     }),
   )

@@ -9,7 +9,8 @@ import { Badge } from '#ui/controls/badge.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
-import { useFormToggle } from '../use-form-toggle.ts'
+import { ActionMenu, MenuItem } from '#ui/menus/action-menu.tsx'
+import { useFormToggle } from '../../use-form-toggle.ts'
 import { FavorEntryEditor } from './favor-entry-editor.tsx'
 import { favorKindLabels } from './favor-request-line.tsx'
 
@@ -27,7 +28,8 @@ interface FavorEntryCardProps extends FavorEntryProps {
 /** One thing on offer, with all that the DM knows of it. */
 export function FavorEntryCard({ faction, entry, characters, onRemoved }: FavorEntryCardProps) {
   const { id: entryId, name, description, cost, kind, hidden, available, secret, note } = entry
-  const { isOpen, toggle, close, button, setDirty } = useFormToggle('favor')
+  const { isOpen, toggle, close, opener, setDirty } = useFormToggle<HTMLLIElement>('favor')
+  const [isBuying, setBuying] = useState(false)
   const removal = useLocationCommand([faction.id, entryId, faction.revision].join('|'))
   const remove = () =>
     removal.send(
@@ -36,37 +38,44 @@ export function FavorEntryCard({ faction, entry, characters, onRemoved }: FavorE
       onRemoved,
     )
   return (
-    <li className="favor">
-      <div className="favor-text">
-        <p className="favor-name">
+    <li ref={opener} tabIndex={-1} className="faction-entry">
+      <div className="faction-entry-text">
+        <p className="faction-name">
           {name} {hidden && <Badge>Hidden from players</Badge>} {!available && <Badge>Not available now</Badge>}
         </p>
-        <p className="small hint figure">
-          {cost} Favor · {favorKindLabels[kind]}
+        <p className="small hint faction-entry-words">
+          {favorKindLabels[kind]}
+          {description && ` · ${description}`}
         </p>
-        {description && <p className="small favor-words">{description}</p>}
-        {secret && <p className="small favor-words">Revealed to the buyer: {secret}</p>}
-        {note && <p className="small hint favor-words">{note}</p>}
+        {secret && <p className="small faction-entry-words">Revealed to the buyer: {secret}</p>}
+        {note && <p className="small hint faction-entry-words">DM: {note}</p>}
       </div>
-      {characters.length > 0 && <PurchaseForm faction={faction} entry={entry} characters={characters} />}
-      <div className="favor-actions">
-        <Button
-          ref={button}
-          variant="ghost"
-          aria-label={`${isOpen ? 'Close edit' : 'Edit'}: ${name}`}
-          aria-pressed={isOpen}
-          onClick={() => void toggle()}
-        >
-          {isOpen ? 'Close edit' : 'Edit'}
-        </Button>
-        <Button variant="ghost" aria-label={`Remove: ${name}`} disabled={removal.isBusy} onClick={() => void remove()}>
-          Remove
-        </Button>
-      </div>
+      <p className="figure">
+        <strong>{cost}</strong> <span className="small hint">Favor</span>
+      </p>
+      <ActionMenu label={`Actions for ${name}`}>
+        {characters.length > 0 && <MenuItem label="Record a purchase…" onSelect={() => setBuying(true)} />}
+        {!isOpen && <MenuItem label="Edit" onSelect={() => void toggle()} />}
+        <MenuItem label="Remove" tone="danger" onSelect={() => void remove()} />
+      </ActionMenu>
+      {isBuying && (
+        <PurchaseForm
+          faction={faction}
+          entry={entry}
+          characters={characters}
+          onClose={() => {
+            setBuying(false)
+            opener.current?.focus()
+          }}
+        />
+      )}
       <FormMessages error={removal.error} notice="" />
       {isOpen && (
-        <div className="faction-edit">
+        <div className="faction-entry-edit">
           <FavorEntryEditor faction={faction} entry={entry} onDone={close} onDirty={setDirty} />
+          <Button variant="ghost" aria-label={`Close edit: ${name}`} onClick={() => void toggle()}>
+            Close edit
+          </Button>
         </div>
       )}
     </li>
@@ -74,13 +83,13 @@ export function FavorEntryCard({ faction, entry, characters, onRemoved }: FavorE
 }
 
 /** Records what was agreed at the table, without a request. */
-function PurchaseForm({ faction, entry, characters }: FavorEntryProps) {
+function PurchaseForm({ faction, entry, characters, onClose }: FavorEntryProps & { onClose: () => void }) {
   const { id: entryId, cost } = entry
   const [chosen, setChosen] = useState('')
-  const buyer = characters.find(({ id }) => id === chosen) ?? characters[0]
+  const buyer = characters.find(({ id }) => id === chosen)
   const { isBusy, error, notice, send } = useLocationCommand([faction.id, entryId, buyer?.id, cost].join('|'))
-  if (!buyer) return null
-  const record = () =>
+  const record = async () =>
+    buyer &&
     send(
       { kind: 'favor-purchase', factionId: faction.id, entryId, characterId: buyer.id, cost },
       `Recorded: ${buyer.name} spent ${cost} Favor.`,
@@ -88,14 +97,22 @@ function PurchaseForm({ faction, entry, characters }: FavorEntryProps) {
   return (
     <form
       aria-label={`Record a purchase of ${entry.name}`}
-      className="favor-form"
+      className="faction-entry-form"
       onSubmit={(event) => {
         event.preventDefault()
         void record()
       }}
     >
       <FormField label="Record a purchase for">
-        <Select value={buyer.id} disabled={isBusy} onChange={(event) => setChosen(event.currentTarget.value)}>
+        <Select
+          required
+          value={buyer?.id ?? ''}
+          disabled={isBusy}
+          onChange={(event) => setChosen(event.currentTarget.value)}
+        >
+          <option value="" disabled>
+            Choose a character
+          </option>
           {characters.map((purse) => (
             <option key={purse.id} value={purse.id}>
               {purse.name} ({factionStanding(faction, purse.id).favor} Favor)
@@ -105,6 +122,9 @@ function PurchaseForm({ faction, entry, characters }: FavorEntryProps) {
       </FormField>
       <Button type="submit" variant="secondary" disabled={isBusy}>
         Record purchase
+      </Button>
+      <Button variant="ghost" onClick={onClose}>
+        Close
       </Button>
       <FormMessages error={error} notice={notice} />
     </form>

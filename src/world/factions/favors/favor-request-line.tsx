@@ -32,18 +32,18 @@ export function FavorRequestLine({ request, who, dm = false, children }: FavorRe
   const { name, cost, status, note, reply, direct, secret, kind } = request
   const isApproved = status === 'approved'
   return (
-    <li className="favor">
-      <div className="favor-text">
-        <p className="favor-name">
+    <li className="faction-entry">
+      <div className="faction-entry-text">
+        <p className="faction-name">
           {name} <Badge>{direct ? 'Recorded by the DM' : favorStatusLabels[status]}</Badge>
         </p>
         <p className="small hint figure">
           {cost} Favor{who && ` · ${who}`}
         </p>
-        {note && <p className="small favor-words">“{note}”</p>}
-        {reply && <p className="small favor-words">DM: {reply}</p>}
+        {note && <p className="say">“{note}”</p>}
+        {reply && <p className="small faction-entry-words">DM: {reply}</p>}
         {isApproved && secret && (
-          <p className="slip say favor-secret" data-tone="paper">
+          <p className="slip say faction-secret" data-tone="paper">
             {secret}
           </p>
         )}

@@ -43,7 +43,7 @@ export function FavorReview(props: ReviewCardProps) {
       {...(favor < cost && { approveBlocked: 'Not enough Favor' })}
       denyLabel="Decline"
       onDeny={() => decide(false)}
-      receiptHref="/features/factions"
+      receiptHref={`/features/factions?faction=${encodeURIComponent(faction.id)}`}
       receiptLabel="Open Factions"
     >
       <div className="grid gap-2">

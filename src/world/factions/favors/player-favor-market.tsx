@@ -3,6 +3,7 @@ import type { Purse } from '#model/records/characters/purse.ts'
 import type { Faction } from '#model/records/factions/faction.ts'
 import type { FavorMarketEntry, FavorRequest } from '#model/records/factions/favor-market.ts'
 import { factionStanding } from '#model/rules/factions/party-standing.ts'
+import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
 import { FormMessages } from '#shell/form-messages.tsx'
 import { useLocationCommand } from '#shell/use-location-command.ts'
 import { Badge } from '#ui/controls/badge.tsx'
@@ -28,54 +29,52 @@ export function PlayerFavorMarket({ faction, characters }: PlayerFavorMarketProp
   const favorOf = (purse: Purse) => factionStanding(faction, purse.id).favor
   const isOneOfMany = characters.length > 1
   return (
-    <FoldSection title="Favor market" hint={`${entries.length} on offer · ${favorOf(asking)} Favor`}>
-      <div className="favor-market">
-        <p className="small hint">
-          Ask for something with your Favor. The DM decides; Favor is spent only when they approve.
-        </p>
-        {isOneOfMany && (
-          <div className="max-w-sm">
-            <FormField label="Asking as">
-              <Select value={asking.id} onChange={(event) => setChosen(event.currentTarget.value)}>
-                {characters.map((purse) => (
-                  <option key={purse.id} value={purse.id}>
-                    {purse.name} ({favorOf(purse)} Favor)
-                  </option>
-                ))}
-              </Select>
-            </FormField>
-          </div>
-        )}
-        {entries.length === 0 && <p className="small hint">Nothing on offer right now.</p>}
-        {entries.length > 0 && (
-          <ul className="favors">
-            {entries.map((entry) => (
-              <FavorRequestForm
-                key={entry.id}
+    <FoldSection look="line" title="Favor market" hint={`${entries.length} on offer · ${favorOf(asking)} Favor`}>
+      <p className="small hint">
+        Ask for something with your Favor. The DM decides; Favor is spent only when they approve.
+      </p>
+      {isOneOfMany && (
+        <div className="max-w-sm">
+          <FormField label="Asking as">
+            <Select value={asking.id} onChange={(event) => setChosen(event.currentTarget.value)}>
+              {characters.map((purse) => (
+                <option key={purse.id} value={purse.id}>
+                  {purse.name} ({favorOf(purse)} Favor)
+                </option>
+              ))}
+            </Select>
+          </FormField>
+        </div>
+      )}
+      {entries.length === 0 && <p className="small hint">Nothing on offer right now.</p>}
+      {entries.length > 0 && (
+        <ul className="faction-entries">
+          {entries.map((entry) => (
+            <FavorRequestForm
+              key={entry.id}
+              faction={faction}
+              entry={entry}
+              character={asking}
+              favor={favorOf(asking)}
+            />
+          ))}
+        </ul>
+      )}
+      {requests.length > 0 && (
+        <section aria-label="Your requests and purchases">
+          <h3 className="caps">Your requests and purchases</h3>
+          <ul className="faction-entries">
+            {requests.toReversed().map((request) => (
+              <FavorWithdrawButton
+                key={request.id}
                 faction={faction}
-                entry={entry}
-                character={asking}
-                favor={favorOf(asking)}
+                request={request}
+                name={isOneOfMany ? characterNameOr(characters, request.characterId) : undefined}
               />
             ))}
           </ul>
-        )}
-        {requests.length > 0 && (
-          <section aria-label="Your requests and purchases">
-            <h3 className="caps">Your requests and purchases</h3>
-            <ul className="favors">
-              {requests.toReversed().map((request) => (
-                <FavorWithdrawButton
-                  key={request.id}
-                  faction={faction}
-                  request={request}
-                  name={isOneOfMany ? characterNameOr(characters, request.characterId) : undefined}
-                />
-              ))}
-            </ul>
-          </section>
-        )}
-      </div>
+        </section>
+      )}
     </FoldSection>
   )
 }
@@ -92,6 +91,7 @@ function FavorRequestForm({ faction, entry, character, favor }: FavorRequestForm
   const { id: entryId, name, cost, kind, available, description } = entry
   const [note, setNote] = useState('')
   const { isBusy, error, notice, send } = useLocationCommand([faction.id, entryId, character.id, note].join('|'))
+  useDraftGuard(note.trim() !== '', 'note to the DM')
   const isShort = favor < cost
   const last = faction.favorRequests?.findLast(
     (request) => request.entryId === entryId && request.characterId === character.id,
@@ -107,20 +107,20 @@ function FavorRequestForm({ faction, entry, character, favor }: FavorRequestForm
     if (isSent) setNote('')
   }
   return (
-    <li className="favor">
-      <div className="favor-text">
-        <p className="favor-name">
+    <li className="faction-entry">
+      <div className="faction-entry-text">
+        <p className="faction-name">
           {name} {!available && <Badge>Not available now</Badge>}
         </p>
         <p className="small hint figure">
           {cost} Favor · {favorKindLabels[kind]}
         </p>
-        {description && <p className="small favor-words">{description}</p>}
+        {description && <p className="small faction-entry-words">{description}</p>}
       </div>
       {available && (
         <form
           aria-label={name}
-          className="favor-form"
+          className="faction-entry-form"
           onSubmit={(event) => {
             event.preventDefault()
             if (!isShort) void ask()
@@ -158,16 +158,14 @@ function FavorWithdrawButton({ faction, request, name }: FavorWithdrawButtonProp
   return (
     <FavorRequestLine request={request} who={name}>
       {request.status === 'pending' && (
-        <div className="favor-actions">
-          <Button
-            variant="ghost"
-            aria-label={`Withdraw: ${request.name}`}
-            disabled={isBusy}
-            onClick={() => void withdraw()}
-          >
-            Withdraw
-          </Button>
-        </div>
+        <Button
+          variant="ghost"
+          aria-label={`Withdraw: ${request.name}`}
+          disabled={isBusy}
+          onClick={() => void withdraw()}
+        >
+          Withdraw
+        </Button>
       )}
       <FormMessages error={error} notice={notice} />
     </FavorRequestLine>

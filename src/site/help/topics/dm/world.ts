@@ -45,7 +45,7 @@ export const world: HelpGroup = {
       audience: 'DM / Players',
       paragraphs: [
         'In “People & NPCs”, choose “Create non-party NPC”. Everybody stands at a location, so make a first place before: on the Market, under “Manage regions, cities, towns and areas”.',
-        'Players meet an NPC when their character is at the same place and you left “Visible to players at this location” ticked. “View & interact” opens the conversation. You answer for the NPC, or name a player’s character as its “NPC controller”.',
+        'Players meet an NPC when their character is at the same place and you left “Visible to players at this location” ticked. Their name opens the conversation. You answer for the NPC, or name a player’s character as its “NPC controller”.',
         'You can bring in a whole village at once. Download the sample below, put the id of one of your places into it, and load it under “Import NPCs”. You see who would come before anything happens, and nobody who is there already changes.',
       ],
       links: [
@@ -73,9 +73,9 @@ export const world: HelpGroup = {
       title: 'Barter with an NPC',
       audience: 'DM / Players',
       paragraphs: [
-        'Players haggle in conversation: “People & NPCs”, “View & interact”, then the reply about making an offer. They see how fair the NPC finds the offer, and the odds of a roll, before they say it.',
+        'Players haggle in conversation: “People & NPCs”, the NPC’s name, then the reply about making an offer. They see how fair the NPC finds the offer, and the odds of a roll, before they say it.',
         'An NPC trades only if you ticked “Bartering allowed” for it.',
-        'Under “NPC barter rules” in “Trading & Barter” you choose who answers: you, a roll that you confirm, or the NPC at once. An NPC can have an answer of its own under its details. What you have to answer waits in the “Review Inbox”.',
+        'Under “NPC barter rules” in “Trading & Barter” you choose who answers: you, a roll that you confirm, or the NPC at once. An NPC can have answers of its own, under “Barter answers”. What you have to answer waits in the “Review Inbox”.',
         'After a failed roll, the NPC won’t hear the same or a worse offer for a while. You can end that wait under “NPC barter activity”.',
       ],
       links: [
@@ -159,7 +159,7 @@ export const world: HelpGroup = {
       paragraphs: [
         'A quest can change what factions think of the party. Open the quest and choose “Add a renown reward” under “Renown rewards”: a faction, how much, and for whom.',
         'It happens by itself when you complete the quest, together with the Favor that a gain earns. Nothing changes before.',
-        'Opening the quest again doesn’t take it back. Change the renown on the faction’s own card instead.',
+        'Opening the quest again doesn’t take it back. Use “Change renown…” at the faction instead.',
       ],
       links: [
         ['Quests', '/features/quests'],
@@ -186,8 +186,8 @@ export const world: HelpGroup = {
       title: 'What Favor buys',
       audience: 'DM',
       paragraphs: [
-        'Every faction has a “Favor market” on its card. “Add an entry” offers players something for Favor: an item, a secret, a service. There are templates to start from.',
-        'A player chooses “Ask for this”, and the request waits for you in the “Review Inbox” and on the same card. Approving it spends the Favor.',
+        'Open a faction to find its “Favor market”. “Add an entry” offers players something for Favor: an item, a secret, a service. There are templates to start from.',
+        'A player chooses “Ask for this”, and the request waits for you in the “Review Inbox” and at the top of the faction. Approving it spends the Favor.',
         'It hands over nothing else: give an item with “Add loot” on the Party screen. Of a secret, only the buyer reads what you wrote under “Revealed to the buyer”.',
       ],
       links: [

@@ -34,7 +34,7 @@ export const world: HelpGroup = {
       id: 'location-npcs',
       title: 'People and NPCs',
       paragraphs: [
-        '“People & NPCs” lists who is where your character is. Choose “View & interact” to talk.',
+        '“People & NPCs” lists who is where your character is. Choose somebody to talk.',
         'The replies are numbered: press the number or the text. Depending on who it is, you can barter, order a service or ask a question. Your DM answers questions, so that may take a while.',
         'Somebody is missing? You may have to go back to where you met.',
       ],

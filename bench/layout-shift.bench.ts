@@ -1,0 +1,78 @@
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { chromium, type Page } from 'playwright-core'
+import { pageHeads } from '#contract/page-heads.ts'
+import { featureRegistry } from '#shell/links/feature-registry.ts'
+import { createDmAccount, moveIn, skipOpening } from '../journeys/dm-account.ts'
+import { startServer } from '../journeys/start-server.ts'
+import { declineGuide, phone, sitDownAsPlayer } from '../journeys/travel.ts'
+import { report } from './measure.ts'
+
+/** How much jumps on a phone while a screen loads, as browsers count it: how much of the window moves, times how far. */
+const data = await mkdtemp(join(tmpdir(), 'coinreckoner-bench-'))
+const server = await startServer(data)
+const dm = await createDmAccount(server.site)
+const browser = await chromium.launch({ executablePath: process.env.CHROMIUM })
+
+async function openPhone() {
+  const context = await browser.newContext({ baseURL: server.site, viewport: phone, serviceWorkers: 'block' })
+  await context.addInitScript(moveIn, dm)
+  for (const prepare of [skipOpening, declineGuide]) await context.addInitScript(prepare)
+  return context.newPage()
+}
+
+/** The sum of all that moved since the page began to load, and the things that moved furthest. */
+function readShifts() {
+  interface LayoutShift extends PerformanceEntry {
+    value: number
+    sources: { node?: Element }[]
+  }
+  return new Promise<{ sum: number; moved: string }>((tell) => {
+    new PerformanceObserver((list) => {
+      const shifts = (list.getEntries() as LayoutShift[]).toSorted((a, b) => b.value - a.value)
+      const moved = shifts[0]?.sources.map(({ node }) => node?.textContent.slice(0, 30)).join(' | ') ?? ''
+      tell({ sum: shifts.reduce((sum, { value }) => sum + value, 0), moved })
+    }).observe({ type: 'layout-shift', buffered: true })
+    // Where nothing moved, nobody is told.
+    setTimeout(() => tell({ sum: 0, moved: '' }), 200)
+  })
+}
+
+async function measure(who: string, page: Page, paths: readonly string[]) {
+  const jumping: string[] = []
+  let most = { path: '', sum: 0 }
+  for (const path of paths) {
+    await page.goto(path)
+    await page.getByRole('heading', { level: 1 }).first().waitFor()
+    await page.waitForTimeout(1500)
+    const { sum, moved } = await page.evaluate(readShifts)
+    if (sum >= most.sum) most = { path, sum }
+    if (sum >= 0.1) jumping.push(`${path} ${sum.toFixed(2)}: ${moved}`)
+  }
+  report(`what jumps most for ${who}: ${most.path}`, most.sum.toFixed(2), jumping.length === 0)
+  for (const line of jumping) console.log(`    ${line}`)
+}
+
+const features = Object.keys(featureRegistry).map((id) => `/features/${id}`)
+const pages = Object.keys(pageHeads).filter((path) => !path.includes('$'))
+await measure('a DM', await openPhone(), [...features, ...pages])
+
+const player = await openPhone()
+await player.goto('/market')
+await player.locator('main a[href^="/shop/"]').first().click()
+await player.getByLabel('Paying from').waitFor()
+await sitDownAsPlayer(player)
+await measure('a player', player, [
+  '/?view=home',
+  '/?view=overview',
+  '/?view=sheet',
+  '/party',
+  '/market',
+  '/share',
+  ...features,
+])
+
+await browser.close()
+await server.stop()
+await rm(data, { recursive: true })

@@ -1,0 +1,96 @@
+import { useState } from 'react'
+import type { Faction } from '#model/records/factions/faction.ts'
+import type { FavorRequest } from '#model/records/factions/favor-market.ts'
+import { factionStanding } from '#model/rules/factions/party-standing.ts'
+import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
+import { FormMessages } from '#shell/form-messages.tsx'
+import { useLocationCommand } from '#shell/use-location-command.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { TextInput } from '#ui/controls/text-input.tsx'
+import { characterNameOr, useFactionData } from '../use-faction-data.ts'
+import { FavorRequestLine } from './favor-request-line.tsx'
+
+/** What players ask of a faction, for the DM to decide. */
+export function FavorRequests({ faction, isInHand }: { faction: Faction; isInHand: boolean }) {
+  /** What became of a request that has left the list. */
+  const [news, setNews] = useState('')
+  const waiting = (faction.favorRequests ?? []).filter(({ status }) => status === 'pending')
+  return (
+    <>
+      {waiting.length > 0 && (
+        <section aria-label="Waiting for you">
+          <ul className="faction-asks">
+            {waiting.map((request, place) => (
+              <FavorRequestDecision
+                key={request.id}
+                faction={faction}
+                request={request}
+                isNext={isInHand && place === 0}
+                onDecided={setNews}
+              />
+            ))}
+          </ul>
+        </section>
+      )}
+      <FormMessages error="" notice={news} />
+    </>
+  )
+}
+
+interface FavorRequestDecisionProps {
+  faction: Faction
+  request: FavorRequest
+  /** The one in hand has the filled button. */
+  isNext: boolean
+  /** The request leaves the list, and takes its own messages with it. */
+  onDecided: (notice: string) => void
+}
+
+function FavorRequestDecision({ faction, request, isNext, onDecided }: FavorRequestDecisionProps) {
+  const { purses } = useFactionData()
+  const { id: requestId, name, cost, characterId } = request
+  const [reply, setReply] = useState('')
+  useDraftGuard(reply.trim() !== '', 'reply to a favor request')
+  const inputs = [faction.id, requestId].join('|')
+  const approval = useLocationCommand(inputs)
+  const refusal = useLocationCommand(inputs)
+  const isBusy = approval.isBusy || refusal.isBusy
+  const who = characterNameOr(purses, characterId)
+  const { favor } = factionStanding(faction, characterId)
+  const isShort = favor < cost
+
+  const decide = async (approve: boolean) => {
+    const words = reply.trim()
+    const done = approve ? `Approved: ${who} spent ${cost} Favor on ${name}.` : `Declined: ${name}.`
+    const decision = { kind: 'favor-decision', factionId: faction.id, requestId, approve } as const
+    const { send } = approve ? approval : refusal
+    await send({ ...decision, ...(words && { reply: words }) }, done, onDecided)
+  }
+  return (
+    <FavorRequestLine request={request} who={`${who} has ${favor}`} dm>
+      <div className="faction-entry-form">
+        <FormField label="Reply (optional)">
+          <TextInput
+            maxLength={500}
+            value={reply}
+            disabled={isBusy}
+            onChange={(event) => setReply(event.currentTarget.value)}
+          />
+        </FormField>
+        <Button
+          variant={isNext ? 'primary' : 'secondary'}
+          aria-label={isShort ? undefined : `Approve: ${name}`}
+          disabled={isBusy || isShort}
+          onClick={() => void decide(true)}
+        >
+          {isShort ? 'Not enough Favor' : 'Approve'}
+        </Button>
+        <Button variant="outline" aria-label={`Decline: ${name}`} disabled={isBusy} onClick={() => void decide(false)}>
+          Decline
+        </Button>
+      </div>
+      <FormMessages error={approval.error || refusal.error} notice="" />
+    </FavorRequestLine>
+  )
+}

@@ -1,0 +1,179 @@
+import type { ReactNode } from 'react'
+import { useRoomLink, useSeat } from '#ledger/use-ledger.ts'
+import { findById } from '#model/base/index-of-id.ts'
+import { coinsToCopper } from '#model/base/money/coins.ts'
+import { formatCopper } from '#model/base/money/money-text.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { readMarket } from '#model/records/places/market-state.ts'
+import { readServices } from '#model/records/places/services-state.ts'
+import { readBlacksmith } from '#model/records/smithing/blacksmith-state.ts'
+import { characterLocationId } from '#model/rules/party/character-location.ts'
+import { characterPlacement } from '#model/rules/party/character-placement.ts'
+import { questsGivenBy } from '#model/rules/quests/quest-lists.ts'
+import { unanswered } from '#model/rules/review/message.ts'
+import { NpcQuestStrip } from '#encounters/quests/npc-quest-strip.tsx'
+import { CharacterPlacementPanel } from '#party/placement/character-placement-panel.tsx'
+import { RemovePurseButton } from '#party/purses/remove-purse-button.tsx'
+import { OverflowMenu } from '#shell/frame/overflow-menu.tsx'
+import { libraryRecordHref } from '#shell/links/library-record-href.ts'
+import { MapRecordStrip } from '#shell/maps/map-record-strip.tsx'
+import { Button } from '#ui/controls/button.tsx'
+import { FoldSection } from '#ui/controls/fold-section.tsx'
+import { Person } from '#ui/icons/person.tsx'
+import { RecordHead } from '#ui/lists/list-with-record.tsx'
+import { NpcBarterAnswers } from '../desk/npc-barter-answers.tsx'
+import { NpcForges } from '../forge/npc-forges.tsx'
+import { NpcServicePermissions } from '../services/npc-service-permissions.tsx'
+import { NpcConversation } from '../talk/npc-conversation.tsx'
+import { useFormToggle } from '../use-form-toggle.ts'
+import { NpcEditor } from './npc-editor.tsx'
+import { BarterLink, NpcGoods, NpcMessages, npcGoods, useNpcTalk } from './npc-interaction.tsx'
+import { type ListedNpc, placeName } from './people-register.tsx'
+
+interface NpcRecordProps extends ListedNpc {
+  table: CampaignTable
+  onClose: () => void
+  onDuplicate: () => void
+}
+
+/** All about one of the world's people, a line for each subject. What waits is open. */
+export function NpcRecord({ table, npc, isNear, services, onClose, onDuplicate }: NpcRecordProps) {
+  const seat = useSeat()
+  const isDm = seat.role === 'dm'
+  const { joined, mine } = useRoomLink()
+  const { isOpen: isEditing, toggle, close, opener, setDirty } = useFormToggle('NPC')
+  const { id, name, portrait, description, barterAllowed } = npc
+  const talk = useNpcTalk(npc, table)
+  const purse = findById(table.purses, id)
+  const placed = purse ?? { id }
+  const place = characterPlacement(table, placed).inParty
+    ? 'In party'
+    : placeName(readMarket(table.journal.market), characterLocationId(table, placed))
+  const facts = [place, isNear ? 'Nearby' : 'Away / hidden', barterAllowed ? 'Bartering allowed' : 'No bartering']
+  const waiting = talk.threads.filter(
+    (thread) => isDm && npc.controllerPurseId === null && unanswered(thread).length > 0,
+  )
+  const asking = waiting.map(({ purseId }) => findById(table.purses, purseId)?.name ?? 'Somebody')
+  const messages = talk.threads.reduce((sum, thread) => sum + thread.messages.length, 0)
+  const goods = npcGoods(table, id)
+  const funds = isDm && purse ? formatCopper(coinsToCopper(purse.coins)) : ''
+  const quests = questsGivenBy(table, id, seat).length
+  const serves =
+    services !== '' ||
+    (npc.services ?? []).length > 0 ||
+    readServices(table.journal.services).providers.some(({ npcId }) => npcId === id)
+  const worksAtForge = readBlacksmith(table.journal.blacksmith).profiles.some(({ npcId }) => npcId === id)
+  const actions = isDm && (
+    <>
+      <Button
+        ref={opener}
+        variant={isEditing ? 'ghost' : 'secondary'}
+        aria-pressed={isEditing}
+        onClick={() => void toggle()}
+      >
+        {isEditing ? 'Close editor' : 'Configure NPC'}
+      </Button>
+      <OverflowMenu
+        label={`Actions for ${name}`}
+        items={[
+          { label: 'Duplicate NPC', onSelect: onDuplicate },
+          { label: 'Open in Library', href: libraryRecordHref('npc', id) },
+        ]}
+      />
+    </>
+  )
+  return (
+    <>
+      {!isDm && talk.talks ? (
+        <RecordHead title={name} isQuiet onClose={onClose} />
+      ) : (
+        <RecordHead
+          title={name}
+          picture={<Person name={name} portrait={portrait} />}
+          actions={actions}
+          onClose={onClose}
+        >
+          <p className="small hint">{[services, ...facts].filter(Boolean).join(' · ')}</p>
+          {!isEditing && description && <p>{description}</p>}
+        </RecordHead>
+      )}
+      {isEditing ? (
+        <>
+          <NpcEditor table={table} npc={npc} onDone={close} onDirty={setDirty} />
+          {purse && (!joined || mine) && <RemovePurseButton purse={purse} label="Remove NPC" />}
+        </>
+      ) : (
+        <div className="people-subjects">
+          {!isDm && talk.talks && <NpcConversation npc={npc} table={table} />}
+          <Subject
+            title="Messages"
+            hint={
+              asking.length > 0 ? (
+                <strong>{asking.join(', ')} waits for an answer</strong>
+              ) : (
+                countText(messages, 'message')
+              )
+            }
+            isOpen={asking.length > 0 || !talk.talks}
+            anchorId="npc-messages"
+          >
+            <NpcMessages npc={npc} talk={talk} />
+          </Subject>
+          {isDm && talk.talks && (
+            <Subject title="Talk & barter" hint="As one of the party" isOpen={asking.length === 0}>
+              <NpcConversation npc={npc} table={table} isIntroduced />
+            </Subject>
+          )}
+          {(isDm || goods.length > 0) && (
+            <Subject
+              title={isDm ? 'Inventory & funds' : 'Inventory'}
+              hint={[countText(goods.length, 'item'), funds].filter(Boolean).join(' · ')}
+            >
+              <NpcGoods npc={npc} table={table} />
+              {barterAllowed && talk.isHere && <BarterLink npc={npc} />}
+            </Subject>
+          )}
+          {(isDm || quests > 0) && (
+            <Subject title="Quests" hint={quests > 0 ? String(quests) : `None from ${name} yet`} isOpen={!isDm}>
+              <NpcQuestStrip npcId={id} name={name} />
+            </Subject>
+          )}
+          {isDm ? (
+            <Subject title="Place & downtime" hint={place}>
+              <MapRecordStrip reference={{ kind: 'npc', id }} />
+              <CharacterPlacementPanel npcId={id} />
+            </Subject>
+          ) : (
+            <MapRecordStrip reference={{ kind: 'npc', id }} hideUnplacedForPlayers />
+          )}
+          {(worksAtForge || (isDm && serves)) && (
+            <Subject title="Services" hint={services || 'None in use'} isOpen={!isDm}>
+              <NpcForges npc={npc} table={table} dm={isDm} />
+              {isDm && <NpcServicePermissions npc={npc} table={table} />}
+            </Subject>
+          )}
+          {isDm && barterAllowed && <NpcBarterAnswers npc={npc} table={table} />}
+        </div>
+      )}
+    </>
+  )
+}
+
+const countText = (count: number, word: string) =>
+  count === 0 ? 'None yet' : `${count} ${word}${count === 1 ? '' : 's'}`
+
+interface SubjectProps {
+  title: string
+  hint: ReactNode
+  isOpen?: boolean
+  anchorId?: string
+  children: ReactNode
+}
+
+function Subject({ title, hint, isOpen = false, anchorId, children }: SubjectProps) {
+  return (
+    <FoldSection look="line" title={title} hint={hint} defaultOpen={isOpen} {...(anchorId && { anchorId })}>
+      {children}
+    </FoldSection>
+  )
+}

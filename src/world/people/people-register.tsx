@@ -1,0 +1,169 @@
+import { ChevronDown, EyeOff, Scale, ScrollText } from 'lucide-react'
+import { type ReactNode, useState } from 'react'
+import { clsx } from 'clsx'
+import { useSeat } from '#ledger/use-ledger.ts'
+import { groupBy } from '#model/base/group-by.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { Npc } from '#model/records/npcs/npc.ts'
+import { locationChain, locationPathLabel } from '#model/records/places/location-chain.ts'
+import { type MarketState, readMarket } from '#model/records/places/market-state.ts'
+import { isNpcVisible } from '#model/rules/npcs/npc-presence.ts'
+import { characterLocationId } from '#model/rules/party/character-location.ts'
+import { characterPlacement } from '#model/rules/party/character-placement.ts'
+import { questsGivenBy } from '#model/rules/quests/quest-lists.ts'
+import { compareNames } from '#platform/compare-names.ts'
+import { useMediaQuery } from '#platform/use-media-query.ts'
+import { AppLink } from '#shell/links/app-link.tsx'
+import { SearchField } from '#ui/controls/search-field.tsx'
+import { Person } from '#ui/icons/person.tsx'
+
+/** One of the world's people as the list tells of them. */
+export interface ListedNpc {
+  npc: Npc
+  isNear: boolean
+  /** What they do for money. */
+  services: string
+}
+
+/** A place's last name, and its path only where two are alike. */
+export function placeName(market: MarketState, locationId: string | null | undefined): string {
+  const name = locationChain(market, locationId).at(-1)?.name
+  const isOnly = market.locations.filter((location) => location.name === name).length === 1
+  return name !== undefined && isOnly ? name : locationPathLabel(market, locationId)
+}
+
+interface PeopleRegisterProps {
+  table: CampaignTable
+  people: readonly ListedNpc[]
+  openId: string | undefined
+  onOpen: (npcId: string) => void
+}
+
+/** Everybody under their place: who travels along first, then who is near. */
+export function PeopleRegister({ table, people, openId, onOpen }: PeopleRegisterProps) {
+  const seat = useSeat()
+  const [query, setQuery] = useState('')
+  const isWide = useMediaQuery('(min-width: 641px)')
+  const market = readMarket(table.journal.market)
+  const placeOf = ({ id }: Npc) => {
+    const purse = table.purses.find((each) => each.id === id) ?? { id }
+    return characterPlacement(table, purse).inParty ? 'party' : (characterLocationId(table, purse) ?? '')
+  }
+  const wanted = query.trim().toLowerCase()
+  const found = people.filter(({ npc, services }) =>
+    [npc.name, npc.description, services, locationPathLabel(market, placeOf(npc))]
+      .join('\n')
+      .toLowerCase()
+      .includes(wanted),
+  )
+  const places = [...groupBy(found, ({ npc }) => placeOf(npc))]
+    .map(([place, group]) => {
+      const isNear = group.some((each) => each.isNear)
+      const order = place === 'party' ? 0 : isNear ? 1 : 2
+      return {
+        place,
+        title: place === 'party' ? 'In party' : placeName(market, place),
+        isNear,
+        order,
+        group: group.toSorted((a, b) => compareNames(a.npc.name, b.npc.name)),
+      }
+    })
+    .toSorted((a, b) => a.order - b.order || compareNames(a.title, b.title))
+  const near = people.filter(({ isNear }) => isNear).length
+  return (
+    <>
+      <div className="people-tools">
+        <SearchField
+          label="Find an NPC"
+          placeholder="Name, place or description"
+          value={query}
+          onChange={({ currentTarget }) => setQuery(currentTarget.value)}
+        />
+        <p role="status" className="small hint">
+          {wanted ? `${found.length} found` : `${people.length} people · ${near} nearby`}
+        </p>
+        <AppLink href="/features/trading" className="link">
+          Open Trading & Barter <span className="arrow">→</span>
+        </AppLink>
+      </div>
+      <div className="people-places">
+        {places.map(({ place, title, isNear, order, group }) => (
+          <PeoplePlace
+            key={place}
+            title={title}
+            count={isNear && order > 0 ? `Nearby · ${group.length}` : String(group.length)}
+            isOpen={isWide || order < 2 || wanted !== ''}
+          >
+            {group.map(({ npc, services }) => (
+              <li key={npc.id}>
+                <button
+                  type="button"
+                  className={clsx('people-row', npc.id === openId && 'is-chosen')}
+                  data-record={npc.id}
+                  aria-current={npc.id === openId || undefined}
+                  onClick={() => onOpen(npc.id)}
+                >
+                  <Person name={npc.name} portrait={npc.portrait} />
+                  <span className="people-text">
+                    <span className="people-name">{npc.name}</span>{' '}
+                    <span className="small hint">{services || npc.description}</span>
+                  </span>
+                  <span className="people-marks">
+                    {questsGivenBy(table, npc.id, seat).length > 0 && (
+                      <Mark label="Gives a quest">
+                        <ScrollText className="ico" aria-hidden />
+                      </Mark>
+                    )}
+                    {npc.barterAllowed && (
+                      <Mark label="Bartering allowed">
+                        <Scale className="ico" aria-hidden />
+                      </Mark>
+                    )}
+                    {seat.role === 'dm' && !isNpcVisible(npc, table) && (
+                      <Mark label="Hidden from players">
+                        <EyeOff className="ico" aria-hidden />
+                      </Mark>
+                    )}
+                  </span>
+                </button>
+              </li>
+            ))}
+          </PeoplePlace>
+        ))}
+      </div>
+    </>
+  )
+}
+
+function Mark({ label, children }: { label: string; children: ReactNode }) {
+  return (
+    <span title={label}>
+      {children}
+      <span className="read-aloud">{label}</span>
+    </span>
+  )
+}
+
+interface PeoplePlaceProps {
+  title: string
+  count: string
+  /** Until the user folds it. */
+  isOpen: boolean
+  children: ReactNode
+}
+
+function PeoplePlace({ title, count, isOpen, children }: PeoplePlaceProps) {
+  const [chosen, choose] = useState<boolean>()
+  const isShown = chosen ?? isOpen
+  return (
+    <section className="people-place">
+      <h2>
+        <button type="button" className="people-group" aria-expanded={isShown} onClick={() => choose(!isShown)}>
+          <span className="caps">{title}</span> <span className="small hint">{count}</span>
+          <ChevronDown className="ico disclosure-chevron" aria-hidden />
+        </button>
+      </h2>
+      {isShown && <ul>{children}</ul>}
+    </section>
+  )
+}
