@@ -84,7 +84,7 @@ export function findListings(
   const most = filters.upTo.trim() ? parseCoinText(filters.upTo) : Number.POSITIVE_INFINITY
   const search = filters.search.trim().toLowerCase()
   const charisma = buyer ? charismaScore(buyer, table.sheets) : null
-  const funds = buyer ? coinsToCopper(buyer.coins) : -1
+  const funds = buyer ? coinsToCopper(buyer.coins) : Number.POSITIVE_INFINITY
   const found = listed.filter(({ listing, text }) => {
     const { property, copper } = listing
     if (type && (property?.type ?? 'other') !== type) return false

@@ -8,6 +8,7 @@ import { locationPathLabel } from '#model/records/places/location-chain.ts'
 import type { Listing } from '#model/records/trade/listing.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { Button } from '#ui/controls/button.tsx'
+import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
 import { EmptyState } from '#ui/messages/empty-state.tsx'
 import { DeedSeal } from '../deed-seal.tsx'
 import { findListings, startingFilters, visibleListings, withWords } from './find-listings.ts'
@@ -37,7 +38,7 @@ export function PropertyMarketplace() {
   const [edited, setEdited] = useState<Listing | 'new'>()
   const [told, setTold] = useState<ToldOutcome>()
   const saved = useOutcomeText(told)
-  const buyer = findById(purses, chosenBuyer) ?? purses[0]
+  const buyer = chosenOrOnly(purses, chosenBuyer)
 
   const found = useMemo(
     () => (table ? findListings(listed, filters, { table, seat, buyer }) : none),

@@ -7,8 +7,9 @@ import { FormMessages } from '#shell/form-messages.tsx'
 import { useLocationCommand } from '#shell/use-location-command.ts'
 import { Badge } from '#ui/controls/badge.tsx'
 import { Button } from '#ui/controls/button.tsx'
+import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { PurseSelect } from '#ui/controls/purse-select.tsx'
 import { useFormToggle } from '../use-form-toggle.ts'
 import { FavorEntryEditor } from './favor-entry-editor.tsx'
 import { favorKindLabels } from './favor-request-line.tsx'
@@ -77,10 +78,10 @@ export function FavorEntryCard({ faction, entry, characters, onRemoved }: FavorE
 function PurchaseForm({ faction, entry, characters }: FavorEntryProps) {
   const { id: entryId, cost } = entry
   const [chosen, setChosen] = useState('')
-  const buyer = characters.find(({ id }) => id === chosen) ?? characters[0]
+  const buyer = chosenOrOnly(characters, chosen)
   const { isBusy, error, notice, send } = useLocationCommand([faction.id, entryId, buyer?.id, cost].join('|'))
-  if (!buyer) return null
-  const record = () =>
+  if (characters.length === 0) return null
+  const record = (buyer: { id: string; name: string }) =>
     send(
       { kind: 'favor-purchase', factionId: faction.id, entryId, characterId: buyer.id, cost },
       `Recorded: ${buyer.name} spent ${cost} Favor.`,
@@ -91,17 +92,17 @@ function PurchaseForm({ faction, entry, characters }: FavorEntryProps) {
       className="favor-form"
       onSubmit={(event) => {
         event.preventDefault()
-        void record()
+        if (buyer) void record(buyer)
       }}
     >
       <FormField label="Record a purchase for">
-        <Select value={buyer.id} disabled={isBusy} onChange={(event) => setChosen(event.currentTarget.value)}>
-          {characters.map((purse) => (
-            <option key={purse.id} value={purse.id}>
-              {purse.name} ({factionStanding(faction, purse.id).favor} Favor)
-            </option>
-          ))}
-        </Select>
+        <PurseSelect
+          purses={characters}
+          describe={({ id, name }) => `${name} (${factionStanding(faction, id).favor} Favor)`}
+          value={buyer?.id}
+          disabled={isBusy}
+          onChange={setChosen}
+        />
       </FormField>
       <Button type="submit" variant="secondary" disabled={isBusy}>
         Record purchase
