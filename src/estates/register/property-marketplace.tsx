@@ -4,7 +4,7 @@ import { useLedgerState, useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { useMarketHere } from '#ledger/use-standpoints.ts'
 import { type ToldOutcome, useOutcomeText } from '#ledger/use-outcome-text.ts'
 import { findById } from '#model/base/index-of-id.ts'
-import { locationPathLabel } from '#model/records/places/location-chain.ts'
+import { locationLabel } from '#model/records/places/location-chain.ts'
 import type { Listing } from '#model/records/trade/listing.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { Button } from '#ui/controls/button.tsx'
@@ -65,7 +65,7 @@ export function PropertyMarketplace() {
   return (
     <section id="property-listings" className="property-marketplace" aria-label="Property listings">
       <RegisterHead
-        place={market.currentLocationId ? locationPathLabel(market, market.currentLocationId) : 'Across the campaign'}
+        place={market.currentLocationId ? locationLabel(market, market.currentLocationId) : 'Across the campaign'}
         isDm={isDm}
         onNew={() => {
           setTold(undefined)

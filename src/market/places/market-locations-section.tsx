@@ -2,7 +2,7 @@ import { tellOutcome } from '#ledger/run.ts'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { useMarketHere } from '#ledger/use-standpoints.ts'
 import { canonicalJson } from '#model/base/canonical-json.ts'
-import { locationChain, locationPathLabel } from '#model/records/places/location-chain.ts'
+import { locationChain, locationLabel } from '#model/records/places/location-chain.ts'
 import type { MarketLocation } from '#model/records/places/market-location.ts'
 import type { MarketState } from '#model/records/places/market-state.ts'
 import { isSettlementKind } from '#model/rules/settlements/settlement-profile.ts'
@@ -29,7 +29,7 @@ export function MarketLocationsSection() {
       {isDm ? (
         <PartyLocation market={market} />
       ) : (
-        <p>Party location: {currentLocationId ? locationPathLabel(market, currentLocationId) : 'All campaign shops'}</p>
+        <p>Party location: {currentLocationId ? locationLabel(market, currentLocationId) : 'All campaign shops'}</p>
       )}
       <p className="small hint mt-2">
         {currentLocationId

@@ -1,7 +1,7 @@
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { partyPositionLabel } from '#model/records/party/party-position.ts'
 import { mainGroupId } from '#model/records/party/party-group.ts'
-import { locationPathLabel } from '#model/records/places/location-chain.ts'
+import { locationLabel } from '#model/records/places/location-chain.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
 import { groupBadge } from '#model/rules/party/group-badge.ts'
 import { groupPlace, isPartySplit, partyGroupIds } from '#model/rules/party/party-groups.ts'
@@ -13,7 +13,7 @@ import { FoldSection } from '#ui/controls/fold-section.tsx'
 export function PartyLine({ table, showsParty }: { table: CampaignTable; showsParty: boolean }) {
   const where = (groupId: string) => {
     const { position, locationId } = groupPlace(table, groupId)
-    return position ? partyPositionLabel(position) : locationPathLabel(readMarket(table.journal.market), locationId)
+    return position ? partyPositionLabel(position) : locationLabel(readMarket(table.journal.market), locationId)
   }
   const places = isPartySplit(table)
     ? partyGroupIds(table).map((groupId) => `${groupBadge(table, groupId).name}: ${where(groupId)}`)

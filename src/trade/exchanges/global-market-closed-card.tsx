@@ -1,4 +1,4 @@
-import { currentCity, locationPathLabel } from '#model/records/places/location-chain.ts'
+import { currentCity, locationLabel } from '#model/records/places/location-chain.ts'
 import { FeatureLink } from '#shell/features/feature-link.tsx'
 import { CommodityBoard } from './commodity-board.tsx'
 import { useTradeView } from './use-trade-view.ts'
@@ -18,7 +18,7 @@ export function GlobalMarketClosedCard() {
       </div>
       <p>Visit a city to access the global market. City areas, such as docks and market districts, also have access.</p>
       <p className="small hint">
-        Party location: {currentLocationId ? locationPathLabel(market, currentLocationId) : 'Not set'}.
+        Party location: {currentLocationId ? locationLabel(market, currentLocationId) : 'Not set'}.
       </p>
       {dm && (
         <p>

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { randomId } from '#contract/cryptography.ts'
 import type { Faction } from '#model/records/factions/faction.ts'
-import { locationPathLabel } from '#model/records/places/location-chain.ts'
+import { locationLabel } from '#model/records/places/location-chain.ts'
 import { FormMessages } from '#shell/form-messages.tsx'
 import { useLocationCommand } from '#shell/use-location-command.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -106,7 +106,7 @@ export function FactionEditor({ before, onDone, onDirty }: FactionEditorProps) {
             The party's attitude sets prices at these shops, and every shop in these places and their areas.
           </p>
           <Ticks
-            options={market.locations.map(({ id }) => ({ id, name: locationPathLabel(market, id) }))}
+            options={market.locations.map(({ id }) => ({ id, name: locationLabel(market, id) }))}
             ticked={draft.locationIds}
             onChange={(locationIds) => set({ locationIds })}
           />

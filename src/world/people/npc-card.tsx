@@ -2,7 +2,7 @@ import { useRoomLink, useSeat } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Npc } from '#model/records/npcs/npc.ts'
-import { locationPathLabel } from '#model/records/places/location-chain.ts'
+import { locationLabel } from '#model/records/places/location-chain.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
 import { readBlacksmith } from '#model/records/smithing/blacksmith-state.ts'
 import { characterLocationId } from '#model/rules/party/character-location.ts'
@@ -40,7 +40,7 @@ export function NpcCard({ table, npc, isNear, services, onInteract, onConfigure,
   const placed = purse ?? { id }
   const place = characterPlacement(table, placed).inParty
     ? 'In party'
-    : locationPathLabel(readMarket(table.journal.market), characterLocationId(table, placed))
+    : locationLabel(readMarket(table.journal.market), characterLocationId(table, placed))
   const barter = barterAllowed ? 'Bartering allowed' : 'No bartering'
   return (
     <li className="people-card">

@@ -6,7 +6,7 @@ import { groupBy } from '#model/base/group-by.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Npc } from '#model/records/npcs/npc.ts'
-import { locationPathLabel } from '#model/records/places/location-chain.ts'
+import { locationLabel } from '#model/records/places/location-chain.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
 import { controlsNpc, npcPresentForGroups } from '#model/rules/npcs/npc-presence.ts'
@@ -67,9 +67,8 @@ export function LocationNpcs({ dm }: FeatureProps) {
   return (
     <>
       <p className="max-w-3xl">
-        Meet people{' '}
-        {here?.currentLocationId ? `at ${locationPathLabel(here, here.currentLocationId)}` : 'wherever you are'}. The DM
-        speaks for NPCs unless a player character is assigned as their controller.
+        Meet people {here?.currentLocationId ? `at ${locationLabel(here, here.currentLocationId)}` : 'wherever you are'}
+        . The DM speaks for NPCs unless a player character is assigned as their controller.
       </p>
       <div className="people-tools">
         <SearchSelect
@@ -79,7 +78,7 @@ export function LocationNpcs({ dm }: FeatureProps) {
             { value: '', label: 'Choose an NPC' },
             ...listed.map((npc) => ({
               value: npc.id,
-              label: `${npc.name} · ${locationPathLabel(market, npc.locationId)}`,
+              label: `${npc.name} · ${locationLabel(market, npc.locationId)}`,
               detail: [servicesOf(npc), npc.description.slice(0, 400)].filter(Boolean).join(' · '),
             })),
           ]}
