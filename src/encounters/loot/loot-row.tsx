@@ -212,7 +212,7 @@ function Details({ line, place, edit, change }: DetailsProps) {
             onChange={(details) => edit(({ uses: _u, requiresAttunement: _r, ...now }) => ({ ...now, ...details }))}
           />
           <Button
-            variant="danger"
+            variant="remove"
             className="justify-self-start"
             onClick={() => change((now) => ({ ...now, loot: now.loot.filter((other) => other.id !== id) }))}
           >

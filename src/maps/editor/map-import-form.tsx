@@ -131,7 +131,7 @@ export function MapImportForm({ map, table, close }: MapImportFormProps) {
                       {Math.round(anchor.y * 100)}%
                     </span>
                     <Button
-                      variant="ghost"
+                      variant="remove"
                       onClick={() =>
                         setDraft((latest) => ({
                           ...latest,

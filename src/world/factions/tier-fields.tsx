@@ -82,7 +82,7 @@ export function ShopPriceFields({ tiers, overrides, shops, onChange }: ShopPrice
           <div key={shopId} role="group" aria-label={shop.name} className="mb-4">
             <div className="section-head">
               <h4 className="font-semibold">{shop.name}</h4>
-              <Button variant="ghost" onClick={() => onChange(overrides.filter((prices) => prices.shopId !== shopId))}>
+              <Button variant="remove" onClick={() => onChange(overrides.filter((prices) => prices.shopId !== shopId))}>
                 Remove shop prices
               </Button>
             </div>

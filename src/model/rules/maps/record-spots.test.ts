@@ -97,7 +97,7 @@ test('a map lists what stands there, then its pins and the ways to maps that are
     'Map Trapdoor 0',
     'Map Hatch 0',
     'Location port 0.5',
-    'Location port / docks 0.9',
+    'Location docks 0.9',
   ])
   // The party's city doesn't reach the docks' own shops, and the inn is somebody else's.
   expect(listed(ana)).toEqual([
@@ -106,7 +106,7 @@ test('a map lists what stands there, then its pins and the ways to maps that are
     'Handout A torn page 0.1',
     'Map Stairs 0',
     'Location port 0.5',
-    'Location port / docks 0.9',
+    'Location docks 0.9',
   ])
 })
 

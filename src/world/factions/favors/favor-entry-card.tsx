@@ -60,7 +60,7 @@ export function FavorEntryCard({ faction, entry, characters, onRemoved }: FavorE
         >
           {isOpen ? 'Close edit' : 'Edit'}
         </Button>
-        <Button variant="ghost" aria-label={`Remove: ${name}`} disabled={removal.isBusy} onClick={() => void remove()}>
+        <Button variant="remove" aria-label={`Remove: ${name}`} disabled={removal.isBusy} onClick={() => void remove()}>
           Remove
         </Button>
       </div>
