@@ -28,7 +28,7 @@ test('a campaign is its owner’s alone: claimed, kept offline, closed with the 
   await page.getByRole('link', { name: 'Create an account or sign in' }).click()
   await signUp(page, 'Ann')
   await page.getByRole('button', { name: 'I have saved it' }).click()
-  await page.getByRole('link', { name: 'Continue on this device' }).click()
+  await page.getByRole('link', { name: 'Start your first campaign' }).click()
   await page.getByRole('button', { name: 'Start a new campaign' }).click()
   const character = page.getByRole('heading', { name: 'Hemi' })
   await page.getByRole('link', { name: 'Party' }).click()

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { goTo, phone, travel } from './travel.ts'
+import { phone, travel } from './travel.ts'
 
 /** The phone app's bridge, as far as the Back button needs it. */
 function withBackButton(): void {
@@ -32,20 +32,30 @@ test('the phone’s Back button does what a thumb expects', async () => {
   const press = () => page.evaluate('pressBack()')
   const dialog = page.getByRole('dialog')
 
-  // A browser’s own Back leaves nothing of the last screen over the one before.
+  // A browser’s own Back closes what lies over the screen first, and asks before it loses what was typed.
+  const goBack = () => page.evaluate(() => window.history.back())
   for (const opener of ['Settings & Management', 'No session · day 0']) {
     await page.getByRole('link', { name: 'Market' }).click()
     // The header comes anew with its screen.
-    await page.getByRole('heading', { name: 'Market', level: 1 }).waitFor()
+    const market = page.getByRole('heading', { name: 'Market', level: 1 })
+    await market.waitFor()
     await page.getByRole('button', { name: opener }).click()
-    await page.getByRole('dialog').waitFor()
-    await page.goBack()
+    await dialog.waitFor()
+    await goBack()
+    await dialog.waitFor({ state: 'hidden' })
+    await market.waitFor()
+    await goBack()
     await page.getByRole('heading', { name: 'Party', exact: true }).waitFor()
-    await page.getByRole('dialog').waitFor({ state: 'hidden' })
   }
 
-  await goTo(page, '/party?section=funds')
+  await page.getByRole('tab', { name: 'Funds' }).click()
   await page.getByRole('button', { name: 'Payment' }).click()
+  const note = page.getByLabel('Payment note')
+  await note.fill('The ferry')
+  await goBack()
+  await page.getByRole('button', { name: 'Keep editing' }).click()
+  expect(await note.inputValue()).toBe('The ferry')
+  await note.fill('')
   await dialog.waitFor()
   await press()
   await dialog.waitFor({ state: 'hidden' })

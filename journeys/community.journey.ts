@@ -8,7 +8,12 @@ const face = 'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mP8z8BQDw
 
 test('a player lists a profile, and a DM finds it by game and time zone', async () => {
   const account = await createDmAccount(stage().site, 'noor@example.org')
-  const { page: player } = await travel('/account#account-community', { account, viewport: phone, hasTouch: true })
+  const { page: player } = await travel('/account#account-community', {
+    account,
+    viewport: phone,
+    hasTouch: true,
+    expectedFault: /401/,
+  })
   await player.getByLabel('Display name').fill('Noor')
   await player
     .locator('#account-profile input[type=file]')
@@ -23,8 +28,26 @@ test('a player lists a profile, and a DM finds it by game and time zone', async 
   await profile.getByLabel('Looking-for-group note').fill('Evenings, once a fortnight.')
   await profile.getByLabel(/^Games/).fill('Shadowdark, OSR')
   await profile.getByLabel('Time zone').selectOption('Asia/Tokyo')
-  await profile.getByRole('button', { name: 'Save community profile' }).click()
+
+  // Elsewhere, the session ends meanwhile: whoever signs in again finds all that was typed.
+  await fetch(`${stage().site}/api/account/auth/sign-out`, {
+    method: 'POST',
+    headers: { 'content-type': 'application/json', authorization: `Bearer ${account.token}` },
+    body: '{}',
+  })
+  const save = profile.getByRole('button', { name: 'Save community profile' })
+  await save.click()
+  await player.getByText(/^Your session has ended\./).waitFor()
+  await expectUsable(player)
+  await player.getByLabel('Password').fill('correct horse battery')
+  await player.locator('form').getByRole('button', { name: 'Sign in' }).click()
+  await save.click()
   await profile.getByText('Community profile saved.').waitFor()
+  // The chosen tab is in sight, however one came to it.
+  await player.getByRole('tab', { name: 'Campaigns' }).click()
+  await player.getByRole('link', { name: 'Cloud backup versions' }).click()
+  const chosenAt = async () => (await player.getByRole('tab', { name: 'Backups', selected: true }).boundingBox())?.x
+  await expect.poll(chosenAt).toBeLessThan(phone.width - 100)
 
   const { page: dm } = await travel('/community', { asDm: true })
   const filters = dm.getByRole('form', { name: 'Filter profiles' })
@@ -43,6 +66,9 @@ test('a player lists a profile, and a DM finds it by game and time zone', async 
   await found.click()
   await dm.getByRole('heading', { name: 'Noor', level: 1 }).waitFor()
   await expectUsable(dm)
+  await dm.getByRole('link', { name: 'Back to the directory' }).click()
+  expect(await filters.getByRole('combobox', { name: 'Game' }).inputValue()).toBe('shadow')
+  await found.click()
   await dm.getByRole('button', { name: 'Report this profile' }).click()
   await dm.keyboard.type('This is only a test.')
   await dm.getByRole('button', { name: 'Send report' }).click()

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { fair } from '#model/testing/fair.ts'
 import { expectUsable } from './expect-usable.ts'
-import { handDevice } from './hand-device.ts'
+import { handToPlayer } from './hand-device.ts'
 import { openCampaign } from './open-campaign.ts'
 import { atEachWidth, goTo, onPhone, travel, wide } from './travel.ts'
 
@@ -35,7 +35,8 @@ test('somebody buys wheat and sells some of it, and the DM takes the sale back',
   await review.getByText('A reversal receipt is present for this trade.').waitFor()
   await review.getByRole('button', { name: 'Close reversal review' }).click()
 
-  await handDevice(page, 'player', '/features/economy')
+  await handToPlayer(page)
+  await goTo(page, '/features/economy')
   await page.getByRole('button', { name: 'Trade receipts · 3' }).click()
   await page.getByRole('heading', { name: 'Reversal of sale 1 sack of Wheat' }).waitFor()
   expect(await page.getByRole('button', { name: 'Review reversal' }).count()).toBe(0)

@@ -1,17 +1,19 @@
 import { expect, test } from 'vitest'
 import { expectUsable } from './expect-usable.ts'
-import { handDevice } from './hand-device.ts'
+import { handToPlayer, takeBack } from './hand-device.ts'
 import { atEachWidth, goTo, onPhone, travel, wide } from './travel.ts'
 
 test('a loan is granted, paid back and found again in every book', async () => {
   const { page } = await travel('/party', { asDm: true, ...onPhone })
-  await handDevice(page, 'player', '/features/bank')
+  await handToPlayer(page)
+  await goTo(page, '/features/bank')
   await page.getByLabel('Borrow for').selectOption('Hemi')
   await page.getByLabel('Loan amount').fill('50 gp')
   await page.getByLabel('Loan reason').fill('A mule')
   await page.getByRole('button', { name: 'Request loan' }).click()
   await page.getByText('Loan request recorded').waitFor()
-  await handDevice(page, 'dm', '/features/review')
+  await takeBack(page)
+  await goTo(page, '/features/review')
   await page
     .getByRole('article', { name: /A mule/ })
     .getByRole('button', { name: 'Approve' })
@@ -60,7 +62,8 @@ test('a loan is granted, paid back and found again in every book', async () => {
   await approve.click()
   await page.getByRole('button', { name: 'Preview downtime' }).waitFor()
 
-  await handDevice(page, 'player', '/features/bank')
+  await handToPlayer(page)
+  await goTo(page, '/features/bank')
   const loan = page.getByRole('region', { name: 'A mule' })
   await loan.getByRole('button', { name: 'Pay remaining debt' }).click()
   await loan.getByText('Preview: 0 cp interest + 32 gp, 5 sp principal. Remaining debt 0 cp;').waitFor()
@@ -75,7 +78,8 @@ test('a loan is granted, paid back and found again in every book', async () => {
   await records.getByText('Finance: Between sessions: A mule').waitFor()
   await atEachWidth(page, expectUsable)
 
-  await handDevice(page, 'dm', '/features/reports')
+  await takeBack(page)
+  await goTo(page, '/features/reports')
   const kinds = page.getByRole('region', { name: 'Campaign so far, by kind' })
   await kinds.getByText('Loans received').waitFor()
   expect(await kinds.innerText()).toMatch(/Loans received\s+50 gp[^]*Loan repayments\s+52 gp/)

@@ -1,14 +1,37 @@
 import type { Page } from 'playwright-core'
-import { goTo } from './travel.ts'
 
-/** Hands the device to a player who acts for everybody, or takes it back, and opens a screen with it. */
-export async function handDevice(page: Page, role: 'player' | 'dm', path: string) {
-  await goTo(page, '/party?section=funds')
-  const purses = page.locator('[id^=purse-]')
-  await purses.first().waitFor({ state: 'attached' })
-  const purseIds = await purses.evaluateAll((list) => list.map(({ id }) => decodeURIComponent(id.slice(6))))
-  const seat = { role, purseIds, shopIds: [], openedAt: 1, elevated: role === 'dm' }
-  await page.evaluate((text) => localStorage.setItem('velto.seat.v1', text), JSON.stringify(seat))
-  // The seat is read once.
-  await page.goto(path)
+const password = 'Speak, friend, and enter'
+
+/** Hands the device to those who play these characters, or anybody who does, as the DM does from any screen. */
+export async function handToPlayer(page: Page, ...characters: string[]) {
+  const dialog = page.getByRole('dialog')
+  const change = page.getByRole('button', { name: 'DM, dungeon master. Change role.' })
+  await change.click()
+  const choice = dialog.getByRole('checkbox')
+  const setPassword = dialog.getByRole('link', { name: 'Set a password' })
+  await choice.or(setPassword).first().waitFor()
+  if (await setPassword.isVisible()) {
+    await setPassword.click()
+    await page.getByLabel('Password', { exact: true }).fill(password)
+    await page.getByLabel('Confirm password').fill(password)
+    await page.getByRole('button', { name: 'Save password' }).click()
+    await page.getByText('Password saved with this campaign.').waitFor()
+    await change.click()
+    await choice.first().waitFor()
+  }
+  for (const box of await choice.all()) {
+    const name = await box.evaluate((element) => element.closest('label')?.textContent ?? '')
+    await box.setChecked(characters.length === 0 || characters.includes(name))
+  }
+  await dialog.getByRole('button', { name: 'Switch to player' }).click()
+  await page.getByRole('button', { name: 'Player. Change role.' }).waitFor()
+}
+
+/** Takes the device back from players. */
+export async function takeBack(page: Page) {
+  const dialog = page.getByRole('dialog')
+  await page.getByRole('button', { name: 'Player. Change role.' }).click()
+  await dialog.getByLabel('Password').fill(password)
+  await dialog.getByRole('button', { name: 'Switch to dungeon master' }).click()
+  await page.getByRole('button', { name: 'DM, dungeon master. Change role.' }).waitFor()
 }

@@ -7,7 +7,7 @@ import { faction, holding, purse, shop, stockLine } from '#model/testing/campaig
 import { fair } from '#model/testing/fair.ts'
 import { person, serviceProvider } from '#model/testing/services.ts'
 import { harbour } from '#model/testing/ship.ts'
-import { handDevice } from './hand-device.ts'
+import { handToPlayer } from './hand-device.ts'
 import { openCampaign } from './open-campaign.ts'
 import { goTo, phone, pressHastily, tabTo, travel } from './travel.ts'
 
@@ -208,7 +208,7 @@ test('whatever a hasty thumb spends, sells or gives away counts once, and is tol
     if (after !== changes + 1 || told > 1) faults.push({ at, button, times: after - changes, told })
   }
   for (const each of byDm) await spend(each)
-  await handDevice(page, 'player', '/market')
+  await handToPlayer(page)
   for (const each of byPlayer) await spend(each)
   expect(faults).toEqual([])
 })

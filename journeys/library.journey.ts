@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { expectUsable } from './expect-usable.ts'
-import { handDevice } from './hand-device.ts'
+import { handToPlayer } from './hand-device.ts'
 import { atEachWidth, goTo, onPhone, travel, wide } from './travel.ts'
 
 const entry = (id: string, name: string, kind: string, fields: object = {}) => ({
@@ -72,7 +72,8 @@ test('the DM brings in what a rulebook tells, and finds it from everywhere; play
   await card.getByRole('link', { name: 'Close entry' }).press('Enter')
   await page.locator('#records:focus').waitFor()
 
-  await handDevice(page, 'player', address)
+  await handToPlayer(page)
+  await goTo(page, address)
   await page.getByText('This entry is unavailable in the current campaign or is not shared with you.').waitFor()
   expect(await page.getByText('Resource pack').count()).toBe(0)
   await page.getByRole('searchbox', { name: 'Search library destinations and catalog' }).fill('tar')

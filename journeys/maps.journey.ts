@@ -2,11 +2,11 @@ import { createHash, randomBytes } from 'node:crypto'
 import { crc32, deflateSync } from 'node:zlib'
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { seatKey } from '#storage/device/seat.ts'
 import { findBarriers } from './find-barriers.ts'
+import { handToPlayer } from './hand-device.ts'
 import { hostCampaign, readLink } from './host-campaign.ts'
 import { stage } from './stage.ts'
-import { phone, tabTo, travel, wide } from './travel.ts'
+import { goTo, phone, tabTo, travel, wide } from './travel.ts'
 
 /** A picture of noise, which no packing makes smaller. */
 function noise(width: number, height: number): Buffer {
@@ -159,7 +159,7 @@ test('a picture, a film and a Universal VTT file become maps that lead to each o
   await page.getByRole('button', { name: 'Remove anchor' }).click()
   await page.getByRole('button', { name: 'Read location labels' }).click()
   await page.getByText('1 unique location labels matched.').waitFor()
-  await page.getByText(/^The vale \/ Oakhurst · 5\d%, 4\d%$/).waitFor()
+  await page.getByText(/^Oakhurst · 5\d%, 4\d%$/).waitFor()
   await page.getByRole('button', { name: 'Save map' }).click()
   await page.getByRole('button', { name: 'Close settings' }).click()
 
@@ -234,11 +234,9 @@ test('a picture, a film and a Universal VTT file become maps that lead to each o
     expect(await findBarriers(page)).toEqual([])
   }
 
-  await page.evaluate(([key, seat]) => window.localStorage.setItem(key, seat), [
-    seatKey('main'),
-    JSON.stringify({ role: 'player', purseIds: [], shopIds: [], handedOver: true }),
-  ] as const)
-  await page.reload()
+  await goTo(page, '/party')
+  await handToPlayer(page)
+  await goTo(page, '/maps')
   await page.getByRole('heading', { level: 1, name: 'Oldwater' }).waitFor()
   await openSettings(page)
   await page.getByText('Map library · 1').waitFor()

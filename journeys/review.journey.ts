@@ -1,11 +1,11 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { hastyPause } from '#platform/one-press.ts'
-import { handDevice } from './hand-device.ts'
+import { handToPlayer, takeBack } from './hand-device.ts'
 import { goTo, phone, pressHastily, travel, wide } from './travel.ts'
 
 async function askForPayment(page: Page, copper: number, note: string) {
-  await page.getByLabel('Payment account').selectOption('Party fund')
+  await page.getByLabel('Payment account').selectOption('Hemi')
   await page.getByLabel('Payment amount in copper').fill(String(copper))
   await page.getByLabel('Payment description').fill(note)
   await page.getByRole('button', { name: 'Submit request' }).click()
@@ -21,8 +21,14 @@ test.each([
 ])(
   'what waits for the DM %s is asked for by players and decided in one list, once for each press',
   async (_, device) => {
-    const { page } = await travel('/party', { asDm: true, ...device })
-    await handDevice(page, 'player', '/features/bank')
+    const { page } = await travel('/party?action=give', { asDm: true, ...device })
+    await page.getByLabel('Give to', { exact: true }).selectOption('Hemi')
+    await page.getByLabel('Coins to give').fill('45 gp')
+    await page.getByRole('button', { name: 'Give', exact: true }).last().click()
+    await page.getByText('Transfer recorded').waitFor()
+    await page.keyboard.press('Escape')
+    await handToPlayer(page, 'Hemi')
+    await goTo(page, '/features/bank')
     for (const [copper, note] of [
       [84, 'Stabling'],
       [1500, 'The physician'],
@@ -36,26 +42,27 @@ test.each([
     await page.getByRole('button', { name: 'Request loan' }).click()
     await page.getByText('Loan request recorded').waitFor()
 
-    await handDevice(page, 'dm', '/features/review')
+    await takeBack(page)
+    await goTo(page, '/features/review')
     await waiting(page, '5 waiting for you')
     await page.getByText('5 requests waiting in Review Inbox').first().waitFor({ state: 'attached' })
     await card(page, 'A forged pass').getByRole('button', { name: 'Decline' }).click()
-    await card(page, 'Denied: Payment: Party fund, A forged pass').waitFor()
+    await card(page, 'Denied: Payment: Hemi, A forged pass').waitFor()
 
     await page.getByRole('button', { name: 'Approve 2 · 1 gp, 1 sp, 4 cp…' }).click()
     await page.getByRole('alertdialog').getByRole('button', { name: 'Approve 2' }).click()
     await page.getByText('Approved 2 of 2.').waitFor()
     await waiting(page, '2 waiting for you')
 
-    await card(page, 'Payment: Party fund, The physician').focus()
+    await card(page, 'Payment: Hemi, The physician').focus()
     await page.keyboard.press('a')
-    await card(page, 'Approved: Payment: Party fund, The physician').waitFor()
+    await card(page, 'Approved: Payment: Hemi, The physician').waitFor()
     await expect.poll(() => page.evaluate(() => document.activeElement?.getAttribute('aria-label'))).toMatch(/A shield/)
     await page.keyboard.press('a')
     await waiting(page, 'All caught up')
     expect(await page.locator('[data-decided]').count()).toBe(5)
     await goTo(page, '/party?section=funds')
-    await page.getByRole('listitem').filter({ hasText: 'Hemi' }).getByText('40 gp').waitFor()
+    await page.getByRole('listitem').filter({ hasText: 'Hemi' }).getByText('68 gp').waitFor()
 
     // A double press decides one request, however slow the device.
     await goTo(page, '/features/bank')

@@ -1,32 +1,84 @@
-import { test } from 'vitest'
-import { travel } from './travel.ts'
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type { Page } from 'playwright-core'
+import { expect, onTestFinished, test } from 'vitest'
+import { createDmAccount } from './dm-account.ts'
+import { handToPlayer, takeBack } from './hand-device.ts'
+import { startServer } from './start-server.ts'
+import { goTo, goToShop, ropeIn, travel } from './travel.ts'
 
-const password = 'Speak, friend, and enter'
+const tablet = { viewport: { width: 820, height: 1180 }, hasTouch: true }
 
-test('a device that the DM hands to a player stays the player’s until the password is said', async () => {
-  const { page } = await travel('/settings', { asDm: true })
+/** Addresses of the emblems on the screen that can't be had. */
+const missingEmblems = (page: Page) =>
+  page.evaluate(async () => {
+    const glyphs = document.querySelectorAll<HTMLElement>('.fantasy-icon-glyph')
+    const addresses = new Set(Array.from(glyphs, ({ style }) => style.maskImage.slice(5, -2)))
+    const isThere = async (address: string) =>
+      (await fetch(address, { cache: 'no-store' }).then((answer) => answer.text())).startsWith('<svg')
+    const found = await Promise.all(Array.from(addresses, (address) => isThere(address).catch(() => false)))
+    return found.length === 0 ? ['No emblem shows.'] : [...addresses].filter((_, index) => !found[index])
+  })
+
+async function play(page: Page, name: string) {
+  await goToShop(page)
+  await ropeIn(page).getByRole('button', { name: 'Buy' }).click()
+  await page.getByText('Purchase recorded.').first().waitFor()
+  expect(await missingEmblems(page)).toEqual([])
+  await goTo(page, '/features/journal')
+  await page.getByLabel('Journal entry title').fill(`${name}’s secret`)
+  await page.getByLabel('Journal entry text').fill('The rope is for the toll tower.')
+  await page.getByRole('button', { name: 'Save note' }).click()
+  await page.getByRole('heading', { name: `${name}’s secret` }).waitFor()
+  await goTo(page, '/party')
+  await page.getByRole('listitem').filter({ hasText: 'Hempen rope' }).first().waitFor()
+  expect(await missingEmblems(page)).toEqual([])
+}
+
+test('a tablet serves the DM and two players in turn, each with what is theirs, and goes on without the server', async () => {
+  const data = await mkdtemp(join(tmpdir(), 'coinreckoner-tablet-'))
+  const { site, stop } = await startServer(data)
+  onTestFinished(async () => {
+    await stop()
+    await rm(data, { recursive: true })
+  })
+  const { page } = await travel('/party?action=give', {
+    asDm: true,
+    account: await createDmAccount(site),
+    baseURL: site,
+    serviceWorkers: 'allow',
+    expectedFault: /net::ERR_/,
+    ...tablet,
+  })
   const dialog = page.getByRole('dialog')
-  const dm = page.getByRole('button', { name: 'DM, dungeon master. Change role.' })
-  const player = page.getByRole('button', { name: 'Player. Change role.' })
+  for (const name of ['Hemi', 'Kaito']) {
+    await page.getByLabel('Give to', { exact: true }).selectOption(name)
+    await page.getByLabel('Coins to give').fill('5 gp')
+    await dialog.getByRole('button', { name: 'Give', exact: true }).click()
+    await expect.poll(() => page.getByLabel('Coins to give').inputValue()).toBe('')
+  }
+  await page.keyboard.press('Escape')
 
-  await dm.click()
-  await dialog.getByText('Set a password in Settings before changing roles.').waitFor()
-  await dialog.getByRole('button', { name: 'OK' }).click()
-  await page.getByRole('button', { name: /^Password/ }).click()
-  await page.getByLabel('Password', { exact: true }).fill(password)
-  await page.getByLabel('Confirm password').fill(password)
-  await page.getByRole('button', { name: 'Save password' }).click()
-  await page.getByText('Password saved with this campaign.').waitFor()
-
-  await dm.click()
-  await page.getByRole('alertdialog').getByRole('button', { name: 'Switch to player' }).click()
-  await player.waitFor()
+  await handToPlayer(page, 'Hemi')
   await page.reload()
-  await player.click()
+  await play(page, 'Hemi')
+  await page.getByRole('button', { name: 'Player. Change role.' }).click()
   await dialog.getByLabel('Password').fill('friend')
   await dialog.getByRole('button', { name: 'Switch to dungeon master' }).click()
   await dialog.getByText('That password does not match this save.').waitFor()
-  await dialog.getByLabel('Password').fill(password)
-  await dialog.getByRole('button', { name: 'Switch to dungeon master' }).click()
-  await dm.waitFor()
+  await dialog.getByRole('button', { name: 'Close' }).click()
+
+  await page.evaluate(() => navigator.serviceWorker.ready)
+  await stop()
+  await takeBack(page)
+  await handToPlayer(page, 'Kaito')
+  await page.reload()
+  await play(page, 'Kaito')
+  await goTo(page, '/features/journal')
+  await page.getByRole('heading', { name: 'Kaito’s secret' }).waitFor()
+  expect(await page.content()).not.toContain('Hemi’s secret')
+  await takeBack(page)
+  await goTo(page, '/features/reports')
+  await expect.poll(() => page.getByRole('button', { name: /^Undo: Bought 1 Hempen rope/ }).count()).toBe(2)
 })

@@ -9,6 +9,7 @@ const keptBuilds = 2
 /** What reads PDF files and pictures: large, and only on devices that used it. It outlives the builds. */
 const engineCache = 'coinreckoner-engines'
 const isEngine = (pathname) => pathname.startsWith('/ocr/') || /^\/assets\/.*\.(?:mjs|wasm)$/.test(pathname)
+const emblemFolder = '/icons/game-icons/'
 /** Any address of the application brings the same page; the plain one may lead to the website instead. */
 const shell = '/party'
 
@@ -27,6 +28,7 @@ self.addEventListener('fetch', (event) => {
   if (request.mode === 'navigate') answer = openPage(event)
   else if (isEngine(pathname)) answer = openEngineFile(event)
   else if (pathname.startsWith('/assets/')) answer = openFile(request)
+  else if (pathname.startsWith(emblemFolder)) answer = openEmblem(request, pathname.slice(emblemFolder.length))
   // The page hears of a failure, if it still waits: one that was left cancels its requests, which is no error here.
   if (answer) event.respondWith(answer.catch(() => Response.error()))
 })
@@ -78,6 +80,25 @@ async function openFile(request) {
   return (await caches.match(request).catch(() => undefined)) ?? fetch(request)
 }
 
+/** The drawings of the newest build that is kept, by name: it has them in one file. */
+let emblems
+
+async function openEmblem(request, name) {
+  emblems ??= readEmblems().catch(() => undefined)
+  const drawing = (await emblems)?.[name]
+  if (drawing) return new Response(drawing, { headers: { 'content-type': 'image/svg+xml' } })
+  return fetch(request)
+}
+
+async function readEmblems() {
+  for (const name of (await keptNames()).toReversed()) {
+    const cache = await caches.open(name)
+    const file = (await cache.keys()).find(({ url }) => url.includes('/assets/emblems-'))
+    if (file) return (await cache.match(file)).json()
+  }
+  return undefined
+}
+
 async function openEngineFile(event) {
   const { request } = event
   const cache = await caches.open(engineCache)
@@ -112,14 +133,20 @@ async function keepBuild() {
   // The site owner's monitor is of no use to anybody else, nor without a connection.
   const parts = Object.entries(manifest).filter(([source]) => !source.startsWith('src/monitor/'))
   const files = parts.flatMap(([, { file, css = [], assets = [] }]) => [file, ...css, ...assets])
-  const needed = new Set(files.filter((file) => /\.(?:js|css|woff2|svg)$/.test(file)))
+  const needed = new Set(files.filter((file) => /\.(?:js|css|woff2|svg|json)$/.test(file)))
   const cache = await caches.open(name)
   try {
-    await cache.addAll([shell, '/favicon.svg', ...Array.from(needed, (file) => `/${file}`)])
+    await cache.addAll([
+      shell,
+      '/favicon.svg',
+      '/art/property-default.webp',
+      ...Array.from(needed, (file) => `/${file}`),
+    ])
   } catch (error) {
     // Half a build would look like a whole one.
     await caches.delete(name)
     throw error
   }
+  emblems = undefined
   await Promise.all(builds.slice(0, 1 - keptBuilds).map((old) => caches.delete(old)))
 }

@@ -69,10 +69,10 @@ export async function startApp(settings: Settings, website = unbuiltWebsite): Pr
     () => deleteForgottenRooms(database.db),
     () => deleteUnusedImage(database.db),
     () => deleteUnusedMapAsset(database.db),
-    roomCounter(rooms),
     () => deleteUnfinishedCopy(database.db),
     monitor.cleaned,
   ])
+  const counting = startCleaning([roomCounter(rooms)], 60_000)
 
   const app = new Hono()
   // Pages of the phone's application have another origin. It stands first, or the headers below would win.
@@ -153,7 +153,7 @@ export async function startApp(settings: Settings, website = unbuiltWebsite): Pr
   return {
     app,
     async close() {
-      await Promise.all([cleaning.close(), monitor.close()])
+      await Promise.all([cleaning.close(), counting.close(), monitor.close()])
       await database.db.destroy()
     },
   }

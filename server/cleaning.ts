@@ -10,7 +10,10 @@ const betweenCleanings = 10 * 60_000
 const breath = 50
 
 /** Cleans up in the background for as long as the server runs, one step after the other. */
-export function startCleaning(steps: readonly CleaningStep[]): { close(): Promise<void> } {
+export function startCleaning(
+  steps: readonly CleaningStep[],
+  pauseBetween = betweenCleanings,
+): { close(): Promise<void> } {
   let isOpen = true
   const clean = async () => {
     for (const step of steps) {
@@ -24,7 +27,7 @@ export function startCleaning(steps: readonly CleaningStep[]): { close(): Promis
   let cleaning = clean()
   const timer = setInterval(() => {
     cleaning = cleaning.then(clean)
-  }, betweenCleanings)
+  }, pauseBetween)
   timer.unref()
   return {
     close() {

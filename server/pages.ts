@@ -40,6 +40,11 @@ export async function servePages(app: Hono, folder: string, settings: Settings):
     const lifetime = context.req.path === releaseIdentityPath ? 'no-cache' : 'public, max-age=31536000, immutable'
     if (context.res.ok) context.header('cache-control', lifetime)
   })
+  // An emblem keeps its name for ever, and hardly ever changes.
+  app.get('/icons/*', async (context, next) => {
+    await next()
+    if (context.res.ok) context.header('cache-control', 'public, max-age=2592000')
+  })
   // Browsers show a text only where they are told that it is one.
   app.get('/download/*', async (context, next) => {
     await next()

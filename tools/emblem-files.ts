@@ -1,5 +1,6 @@
 import { readFileSync } from 'node:fs'
 import { createRequire } from 'node:module'
+import type { Plugin } from 'vite'
 import { categoryIcons } from '../src/ui/icons/category-icons.ts'
 import { creatureIconRules } from '../src/ui/icons/creature-icon-rules.ts'
 import { itemIconRules } from '../src/ui/icons/item-icon-rules.ts'
@@ -44,4 +45,14 @@ export function emblemFiles(): Map<string, string> {
   return files
 }
 
-export const emblems = () => textFiles('icons/game-icons/', emblemFiles)
+/** Each emblem is a file of its own; devices keep them all as one, in place of almost a thousand requests. */
+export const emblems = (): Plugin[] => [
+  textFiles('icons/game-icons/', emblemFiles),
+  {
+    name: 'emblems-to-keep',
+    generateBundle() {
+      const source = JSON.stringify(Object.fromEntries(emblemFiles()))
+      this.emitFile({ type: 'asset', name: 'emblems.json', source })
+    },
+  },
+]

@@ -56,6 +56,18 @@ describe.each(testDatabases)('the library of an account on %s', (kind) => {
     expect(await membersOf(ann)).toEqual([])
   })
 
+  test('a campaign is called what its DM calls it, also when that changes', async () => {
+    const [ann, ben] = [await signUp(server, 'Ann'), await signUp(server, 'Ben')]
+    const dm = await host(server, randomCampaign(), { token: ann })
+    const player = await join(server, dm, 'ana', {}, ben)
+    const rename = (campaignName: string) => server.call('renameCloudRoom', { ...dm, campaignName })
+    await server.ask('link', { token: ann, body: { ...dm, name: 'Party overview' } })
+    await rename('Saltmarsh')
+    await server.ask('link', { token: ben, body: { ...player, name: 'Saltmarsh' } })
+    await rename('Tuesdays')
+    for (const token of [ann, ben]) expect(await membersOf(token)).toMatchObject([{ name: 'Tuesdays' }])
+  })
+
   test('what was taken off a seat is read by its account alone', async () => {
     const [ann, ben] = [await signUp(server, 'Ann'), await signUp(server, 'Ben')]
     const dm = await host(server, randomCampaign(), { token: ann, turns: true })

@@ -16,7 +16,11 @@ interface NewEntry extends Omit<MonitoringEntry, 'sequence' | 'collectedAt' | 'e
  * Counts one up. Whoever does it in a transaction holds up all others who want to until it ends: entries are seen in the
  * order of their numbers, and no page of the history misses one.
  */
-export async function nextNumber(change: Kysely<Schema>, name: 'snapshot' | 'entry', atLeast = 1): Promise<number> {
+export async function nextNumber(
+  change: Kysely<Schema>,
+  name: Schema['monitorCounter']['name'],
+  atLeast = 1,
+): Promise<number> {
   const { value } = await change
     .insertInto('monitorCounter')
     .values({ name, value: atLeast })

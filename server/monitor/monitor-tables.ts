@@ -5,7 +5,7 @@ import type { Flag } from '../database/schema.ts'
 /** Tables of the server’s database. */
 export interface MonitorTables {
   /** Numbers that only grow, also across servers. */
-  monitorCounter: { name: 'snapshot' | 'entry'; value: number }
+  monitorCounter: { name: 'snapshot' | 'entry' | 'roomsCountedAt'; value: number }
   /** What all servers answered in one minute. Without a row, none ran. */
   monitorMinute: { startsAt: number; requests: number; errors: number }
   /** When a component last was as it should be. */

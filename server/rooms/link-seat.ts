@@ -16,7 +16,15 @@ export async function linkSeat(
 ): Promise<void> {
   const caller = await admitSeat(service, credential)
   const { code } = caller
-  const membership = { userId, code, name }
+  const { role, campaignName } = await service.db
+    .selectFrom('seat')
+    .innerJoin('room', 'room.code', 'seat.code')
+    .select(['seat.role', 'room.campaignName'])
+    .where('seat.id', '=', caller.id)
+    .where('seat.code', '=', code)
+    .executeTakeFirstOrThrow()
+  // The room hears by itself what its DM calls the campaign: a name of today would hide tomorrow's.
+  const membership = { userId, code, name: role === 'dm' || name === campaignName ? '' : name }
   if (caller.userId === userId) {
     await saveMembership(service.db, membership)
     return

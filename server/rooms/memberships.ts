@@ -43,18 +43,20 @@ export async function lockAccount(transaction: Kysely<Schema>, userId: string): 
 }
 
 /**
- * Puts a room into an account's library, or to its top, and gives its name there: none as long as it goes by the
- * campaign's own.
+ * Puts a room into an account's library, or to its top, and gives its name there: an empty one as long as it goes by the
+ * campaign's own. Without a name, it keeps the one it has.
  */
 export async function saveMembership(
   db: Kysely<Schema>,
-  { name = '', ...membership }: { userId: string; code: string; name?: string },
+  { name, ...membership }: { userId: string; code: string; name?: string },
 ): Promise<string> {
   const updatedAt = Date.now()
   const saved = await db
     .insertInto('membership')
-    .values({ ...membership, name, archived: 0, updatedAt })
-    .onConflict((conflict) => conflict.columns(['userId', 'code']).doUpdateSet({ updatedAt, ...(name && { name }) }))
+    .values({ ...membership, name: name ?? '', archived: 0, updatedAt })
+    .onConflict((conflict) =>
+      conflict.columns(['userId', 'code']).doUpdateSet({ updatedAt, ...(name !== undefined && { name }) }),
+    )
     .returning('name')
     .executeTakeFirstOrThrow()
   return saved.name

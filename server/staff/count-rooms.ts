@@ -6,6 +6,7 @@ import type { LedgerLine } from '#model/records/ledger/ledger-line.ts'
 import { placeOfText } from '#model/rules/journal/deferred-report.ts'
 import type { CleaningStep } from '../cleaning.ts'
 import type { Schema } from '../database/schema.ts'
+import { nextNumber } from '../monitor/journal.ts'
 import { reportFault } from '../report-fault.ts'
 import type { RoomService } from '../rooms/room-service.ts'
 import { readSnapshot } from '../rooms/store/ended-sessions.ts'
@@ -19,26 +20,37 @@ export function storedRooms(db: Kysely<Schema>) {
   return db.selectFrom('room').where('room.testSetup', '=', '').where('room.bytes', '>', 0)
 }
 
-/** Counts all shared campaigns every half hour, one at a time, and of these only what changed since. */
+/**
+ * Counts shared campaigns, one at a time: a new one at the next round, and every half hour all that changed since. The
+ * totals are of the last round that looked at all.
+ */
 export function roomCounter(service: RoomService): CleaningStep {
   let nextCount = 0
+  let begunAt = 0
   // Rooms that are played change all the time: each has its turn once.
   let last = ''
   return async () => {
-    if (Date.now() < nextCount) return false
+    if (!last) begunAt = Date.now()
+    const countsAll = begunAt >= nextCount
     const room = await storedRooms(service.db)
       .leftJoin('roomTotals', 'roomTotals.code', 'room.code')
       .select(['room.code', 'room.revision'])
       .where('room.code', '>', last)
       .where((is) =>
-        is.or([is('roomTotals.revision', 'is', null), is('roomTotals.revision', '!=', is.ref('room.revision'))]),
+        is.or([
+          is('roomTotals.revision', 'is', null),
+          ...(countsAll ? [is('roomTotals.revision', '!=', is.ref('room.revision'))] : []),
+        ]),
       )
       .orderBy('room.code')
       .limit(1)
       .executeTakeFirst()
     last = room?.code ?? ''
-    if (!room) nextCount = Date.now() + betweenCounts
-    else await countRoom(service, room).catch((error: unknown) => reportFault('Counting a campaign failed', error))
+    if (room) await countRoom(service, room).catch((error: unknown) => reportFault('Counting a campaign failed', error))
+    else if (countsAll) {
+      await nextNumber(service.db, 'roomsCountedAt', begunAt)
+      nextCount = Date.now() + betweenCounts
+    }
     return room !== undefined
   }
 }
@@ -100,7 +112,14 @@ export async function readAnalytics(db: Kysely<Schema>): Promise<GameAnalyticsSn
     .innerJoin('roomTotals', 'roomTotals.code', 'room.code')
     .select('roomTotals.totals')
     .execute()
+  const counted = await db
+    .selectFrom('monitorCounter')
+    .select('value')
+    .where('name', '=', 'roomsCountedAt')
+    .executeTakeFirst()
+  // A server that has just been set up hasn't counted yet.
+  const asOf = counted?.value ?? Date.now()
   const metrics = { ...noTotals }
   for (const { totals } of rooms) add(metrics, JSON.parse(totals) as Totals)
-  return { version: 1, scope: 'current-shared-campaigns', asOf: Date.now(), sharedCampaigns: rooms.length, metrics }
+  return { version: 1, scope: 'current-shared-campaigns', asOf, sharedCampaigns: rooms.length, metrics }
 }

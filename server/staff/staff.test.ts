@@ -1,4 +1,4 @@
-import { beforeAll, describe, expect, test, vi } from 'vitest'
+import { beforeAll, describe, expect, onTestFinished, test, vi } from 'vitest'
 import type { AccountRole } from '#contract/accounts/account-operations.ts'
 import type { LedgerLine } from '#model/records/ledger/ledger-line.ts'
 import { campaign, holding, purse } from '#model/testing/campaign.ts'
@@ -7,7 +7,7 @@ import { startRooms } from '../rooms/room-service.ts'
 import { host, join, read, send, signUp } from '../testing/play.ts'
 import { runTestServer } from '../testing/run-test-server.ts'
 import { testDatabases } from '../testing/test-server.ts'
-import { roomCounter } from './count-rooms.ts'
+import { readAnalytics, roomCounter } from './count-rooms.ts'
 
 const day = 86_400_000
 const password = 'correct horse battery'
@@ -356,5 +356,25 @@ describe.each(testDatabases)('the staff on %s', (database) => {
     const { answer } = await server.ask('owner/analytics', { token: people.owner.token })
     expect(Object.values(answer.metrics)).toHaveLength(19)
     expect((await server.ask('site-analytics')).answer.metrics).toEqual({ spentCopper: answer.metrics['spentCopper'] })
+  })
+
+  test('a new campaign counts at the next round, and the totals tell when all were counted', async () => {
+    const { server, db } = running
+    const begun = Date.now()
+    onTestFinished(() => void vi.useRealTimers())
+    const pass = (minutes: number) => vi.setSystemTime(begun + minutes * 60_000)
+    const step = roomCounter(startRooms(db, keyedHash('x'.repeat(64))))
+    const round = async () => {
+      while (await step()) continue
+      const { asOf, sharedCampaigns } = await readAnalytics(db)
+      return { sharedCampaigns, minutes: Math.round((asOf - begun) / 60_000) }
+    }
+    pass(1)
+    const { sharedCampaigns: before } = await round()
+    await host(server, campaign())
+    pass(5)
+    expect(await round()).toEqual({ sharedCampaigns: before + 1, minutes: 1 })
+    pass(40)
+    expect(await round()).toEqual({ sharedCampaigns: before + 1, minutes: 40 })
   })
 })

@@ -1,5 +1,5 @@
 import { createMemoryHistory, createRootRoute, createRoute, createRouter, RouterProvider } from '@tanstack/react-router'
-import { act, cleanup, render, screen, waitFor, within } from '@testing-library/react'
+import { act, cleanup, fireEvent, render, screen, waitFor, within } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import type { AccountLibrary, LibraryBackup, LibraryMember } from '#contract/accounts/account-operations.ts'
@@ -305,19 +305,37 @@ test('a device shows that people have signed in there before', async () => {
     cleanup()
     clearAccountSessionCache()
   }
+  delete answers['auth/sign-in/email']
   const shown = [{ deviceProofs: [] }, { deviceProofs: ['ann'] }, { deviceProofs: ['ben', 'ann'] }]
   expect(sent().map(([, body]) => body)).toMatchObject(shown)
 })
 
-test('who was signed out elsewhere can sign in again here', async () => {
-  await openPage()
-  await press(member.name)
+test.each(['ann', 'ben'])('a session that ends while forms are open: %s signs in', async (who) => {
+  const service = fetch
+  await openPage('#account-profile')
+  const introduction = () => screen.findByLabelText<HTMLTextAreaElement>('Introduction')
+  await userEvent.type(await introduction(), 'Brews tea.')
+  const title = await screen.findByLabelText<HTMLInputElement>('Bug title')
+  fireEvent.change(title, { target: { value: 'The kettle leaks' } })
+
   const refuse = () => Response.json({ error: 'Sign in to your account first.' }, { status: 401 })
   vi.stubGlobal('fetch', async () => refuse())
-  await press(`Archive ${member.name}`)
-  await press('Refresh campaign list')
-  await screen.findByRole('region', { name: 'Good to see you again' })
-  expect(screen.getByRole('alert').textContent).toBe('Sign in to your account first.')
+  await press('Save member profile')
+  const card = await screen.findByRole('region', { name: 'Good to see you again' })
+  expect(screen.queryByRole('tab')).toBeNull()
+  expect(within(card).getByLabelText<HTMLInputElement>('Email').value).toBe('ann@example.org')
+  expect(document.activeElement).toBe(within(card).getByLabelText('Password'))
+
+  vi.stubGlobal('fetch', service)
+  if (library) library.user.id = who
+  await userEvent.keyboard('x{Enter}')
+  await screen.findByRole('tab', { name: 'Profile', selected: true })
+  expect(screen.queryByText('Sign in to your account first.')).toBeNull()
+  const isBack = who === 'ann'
+  expect((await introduction()).value).toBe(isBack ? 'Brews tea.' : '')
+  const later = await screen.findByLabelText<HTMLInputElement>('Bug title')
+  expect(later.value).toBe(isBack ? 'The kettle leaks' : '')
+  expect(screen.queryByText(/^You are signed in again/) !== null).toBe(isBack)
 })
 
 describe('signing out', () => {
@@ -382,5 +400,6 @@ test('nothing is written into a profile while it is being saved: the form begins
   await waitFor(() => expect(field.value).toBe(''))
   await userEvent.type(field, 'Ben')
   expect(field.value).toBe('Ben')
+  await screen.findByText('Character profile saved.')
   delete answers['character']
 })

@@ -17,11 +17,13 @@ import { useAccount } from './use-account.ts'
 
 /** Sign-in and sign-up; and for who is signed in, what the account keeps. */
 export function AccountPage() {
-  const { account, tab, showPlace } = useAccount()
+  const { account, left, tab, showPlace } = useAccount()
   const { library: kept, loading, busy, error, status, run } = account
-  const [email, setEmail] = useState('')
+  const [typedEmail, setEmail] = useState<string>()
   const [recoveryKey, setRecoveryKey] = useState('')
   const user = kept?.user
+  const email = typedEmail ?? left?.user.email ?? ''
+  const open = kept ?? left
 
   async function signOut() {
     const isOut = await signOutAccount(() => {
@@ -78,7 +80,11 @@ export function AccountPage() {
           )}
           {/* Screen readers tell what changes in a place that was there before. */}
           <div role="status">
-            <p className="banner empty:hidden">{status || (loading && 'Opening your library…')}</p>
+            <p className="banner empty:hidden">
+              {status ||
+                (loading && 'Opening your library…') ||
+                (left && 'Your session has ended. Sign in again: whatever you were typing is kept.')}
+            </p>
           </div>
         </div>
 
@@ -104,17 +110,25 @@ export function AccountPage() {
             Staff warning ({formatDay(created_at)}): {reason}
           </p>
         ))}
-        {kept && (
+        {open && (
           <AccountPanels
-            key={kept.user.id}
-            library={kept}
+            key={open.user.id}
+            library={open}
             account={account}
-            tab={tab}
+            tab={left ? undefined : tab}
             onShown={showPlace}
             onKey={setRecoveryKey}
           />
         )}
-        {!kept && !loading && <SignedOut account={account} email={email} onEmail={setEmail} onKey={setRecoveryKey} />}
+        {!kept && !loading && (
+          <SignedOut
+            account={account}
+            email={email}
+            onEmail={setEmail}
+            onKey={setRecoveryKey}
+            returning={left?.user.id}
+          />
+        )}
       </div>
     </SiteFrame>
   )

@@ -13,7 +13,8 @@ export interface PanelProps {
 }
 
 interface PanelsProps extends PanelProps {
-  tab: AccountTab
+  /** None while the session is over: nothing shows, and what was typed stays. */
+  tab: AccountTab | undefined
   /** The chosen tab has all that it shows. */
   onShown: () => void
   /** A new recovery key, to be shown once. */
@@ -132,7 +133,7 @@ export function AccountPanels(props: PanelsProps) {
       <div key={id} className="account-leaf" hidden={id !== tab} {...tabPanel('account', id)}>
         {/* Nothing is asked for hidden tabs during an action: it may be the one that signs out. */}
         <OnceNeeded
-          isNeeded={mayOpen && (id === tab || (isCalm && !account.busy))}
+          isNeeded={mayOpen && tab !== undefined && (id === tab || (isCalm && !account.busy))}
           onShown={id === tab ? show : undefined}
         >
           <PagePart>

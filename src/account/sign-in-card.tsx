@@ -28,9 +28,11 @@ export interface SignInCardProps {
   onEmail: (email: string) => void
   /** A new recovery key, to be shown once. */
   onKey: (key: string) => void
+  /** The account whose session has ended while somebody was here. */
+  returning: string | undefined
 }
 
-export function SignInCard({ account, email, onEmail, onKey }: SignInCardProps) {
+export function SignInCard({ account, email, onEmail, onKey, returning }: SignInCardProps) {
   const { busy, error, run } = account
   const [mode, setMode] = useState<Mode>('signin')
   const [name, setName] = useState('')
@@ -70,7 +72,9 @@ export function SignInCard({ account, email, onEmail, onKey }: SignInCardProps) 
       if (mode === 'signup') onKey((await accountRequest('recovery-key', {})).key)
     } finally {
       // The account is there, with or without its key.
-      await account.refresh()
+      const { user } = await account.refresh()
+      if (user.id === returning)
+        account.showStatus('You are signed in again. What you were typing is still here, not saved yet.')
     }
   }
 
@@ -104,6 +108,8 @@ export function SignInCard({ account, email, onEmail, onKey }: SignInCardProps) 
           label={mode === 'recover' ? 'New password' : 'Password'}
           type="password"
           value={password}
+          // oxlint-disable-next-line jsx-a11y/no-autofocus -- what had the focus has just made room for this
+          autoFocus={returning !== undefined}
           onText={setPassword}
           minLength={mode === 'signin' ? 1 : 12}
           maxLength={128}

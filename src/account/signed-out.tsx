@@ -29,13 +29,16 @@ export function SignedOut(props: SignInCardProps) {
           Join a session as guest <span className="arrow">→</span>
         </AppLink>
       </aside>
-      <section id="account-support" className="account-help">
-        <PagePart>
-          <Suspense>
-            <BugReportsPanel />
-          </Suspense>
-        </PagePart>
-      </section>
+      {/* The member's own reports are still in the page. */}
+      {props.returning === undefined && (
+        <section id="account-support" className="account-help">
+          <PagePart>
+            <Suspense>
+              <BugReportsPanel />
+            </Suspense>
+          </PagePart>
+        </section>
+      )}
     </div>
   )
 }

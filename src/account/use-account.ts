@@ -2,7 +2,7 @@ import { useCallback, useEffect, useRef, useState } from 'react'
 import type { AccountLibrary, SentTo } from '#contract/accounts/account-operations.ts'
 import { failureText } from '#ledger/run.ts'
 import { askConfirm } from '#platform/dialogs.ts'
-import { AccountError, accountRequest } from '#rooms/account-service/account-request.ts'
+import { AccountError, accountRequest, sessionEndedEvent } from '#rooms/account-service/account-request.ts'
 import { useKeptFocus } from '#ui/use-kept-focus.ts'
 import { showChange } from './lost-answer.ts'
 import { type AccountTab, tabsWithPictures } from './account-tabs.ts'
@@ -12,7 +12,11 @@ interface Kept {
   library: AccountLibrary
   /** Without them, every portrait is empty: they may be many megabytes, and few tabs show any. */
   hasPictures: boolean
+  /** The session is over: the page asks to sign in again, and keeps what was typed until then. */
+  hasEnded?: boolean
 }
+
+const ended = (kept: Kept | undefined) => kept && { ...kept, hasEnded: true }
 
 export interface Account {
   /** What the account keeps; none while nobody is signed in. */
@@ -39,7 +43,8 @@ export interface Account {
 /** The signed-in account, and what all parts of the account page share. */
 export function useAccount() {
   const [kept, setKept] = useState<Kept>()
-  const { library, hasPictures = false } = kept ?? {}
+  const { hasPictures = false, hasEnded = false } = kept ?? {}
+  const library = hasEnded ? undefined : kept?.library
   const [loading, setLoading] = useState(true)
   const [busy, setBusy] = useState(false)
   const [error, showError] = useState('')
@@ -54,11 +59,11 @@ export function useAccount() {
       try {
         const { user } = await accountRequest('auth/get-session')
         const found = user && (await accountRequest('library?brief=1'))
-        if (isOpen) setKept((before) => found && withPictures(found, before))
+        if (isOpen) setKept((before) => (found ? withPictures(found, before) : ended(before)))
       } catch (fault) {
         if (!isOpen) return
-        showError(failureText(fault, 'Please try again.'))
-        if (endsSession(fault)) setKept(undefined)
+        if (!isTold(fault)) showError(failureText(fault, 'Please try again.'))
+        if (endsSession(fault)) setKept(ended)
       }
       if (isOpen) setLoading(false)
     }
@@ -71,6 +76,18 @@ export function useAccount() {
     }
   }, [])
 
+  const hasAccount = kept !== undefined
+  useEffect(() => {
+    if (!hasAccount) return undefined
+    const end = (event: Event) => {
+      // A form's error would still stand there when somebody is back.
+      event.preventDefault()
+      setKept(ended)
+    }
+    window.addEventListener(sessionEndedEvent, end)
+    return () => window.removeEventListener(sessionEndedEvent, end)
+  }, [hasAccount])
+
   const lacksPictures = library !== undefined && !hasPictures && tabsWithPictures.has(tab)
   useEffect(() => {
     // What was read meanwhile is newer than pictures that were asked for before: those are asked for again.
@@ -78,7 +95,7 @@ export function useAccount() {
     let isAwaited = true
     accountRequest('library').then(
       (found) => isAwaited && setKept({ library: found, hasPictures: true }),
-      (fault: unknown) => isAwaited && showError(failureText(fault, 'Please try again.')),
+      (fault: unknown) => isAwaited && !isTold(fault) && showError(failureText(fault, 'Please try again.')),
     )
     return () => {
       isAwaited = false
@@ -98,7 +115,7 @@ export function useAccount() {
       } catch (fault) {
         // It may have told that it is under way.
         showStatus('')
-        showError(failureText(fault, 'Please try again.'))
+        if (!isTold(fault)) showError(failureText(fault, 'Please try again.'))
       } finally {
         running.current = false
         setBusy(false)
@@ -111,8 +128,7 @@ export function useAccount() {
     try {
       return await accountRequest(operation)
     } catch (fault) {
-      // Signed out elsewhere: here is where to sign in again.
-      if (endsSession(fault)) setKept(undefined)
+      if (endsSession(fault)) setKept(ended)
       throw fault
     }
   }, [])
@@ -161,8 +177,13 @@ export function useAccount() {
     showError,
     showStatus,
   }
-  return { account, tab, showPlace }
+  /** What the account kept when its session ended, until somebody signs in. */
+  const left = hasEnded ? kept?.library : undefined
+  return { account, left, tab, showPlace }
 }
+
+/** The page says that the session is over. */
+const isTold = (fault: unknown) => fault instanceof AccountError && !fault.message
 
 const endsSession = (fault: unknown) => fault instanceof AccountError && [401, 403].includes(fault.status)
 

@@ -1,5 +1,6 @@
 import { useCallback, useEffect, useState } from 'react'
 import { failureText } from '#ledger/run.ts'
+import { accountChangedEvent } from '#rooms/account-service/account-request.ts'
 
 /** What is told of a failure without words. */
 export const requestFault = 'Unable to complete this request. Please try again.'
@@ -42,5 +43,13 @@ export function useAnswer<Answer>(
   }, [ask, round, fallback])
   const isLoading = settled?.ask !== ask || settled.round !== round
   const reload = useCallback(() => setReloads((last) => last + 1), [])
-  return { answer, isLoading, error: isLoading ? '' : settled.error, reload }
+  const error = isLoading ? '' : settled.error
+  const hasFailed = error !== ''
+  useEffect(() => {
+    if (!hasFailed) return undefined
+    // It may have failed for want of a session.
+    window.addEventListener(accountChangedEvent, reload)
+    return () => window.removeEventListener(accountChangedEvent, reload)
+  }, [hasFailed, reload])
+  return { answer, isLoading, error, reload }
 }

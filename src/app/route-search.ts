@@ -56,6 +56,14 @@ export const shopSearch = reader(({ sell, edit }) => ({ sell: whole(sell, 150) |
 export const booksSearch = reader(({ q }) => ({ q: text(q) ?? '' }))
 export const librarySearch = reader(({ record }) => ({ record: whole(record, 800) }))
 
+export const communitySearch = reader(({ role, lfg, game, tz, q }) => ({
+  role: oneOf(role, ['dm', 'player']),
+  lfg: oneOf(lfg, ['players', 'group']),
+  game: cut(game, 30),
+  tz: cut(tz, 100),
+  q: cut(q, 60),
+}))
+
 export const mapsSearch = reader(({ map, record, place, plan, quest }) => ({
   map: cut(map, 150),
   record: cut(record, 170),

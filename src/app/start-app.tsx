@@ -5,10 +5,12 @@ import { appVersion } from '#contract/app-version.ts'
 import { nativeApiOrigin } from '#platform/app-origins.ts'
 import { parseValue, readValue } from '#platform/device-values.ts'
 import { describeSurroundings } from '#platform/error-log.ts'
-import { disconnectOwnerWidget, readInstallId } from '#platform/phone-bridge.ts'
+import { disconnectOwnerWidget, isPhoneApp, readInstallId } from '#platform/phone-bridge.ts'
 import { installNativeFetch } from '#rooms/account-service/native-fetch.ts'
 import { connectAccountService } from '#rooms/account-service/service-ports.ts'
+import { closeOnBack } from '#shell/back/close-on-back.ts'
 import { navigateTo } from '#shell/links/navigate-to.ts'
+import { restoreLostTexts } from '#storage/device/kept-twice.ts'
 import { seatKey } from '#storage/device/seat.ts'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
 import { roomLink } from '#storage/state/room-link.ts'
@@ -28,11 +30,17 @@ installNativeFetch()
 const isCampaignPage = !isOpenToAll(pageKindAt(window.location.pathname))
 if (isCampaignPage) askAccountEarly()
 
+// The phone's app hears of its own Back button.
+if (!isPhoneApp()) closeOnBack(() => router.history.location.state)
 const router = createAppRouter()
 // A notice that was pressed leads on in the page that is open.
 navigator.serviceWorker?.addEventListener('message', ({ data }) => navigateTo(router, data.open))
 /** The screen of the address loads at once, but nothing of it runs yet. */
-const loaded = Promise.all([router.load(), isCampaignPage && CampaignProviders.preload?.()])
+const loaded = Promise.all([
+  router.load(),
+  isCampaignPage && CampaignProviders.preload?.(),
+  isCampaignPage && restoreLostTexts(),
+])
 
 /** Draws the screen of the address in place of what stands there. */
 export async function showApp(root: Root): Promise<void> {

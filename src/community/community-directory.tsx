@@ -1,8 +1,10 @@
+import { useRouter, useSearch } from '@tanstack/react-router'
 import { Search } from 'lucide-react'
-import { type FormEvent, useEffect, useId, useState } from 'react'
+import { type FormEvent, useEffect, useId, useMemo, useState } from 'react'
 import type { CommunityDirectoryPage, ListedCommunityProfile } from '#contract/accounts/community-operations.ts'
 import { failureText } from '#platform/failure-text.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
+import { navigateTo } from '#shell/links/navigate-to.ts'
 import { PageHero } from '#site/page-hero.tsx'
 import { SiteFrame } from '#site/site-frame.tsx'
 import { SmallCaps } from '#site/site-marks.tsx'
@@ -16,15 +18,23 @@ import { CommunityInvite, ownProfileHref } from './community-invite.tsx'
 import { CommunityBadges, GameSuggestions, MemberPortrait, ZoneClock } from './community-marks.tsx'
 import {
   type CommunityDirectoryFilter,
+  communityDirectoryQuery,
   fetchCommunityDirectory,
   isUnfilteredDirectoryQuery,
 } from './community-requests.ts'
 import { localTimeInZone, timeZoneChoices, timeZoneLabel } from './time-zones.ts'
 import './community.css'
 
+declare module '@tanstack/react-router' {
+  interface HistoryState {
+    /** With which search of the directory a profile was found. It is no part of the profile’s address, which people share. */
+    directorySearch?: string
+  }
+}
+
 /** The public list of members who look for players, or for a table. */
 export function CommunityDirectory() {
-  const { filter, apply, answer, profiles, error, isLoading, listed } = useDirectory()
+  const { sought, search, filter, apply, answer, profiles, error, isLoading, listed } = useDirectory()
   const keepFocus = useKeptFocus(isLoading)
   const fault = error && (
     <div className="community-error">
@@ -49,7 +59,10 @@ export function CommunityDirectory() {
         {answer && listed !== undefined && listed < 3 && (
           <CommunityInvite none={listed === 0} signedIn={answer.signedIn} />
         )}
-        {!!listed && <DirectoryFilters onSearch={apply} />}
+        {/* Whoever comes with a search can change it. */}
+        {(listed ?? !isUnfilteredDirectoryQuery(sought)) ? (
+          <DirectoryFilters sought={sought} onSearch={search} />
+        ) : null}
         {!filter.offset && fault}
         {answer && listed !== 0 && (
           <p role="status" className="community-count small hint">
@@ -62,7 +75,7 @@ export function CommunityDirectory() {
             {profiles.map((profile, place) => (
               // Who is listed between two pages moves the others: the last one of a page may come again.
               <li key={`${profile.handle} ${place}`}>
-                <ProfileCard profile={profile} />
+                <ProfileCard profile={profile} sought={sought} />
               </li>
             ))}
           </ul>
@@ -101,8 +114,17 @@ export function CommunityDirectory() {
   )
 }
 
+/** What the address asks for. */
+function useSought(): CommunityDirectoryFilter {
+  const { role, lfg, game, tz, q }: CommunityDirectoryFilter = useSearch({ strict: false })
+  return useMemo(() => ({ role, lfg, game, tz, q }), [role, lfg, game, tz, q])
+}
+
 function useDirectory() {
-  const [filter, setFilter] = useState<CommunityDirectoryFilter>({})
+  const router = useRouter()
+  const sought = useSought()
+  const [followed, setFollowed] = useState(sought)
+  const [filter, setFilter] = useState(sought)
   const [answer, setAnswer] = useState<CommunityDirectoryPage>()
   const [profiles, setProfiles] = useState<ListedCommunityProfile[]>([])
   const [error, setError] = useState('')
@@ -133,7 +155,17 @@ function useDirectory() {
     setLoading(true)
     setError('')
   }
-  return { filter, apply, answer, profiles, error, isLoading, listed }
+  if (followed !== sought) {
+    setFollowed(sought)
+    apply(sought)
+  }
+  const search = (wanted: CommunityDirectoryFilter) => {
+    const query = communityDirectoryQuery(wanted)
+    // The same search again looks for who is new.
+    if (query === communityDirectoryQuery(sought)) apply({ ...sought })
+    else navigateTo(router, `/community${query}`, { resetScroll: false })
+  }
+  return { sought, search, filter, apply, answer, profiles, error, isLoading, listed }
 }
 
 function countText({ total, signedIn }: CommunityDirectoryPage): string {
@@ -141,14 +173,24 @@ function countText({ total, signedIn }: CommunityDirectoryPage): string {
   return signedIn ? count : `${count} · Sign in to also see members-only profiles.`
 }
 
-function DirectoryFilters({ onSearch }: { onSearch: (filter: CommunityDirectoryFilter) => void }) {
-  const [draft, setDraft] = useState<CommunityDirectoryFilter>({})
+interface DirectoryFiltersProps {
+  sought: CommunityDirectoryFilter
+  onSearch: (filter: CommunityDirectoryFilter) => void
+}
+
+function DirectoryFilters({ sought, onSearch }: DirectoryFiltersProps) {
+  const [draft, setDraft] = useState(sought)
+  const [followed, setFollowed] = useState(sought)
+  if (followed !== sought) {
+    setFollowed(sought)
+    setDraft(sought)
+  }
   const [zones] = useState(timeZoneChoices)
   const gamesId = useId()
   const change = (changes: CommunityDirectoryFilter) => setDraft((last) => ({ ...last, ...changes }))
   const search = (event: FormEvent) => {
     event.preventDefault()
-    onSearch({ ...draft, offset: 0 })
+    onSearch(draft)
   }
   return (
     <form className="community-filters" aria-label="Filter profiles" onSubmit={search}>
@@ -212,10 +254,19 @@ function DirectoryFilters({ onSearch }: { onSearch: (filter: CommunityDirectoryF
   )
 }
 
-function ProfileCard({ profile }: { profile: ListedCommunityProfile }) {
+interface ProfileCardProps {
+  profile: ListedCommunityProfile
+  sought: CommunityDirectoryFilter
+}
+
+function ProfileCard({ profile, sought }: ProfileCardProps) {
   const { handle, name, games, time_zone: zone, lfg_note: note } = profile
   return (
-    <AppLink href={`/community/${handle}`} className="community-ad">
+    <AppLink
+      href={`/community/${handle}`}
+      state={{ directorySearch: communityDirectoryQuery(sought) }}
+      className="community-ad"
+    >
       <MemberPortrait profile={profile} size={64} />
       <div className="community-ad-who">
         <h2>{name}</h2> <span className="meta">@{handle}</span>

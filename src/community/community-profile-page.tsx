@@ -1,3 +1,4 @@
+import { useLocation } from '@tanstack/react-router'
 import { type FormEvent, type ReactNode, useEffect, useState } from 'react'
 import type { CommunityProfileAnswer, PublicCommunityProfile } from '#contract/accounts/community-operations.ts'
 import { copyText } from '#platform/copy-text.ts'
@@ -57,13 +58,15 @@ function LoadedProfile({ handle }: { handle: string }) {
         </p>
       )}
       {page.state === 'error' && <ErrorLine>{page.message}</ErrorLine>}
-      {!isLoading && (
-        <AppLink href="/community" className={buttonClass('secondary')}>
-          Back to the directory
-        </AppLink>
-      )}
+      {!isLoading && <DirectoryLink className={buttonClass('secondary')}>Back to the directory</DirectoryLink>}
     </PageHero>
   )
+}
+
+/** Leads back to what was searched for there. */
+function DirectoryLink(props: { className: string; children: ReactNode }) {
+  const search = useLocation({ select: ({ state }) => state.directorySearch ?? '' })
+  return <AppLink href={`/community${search}`} {...props} />
 }
 
 function faultState(fault: unknown): PageState {
@@ -111,9 +114,9 @@ function ReadyProfile({ profile, self, signedIn }: CommunityProfileAnswer) {
         </div>
         <TableDetails profile={profile} />
         <div className="community-foot">
-          <AppLink href="/community" className="link">
+          <DirectoryLink className="link">
             <span className="arrow arrow--back">←</span> Back to the directory
-          </AppLink>
+          </DirectoryLink>
           {signedIn && !self && <ProfileReport handle={handle} />}
         </div>
       </div>

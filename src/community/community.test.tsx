@@ -1,5 +1,5 @@
 import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
-import { fireEvent, render, screen, waitFor } from '@testing-library/react'
+import { act, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { type ReactNode, useState } from 'react'
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
@@ -16,9 +16,11 @@ afterEach(() => {
   localStorage.clear()
 })
 
-function open(Page: () => ReactNode) {
-  const router = createRouter({ routeTree: createRootRoute({ component: Page }), history: createMemoryHistory() })
+function open(Page: () => ReactNode, address = '/') {
+  const history = createMemoryHistory({ initialEntries: [address] })
+  const router = createRouter({ routeTree: createRootRoute({ component: Page, notFoundComponent: Page }), history })
   render(<RouterProvider router={router as never} />)
+  return router
 }
 
 const press = async (name: string) => userEvent.click(await screen.findByRole('button', { name }))
@@ -150,7 +152,7 @@ test('the directory asks for the first profiles, and for the next page', async (
 
   total = 3
   document.body.replaceChildren()
-  open(CommunityDirectory)
+  const router = open(CommunityDirectory)
   await screen.findByText('3 profiles · Sign in to also see members-only profiles.')
   expect(parts()).toEqual({ first: false, few: false, filters: true, own: true })
   await press('Show more')
@@ -162,6 +164,18 @@ test('the directory asks for the first profiles, and for the next page', async (
   await screen.findByText(/^No profiles match yet\./)
   expect(parts()).toMatchObject({ first: false, filters: true })
   expect(asked.slice(2)).toEqual(['', '?offset=2', '?game=+OSR'])
+
+  // Back, and a page that is opened with a search, show what they say.
+  act(() => router.history.back())
+  await screen.findByText(/^3 profiles/)
+  const game = () => screen.getByLabelText<HTMLInputElement>('Game').value
+  expect(game()).toBe('')
+  document.body.replaceChildren()
+  open(CommunityDirectory, '/community?game=OSR')
+  await screen.findByText(/^No profiles match yet\./)
+  expect([game(), asked.at(-1)]).toEqual(['OSR', '?game=OSR'])
+  await press('Search')
+  expect(asked.slice(-2)).toEqual(['?game=OSR', '?game=OSR'])
 })
 
 test('a query holds what is set, in the order in which it was set', () => {

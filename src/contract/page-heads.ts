@@ -106,7 +106,6 @@ export const pageHeads: Readonly<Record<string, PageHead>> = {
   '/community/$handle': {
     title: 'Community profile · Coinreckoner',
     description: appDescription,
-    robots: 'noindex',
   },
   '/account': {
     title: 'My account · Coinreckoner',

@@ -1,8 +1,9 @@
 import { useMemo } from 'react'
 import { currentCity } from '#model/records/places/location-chain.ts'
 import type { MarketState } from '#model/records/places/market-state.ts'
-import { seatStandpoints } from '#model/rules/party/group-members.ts'
-import { groupMarket } from '#model/rules/party/party-groups.ts'
+import { isNowhere, seatStandpoints } from '#model/rules/party/group-members.ts'
+import { groupPlaceLabel } from '#model/rules/party/group-summaries.ts'
+import { groupHasMapPosition, groupMarket } from '#model/rules/party/party-groups.ts'
 import { useLedgerValue, useSeat } from './use-ledger.ts'
 
 /** From where this seat reaches shops, people and all else. */
@@ -16,9 +17,17 @@ export function useStandpoints(): readonly string[] {
 export function useMarketHere(): MarketState | undefined {
   const seat = useSeat()
   return useLedgerValue((table) => {
-    const markets = (seat.role === 'dm' ? [undefined] : seatStandpoints(table, seat)).map((id) =>
-      groupMarket(table, id),
-    )
-    return markets.find(currentCity) ?? markets[0]
+    const markets = seatStandpoints(table, seat).map((id) => groupMarket(table, id))
+    return (seat.role === 'dm' ? undefined : markets.find(currentCity)) ?? markets[0]
+  })
+}
+
+/** Where this seat is while no place is within its reach, such as "At sea · The Gull". */
+export function usePlacelessLabel(): string | undefined {
+  const seat = useSeat()
+  return useLedgerValue((table) => {
+    const standpoints = seatStandpoints(table, seat)
+    const isPlaceless = standpoints.every((id) => isNowhere(table, id) || groupHasMapPosition(table, id))
+    return isPlaceless ? groupPlaceLabel(table, standpoints[0] ?? '') : undefined
   })
 }

@@ -2,7 +2,7 @@ import { useNavigate } from '@tanstack/react-router'
 import { type ComponentType, lazy, Suspense, useRef } from 'react'
 import { reportFailure } from '#ledger/run.ts'
 import { useLedgerActions, useLedgerState, useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
-import { readMarket } from '#model/records/places/market-state.ts'
+import { useMarketHere } from '#ledger/use-standpoints.ts'
 import { normalizeRealm } from '#model/rules/prices/realm-conditions.ts'
 import { usePreferences } from '#platform/preferences/preferences-provider.tsx'
 import { AppShell } from '#shell/frame/app-shell.tsx'
@@ -163,7 +163,7 @@ function NewShopButton() {
   const navigate = useNavigate()
   const { createShop } = useLedgerActions()
   const { prefs } = usePreferences()
-  const locationId = useLedgerValue((table) => readMarket(table.journal.market).currentLocationId)
+  const locationId = useMarketHere()?.currentLocationId
   const running = useRef(false)
   const create = async () => {
     if (running.current) return

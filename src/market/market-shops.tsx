@@ -1,5 +1,5 @@
 import { useCallback, useMemo, useState } from 'react'
-import { useStandpoints } from '#ledger/use-standpoints.ts'
+import { usePlacelessLabel, useStandpoints } from '#ledger/use-standpoints.ts'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { type ToldOutcome, useOutcomeText } from '#ledger/use-outcome-text.ts'
 import { useLedger } from '#ledger/whole-ledger.ts'
@@ -29,6 +29,7 @@ export function MarketShops() {
   const { role, shopIds } = useSeat()
   const isDm = role === 'dm'
   const groupIds = useStandpoints()
+  const placeless = usePlacelessLabel()
   const { shops } = useLedger()
   const table = useLedgerValue((campaign) => campaign)
   const listed = useMemo(
@@ -80,7 +81,9 @@ export function MarketShops() {
               ? 'Try another name.'
               : isDm
                 ? 'Create a shop from the button above.'
-                : 'Wait for the dungeon master to open one.'
+                : placeless
+                  ? `None is within reach from where you are: ${placeless}.`
+                  : 'Wait for the dungeon master to open one.'
           }
         />
       )}

@@ -74,20 +74,29 @@ test('the widget gets every good snapshot, and no figures are shown when one is 
   expect(sync).toHaveBeenCalledTimes(1)
 })
 
-test('what is being written outlives a lost connection, but not the owner’s role', async () => {
+test('what is being written outlives a lost connection and a session, but not the owner’s role', async () => {
   await openMonitor()
   await user().click(await screen.findByRole('link', { name: 'Development task' }))
   const objective = () => screen.queryByLabelText<HTMLTextAreaElement>('Plain-English objective')
   await user().type(objective() as HTMLElement, ' And more.')
-  const refreshed = async (status: number) => {
+  const press = () => user().click(screen.getByRole('button', { name: 'Refresh overview' }))
+  const signIn = () => {
+    act(() => void window.dispatchEvent(new Event('coinreckon-account-changed')))
+  }
+  const refreshed = async (status: number, refresh: () => unknown = press) => {
     vi.stubGlobal('fetch', async () => Response.json(status === 200 ? answer() : { error: 'No.' }, { status }))
-    await user().click(screen.getByRole('button', { name: 'Refresh overview' }))
+    await refresh()
     await waitFor(() => expect(word()).toBe(status === 200 ? 'ATTENTION' : 'UNAVAILABLE'))
   }
-  await refreshed(500)
-  expect(screen.queryByRole('region', { name: 'Monitoring journal' })).toBeNull()
-  await refreshed(200)
-  expect(objective()?.value).toBe('Players see what their torches reach. And more.')
+  for (const [status, comeBack] of [
+    [500, press],
+    [401, signIn],
+  ] as const) {
+    await refreshed(status)
+    expect(screen.queryByRole('region', { name: 'Monitoring journal' })).toBeNull()
+    await refreshed(200, comeBack)
+    expect(objective()?.value).toBe('Players see what their torches reach. And more.')
+  }
   await refreshed(403)
   expect(objective()).toBeNull()
 })

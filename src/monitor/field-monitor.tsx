@@ -135,12 +135,12 @@ export function FieldMonitor() {
 
 /**
  * The last snapshot, also after a failure, for the journal: a minute without a connection must not take what somebody is
- * writing there. Whoever is no longer the owner, or another account, finds nothing.
+ * writing there, nor the end of a session. Whoever is no longer the owner finds nothing.
  */
 function useWhileOwner(snapshot: OwnerMonitorSnapshot | undefined, fault: unknown): OwnerMonitorSnapshot | undefined {
   const [last, setLast] = useState(snapshot)
-  const isRefused = fault instanceof AccountError && [401, 403].includes(fault.status)
-  const kept = snapshot ?? (fault === undefined || isRefused ? undefined : last)
+  const isRefused = fault instanceof AccountError && fault.status === 403
+  const kept = snapshot ?? (isRefused ? undefined : last)
   if (kept !== last) setLast(kept)
   return kept
 }

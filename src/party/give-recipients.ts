@@ -1,21 +1,64 @@
+import { useEffect, useState } from 'react'
+import { useIsPlayerCopy } from '#ledger/use-is-player-copy.ts'
+import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import { isInParty, isPlayerCharacter } from '#model/rules/party/character-placement.ts'
 import { isExchangeTreasury } from '#model/rules/party/party-funds.ts'
+import { failureText } from '#platform/failure-text.ts'
+import { loadPlayerLinkRecords } from '#storage/db/player-link-records.ts'
 
 export interface Recipient {
   id: string
   name: string
 }
 
-/** Whom somebody can give to. A player's copy knows the others by name only. */
-export function giveRecipients(table: CampaignTable, isDm: boolean, fromId?: string): Recipient[] {
+interface Recipients {
+  recipients: readonly Recipient[]
+  rosterError: string
+}
+
+/** Whom somebody can give to, but not the one who gives. */
+export function useGiveRecipients(fromId?: string): Recipients {
+  const isDm = useSeat().role === 'dm'
+  const table = useLedgerValue((campaign) => campaign)
+  const { roster, rosterError } = useRoster(table?.purses.length)
+  const everybody = roster ?? (table && (isDm ? table.purses : playedCharacters(table))) ?? []
+  const recipients = everybody
+    .filter(({ id }) => id !== fromId)
+    .map(({ id, name }) => ({ id, name }))
+    .toSorted((a, b) => a.name.localeCompare(b.name))
+  return { recipients, rosterError }
+}
+
+/** A player's view of a campaign knows the others by name only. */
+function playedCharacters(table: CampaignTable): readonly Recipient[] {
   const named = readWorld(table.journal.world).partyCharacters
-  const everybody: readonly Recipient[] = isDm
-    ? table.purses
-    : (named ?? table.purses.filter((purse) => isPlayerCharacter(table, purse)))
-  return everybody.filter(({ id }) => id !== fromId).toSorted((a, b) => a.name.localeCompare(b.name))
+  return named ?? table.purses.filter((purse) => isPlayerCharacter(table, purse))
+}
+
+const unreadable = 'The player list on this device could not be read'
+
+/** Whom a player's own device knows from the file that it was begun with. It is read again when another one was opened. */
+function useRoster(purseCount: number | undefined) {
+  const isCopy = useIsPlayerCopy()
+  const [read, setRead] = useState<{ roster: readonly Recipient[]; rosterError: string }>()
+  useEffect(() => {
+    if (!isCopy) return undefined
+    let isCurrent = true
+    loadPlayerLinkRecords('roster').then(
+      (roster) => isCurrent && setRead({ roster, rosterError: '' }),
+      (error: unknown) => {
+        const why = failureText(error, '')
+        if (isCurrent) setRead({ roster: [], rosterError: why ? `${unreadable}: ${why}` : `${unreadable}.` })
+      },
+    )
+    return () => {
+      isCurrent = false
+    }
+  }, [isCopy, purseCount])
+  return isCopy ? (read ?? { roster: [], rosterError: '' }) : { roster: undefined, rosterError: '' }
 }
 
 /** Who is away from the party and still has goods: what can't be returned to it, such as a property, is given. */

@@ -1,6 +1,7 @@
 import { clsx } from 'clsx'
 import { type ComponentType, lazy, Suspense, useCallback, useEffect, useMemo, useState } from 'react'
 import { flushSync } from 'react-dom'
+import { useIsPlayerCopy } from '#ledger/use-is-player-copy.ts'
 import { useLedgerActions, useLedgerState, useLedgerValue, useRoomLink, useSeat } from '#ledger/use-ledger.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import type { Holding } from '#model/records/items/holding.ts'
@@ -71,7 +72,7 @@ function Party({ sections: { pool: Pool, fairness: Fairness } }: { sections: Par
   const wealth = useMemo(() => combinedWealth(purses, table?.holdings ?? []), [purses, table?.holdings])
   const isDm = seat.role === 'dm'
   const isLocked = !isDm || (joined && !mine)
-  const canSplit = isDm || joined
+  const canSplit = !useIsPlayerCopy()
 
   const { asked, setSection, openSection, action, setAction, closeAction, ...chosen } = usePartyAddress()
   const section = !isDm && chosen.section === 'characters' ? 'funds' : chosen.section

@@ -63,7 +63,23 @@ export async function askPrompt(options: PromptOptions): Promise<string | null> 
   return typeof value === 'string' ? value : null
 }
 
-export function confirmDiscard(subjects: readonly string[]): Promise<boolean> {
+let agreed = false
+
+/** Whether what goes on now was agreed to already, whatever it takes away. */
+export const isDiscardAgreed = () => agreed
+
+/** Does what was agreed to: whatever it starts needs no second question. */
+export function runAgreed(action: () => void): void {
+  agreed = true
+  try {
+    action()
+  } finally {
+    agreed = false
+  }
+}
+
+export async function confirmDiscard(subjects: readonly string[]): Promise<boolean> {
+  if (agreed) return true
   return askConfirm({
     title: 'Discard unsaved changes?',
     body: `Discard unsaved ${joinNames([...new Set(subjects)])} changes and leave this view?`,

@@ -127,10 +127,10 @@ function SeatRights({ seat }: { seat: SeatEntry }) {
             <Button variant="ghost" disabled={isLocked} onClick={() => void release(id)}>
               Dismiss player
             </Button>
-            <Button variant="ghost" disabled={isLocked} onClick={() => void kick()}>
+            <Button variant="ghost" aria-label={`Kick ${name}`} disabled={isLocked} onClick={() => void kick()}>
               Kick
             </Button>
-            <Button variant="ghost" disabled={isLocked} onClick={() => void ban()}>
+            <Button variant="ghost" aria-label={`Ban ${name}`} disabled={isLocked} onClick={() => void ban()}>
               Ban
             </Button>
           </div>

@@ -101,7 +101,10 @@ export function StartPanel({ onBack, onCreate }: StartPanelProps) {
             <p className="font-semibold">You already have saved campaigns</p>
             <ul>
               {saved.map((member) => (
-                <li key={member.code}>{nameWithCode(member)}</li>
+                <li key={member.code}>
+                  {nameWithCode(member)}
+                  {member.closed && ' · closed'}
+                </li>
               ))}
             </ul>
             <p>

@@ -43,7 +43,7 @@ export function CampaignsPanel({ library: { user, members, hosting }, account }:
           {(isDm || hosting.hosted > 0 || hosting.atLimit) && <Allowance hosting={hosting} />}
         </div>
       </section>
-      <OpenCampaign account={account} />
+      <OpenCampaign account={account} isFirst={members.length === 0} />
       <div className="account-shelf-list">
         <PagePart>
           <DeviceRecoveryCopies userId={user.id} />
@@ -100,11 +100,14 @@ export function CampaignsPanel({ library: { user, members, hosting }, account }:
   )
 }
 
-function DeviceCampaigns() {
+/** Until a campaign is the account's own, the window has a guest's seat, which nobody gave to a player. */
+function useHasNoCampaign(): boolean {
   const { joined } = useRoomState()
-  // Until a campaign is the account's own, the window has a guest's seat, which nobody gave to a player.
-  const isNew = useSeat().role === 'player' && !joined
-  return isNew ? (
+  return useSeat().role === 'player' && !joined
+}
+
+function DeviceCampaigns() {
+  return useHasNoCampaign() ? (
     <p>Continue on this device to open a campaign here, or to start one.</p>
   ) : (
     <CampaignManager heading={false} />
@@ -122,7 +125,8 @@ function Allowance({ hosting }: Pick<AccountLibrary, 'hosting'>) {
 }
 
 /** What this device does next. */
-function OpenCampaign({ account }: { account: Account }) {
+function OpenCampaign({ account, isFirst }: { account: Account; isFirst: boolean }) {
+  const startsFirst = useHasNoCampaign() && isFirst
   const { ready } = useLedgerState()
   const { joined, code } = useRoomState()
 
@@ -138,8 +142,15 @@ function OpenCampaign({ account }: { account: Account }) {
 
   return (
     <div data-tone="paper" className="sheet account-slip">
-      {ready && <p className="subheading">{joined ? `Current room · ${code}` : 'Current device campaign'}</p>}
-      <AppLink href={homePath} className={buttonClass('primary', 'account-great')}>
+      {ready && !startsFirst && (
+        <p className="subheading">{joined ? `Current room · ${code}` : 'Current device campaign'}</p>
+      )}
+      {startsFirst && (
+        <AppLink href={homePath} className={buttonClass('primary', 'account-great')}>
+          Start your first campaign
+        </AppLink>
+      )}
+      <AppLink href={homePath} className={buttonClass(startsFirst ? 'secondary' : 'primary', 'account-great')}>
         Continue on this device
       </AppLink>
       <Button variant="secondary" disabled={account.busy || !joined} onClick={() => void account.run(saveMembership)}>

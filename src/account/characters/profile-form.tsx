@@ -37,6 +37,7 @@ export function ProfileForm({ form, account }: { form: Form; account: Account })
     }
     begin()
     await showChange(account.reload())
+    account.showStatus('Character profile saved.')
   }
   function submit(event: SubmitEvent<HTMLFormElement>) {
     event.preventDefault()

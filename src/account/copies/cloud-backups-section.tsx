@@ -190,9 +190,10 @@ function Copy({
   const { id, name, created_at, shared_recovery } = backup
 
   async function restore(isShared: boolean) {
+    const { assertMayRestore, confirmRestore, restoreBackupAsNew, restoreSharedRecords } = await loadTransfers()
+    assertMayRestore(isShared)
     if (!(await confirmContextChange())) return
     showStatus('Reading the backup…')
-    const { confirmRestore, restoreBackupAsNew, restoreSharedRecords } = await loadTransfers()
     const isSure = await confirmRestore(id, isShared)
     showStatus(isSure ? 'Restoring the backup…' : '')
     if (!isSure) return

@@ -14,6 +14,7 @@ import type { CampaignBackup } from '#storage/backup/campaign-backup.ts'
 import { exportDeviceCampaign } from '#storage/backup/export-campaign.ts'
 import { restoreCampaignBackup } from '#storage/backup/restore-backup.ts'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
+import { withTexts } from '#storage/db/report-snapshots.ts'
 import { writeTransaction } from '#storage/db/write-transaction.ts'
 import { getCampaignRegistry } from '#storage/device/campaign-registry.ts'
 import { defaultSeat, setSeat } from '#storage/device/seat.ts'
@@ -120,7 +121,7 @@ test('a campaign comes back as a new one on another device, without its private 
     `${'x'.repeat(55)} (res`,
   ])
   expect(activeId).toBe(campaigns.at(-1)?.id)
-  expect(canonicalJson(await readCampaign())).toBe(canonicalJson(table))
+  expect(canonicalJson(await withTexts(await readCampaign()))).toBe(canonicalJson(table))
   const { catalog, lexicon, mapAssets } = await exportDeviceCampaign()
   expect(catalog).toEqual([{ ...item, id: 'hand', origin: 'hand' }])
   expect(lexicon).toEqual([])

@@ -65,16 +65,17 @@ export async function confirmRestore(id: string, isShared: boolean): Promise<boo
   })
 }
 
-function assertMayRestore(what: string): void {
+/** Refuses where no other campaign can be opened now. */
+export function assertMayRestore(isShared: boolean): void {
   must(
     !roomLink().joined && !hasPendingCommands() && getSeat().role === 'dm',
-    `Open a local DM campaign before restoring ${what}. Your current campaign will be kept.`,
+    `Open a local DM campaign before restoring ${isShared ? 'shared records' : 'a backup'}. Your current campaign will be kept.`,
   )
 }
 
 /** Makes a new campaign on this device out of a copy, and opens it. */
 export async function restoreBackupAsNew(id: string, name: string): Promise<void> {
-  assertMayRestore('a backup')
+  assertMayRestore(false)
   const copy = await fetchWholeCopy(id)
   await createFilledCampaign(`${name} (restored)`, (database) => askCopy('restore', { copy, database }))
   reloadHomeWithResume()
@@ -128,7 +129,7 @@ export function clearRestoreRequestKey(userId: string, backupId: string, key: st
 
 /** Has the account make a new room out of a copy, and goes there. */
 export async function restoreSharedRecords(id: string): Promise<void> {
-  assertMayRestore('shared records')
+  assertMayRestore(true)
   await untilVerified()
   const userId = verifiedAccountId() ?? ''
   const requestKey = restoreRequestKey(userId, id)

@@ -8,9 +8,12 @@ import { formatMoment } from '#platform/format-moment.ts'
 import { downloadJson } from '#platform/save-file.ts'
 import { accountRequest } from '#rooms/account-service/account-request.ts'
 import { loadRoomTools } from '#rooms/resume-room.ts'
+import { getCampaignRegistry } from '#storage/device/campaign-registry.ts'
 import { isArchivedCopy, readDeviceCopy } from '#storage/device/room/device-copies.ts'
 import { readRecoveryCopy } from '#storage/device/room/recovery-copies.ts'
+import { readRoomSeatOf } from '#storage/device/room/room-seat.ts'
 import { type RecoveryPreview, recoveryPreview } from '#storage/device/room/recovery-preview.ts'
+import { belongsToSomebodyElse } from '#storage/state/campaign-owner.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
@@ -55,6 +58,10 @@ export function RecoveryPanel({ userId, deviceKeys, onDiscard }: RecoveryPanelPr
   return (
     <section aria-label="Device recovery copies" className="grid w-full gap-3">
       <h2 className="subheading">Device recovery copies</h2>
+      <p>
+        What you did in shared campaigns on this device and no room has received, such as purchases and notes. Nothing
+        of it counts there yet.
+      </p>
       <p className="small hint">
         Export device work here even if opening a campaign needs attention. Open the campaign to reconcile pending
         changes in Multiplayer. Retry sends pending actions in Live mode or saves an unfinished online turn in
@@ -69,7 +76,12 @@ export function RecoveryPanel({ userId, deviceKeys, onDiscard }: RecoveryPanelPr
           const isArchived = isArchivedCopy(copy)
           const what = isArchived ? 'archived device actions' : 'device actions awaiting reconciliation'
           return (
-            <Entry key={key} title={`${copy.code}: ${copy.commands.length} ${what}`} preview={recoveryPreview(copy)}>
+            <Entry
+              key={key}
+              code={copy.code}
+              title={`${copy.code}: ${copy.commands.length} ${what}`}
+              preview={recoveryPreview(copy)}
+            >
               <ExportButton onExport={() => run(() => exportDeviceCopy(key, userId))} />
               {isArchived && (
                 <DiscardButton
@@ -83,7 +95,7 @@ export function RecoveryPanel({ userId, deviceKeys, onDiscard }: RecoveryPanelPr
           )
         })}
         {recoveries.map(({ id, code, pending }) => (
-          <Entry key={id} title={`${code}: ${pending} unsent device actions`} preview={previewOf(id)}>
+          <Entry key={id} code={code} title={`${code}: ${pending} unsent device actions`} preview={previewOf(id)}>
             <ExportButton onExport={() => run(async () => (await loadRoomTools()).exportRecoveryCopy(id))} />
             <DiscardButton onDiscard={() => run(async () => (await loadRoomTools()).discardRecoveryCopy(id))} />
           </Entry>
@@ -140,16 +152,24 @@ function CheckedLine({ verified, remaining, durable }: Checked) {
 }
 
 interface EntryProps {
+  /** Of the room. */
+  code: string
   title: string
   preview: RecoveryPreview | undefined
   /** What can be done with it. */
   children: ReactNode
 }
 
-function Entry({ title, preview, children }: EntryProps) {
+function Entry({ code, title, preview, children }: EntryProps) {
+  const campaign = getCampaignRegistry().campaigns.find(
+    ({ id }) => !belongsToSomebodyElse(id) && readRoomSeatOf(id)?.code === code,
+  )
   return (
     <li className="flex flex-wrap items-center justify-between gap-x-4 border-b border-line py-2">
-      <p className="flex-[1_1_14rem] font-semibold">{title}</p>
+      <div className="flex-[1_1_14rem]">
+        <p className="font-semibold">{title}</p>
+        {campaign && <p className="small hint">From “{campaign.name}”</p>}
+      </div>
       <div className="actions">{children}</div>
       {preview && <RecoveryActionPreview {...preview} />}
     </li>

@@ -5,6 +5,7 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
 import { keepValue, readValue } from '#platform/device-values.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
+import { sampleShopNotes } from '#storage/rules/sample-campaign.ts'
 import { IconButton } from '#ui/controls/icon-button.tsx'
 
 interface SetupStep {
@@ -74,6 +75,7 @@ export function SetupChecklist({ scope }: { scope: string }) {
   const steps = useLedgerValue((table) =>
     table.journal.sessions.some(({ endedAt }) => endedAt !== undefined) ? [] : setupChecklistItems(table, joined),
   )
+  const hasSample = useLedgerValue(({ shops }) => shops.some(({ notes }) => notes === sampleShopNotes))
   if (!ready || isHidden || !steps || steps.every(({ done }) => done)) return null
   const hide = () => {
     keepValue(key, '1')
@@ -92,6 +94,12 @@ export function SetupChecklist({ scope }: { scope: string }) {
           <X className="ico" aria-hidden />
         </IconButton>
       </div>
+      {hasSample && (
+        <p className="small my-3">
+          This campaign begins with a sample: a party with its fund, and a shop. Try things out with them, then change
+          or delete them.
+        </p>
+      )}
       <ol>
         {steps.map(({ id, label, hint, action, href, done }) => (
           <li key={id} className={done ? 'is-done' : undefined}>

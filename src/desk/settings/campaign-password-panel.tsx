@@ -21,7 +21,11 @@ export function CampaignPasswordPanel() {
     readSeatLock().then(setLock, () => setLock(null))
   }, [])
   return (
-    <FoldSection title="Password" hint="One password for the dungeon master switch and, if you turn it on, for saves.">
+    <FoldSection
+      title="Password"
+      hint="One password for the dungeon master switch and, if you turn it on, for saves."
+      anchorId="password"
+    >
       {lock === undefined && <p role="status">Loading…</p>}
       {lock === null && <NewPassword onLock={setLock} />}
       {lock && <KnownPassword lock={lock} onLock={setLock} />}

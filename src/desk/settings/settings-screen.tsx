@@ -1,5 +1,6 @@
 import { appVersion } from '#contract/app-version.ts'
 import { useLedgerState, useSeat } from '#ledger/use-ledger.ts'
+import { appOrigins } from '#platform/app-origins.ts'
 import { AppShell } from '#shell/frame/app-shell.tsx'
 import { FeatureLink } from '#shell/features/feature-link.tsx'
 import { FeatureHeader } from '#shell/frame/feature-header.tsx'
@@ -57,7 +58,7 @@ export function SettingsScreen() {
           <RollModeSettings />
         </FoldSection>
         {isOpen && isDm && <CampaignPasswordPanel />}
-        {isOpen && <MigrationReadiness />}
+        {isOpen && appOrigins.legacy.length > 0 && <MigrationReadiness />}
         {isOpen && <DeviceBackupsPanel />}
         <FoldSection title="Diagnostic reports" hint="Download an error report to share manually.">
           <DiagnosticsPanel />

@@ -1,8 +1,9 @@
 import { useLocation } from '@tanstack/react-router'
 import { startTransition, useEffect, useMemo, useState } from 'react'
-import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { useLedgerActions, useLedgerValue } from '#ledger/use-ledger.ts'
 import type { ViewerIdentity } from '#ledger/use-viewer-identity.ts'
 import { activityKey, type ActivityRow, activityRows } from '#model/view/recap/activity-rows.ts'
+import { askConfirm } from '#platform/dialogs.ts'
 import { ActivityBook, ActivityLine } from '#shell/history/activity-line.tsx'
 import { EarlierEntriesLoader, HistorySearchNote } from '#shell/history/earlier-entries.tsx'
 import { SearchField } from '#ui/controls/search-field.tsx'
@@ -125,10 +126,41 @@ interface RowProps {
 function Row({ row, anchor, isAddressed, seat }: RowProps) {
   if (row.kind === 'treasure pool') return <TreasurePoolRow row={row} id={anchor} defaultOpen={isAddressed} />
   if (row.kind === 'split') return <SplitRow split={row} id={anchor} defaultOpen={isAddressed} seat={seat} />
-  const { summary, at, copper = null, kind, change } = row
+  const { id, summary, at, copper = null, kind, change, canUndo } = row
+  const undo = canUndo && <UndoButton lineId={id} summary={summary} />
   return (
-    <ActivityLine summary={summary} at={at} copper={copper} kind={kind}>
+    <ActivityLine
+      summary={summary}
+      at={at}
+      copper={copper}
+      kind={
+        undo ? (
+          <>
+            {kind} · {undo}
+          </>
+        ) : (
+          kind
+        )
+      }
+    >
       {change && <RecordedChanges change={change} />}
     </ActivityLine>
+  )
+}
+
+function UndoButton({ lineId, summary }: { lineId: string; summary: string }) {
+  const { undoLine } = useLedgerActions()
+  const ask = async () => {
+    const isSure = await askConfirm({
+      title: 'Undo this transaction?',
+      body: `${summary}\n\nThe money goes back, and what was bought returns to where it came from. Both lines stay in the ledger.`,
+      confirmLabel: 'Undo',
+    })
+    if (isSure) await undoLine(lineId)
+  }
+  return (
+    <button type="button" className="link" aria-label={`Undo: ${summary}`} onClick={() => void ask()}>
+      Undo
+    </button>
   )
 }

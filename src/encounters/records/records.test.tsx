@@ -1,12 +1,14 @@
 import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
-import { render, screen, within } from '@testing-library/react'
+import { act, render, screen, waitFor, within } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest'
 import { useSessionSummary } from '#ledger/archives/use-archives.ts'
-import { followCampaign } from '#ledger/snapshot.ts'
+import { followCampaign, showNewest } from '#ledger/snapshot.ts'
+import { coinsToCopper } from '#model/base/money/coins.ts'
 import { deferredReportMark } from '#model/rules/journal/deferred-report.ts'
 import { campaign, purse } from '#model/testing/campaign.ts'
-import { changeCampaign } from '#storage/db/change-table.ts'
+import { answerQuestion } from '#platform/testing/answer-question.ts'
+import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
 import { defaultSeat, setSeat } from '#storage/device/seat.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
 import { CampaignRecords } from './campaign-records.tsx'
@@ -88,4 +90,17 @@ test('a player reads of what is theirs alone, now and in the past', async () => 
   await screen.findByText('Financial activity · 1 records')
   expect(document.body.textContent).toContain('Ana’s wages')
   expect(document.body.textContent).not.toContain('secret debt')
+})
+
+test('the DM takes a movement back when it turns out to be a slip, and only once', async () => {
+  const slip = { ...line('Ana’s slip', 'ana', -300), at: 10 }
+  await open()
+  await changeCampaign((table) => ({ ...table, ledger: [...table.ledger, slip] }))
+  await act(showNewest)
+  await userEvent.click(await screen.findByRole('button', { name: 'Undo: Ana’s slip' }))
+  await answerQuestion('Undo this transaction?', true)
+  await screen.findByText(/^Voided Ana’s slip/)
+  await waitFor(() => expect(screen.queryByRole('button', { name: /^Undo.*slip/ })).toBeNull())
+  const { purses: after } = await readCampaign()
+  expect(after.map(({ coins }) => coinsToCopper(coins))).toContain(10_300)
 })

@@ -1,7 +1,7 @@
 import { MapPin } from 'lucide-react'
 import { type ReactNode, useCallback, useMemo, useState } from 'react'
 import { useLedgerState, useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
-import { useMarketHere } from '#ledger/use-standpoints.ts'
+import { useMarketHere, usePlacelessLabel } from '#ledger/use-standpoints.ts'
 import { type ToldOutcome, useOutcomeText } from '#ledger/use-outcome-text.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { locationLabel } from '#model/records/places/location-chain.ts'
@@ -26,6 +26,7 @@ export function PropertyMarketplace() {
   const isDm = seat.role === 'dm'
   const table = useLedgerValue((whole) => whole)
   const market = useMarketHere()
+  const placeless = usePlacelessLabel() ?? 'Across the campaign'
   const visible = useLedgerValue((whole) => visibleListings(whole, seat)) ?? none
   const purses = useLedgerValue((whole) => whole.purses.filter(({ id }) => isDm || seat.purseIds.includes(id))) ?? none
   const listed = useMemo(() => (market ? withWords(visible, market) : none), [visible, market])
@@ -65,7 +66,7 @@ export function PropertyMarketplace() {
   return (
     <section id="property-listings" className="property-marketplace" aria-label="Property listings">
       <RegisterHead
-        place={market.currentLocationId ? locationLabel(market, market.currentLocationId) : 'Across the campaign'}
+        place={market.currentLocationId ? locationLabel(market, market.currentLocationId) : placeless}
         isDm={isDm}
         onNew={() => {
           setTold(undefined)

@@ -21,11 +21,22 @@ export const moneyActions = {
       fallback: 'That line could not be reversed.',
     }),
 
+  /** The same for a line that a list only tells of, or that was just recorded. */
+  undoLine: async (id: string): Promise<void> => {
+    const line = getSnapshot().table?.ledger.find((candidate) => candidate.id === id)
+    if (line) await moneyActions.voidLine(line)
+    else toast.error('That ledger line is no longer available.')
+  },
+
   /** Pays from a purse (a negative amount) or into it. */
   post: (purseId: string, copper: number, summary: string, { commandId }: OnceOptions = {}): Promise<boolean> => {
     const id = commandId ?? randomId()
     const command = { kind: 'post', id, purseId, copper, summary: summary.trim() } as const
-    return reportCommand(command, { guard: assertDmTurn, text: 'Ledger updated.', undo: () => void undoLine(id) })
+    return reportCommand(command, {
+      guard: assertDmTurn,
+      text: 'Ledger updated.',
+      undo: () => void moneyActions.undoLine(id),
+    })
   },
 
   /** `before` are the coins that the user saw: money that came in meanwhile is never lost. */
@@ -75,11 +86,4 @@ export const moneyActions = {
         fallback: 'Nothing was sold or split.',
       },
     ),
-}
-
-/** Takes a movement back that was just recorded. */
-async function undoLine(id: string): Promise<void> {
-  const line = getSnapshot().table?.ledger.find((candidate) => candidate.id === id)
-  if (line) await moneyActions.voidLine(line)
-  else toast.error('That ledger line is no longer available.')
 }

@@ -1,9 +1,11 @@
-import { beforeEach, expect, onTestFinished, test } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { canonicalJson } from '#model/base/canonical-json.ts'
 import { campaign, purse } from '#model/testing/campaign.ts'
+import { MemoryStorage } from '#platform/testing/memory-storage.ts'
 import { listDeviceBackups, saveDeviceBackup } from '#storage/backup/device-backups.ts'
 import { exportDeviceCampaign } from '#storage/backup/export-campaign.ts'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
+import { getCampaignRegistry, renameCampaign } from '#storage/device/campaign-registry.ts'
 import { defaultSeat, resetSeat, setSeat } from '#storage/device/seat.ts'
 import { lockSave } from '#storage/lock/locked-save.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
@@ -19,15 +21,19 @@ beforeEach(emptyDevice)
 beforeEach(() => changeCampaign(() => table))
 
 test('a file takes the place of the campaign, where saves are protected with the password only', async () => {
+  vi.stubGlobal('localStorage', new MemoryStorage())
+  renameCampaign('main', 'Curse of the Crown')
   const text = JSON.stringify(await exportDeviceCampaign())
+  renameCampaign('main', 'Frostbite')
   const played = await changeCampaign((now) => ({ ...now, purses: [purse({ copper: 1 })] }))
-  await expect(restoreFile(new Blob([text.slice(0, -9)]))).rejects.toThrow('That file is not a Coinreckoner copy.')
+  await expect(restoreFile(new Blob([text.slice(0, -9)]))).rejects.toThrow('That file is damaged')
   await protectSaves(await setCampaignPassword(password, password), true)
   for (const given of [undefined, 'friend'])
     await expect(restoreFile(new Blob([text]), given)).rejects.toThrow('restore with the campaign password')
   expect(await readCampaign()).toEqual(played)
   await restoreFile(new Blob([text]), password)
   expect(canonicalJson(await readCampaign())).toBe(canonicalJson(table))
+  expect(getCampaignRegistry().campaigns).toMatchObject([{ name: 'Curse of the Crown' }])
 })
 
 test('a new password opens the copies that the last one locked, and leaves older ones alone', async () => {

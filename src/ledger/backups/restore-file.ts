@@ -1,8 +1,10 @@
 import { must } from '#model/base/refusal.ts'
 import { readJsonFile } from '#platform/read-json-file.ts'
+import type { CampaignBackup } from '#storage/backup/campaign-backup.ts'
 import { notABackup } from '#storage/backup/parse-backup.ts'
 import { restoreCampaignBackup } from '#storage/backup/restore-backup.ts'
 import { readCampaign } from '#storage/db/change-table.ts'
+import { getCampaignRegistry, renameCampaign } from '#storage/device/campaign-registry.ts'
 import { mayUseSaves, readSeatLock } from '#storage/lock/seat-lock.ts'
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
 import { assertDmSeat, assertMayReplaceCampaign } from '../guards.ts'
@@ -21,7 +23,18 @@ export async function replaceCampaign(backup: unknown): Promise<void> {
   assertMayReplaceCampaign()
   assertDmSeat()
   await restoreCampaignBackup(backup)
+  takeOverName(backup)
   // Older files lack some of what a campaign has by now.
   await ensureDeviceCampaignReady()
   publishTable(await readCampaign())
+}
+
+function takeOverName(backup: unknown): void {
+  const { campaignName } = backup as CampaignBackup
+  if (typeof campaignName !== 'string') return
+  try {
+    renameCampaign(getCampaignRegistry().activeId, campaignName)
+  } catch {
+    // The campaign is there by now, whatever it is called.
+  }
 }

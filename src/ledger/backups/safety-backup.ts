@@ -1,6 +1,6 @@
-import { keepValue, readValue } from '#platform/device-values.ts'
 import { listDeviceBackups, saveDeviceBackup } from '#storage/backup/device-backups.ts'
 import { exportDeviceCampaign } from '#storage/backup/export-campaign.ts'
+import { markSafe, needsSafetyBackup } from '#storage/device/backup-keys.ts'
 import { getSeat } from '#storage/device/seat.ts'
 import { readSeatLock } from '#storage/lock/seat-lock.ts'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
@@ -16,9 +16,8 @@ const name = 'Before illustrated UI update'
  */
 export async function keepSafetyBackup(): Promise<void> {
   const campaignId = getActiveCampaignId()
-  const key = `coinreckon.before-illustrated.${campaignId}`
   const isHome = getSeat().role === 'dm' && !isPreviewing() && !isGuestSession() && !roomLink().joined
-  if (!isHome || readValue(key) || (await readSeatLock())?.protectSaves) return
+  if (!isHome || !needsSafetyBackup(campaignId) || (await readSeatLock())?.protectSaves) return
   const backups = await listDeviceBackups(campaignId)
   if (!backups.some((backup) => backup.name === name)) {
     const file = await exportDeviceCampaign()
@@ -26,5 +25,5 @@ export async function keepSafetyBackup(): Promise<void> {
     if (campaignId !== getActiveCampaignId()) return
     await saveDeviceBackup({ name, campaignId, file })
   }
-  keepValue(key, '1')
+  markSafe(campaignId)
 }

@@ -1,10 +1,14 @@
 import { tellOutcome } from '#ledger/run.ts'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
-import { useMarketHere } from '#ledger/use-standpoints.ts'
+import { useMarketHere, usePlacelessLabel, useStandpoints } from '#ledger/use-standpoints.ts'
 import { canonicalJson } from '#model/base/canonical-json.ts'
+import { mainGroupId } from '#model/records/party/party-group.ts'
 import { locationChain, locationLabel } from '#model/records/places/location-chain.ts'
 import type { MarketLocation } from '#model/records/places/market-location.ts'
-import type { MarketState } from '#model/records/places/market-state.ts'
+import { type MarketState, readMarket } from '#model/records/places/market-state.ts'
+import { groupPlaceLabel } from '#model/rules/party/group-summaries.ts'
+import { isApart } from '#model/rules/party/party-groups.ts'
+import { groupAtLocation } from '#model/rules/party/reach.ts'
 import { isSettlementKind } from '#model/rules/settlements/settlement-profile.ts'
 import { locationOptions } from '#shell/location-options.tsx'
 import { useCommandForm } from '#shell/use-command-form.ts'
@@ -18,23 +22,35 @@ import './places.css'
 /** Where the party is, which decides the shops that it finds; the DM moves it, and names the places. */
 export function MarketLocationsSection() {
   const isDm = useSeat().role === 'dm'
-  const market = useMarketHere()
+  const here = useMarketHere()
+  const stored = useLedgerValue(({ journal }) => readMarket(journal.market))
+  const placeless = usePlacelessLabel()
+  const standpoints = useStandpoints()
+  const isAlone = standpoints.every(isApart) && !isDm
+  // Whoever went aboard a ship is where it is.
+  const elsewhere = useLedgerValue((table) => {
+    const { currentLocationId } = readMarket(table.journal.market)
+    const isThere = standpoints.includes(mainGroupId) || groupAtLocation(table, currentLocationId, standpoints)
+    return isDm && !isThere ? standpoints.map((id) => groupPlaceLabel(table, id)).join(', ') : ''
+  })
+  const market = isDm ? stored : here
   if (!market) return null
   const { currentLocationId } = market
+  const path = currentLocationId ? locationLabel(market, currentLocationId) : 'All campaign shops'
   return (
     <section aria-labelledby="party-place" className="mt-8">
       <h2 id="party-place" className="heading">
-        Where the party is
+        {isAlone ? 'Where you are' : 'Where the party is'}
       </h2>
       {isDm ? (
         <PartyLocation market={market} />
       ) : (
-        <p>Party location: {currentLocationId ? locationLabel(market, currentLocationId) : 'All campaign shops'}</p>
+        <p>
+          {isAlone ? 'Your location' : 'Party location'}: {placeless ?? path}
+        </p>
       )}
       <p className="small hint mt-2">
-        {currentLocationId
-          ? 'Shops in this location and its parent locations are available, along with campaignwide shops.'
-          : 'All shops are available until the Dungeon Master sets a location.'}
+        {elsewhere ? `Nobody is there now. The party: ${elsewhere}.` : reachText(currentLocationId, placeless)}
       </p>
       {locationChain(market, currentLocationId).map((location) => (
         <Place key={location.id} location={location} />
@@ -46,6 +62,12 @@ export function MarketLocationsSection() {
       )}
     </section>
   )
+}
+
+function reachText(locationId: string | null, placeless: string | undefined): string {
+  if (locationId) return 'Shops in this location and its parent locations are available, along with campaignwide shops.'
+  if (placeless) return 'Shops that stand somewhere are out of reach from here.'
+  return 'All shops are available until the Dungeon Master sets a location.'
 }
 
 function PartyLocation({ market }: { market: MarketState }) {

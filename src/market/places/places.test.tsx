@@ -5,6 +5,7 @@ import { afterEach, beforeEach, describe, expect, onTestFinished, test } from 'v
 import { followCampaign } from '#ledger/snapshot.ts'
 import type { Journal } from '#model/records/journal/journal.ts'
 import type { MarketLocation } from '#model/records/places/market-location.ts'
+import { emptyWorld } from '#model/records/world/world-state.ts'
 import { campaign, shop } from '#model/testing/campaign.ts'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
 import { defaultSeat, setSeat } from '#storage/device/seat.ts'
@@ -52,6 +53,13 @@ test('players read where the party is, and change nothing', async () => {
   screen.getByText('Fog.')
   expect(screen.queryAllByRole('button')).toEqual([])
   expect(screen.queryByRole('combobox')).toBeNull()
+})
+
+test('players out on the road read that no place is within reach', async () => {
+  setSeat({ ...defaultSeat, role: 'player', purseIds: ['ana'] })
+  await open({ market, world: { ...emptyWorld(), partyPosition: { environment: 'Roads', description: '' } } })
+  screen.getByText('Party location: On the road')
+  screen.getByText('Shops that stand somewhere are out of reach from here.')
 })
 
 describe('the DM’s places', () => {

@@ -3,17 +3,21 @@ import type { z } from './schema.ts'
 
 /** Reads JSON that somebody wrote by hand, or refuses it with every fault and where it stands. */
 export function readWrittenJson<S extends z.ZodType>(schema: S, text: string): z.output<S> {
-  let value: unknown
-  try {
-    value = JSON.parse(text)
-  } catch (error) {
-    refuse(walkJson(text) ?? `This is no JSON: ${String(error)}`)
-  }
+  const value = parseWrittenJson(text)
   const read = schema.safeParse(value)
   if (read.success) return read.data
   const lines = new Map<string, number>()
   walkJson(text, (path, line) => lines.set(path, line))
   refuse(read.error.issues.map((issue) => issueText(issue, lines)).join('\n'))
+}
+
+/** What a text holds that may be cut off, or have a slip in it: then it tells where. */
+export function parseWrittenJson(text: string): unknown {
+  try {
+    return JSON.parse(text)
+  } catch (error) {
+    return refuse(walkJson(text) ?? `This is no JSON: ${String(error)}`)
+  }
 }
 
 /** A sentence of the schema with its line, and with the field's path where it doesn't name it. */

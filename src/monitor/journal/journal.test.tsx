@@ -137,7 +137,7 @@ function Refreshed() {
   )
 }
 
-test('a log retires after a question, and an entry that is sent again is the same one', async () => {
+test('a log retires after a question, and an entry that is sent again is the same one until it says something else', async () => {
   let log: MonitorLog = {
     id: 'tavern',
     name: 'Tavern feed',
@@ -178,6 +178,14 @@ test('a log retires after a question, and an entry that is sent again is the sam
     observedAt: new Date('2026-12-23T10:00').getTime(),
     coverage: true,
   })
+  await press('Record log entry')
+  await userEvent.type(screen.getByLabelText('Plain-English explanation'), ' at all')
+  await press('Record log entry')
+  await waitFor(() => expect(sentTo(asked, 'owner/monitor/entry')).toHaveLength(4))
+  const [again, next] = sentTo(asked, 'owner/monitor/entry').slice(2)
+  expect(again).toEqual(recorded)
+  expect(next?.['id']).not.toBe(recorded?.['id'])
+  expect(screen.getByLabelText<HTMLInputElement>('Persistent entry ID').value).toBe(next?.['id'])
 
   await press('Save monitoring settings')
   await screen.findByText(/^Schedule and thresholds saved\./)

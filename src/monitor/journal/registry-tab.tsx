@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import type { MonitorLog, MonitorSettings } from '#contract/accounts/monitor-journal.ts'
 import { randomId } from '#contract/cryptography.ts'
 import { accountRequest } from '#rooms/account-service/account-request.ts'
@@ -148,17 +148,23 @@ function RegisterForm({ journal }: FormProps) {
 }
 
 function EntryForm({ journal, logs }: FormProps & { logs: readonly MonitorLog[] }) {
-  // Sent again, the same entry counts once.
-  const [firstId] = useState(randomId)
+  const [givenId, giveId] = useState(randomId)
+  const recorded = useRef({ id: '', content: '' })
   async function recordMonitorEntry(field: (name: string) => string) {
-    await accountRequest('owner/monitor/entry', {
+    const entry = {
       source: field('source'),
-      id: field('id'),
       summary: field('summary'),
       observedAt: new Date(field('observedAt')).getTime(),
       coverage: field('coverage') === 'on',
       outcome: 'observed',
-    })
+    } as const
+    const content = JSON.stringify(entry)
+    // Sent again, the same entry counts once; another one needs an id of its own.
+    const isNext = field('id') === recorded.current.id && content !== recorded.current.content
+    const id = isNext ? randomId() : field('id')
+    if (isNext) giveId(id)
+    await accountRequest('owner/monitor/entry', { id, ...entry })
+    recorded.current = { id, content }
     journal.tell(
       'Entry recorded. It will be included in the corresponding calendar-day report; older reports are automatically refreshed when late evidence arrives.',
     )
@@ -181,7 +187,7 @@ function EntryForm({ journal, logs }: FormProps & { logs: readonly MonitorLog[] 
         </Select>
       </FormField>
       <FormField label="Persistent entry ID">
-        <TextInput name="id" required maxLength={150} defaultValue={firstId} />
+        <TextInput key={givenId} name="id" required maxLength={150} defaultValue={givenId} />
       </FormField>
       <FormField label="Actual observation time">
         <TextInput name="observedAt" type="datetime-local" required />

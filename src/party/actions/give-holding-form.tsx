@@ -9,7 +9,8 @@ import { PurseOptions, PurseSelect } from '#ui/controls/purse-select.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { DialogFoot } from '#ui/dialogs/themed-dialog.tsx'
-import { giveRecipients, giversAway } from '../give-recipients.ts'
+import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { giversAway, useGiveRecipients } from '../give-recipients.ts'
 import { AmountField, unreadableAmount } from './amount-field.tsx'
 import type { PartyActionProps } from './party-actions.ts'
 
@@ -29,7 +30,7 @@ export function GiveHoldingForm({ purses, purseId, holdingId }: PartyActionProps
   const away = useMemo(() => (table && isDm ? giversAway(table) : []), [table, isDm])
   const givers = [...purses, ...away]
   const from = chosenOrOnly(givers, chosenFrom)
-  const recipients = table ? giveRecipients(table, isDm, from?.id) : []
+  const { recipients, rosterError } = useGiveRecipients(from?.id)
   const to = chosenOrOnly(recipients, chosenTo)
   const offered = (table?.holdings ?? []).filter(
     (holding) => holding.purseId === from?.id && !holding.custody && !holding.reservedFor && !holding.pool,
@@ -61,7 +62,9 @@ export function GiveHoldingForm({ purses, purseId, holdingId }: PartyActionProps
         Coins, items, or property deeds move to another character. A property and its deed transfer together. The party
         chat shows it, and the dungeon master's activity report lists it.
       </p>
-      {givers.length === 0 || recipients.length === 0 ? (
+      {rosterError && recipients.length === 0 ? (
+        <ErrorLine>{rosterError}</ErrorLine>
+      ) : givers.length === 0 || recipients.length === 0 ? (
         <p>
           {isDm
             ? 'Add another character before giving something across the party.'

@@ -1,6 +1,7 @@
 import { type SubmitEvent, useState } from 'react'
 import { useCommandId } from '#ledger/use-command-id.ts'
-import { useLedgerActions, useLedgerValue, useRoomLink, useSeat } from '#ledger/use-ledger.ts'
+import { useIsPlayerCopy } from '#ledger/use-is-player-copy.ts'
+import { useLedgerActions, useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { addCopperToCoins } from '#model/base/money/coins.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
@@ -37,9 +38,8 @@ import { SaleItem } from './sale-item.tsx'
 /** Sells what the party owns together, and shares what it fetches, in one step. */
 export function SellAndSplitForm({ purses, purseId, onDone }: PartyActionProps) {
   const table = useLedgerValue((campaign) => campaign)
-  const { role } = useSeat()
-  const { joined } = useRoomLink()
-  if (role === 'player' && !joined)
+  const isCopy = useIsPlayerCopy()
+  if (isCopy)
     return (
       <p>
         Sell and split isn't available on a player link: the other characters live on the DM's device. Ask the DM, or

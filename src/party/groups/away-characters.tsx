@@ -7,7 +7,7 @@ import { Person } from '#ui/icons/person.tsx'
 
 interface AwayCharactersProps {
   table: CampaignTable
-  /** What is said of each after why they are away. */
+  /** What is said of each after why they are away; of whom nothing is said isn't shown. */
   children: (purse: Purse, reason: string) => ReactNode
 }
 
@@ -16,11 +16,13 @@ export function AwayCharacters({ table, children }: AwayCharactersProps) {
   return awayCharacters(table).map((purse) => {
     const { downtime, shipId } = characterPlacement(table, purse)
     const reason = downtime ? `Downtime: ${downtime.name}` : shipId ? 'Aboard a ship' : ''
+    const text = children(purse, reason)
+    if (!text) return null
     return (
       <li key={purse.id} className="group-row hint">
         <Person name={purse.name} portrait={purse.portrait} small />
         <span className="name">{purse.name}</span>
-        {children(purse, reason)}
+        {text}
       </li>
     )
   })

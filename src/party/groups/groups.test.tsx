@@ -101,12 +101,23 @@ test('a party that changed since the split was reviewed is split only after anot
   expect(await groups()).toMatchObject([{ name: 'Scouts' }, { name: 'Riders', letter: 'C' }])
 })
 
-test('whoever was somewhere alone is taken into the party, and into a group', async () => {
-  const alone = { purseId: 'dara', inParty: false, locationId: null, visible: true, sheetVisible: true }
-  await open(campaign({ purses, journal: { world: { ...readWorld(undefined), characterPositions: [alone] } } }))
+test('whoever is somewhere alone begins a group there, in one step with the split', async () => {
+  const alone = { purseId: 'dara', inParty: false, locationId: 'mill', visible: true, sheetVisible: true }
+  const mill = { id: 'mill', kind: 'region', parentId: null, name: 'Mill', description: '' } as const
+  const market = { locations: [mill], currentLocationId: null }
+  const world = { ...readWorld(undefined), characterPositions: [alone] }
+  await open(campaign({ purses, journal: { market, world } }))
   await press('Split the party')
-  await press('Take dara into the party')
+  await userEvent.type(await screen.findByLabelText('Group B name'), 'Millers')
   const dara = await screen.findByRole('group', { name: 'Group for dara' })
+  expect(within(dara).queryByRole('button', { pressed: true })).toBeNull()
   await userEvent.click(within(dara).getByRole('button', { name: /group B/ }))
-  expect(within(dara).getByRole('button', { name: /group B/, pressed: true })).toBeTruthy()
+  await press('Review split…')
+  expect(readWorld((await readCampaign()).journal.world).characterPositions).toEqual([alone])
+  await userEvent.click(within(screen.getByRole('dialog')).getByRole('button', { name: 'Split the party' }))
+  await screen.findByText('The party is split')
+  const [millers] = await groups()
+  expect(millers).toMatchObject({ name: 'Millers', locationId: 'mill' })
+  const { characterPositions } = readWorld((await readCampaign()).journal.world)
+  expect(characterPositions).toMatchObject([{ purseId: 'dara', inParty: true, groupId: millers?.id }])
 })

@@ -9,7 +9,7 @@ import {
   mostGroups,
 } from '#model/records/party/party-group.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
-import { characterPlacement, isNpcCharacter } from '#model/rules/party/character-placement.ts'
+import { characterPlacement, isAlone, isNpcCharacter } from '#model/rules/party/character-placement.ts'
 import { groupSummaries, placePath } from '#model/rules/party/group-summaries.ts'
 import { activeGroupId, groupPlace, isPartySplit, purseGroupId } from '#model/rules/party/party-groups.ts'
 
@@ -57,12 +57,12 @@ export function firstDraft(table: CampaignTable): SplitDraft {
   return { main: { name, colour }, planned: [plannedGroup(taken)], chosen: {} }
 }
 
-/** Those who are with the party and on land: only they can change groups. */
+/** Those who are with the party and on land, and whoever is somewhere alone: only they can change groups. */
 export function groupableCharacters(table: CampaignTable): Purse[] {
   return table.purses.filter((purse) => {
     if (purse.kind !== 'character') return false
     const { inParty, shipId } = characterPlacement(table, purse)
-    return inParty && shipId === undefined
+    return (inParty && shipId === undefined) || isAlone(table, purse)
   })
 }
 
@@ -72,7 +72,9 @@ export function companionTag(table: CampaignTable, purse: Purse, label: string):
   return characterPlacement(table, purse).visible ? label : 'Hidden · DM only'
 }
 
+/** The group that somebody is in; empty for whoever is alone. */
 export function currentGroup(table: CampaignTable, purse: Purse): string {
+  if (isAlone(table, purse)) return ''
   return activeGroupId(table, purseGroupId(table, purse.id))
 }
 

@@ -3,12 +3,13 @@ import { useCommandId } from '#ledger/use-command-id.ts'
 import { useLedgerActions } from '#ledger/use-ledger.ts'
 import { formatCampaignMinute } from '#model/base/campaign-time-text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
-import type { Purse } from '#model/records/characters/purse.ts'
 import { parseFinance } from '#model/records/finance/finance-state.ts'
+import type { Purse } from '#model/records/characters/purse.ts'
 import { mainGroupId } from '#model/records/party/party-group.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
 import { campaignMinute } from '#model/rules/finance/campaign-minute.ts'
-import { characterPlacement } from '#model/rules/party/character-placement.ts'
+import { isAlone } from '#model/rules/party/character-placement.ts'
+import { characterLocationId } from '#model/rules/party/character-location.ts'
 import { partyLayoutFingerprint } from '#model/rules/party/group-members.ts'
 import { downtimeReturnLabel, placePath } from '#model/rules/party/group-summaries.ts'
 import { groupPlace, isPartySplit } from '#model/rules/party/party-groups.ts'
@@ -17,7 +18,6 @@ import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { DialogFoot, ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
-import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { AwayCharacters } from './away-characters.tsx'
 import { GroupEditor, GroupRow } from './group-marks.tsx'
 import {
@@ -103,25 +103,10 @@ function withPlanned(draft: SplitDraft, key: string, changes: Partial<PlannedGro
   return { ...draft, planned: draft.planned.map((group) => (group.key === key ? { ...group, ...changes } : group)) }
 }
 
-/** Whoever is somewhere alone can go into a group there, once they are of the party again. */
-function TakeBack({ table, purse }: { table: CampaignTable; purse: Purse }) {
-  const { command } = useLedgerActions()
-  const { isBusy, error, run } = useGroupAction()
-  const takeBack = () => {
-    const placement = characterPlacement(table, purse)
-    const { visible, sheetVisible } = placement
-    const next = { inParty: true, locationId: null, visible, sheetVisible }
-    return command({ kind: 'character-position', purseId: purse.id, before: placement, ...next })
-  }
-  return (
-    <>
-      {' '}
-      <button type="button" className="text-button" disabled={isBusy} onClick={() => void run(takeBack)}>
-        Take {purse.name} into the party
-      </button>
-      <ErrorLine>{error}</ErrorLine>
-    </>
-  )
+/** Where somebody is who has no group. */
+function aloneText(table: CampaignTable, purse: Purse): string | undefined {
+  if (!isAlone(table, purse)) return undefined
+  return ['Alone', placePath(table, characterLocationId(table, purse))].filter(Boolean).join(' · ')
 }
 
 interface GroupsStepProps {
@@ -138,6 +123,13 @@ function GroupsStep({ table, draft, groups, onChange, onReview, onClose }: Group
   const colours = groups.map(({ colour }) => colour)
   const home = placePath(table, groupPlace(table, mainGroupId).locationId) || 'no particular place'
   const problems = splitProblems(table, draft, groups)
+  const choose = (purse: Purse, groupId: string) => {
+    const group = groups.find(({ id }) => id === groupId)
+    // Whoever is somewhere alone and begins a group stays there.
+    const place = isAlone(table, purse) && group?.members.length === 0 && group.planned?.locationId === ''
+    const changes = place ? { locationId: characterLocationId(table, purse) ?? '' } : {}
+    onChange({ ...withPlanned(draft, groupId, changes), chosen: { ...chosen, [purse.id]: groupId } })
+  }
   const review = (event: SubmitEvent) => {
     event.preventDefault()
     if (problems.length === 0) onReview()
@@ -206,21 +198,23 @@ function GroupsStep({ table, draft, groups, onChange, onReview, onClose }: Group
             <GroupRow
               key={purse.id}
               purse={purse}
-              tag={companionTag(table, purse, 'Companion NPC')}
-              groups={groups}
+              tag={aloneText(table, purse) ?? companionTag(table, purse, 'Companion NPC')}
+              // To those who are still together, they come back from their own placement.
+              groups={isAlone(table, purse) ? groups.filter(({ planned: group }) => group) : groups}
               groupId={groups.some(({ id }) => id === own) ? own : currentGroup(table, purse)}
-              onChange={(id) => onChange({ ...draft, chosen: { ...chosen, [purse.id]: id } })}
+              onChange={(id) => choose(purse, id)}
             />
           )
         })}
         <AwayCharacters table={table}>
-          {(purse, reason) => (
-            <span className="small">
-              {reason || 'Has their own position'}. Not in the split.
-              {downtimeReturnLabel(table, purse) && " Returns to the party's place when downtime ends."}
-              {!reason && <TakeBack table={table} purse={purse} />}
-            </span>
-          )}
+          {(purse, reason) =>
+            reason && (
+              <span className="small">
+                {reason}. Not in the split.
+                {downtimeReturnLabel(table, purse) && " Returns to the party's place when downtime ends."}
+              </span>
+            )
+          }
         </AwayCharacters>
       </ul>
       <p className="small hint mt-3">

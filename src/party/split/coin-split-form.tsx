@@ -1,6 +1,7 @@
 import { type SubmitEvent, useState } from 'react'
 import { useCommandId } from '#ledger/use-command-id.ts'
-import { useLedgerActions, useLedgerValue, useRoomLink, useSeat } from '#ledger/use-ledger.ts'
+import { useIsPlayerCopy } from '#ledger/use-is-player-copy.ts'
+import { useLedgerActions, useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { coinsToCopper } from '#model/base/money/coins.ts'
 import { formatCopper, parseCoinText } from '#model/base/money/money-text.ts'
@@ -33,10 +34,9 @@ import { SplitRecipientPicker } from './split-recipient-picker.tsx'
 /** Divides money evenly: choose, see what comes out, and pay everyone at once. */
 export function CoinSplitForm({ purses, purseId, onDone }: PartyActionProps) {
   const table = useLedgerValue((campaign) => campaign)
-  const seat = useSeat()
-  const { joined } = useRoomLink()
+  const isCopy = useIsPlayerCopy()
   const sources = purses.filter((purse) => coinsToCopper(purse.coins) > 0)
-  if (seat.role === 'player' && !joined)
+  if (isCopy)
     return (
       <p>
         Splitting coins isn't available on a player link: the other characters live on the DM's device. Ask the DM to

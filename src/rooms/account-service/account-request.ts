@@ -11,6 +11,9 @@ import { accountServicePorts } from './service-ports.ts'
 /** Heard by whatever holds something of the account that was signed in before. */
 export const accountChangedEvent = 'coinreckon-account-changed'
 
+/** Heard where one can sign in again. Whoever says there that the session is over prevents the default: an error's text. */
+export const sessionEndedEvent = 'coinreckon-session-ended'
+
 /** A refusal of the account service, with the status of its answer. */
 export class AccountError extends Refusal {
   readonly status: number
@@ -145,7 +148,11 @@ async function send<Answer>(
   if (token && ok && showsNoOwner(name, answer)) await releaseWidget(token)
 
   if (operation === 'activity' && status === 401) keepValue(activeAccountKey, null)
-  if (!ok) throw new AccountError(sentenceIn(answer), status)
+  // An answer may be late: somebody has signed in again since.
+  const isEnded = status === 401 && !operation.startsWith('auth/') && token === readValue(accountTokenKey)
+  const isTold =
+    isEnded && globalThis.window?.dispatchEvent(new Event(sessionEndedEvent, { cancelable: true })) === false
+  if (!ok) throw new AccountError(isTold ? '' : sentenceIn(answer), status)
 
   const newToken = response.headers.get('set-auth-token')
   if (newToken) keepValue(accountTokenKey, newToken)

@@ -1,6 +1,7 @@
 import { type SubmitEvent, useId, useState } from 'react'
 import { toast } from 'sonner'
 import { reportFailure, runOwnEdit } from '#ledger/run.ts'
+import { useIsPlayerCopy } from '#ledger/use-is-player-copy.ts'
 import { useLedgerActions, useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
@@ -23,6 +24,7 @@ export function SavedMessageComposer() {
   const { purses, notes } = useLedgerValue(chatOf) ?? { purses: [], notes: [] }
   const { copyBill, sendBill } = useLedgerActions()
   const isDm = role === 'dm'
+  const isCopy = useIsPlayerCopy()
   const characters = purses.filter(
     (purse) => characterControl(purse) === 'player' && (isDm || purseIds.includes(purse.id)),
   )
@@ -35,7 +37,9 @@ export function SavedMessageComposer() {
       <p className="small hint">
         {isDm
           ? 'Save a message for the party or selected players. They read it when they join the next room that you start from this campaign.'
-          : 'Save a message for the DM or party, then share your activity report link or file with the DM. Party messages reach the other players when they join the DM’s next room.'}
+          : !isCopy
+            ? 'Save a message for the DM or party. They read it here, when it is their turn to use this device.'
+            : 'Save a message for the DM or party, then share your activity report link or file with the DM. Party messages reach the other players when they join the DM’s next room.'}
       </p>
       <section className="grid gap-2">
         <h3 className="caps">Party</h3>
@@ -60,7 +64,7 @@ export function SavedMessageComposer() {
         )}
       </section>
       <SavedMessageForm isDm={isDm} characters={characters} />
-      {!isDm && (
+      {isCopy && (
         <div className="grid justify-items-start gap-2">
           <p className="small hint">
             Not sent yet. A message or a gift stays in this browser on this device until you send the activity report.
@@ -116,6 +120,7 @@ function SavedMessageForm({ isDm, characters }: { isDm: boolean; characters: rea
   const [text, setText] = useState('')
   const [isForParty, setForParty] = useState(false)
   const [left, setLeft] = useState<ReadonlySet<string>>(new Set())
+  const isCopy = useIsPlayerCopy()
   const [isSaving, setSaving] = useState(false)
   const chosen = characters.filter(({ id }) => !left.has(id))
   const toggle = (id: string, isChosen: boolean) =>
@@ -141,7 +146,9 @@ function SavedMessageForm({ isDm, characters }: { isDm: boolean; characters: rea
     toast.success(
       isDm
         ? 'Message saved. Players read it when they join your next room.'
-        : 'Message saved. Share your activity report link or file with the DM.',
+        : isCopy
+          ? 'Message saved. Share your activity report link or file with the DM.'
+          : 'Message saved.',
     )
   }
   return (

@@ -1,11 +1,17 @@
+import { askConfirm, runAgreed } from '#platform/dialogs.ts'
 import { closeTopLayer, isBackLayerElement, runBackHandlers } from './back-layers.ts'
 
 const overlays = 'dialog[open], [role="dialog"], [role="alertdialog"], [data-radix-menu-content]'
 
+/** Closes what lies over the screen; false when nothing does. */
+export function closeTopmostOverlay(): boolean {
+  const overlay = topmostOverlay()
+  return closeTopLayer(overlay) || (overlay !== undefined && closeOverlay(overlay))
+}
+
 /** One step back inside the page, as a thumb expects it: what lies on top goes first. */
 export function closeTopmostLayer(): boolean {
-  const overlay = topmostOverlay()
-  if (closeTopLayer(overlay) || (overlay && closeOverlay(overlay))) return true
+  if (closeTopmostOverlay()) return true
   const disclosure = topmostDisclosure()
   if (!disclosure) return runBackHandlers()
   disclosure.open = false
@@ -25,11 +31,35 @@ function topmostOverlay(): Element | undefined {
 /** Presses what closes it: a question is answered with no. */
 function closeOverlay(overlay: Element): boolean {
   const close = overlay.querySelector<HTMLElement>('[aria-label="Close"], [data-dialog-cancel]')
-  if (close) close.click()
+  if (close && hasTyped(overlay)) void discardTyped(close)
+  else if (close) close.click()
   else if (overlay.closest('[data-radix-popper-content-wrapper]'))
     overlay.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true }))
   else return false
   return true
+}
+
+/** What stood in the fields when they first had the focus. */
+const untouched = new WeakMap<Element, string>()
+const isField = (element: unknown) => element instanceof HTMLInputElement || element instanceof HTMLTextAreaElement
+
+globalThis.document?.addEventListener('focusin', ({ target }) => {
+  if (isField(target) && !untouched.has(target)) untouched.set(target, target.value)
+})
+
+/** Fields outside of a form save what they hold by themselves; a search or a password is soon typed again. */
+function hasTyped(overlay: Element): boolean {
+  const fields = overlay.querySelectorAll('textarea, form input:not([type=search], [type=password], [role=combobox])')
+  return Array.from(fields).some((field) => isField(field) && field.value !== (untouched.get(field) ?? field.value))
+}
+
+async function discardTyped(close: HTMLElement): Promise<void> {
+  const question = {
+    title: 'Discard unsaved changes?',
+    body: 'What you typed here isn’t saved yet.',
+    tone: 'discard',
+  } as const
+  if (await askConfirm(question)) runAgreed(() => close.click())
 }
 
 /** Folds that lie over the page like a menu. */

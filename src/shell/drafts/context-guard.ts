@@ -1,4 +1,4 @@
-import { confirmDiscard } from '#platform/dialogs.ts'
+import { confirmDiscard, isDiscardAgreed, runAgreed } from '#platform/dialogs.ts'
 import type { PaneSide } from '../panes/pane-side.ts'
 import { draftSubjects } from './open-drafts.ts'
 
@@ -7,10 +7,7 @@ import { draftSubjects } from './open-drafts.ts'
  * whether drafts may go.
  */
 
-/** While an agreed action runs, whatever it starts needs no second question. */
-let isAgreed = false
-
-const endangered = () => (isAgreed ? [] : draftSubjects())
+const endangered = () => (isDiscardAgreed() ? [] : draftSubjects())
 
 /** True: go ahead. Else the user is asked, and the action runs after a yes. */
 export function guardContextChange(action?: () => void): boolean {
@@ -29,15 +26,6 @@ export async function confirmContextChange(): Promise<boolean> {
 
 export function runWithContextGuard(action: () => void): void {
   if (guardContextChange(action)) action()
-}
-
-function runAgreed(action: () => void): void {
-  isAgreed = true
-  try {
-    action()
-  } finally {
-    isAgreed = false
-  }
 }
 
 /** Asks once for all that a pane would lose, or the window where it shows one screen. */

@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { useLedgerActions, useLedgerValue } from '#ledger/use-ledger.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import type { LoanRecord } from '#model/records/lists/loan-record.ts'
+import { isStanding } from '#model/rules/ledger/voided-line.ts'
 import { clearReportSummary, type ReportSummary } from '#storage/player-link/report-summary.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { DialogFoot, ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
@@ -64,14 +65,16 @@ export function ActivityReportReview({ summary }: { summary: ReportSummary }) {
 
 function ReportEntryRow({ entry: { id, name, summary, copper } }: { entry: ReportSummary['entries'][number] }) {
   const { voidLine } = useLedgerActions()
-  const line = useLedgerValue((table) => table.ledger.find((candidate) => candidate.id === id))
+  const line = useLedgerValue(({ ledger }) =>
+    ledger.find((candidate) => candidate.id === id && isStanding(ledger, candidate)),
+  )
   return (
     <li>
       <span className="min-w-0 grow">
         {name} · {summary}
       </span>
       <SignedAmount copper={copper} label={formatCopper(Math.abs(copper))} />
-      {line && !summary.startsWith('Voided') && (
+      {line && (
         <Button variant="ghost" onClick={() => void voidLine(line)}>
           Void
         </Button>

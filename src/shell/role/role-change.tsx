@@ -1,38 +1,42 @@
 import type { ReactNode } from 'react'
-import { askConfirm } from '#platform/dialogs.ts'
-import { type Seat, setSeat } from '#storage/device/seat.ts'
+import type { Seat } from '#storage/device/seat.ts'
 import { readSeatLock } from '#storage/lock/seat-lock.ts'
 import { roomLink } from '#storage/state/room-link.ts'
-import { Button } from '#ui/controls/button.tsx'
+import { Button, buttonClass } from '#ui/controls/button.tsx'
 import { DialogFoot, ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
 import { confirmContextChange } from '../drafts/context-guard.ts'
+import { AppLink } from '../links/app-link.tsx'
+import { HandOverDialog } from './hand-over-dialog.tsx'
 import { RoleSwitchDialog } from './role-switch-dialog.tsx'
-
-const inRoomText =
-  'Disconnect from the shared campaign before changing roles. Open Multiplayer and leave the room or end the session first.'
 
 /** Changes the role as far as questions do; what takes a dialog of its own comes back as one. */
 export async function startRoleChange(seat: Seat, onClose: () => void): Promise<ReactNode> {
-  const blocked = (reason: string) => <RoleChangeBlocked reason={reason} onClose={onClose} />
   if (!(await confirmContextChange())) return undefined
-  if (roomLink().joined) return blocked(inRoomText)
+  const inRoom = <RoleChangeBlocked reason={reasons.inRoom} onClose={onClose} />
+  if (roomLink().joined) return inRoom
   const isDm = seat.role === 'dm'
   // A campaign whose password can't be read has none that could be asked for.
   const lock = await readSeatLock().catch(() => null)
-  if (!lock) return blocked(isDm ? noPassword.dm : noPassword.player)
-  if (!isDm) return <RoleSwitchDialog seat={seat} lock={lock} onClose={onClose} />
-  const question = {
-    title: 'Switch to player?',
-    body: 'This browser will act as a player. You will need the campaign password to become the dungeon master again.',
-    confirmLabel: 'Switch to player',
-  }
-  if (!(await askConfirm(question))) return undefined
-  if (roomLink().joined) return blocked(inRoomText)
-  setSeat({ ...seat, role: 'player', handedOver: true })
-  return undefined
+  if (isDm && lock) return <HandOverDialog seat={seat} inRoom={inRoom} onClose={onClose} />
+  if (lock) return <RoleSwitchDialog seat={seat} lock={lock} onClose={onClose} />
+  if (!isDm) return <RoleChangeBlocked reason={reasons.noPassword} onClose={onClose} />
+  return (
+    <RoleChangeBlocked reason="Set a password in Settings before changing roles." onClose={onClose}>
+      <AppLink href="/settings#password" className={buttonClass('primary')} onClick={onClose}>
+        Set a password
+      </AppLink>
+    </RoleChangeBlocked>
+  )
 }
 
-function RoleChangeBlocked({ reason, onClose }: { reason: string; onClose: () => void }) {
+interface RoleChangeBlockedProps {
+  reason: string
+  onClose: () => void
+  /** The way out. */
+  children?: ReactNode
+}
+
+function RoleChangeBlocked({ reason, onClose, children }: RoleChangeBlockedProps) {
   return (
     <ThemedDialog open onOpenChange={onClose} title="Role change blocked">
       <p>{reason}</p>
@@ -40,12 +44,14 @@ function RoleChangeBlocked({ reason, onClose }: { reason: string; onClose: () =>
         <Button variant="secondary" onClick={onClose}>
           OK
         </Button>
+        {children}
       </DialogFoot>
     </ThemedDialog>
   )
 }
 
-const noPassword = {
-  dm: 'Set a password in Settings before changing roles.',
-  player: 'The dungeon master has not set a password. This browser cannot become the dungeon master until then.',
+const reasons = {
+  inRoom:
+    'Disconnect from the shared campaign before changing roles. Open Multiplayer and leave the room or end the session first.',
+  noPassword: 'The dungeon master has not set a password. This browser cannot become the dungeon master until then.',
 }

@@ -34,7 +34,7 @@ export function TwoSeats() {
               'Join from an invitation link, no account needed',
               'Character sheet with dice and roll history',
               'Bank, finances, properties and your own journal',
-              'Barter with the party and chat in private',
+              'Barter and chat with the party',
             ]}
           />
           <AppLink href="/help?guide=player#first-campaign" className={buttonClass('secondary')}>

@@ -42,7 +42,7 @@ export const storedData: readonly StoredData[] = [
   },
   {
     name: 'Shared campaigns',
-    text: 'Campaigns that you host or join, as a guest too, with the names at the table, characters, funds, inventory, maps, images, chat, dice rolls and ended sessions. They are deleted when their DM deletes them, or when they are closed and in nobody’s library any more.',
+    text: 'Campaigns that you host or join, as a guest too, with the names at the table, characters, funds, inventory, maps, images, chat, dice rolls and ended sessions. The DM can read all of the chat, also what players write to each other. Shared campaigns are deleted when their DM deletes them, or when they are closed and in nobody’s library any more.',
     tables: [
       'membership',
       'room',

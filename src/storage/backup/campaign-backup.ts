@@ -28,6 +28,8 @@ export interface CampaignBackup extends Partial<Omit<Shared, RecordStore>>, Pick
   settings?: CampaignTable['realm']
   seatLock?: SeatLock
   appVersion?: string
+  /** What its owner called the campaign. */
+  campaignName?: string
   gifts?: readonly GiftRecord[]
   sales?: readonly SaleRecord[]
   mapAssets?: readonly MapAssetBundle[]

@@ -10,6 +10,7 @@ import { withEstateRules } from '../db/mend-estates.ts'
 import { readTable } from '../db/read-table.ts'
 import { withTexts } from '../db/report-snapshots.ts'
 import { normalizeSeatLock } from '../lock/seat-lock.ts'
+import { givenCampaignName } from '../device/campaign-registry.ts'
 import { assertNotPreviewing } from '../state/preview.ts'
 import type { CampaignBackup } from './campaign-backup.ts'
 import { collectMapMedia } from '../map-assets/collect-map-media.ts'
@@ -27,6 +28,7 @@ export function exportDeviceCampaign(): Promise<CampaignBackup> {
 
 async function readWholeCampaign(): Promise<CampaignBackup> {
   assertNotPreviewing()
+  const campaignName = givenCampaignName()
   const transaction = (await openCampaignDb()).transaction(storeNames)
   const all = <K extends DeviceStore>(name: K) =>
     idbRequest<DeviceRecords[K][]>(transaction.objectStore(name).getAll(), 'The ledger could not be read.')
@@ -80,6 +82,7 @@ async function readWholeCampaign(): Promise<CampaignBackup> {
     settings: realm,
     seatLock: normalizeSeatLock(lock) ?? undefined,
     appVersion,
+    campaignName,
     listings,
     loans,
     sheets,

@@ -17,6 +17,7 @@ import { normalizeMessages } from '#model/records/notes/chat-note.ts'
 import { normalizeHandouts } from '#model/records/notes/handout.ts'
 import { normalizeRealm } from '#model/rules/prices/realm-conditions.ts'
 import { recordStores } from '../../model/records/record-stores.ts'
+import { assertReadableKind } from '#platform/read-json-file.ts'
 import type { CampaignBackup } from './campaign-backup.ts'
 
 /** A backup that was looked through: the file, and the campaign that it holds. */
@@ -35,6 +36,7 @@ const mustBeLists = ['books', 'articles', ...recordStores] as const
 
 /** Understands a file wholly, or refuses it in words. Nothing that is stored changes. */
 export function readBackup(value: unknown): ReadBackup {
+  assertReadableKind(value)
   const file = value as CampaignBackup
   const isBackup = typeof value === 'object' && value !== null && file.kind === 'velto'
   must(isBackup && [1, 2].includes(file.version), notABackup)

@@ -5,6 +5,7 @@ import { encounterRecords } from '../db/encounter-records.ts'
 import { idbRequest } from '../db/idb.ts'
 import { writeDifference } from '../db/write-table.ts'
 import { writeInto, writeTransaction } from '../db/write-transaction.ts'
+import { markSafe } from '../device/backup-keys.ts'
 import { normalizeSeatLock } from '../lock/seat-lock.ts'
 import { catalogRevision } from '../rules/starter-catalog.ts'
 import { assertActionContext, captureActionContext } from '../state/action-context.ts'
@@ -24,6 +25,7 @@ export async function restoreCampaignBackup(value: unknown): Promise<void> {
     assertMayImport()
     return write(transaction)
   })
+  markSafe(begun.campaignId)
 }
 
 /** Fills a database that no campaign has yet. */

@@ -37,6 +37,18 @@ function standInFor(campaignId: string): string {
   return keepValue(key, id) ? id : ''
 }
 
+const safeKey = (campaignId: string) => `coinreckon.before-illustrated.${campaignId}`
+
+/** Whether an earlier version may have left the campaign as it is, and no copy of that was kept yet. */
+export function needsSafetyBackup(campaignId: string): boolean {
+  return readValue(safeKey(campaignId)) === null
+}
+
+/** The campaign has its copy, or was begun by this version. */
+export function markSafe(campaignId: string): void {
+  keepValue(safeKey(campaignId), '1')
+}
+
 const downloadKey = (campaignKey: string) => `coinreckon.campaign-downloaded.${campaignKey}`
 
 /** When this device last saved a copy of that campaign as a file. */

@@ -16,6 +16,8 @@ import {
 import { roomLink } from '../state/room-link.ts'
 import { belongsToSomebodyElse, ownerKey } from '../state/campaign-owner.ts'
 import { verifiedAccountId } from '../state/verified-account.ts'
+import { markSafe } from './backup-keys.ts'
+import { keepTwice } from './kept-twice.ts'
 import { getSeat, resetSeat, seatKey, type Seat } from './seat.ts'
 
 /** The campaigns of this device, and the one that this window shows. */
@@ -43,6 +45,13 @@ export function getInitialCampaignRegistry(): CampaignRegistry {
 export function getCampaignRegistry(): CampaignRegistry {
   if (!loaded) load()
   return registry
+}
+
+/** What the open campaign is called, unless it has the name that every new one has. */
+export function givenCampaignName(): string | undefined {
+  const { campaigns, activeId } = getCampaignRegistry()
+  const name = campaigns.find(({ id }) => id === activeId)?.name
+  return name === mainCampaign.name || name === campaignName('') ? undefined : name
 }
 
 export function campaignDeletionFailed(): boolean {
@@ -92,6 +101,7 @@ function keepList(campaigns: readonly CampaignEntry[]): boolean {
 function adopt(next: CampaignRegistry): void {
   registry = next
   setActiveCampaignId(next.activeId)
+  keepTwice()
 }
 
 const noRoom =
@@ -165,6 +175,7 @@ function openNewCampaign(entry: CampaignEntry): void {
     keepValue(ownerKey(entry.id), null)
     refuse(noRoom)
   }
+  markSafe(entry.id)
   adopt({ campaigns, activeId: entry.id })
   switchOver()
   askToKeepStorage()

@@ -125,6 +125,11 @@ export function startPlayerPreview(player: { name: string; purseIds: readonly st
   beginPreview(player)
 }
 
+/** Whether a player brought their part of a campaign along, as a file: where the DM hands the device over, all of it is there. */
+export function isPlayerCopy({ role, handedOver = false }: Seat = readStoredSeat()): boolean {
+  return role === 'player' && !handedOver
+}
+
 /** Who acts on this device. */
 export function localActor({ role, purseIds }: Seat = readStoredSeat()): Actor {
   return { id: 'local', name: role === 'dm' ? 'Dungeon master' : 'Player', role, purseIds }

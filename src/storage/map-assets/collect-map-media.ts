@@ -24,9 +24,10 @@ export async function collectMapMedia(
   const found = maps.flatMap((map) => mediaOfMap(map).map((media) => ({ mapId: map.id, media })))
   for (const report of reports) {
     await breathe()
-    const { snapshot } = await wholeReport(report)
     // In a file that nobody has looked through, it may be missing.
-    if (!String(snapshot).includes('"media')) continue
+    if (typeof report.snapshot !== 'string') continue
+    const { snapshot } = await wholeReport(report)
+    if (!snapshot.includes('"media')) continue
     const { journal } = readSnapshot(snapshot)
     found.push(...(await collectMapMedia(journal?.world?.maps, journal?.reports, tooDeep, depth + 1)))
   }

@@ -47,6 +47,19 @@ test('a gift leaves its giver once, and waits for the DM to hand it over', async
   expect(await loadPlayerLinkRecords('gifts')).toMatchObject([{ id: 'g', toName: 'Ben', holding: { quantity: 2 } }])
 })
 
+test('on the DM’s device, lent to a player, a gift arrives at once', async () => {
+  setSeat({ ...defaultSeat, role: 'player', purseIds: ['ana'], handedOver: true })
+  const { purses, holdings } = await runDeviceCommand(gift)
+  expect(purses.map(({ coins }) => coins.gp)).toEqual([95, 105])
+  expect(holdings.map(({ purseId, quantity }) => [purseId, quantity])).toEqual(
+    expect.arrayContaining([
+      ['ana', 1],
+      ['ben', 2],
+    ]),
+  )
+  expect(await loadPlayerLinkRecords('gifts')).toEqual([])
+})
+
 test.each([
   ['to nobody known', { toId: 'cleo' }, 'That player is not on this link.'],
   ['of nothing', { copper: 0, holdingId: null }, 'Give coins, an item, or a holding.'],

@@ -8,7 +8,7 @@ import { type Command, commandDefinition, commandSchema } from '#model/engine/vo
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { randomId } from '#contract/cryptography.ts'
 import { rollD100 } from '#platform/random.ts'
-import { defaultSeat, localActor } from '../device/seat.ts'
+import { defaultSeat, isPlayerCopy, localActor } from '../device/seat.ts'
 import { applyEdit, type CampaignEdit } from '../rules/apply-edit.ts'
 import { applyOnPlayerDevice } from './apply-on-player-device.ts'
 import { changeOnce } from './change-once.ts'
@@ -40,9 +40,9 @@ export async function runDeviceCommand(input: DeviceCommand, hooks: CommandHooks
     if (skip?.(table)) return table
     const options = { ...rolledHere, manualRolls: actor.role === 'dm' }
     const after =
-      actor.role === 'dm'
-        ? applyCommand(await readSoughtSessions(table, command, transaction), actor, command, options)
-        : await applyOnPlayerDevice(table, { actor, command, options, transaction })
+      actor.role === 'player' && isPlayerCopy()
+        ? await applyOnPlayerDevice(table, { actor, command, options, transaction })
+        : applyCommand(await readSoughtSessions(table, command, transaction), actor, command, options)
     return amend ? applyEdit(after, actor, amend, command.id).table : after
   })
 }

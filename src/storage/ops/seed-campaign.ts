@@ -5,6 +5,7 @@ import { randomId } from '#contract/cryptography.ts'
 import { changeCampaign } from '../db/change-table.ts'
 import { idbRequest } from '../db/idb.ts'
 import { writeTransaction } from '../db/write-transaction.ts'
+import { markSafe } from '../device/backup-keys.ts'
 import { readStoredSeat } from '../device/seat.ts'
 import type { CatalogItem } from '../rules/catalog-item.ts'
 import { sampleCampaign } from '../rules/sample-campaign.ts'
@@ -44,10 +45,12 @@ async function prepare(): Promise<void> {
  */
 export async function seedSampleCampaign(): Promise<void> {
   const isBlank = isBlankCampaign()
+  const campaignId = getActiveCampaignId()
   await changeCampaign(async (table, transaction) => {
     const meta = transaction.objectStore('meta')
     if (await idbRequest<unknown>(meta.get('seeded'))) return table
     meta.put({ id: 'seeded' })
+    markSafe(campaignId)
     if (isBlank) return table
     const { purses, holdings, shops, stock } = sampleCampaign(randomId)
     return inIdOrder(

@@ -41,9 +41,12 @@ export function placeStatus(table: CampaignTable, reference: RecordReference, se
 /** Who of the party is there, as far as the viewer knows. */
 function presentText(table: CampaignTable, reference: RecordReference, seat: Seat): string | undefined {
   const locationId = recordLocationId(table, reference)
-  const here = seatStandpoints(table, seat).filter((groupId) => groupAtLocation(table, locationId, [groupId]))
+  const standpoints = seatStandpoints(table, seat)
+  const here = standpoints.filter((groupId) => groupAtLocation(table, locationId, [groupId]))
   if (here.length === 0) return undefined
-  if (here.every((standpoint) => isApart(standpoint))) return 'Your character is here'
+  if (seat.role === 'dm' && here.length < standpoints.length && !isPartySplit(table))
+    return 'Some of the party are here'
+  if (seat.role !== 'dm' && here.every((standpoint) => isApart(standpoint))) return 'Your character is here'
   if (!isPartySplit(table)) return 'The party is here'
   const names = here.map((groupId) => groupBadge(table, groupId).name)
   return `${joinNames(names)} ${names.length === 1 ? 'is' : 'are'} here`

@@ -1,14 +1,14 @@
 import type { CampaignTable } from '#model/records/campaign-table.ts'
-import { mainGroupId } from '#model/records/party/party-group.ts'
 import type { MapPoint } from '#model/records/world/map-point.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
 import { type GroupBadge, groupBadge } from '#model/rules/party/group-badge.ts'
+import { partyStandpoints } from '#model/rules/party/group-members.ts'
 import { groupPlaceLabel } from '#model/rules/party/group-summaries.ts'
-import { groupPlace, partyGroupIds } from '#model/rules/party/party-groups.ts'
+import { groupPlace } from '#model/rules/party/party-groups.ts'
 import { locationAnchor } from '#model/rules/places/location-anchor.ts'
 
 /** Where a map shows a group: out on its road, else at its place. */
-function groupPoint(table: CampaignTable, map: MapRecord, groupId: string): MapPoint | undefined {
+function groupPoint(table: CampaignTable, map: MapRecord, groupId?: string): MapPoint | undefined {
   const { position, locationId } = groupPlace(table, groupId)
   // One that travels on another map is at none of its places.
   const point = position ? position.mapId === map.id && position : locationAnchor(map, table, locationId)
@@ -16,9 +16,9 @@ function groupPoint(table: CampaignTable, map: MapRecord, groupId: string): MapP
   return { x: point.x, y: point.y }
 }
 
-/** Where a map shows the party. */
+/** Where a map shows the party: with its main group, or where everybody went without it. */
 export function partyPoint(table: CampaignTable, map: MapRecord): MapPoint | undefined {
-  return groupPoint(table, map, mainGroupId)
+  return groupPoint(table, map, partyStandpoints(table)[0])
 }
 
 export interface GroupOnMap extends Pick<GroupBadge, 'id' | 'name' | 'letter' | 'colour'> {
@@ -29,7 +29,7 @@ export interface GroupOnMap extends Pick<GroupBadge, 'id' | 'name' | 'letter' | 
 
 /** Each of the party's groups that a map shows. */
 export function partyMemberPoints(table: CampaignTable, map: MapRecord): GroupOnMap[] {
-  return partyGroupIds(table).flatMap((groupId): GroupOnMap[] => {
+  return partyStandpoints(table).flatMap((groupId): GroupOnMap[] => {
     const point = groupPoint(table, map, groupId)
     const { id, name, letter, colour } = groupBadge(table, groupId)
     return point ? [{ id, name, letter, colour, where: groupPlaceLabel(table, groupId), point }] : []

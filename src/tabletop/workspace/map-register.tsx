@@ -7,7 +7,8 @@ import type { MapCamera } from '#model/records/world/map-point.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
 import { type MapPlaceRecord, mapRecordEntries } from '#model/rules/maps/map-record-entries.ts'
 import { groupBadge } from '#model/rules/party/group-badge.ts'
-import { isPartySplit, partyGroupIds } from '#model/rules/party/party-groups.ts'
+import { partyStandpoints } from '#model/rules/party/group-members.ts'
+import { isPartySplit } from '#model/rules/party/party-groups.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { WorldActionButton } from '#shell/world-action-form.tsx'
 import type { Seat } from '#storage/device/seat.ts'
@@ -87,7 +88,7 @@ function EntryName({ entry, href, selectMap }: EntryNameProps) {
 
 /** A place of the campaign that lies on the map, who is there, and for the DM the way to bring others there. */
 function PlaceRow({ table, locationId, isDm }: { table: CampaignTable; locationId: string; isDm: boolean }) {
-  const here = partyGroupIds(table)
+  const here = partyStandpoints(table)
     .filter((groupId) => isGroupAt(table, groupId, locationId))
     .map((groupId) => `${isPartySplit(table) ? groupBadge(table, groupId).name : 'Party'} here`)
   return (

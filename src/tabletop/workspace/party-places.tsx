@@ -1,10 +1,11 @@
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { partyPositionLabel } from '#model/records/party/party-position.ts'
-import { mainGroupId } from '#model/records/party/party-group.ts'
 import { locationLabel } from '#model/records/places/location-chain.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
 import { groupBadge } from '#model/rules/party/group-badge.ts'
-import { groupPlace, isPartySplit, partyGroupIds } from '#model/rules/party/party-groups.ts'
+import { isNowhere, partyStandpoints } from '#model/rules/party/group-members.ts'
+import { groupPlaceLabel } from '#model/rules/party/group-summaries.ts'
+import { groupPlace, isPartySplit } from '#model/rules/party/party-groups.ts'
 import { MarketLocationsSection } from '#market/places/market-locations-section.tsx'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
@@ -13,11 +14,13 @@ import { FoldSection } from '#ui/controls/fold-section.tsx'
 export function PartyLine({ table, showsParty }: { table: CampaignTable; showsParty: boolean }) {
   const where = (groupId: string) => {
     const { position, locationId } = groupPlace(table, groupId)
+    if (isNowhere(table, groupId)) return groupPlaceLabel(table, groupId)
     return position ? partyPositionLabel(position) : locationLabel(readMarket(table.journal.market), locationId)
   }
+  const standpoints = partyStandpoints(table)
   const places = isPartySplit(table)
-    ? partyGroupIds(table).map((groupId) => `${groupBadge(table, groupId).name}: ${where(groupId)}`)
-    : [where(mainGroupId)]
+    ? standpoints.map((groupId) => `${groupBadge(table, groupId).name}: ${where(groupId)}`)
+    : standpoints.slice(0, 1).map(where)
   const hint = showsParty ? 'Party position shown' : 'Choose a map position or link a location to show the party'
   return <p className="small hint">{[...places, hint].join(' · ')}</p>
 }

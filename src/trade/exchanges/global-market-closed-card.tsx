@@ -1,11 +1,13 @@
 import { currentCity, locationLabel } from '#model/records/places/location-chain.ts'
 import { FeatureLink } from '#shell/features/feature-link.tsx'
 import { CommodityBoard } from './commodity-board.tsx'
+import { usePlacelessLabel } from '#ledger/use-standpoints.ts'
 import { useTradeView } from './use-trade-view.ts'
 
 /** The quotes of all exchanges within reach; out of the cities, why there are none. */
 export function GlobalMarketClosedCard() {
   const view = useTradeView()
+  const placeless = usePlacelessLabel() ?? 'Not set'
   if (!view) return null
   const { market, dm } = view
   if (currentCity(market)) return <CommodityBoard {...view} overview />
@@ -18,7 +20,7 @@ export function GlobalMarketClosedCard() {
       </div>
       <p>Visit a city to access the global market. City areas, such as docks and market districts, also have access.</p>
       <p className="small hint">
-        Party location: {currentLocationId ? locationLabel(market, currentLocationId) : 'Not set'}.
+        Party location: {currentLocationId ? locationLabel(market, currentLocationId) : placeless}.
       </p>
       {dm && (
         <p>

@@ -1,5 +1,6 @@
 import { useState } from 'react'
-import { useLedgerValue, useRoomLink, useSeat } from '#ledger/use-ledger.ts'
+import { useIsPlayerCopy } from '#ledger/use-is-player-copy.ts'
+import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { usePriceWhy } from '#market/price-why.tsx'
 import { coinsToCopper } from '#model/base/money/coins.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
@@ -45,9 +46,7 @@ interface TradeOrderFormProps {
 /** Buys or sells a good on the season's terms. */
 export function TradeOrderForm(props: TradeOrderFormProps) {
   const table = useLedgerValue((whole) => whole)
-  const { role } = useSeat()
-  const { joined } = useRoomLink()
-  if (role === 'player' && !joined) return <p className="quote-closed">{noTradeOnPlayerLink}</p>
+  if (useIsPlayerCopy()) return <p className="quote-closed">{noTradeOnPlayerLink}</p>
   return table && <OrderForm {...props} table={table} />
 }
 

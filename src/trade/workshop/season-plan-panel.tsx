@@ -2,6 +2,7 @@ import { useEffect, useRef, useState } from 'react'
 import { tellOutcome } from '#ledger/run.ts'
 import { refuse } from '#model/base/refusal.ts'
 import { z } from '#model/base/schema.ts'
+import { parseWrittenJson } from '#model/base/written-json.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { realmConditionsSchema } from '#model/records/realm.ts'
 import { readNextSeason } from '#model/records/trade/next-season.ts'
@@ -183,7 +184,7 @@ function ProposedJson({ title, value }: { title: string; value: object }) {
 function readOverride<S extends z.ZodType>(schema: S, text: string, label: string): z.output<S> {
   let value: unknown
   try {
-    value = JSON.parse(text)
+    value = parseWrittenJson(text)
   } catch (fault) {
     refuse(`${label}: ${fault instanceof Error ? fault.message : 'this is no JSON.'}`)
   }

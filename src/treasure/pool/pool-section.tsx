@@ -1,6 +1,7 @@
 import { firstName } from '#model/base/text.ts'
 import { useState } from 'react'
-import { useLedgerState, useLedgerValue, useRoomLink, useSeat } from '#ledger/use-ledger.ts'
+import { useIsPlayerCopy } from '#ledger/use-is-player-copy.ts'
+import { useLedgerState, useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import type { Holding } from '#model/records/items/holding.ts'
@@ -68,10 +69,9 @@ interface OpenPoolProps {
 
 function OpenPool({ table, lots, own, onSellSplit }: OpenPoolProps) {
   const [view, setView] = useState<View>('pool')
-  const { joined } = useRoomLink()
+  const isReadOnly = useIsPlayerCopy()
   const claimants = poolClaimants(table)
   const mine = own && claimants.filter(({ id }) => own.includes(id))
-  const isReadOnly = own !== undefined && !joined
   const valueOf = (lot: Holding) => lot.quantity * (own ? (toldValue(lot) ?? 0) : lot.unitCopper)
   const greatest = Math.max(0, ...lots.map(valueOf))
   return (

@@ -1,3 +1,4 @@
+import { useRouter } from '@tanstack/react-router'
 import { type KeyboardEvent, type ReactNode, useEffect, useRef } from 'react'
 
 export interface TabItem<Id extends string> {
@@ -32,15 +33,13 @@ export function Tabs<Id extends string>(props: TabsProps<Id>) {
     document.getElementById(`${prefix}-tab-${tab.id}`)?.focus()
   }
   const tray = useRef<HTMLDivElement>(null)
+  const router = useRouter({ warn: false }) as ReturnType<typeof useRouter> | undefined
   useEffect(() => {
-    const tab = tray.current?.querySelector('[aria-selected="true"]')
-    // On a phone the tabs slide, or the line that they stand in: the chosen one must be in sight.
-    let line: HTMLElement | null = tray.current
-    while (line && line.scrollWidth <= line.clientWidth) line = line.parentElement
-    if (!tab || !line) return
-    const [all, own] = [line.getBoundingClientRect(), tab.getBoundingClientRect()]
-    line.scrollLeft += own.left + own.width / 2 - all.left - all.width / 2
-  }, [current])
+    const show = () => showChosen(tray.current)
+    show()
+    // After a link, the router slides everything back to where it was.
+    return router?.subscribe('onRendered', show)
+  }, [current, router])
   return (
     <div ref={tray} className={look === 'heads' ? 'tabs tabs--heads' : 'tabs'} role="tablist" aria-label={label}>
       {tabs.map(({ id, label: text, name, count = 0 }, index) => (
@@ -63,6 +62,16 @@ export function Tabs<Id extends string>(props: TabsProps<Id>) {
       ))}
     </div>
   )
+}
+
+/** On a phone the tabs slide, or the line that they stand in: the chosen one must be in sight. */
+function showChosen(tray: HTMLElement | null): void {
+  const tab = tray?.querySelector('[aria-selected="true"]')
+  let line = tray
+  while (line && line.scrollWidth <= line.clientWidth) line = line.parentElement
+  if (!tab || !line) return
+  const [all, own] = [line.getBoundingClientRect(), tab.getBoundingClientRect()]
+  line.scrollLeft += own.left + own.width / 2 - all.left - all.width / 2
 }
 
 export function tabPanel(prefix: string, id: string) {

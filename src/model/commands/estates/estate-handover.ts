@@ -17,6 +17,7 @@ import {
   type EstateCommandWork,
   existingProperty,
 } from './define-estate-command.ts'
+import { remedied } from '../../rules/estates/remedies.ts'
 
 /** The DM gives a property to somebody else as it runs: with its goods, work, agreements and debts. */
 export const estateHandover = defineEstateCommand({
@@ -126,6 +127,6 @@ function pauseForReview({ operations }: EstateCommandWork, propertyId: string): 
   for (const order of operations.standingOrders.filter((one) => one.propertyId === propertyId)) {
     // One that the DM had paused is nothing new to look at.
     if (order.active) order.held = true
-    Object.assign(order, { active: false, receipt: 'Paused for owner review after handover.' })
+    Object.assign(order, { active: false, receipt: remedied('Paused for owner review after handover.') })
   }
 }

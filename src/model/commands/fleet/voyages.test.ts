@@ -7,7 +7,8 @@ import type { MapRecord } from '../../records/world/map-record.ts'
 import { characterLocationId } from '../../rules/party/character-location.ts'
 import { characterPlacement } from '../../rules/party/character-placement.ts'
 import { isAtProperty } from '../../rules/estates/property-storage.ts'
-import { shopVisitable } from '../../rules/party/reach.ts'
+import { purseStandpoints, seatStandpoints } from '../../rules/party/group-members.ts'
+import { atGroupLocation, shopVisitable } from '../../rules/party/reach.ts'
 import { dm, player, shop } from '../../testing/campaign.ts'
 import { afterAtGull, fleetOf, gull, gullOf, harbour, type Step, tryAtGull, voyage } from '../../testing/ship.ts'
 import { playerView } from '../../view/player-view.ts'
@@ -91,6 +92,19 @@ test('whoever sails alone stays one of the party, trades where the ship is, and 
     [true, false],
     [false, false],
   ])
+  const foundByDm = (table: CampaignTable) =>
+    table.shops.filter((one) => shopVisitable(one, table, seatStandpoints(table, dm))).map(({ id }) => id)
+  expect([start, inPort, deserted].map(foundByDm)).toEqual([
+    ['docks', 'everywhere'],
+    ['docks', 'everywhere', 'mill'],
+    ['everywhere', 'mill'],
+  ])
+  // The party's fund is where its people are.
+  expect(
+    ['docks', 'mill'].map((locationId) =>
+      atGroupLocation({ locationId }, deserted, purseStandpoints(deserted, 'fund')),
+    ),
+  ).toEqual([false, true])
   const gone = afterAtGull(sailing, [dm, teleport], land('ana'), land('mira'))
   expect(gone.journal.market?.currentLocationId).toBe('mill')
   expect(['ana', 'mira'].map((id) => characterPlacement(gone, { id }).inParty)).toEqual([true, true])

@@ -1,3 +1,4 @@
+import { findById } from '../../base/index-of-id.ts'
 import { must, refuse } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import type { Purse } from '../../records/characters/purse.ts'
@@ -11,7 +12,7 @@ import {
   type PartyGroup,
 } from '../../records/party/party-group.ts'
 import { emptyWorld, readWorld } from '../../records/world/world-state.ts'
-import { characterPlacement } from '../../rules/party/character-placement.ts'
+import { characterPlacement, isAlone } from '../../rules/party/character-placement.ts'
 import { nextGroupLetter } from '../../rules/party/group-badge.ts'
 import { activeGroupId, activeGroups, partyGroups, purseGroupId } from '../../rules/party/party-groups.ts'
 import { journeyUnderWay } from '../../rules/travel/journeys.ts'
@@ -29,7 +30,7 @@ import { makeRoomForGroups } from './make-room.ts'
 
 const tooManyGroups = `The party can be split into at most ${mostGroups} groups.`
 
-/** Some of the party go their own way, in one group or several. */
+/** Some of the party go their own way, in one group or several. Whoever was somewhere alone can go with them. */
 export const partySplit = defineCommand({
   kind: 'party-split',
   schema: z.strictObject({
@@ -65,9 +66,11 @@ export const partySplit = defineCommand({
       assertLocation(before, group.locationId)
       for (const purseId of group.memberIds) {
         must(!leaving.has(purseId), 'A character can be in only one group.')
-        leaving.set(purseId, checkGroupableCharacter(before, purseId))
+        const purse = findById(before.purses, purseId)
+        const alone = purse && isAlone(before, purse) ? purse : undefined
+        leaving.set(purseId, alone ?? checkGroupableCharacter(before, purseId))
         must(
-          !journeyUnderWay(before, activeGroupId(before, purseGroupId(before, purseId))),
+          alone || !journeyUnderWay(before, activeGroupId(before, purseGroupId(before, purseId))),
           'Stop or finish the journey under way before splitting off its travellers.',
         )
       }
@@ -87,7 +90,7 @@ export const partySplit = defineCommand({
     const nameOf = (purseId: string) => leaving.get(purseId)?.name
     for (const [purseId, purse] of leaving) {
       const groupId = groups.find(({ memberIds }) => memberIds.includes(purseId))?.id
-      storePlacement(context, { ...characterPlacement(before, purse), groupId })
+      storePlacement(context, { ...characterPlacement(before, purse), inParty: true, locationId: null, groupId })
     }
     makeRoomForGroups(context, added.length)
     world.groups = [...(world.groups ?? []), ...added]

@@ -3,6 +3,7 @@ import type { LedgerLine } from '../../records/ledger/ledger-line.ts'
 import type { StockLine } from '../../records/shops/stock-line.ts'
 import type { TradeReceipt } from '../../records/trade/trade-receipt.ts'
 import { isPurchase, mustReverse, recordedPurchase, refuseReversal } from '../../rules/ledger/recorded-purchase.ts'
+import { reversalFault } from '../../rules/ledger/reversal-fault.ts'
 import { hasMerchantPurse, shopKeeperName } from '../../rules/market/merchant-purse.ts'
 import { restoredStockQuantity } from '../../rules/market/shop-lists.ts'
 import type { CommandContext } from '../command-context.ts'
@@ -16,35 +17,11 @@ interface LinkedPurchase {
 
 /** Gives back what a movement cost and takes what it brought, and books that it did. */
 export function reverseLine(context: CommandContext, line: LedgerLine, linked?: LinkedPurchase): void {
-  assertReversible(line)
+  const fault = reversalFault(line)
+  if (fault) refuseReversal(fault)
   if (isPurchase(line)) returnPurchase(context, line, linked?.receipt)
   returnCoins(context, line.purseId, -line.copper)
   writeVoidLine(context, line, '-ledger', linked?.reversalId)
-}
-
-const neverReversed = new Set<LedgerLine['transactionType']>(['transfer', 'loan', 'sale'])
-/** How the oldest lines, which don't tell their type, say the same. In a newer one the words may be anybody's note. */
-const olderMovements = /^(?:Sold |Gave |Transfer sent|Transfer received|Approved a loan |Bought .* from the market)/
-
-/** Finances and properties book payments as well: nothing but their text tells them. */
-const settledDebt = /^(?:Finance|Property arrears):/
-
-/** A sheet's adjustment tells only here that goods changed as well, and doesn't say which. */
-const sheetGoods = /^(?:DM character-sheet|DM-authorized player) adjustment: (?:funds )?inventory$/
-
-/**
- * Money that somebody else got too can't simply come back, nor can what settled a debt; and of goods without a receipt
- * nothing would.
- */
-function assertReversible(line: LedgerLine): void {
-  const { transactionType, summary } = line
-  const isOlderMovement = !transactionType && olderMovements.test(summary)
-  const settlesDebt = settledDebt.test(summary)
-  if (neverReversed.has(transactionType) || line.listingPurchase || isOlderMovement || settlesDebt) refuseReversal()
-  if (transactionType === 'purchase' && !isPurchase(line))
-    refuseReversal('This purchase has no complete inventory receipt.')
-  const isSheetGoods = transactionType === 'adjustment' && sheetGoods.test(summary)
-  if (isSheetGoods || (line.copper === 0 && !isPurchase(line))) refuseReversal()
 }
 
 function returnPurchase(context: CommandContext, line: LedgerLine, receipt: TradeReceipt | undefined): void {

@@ -2,6 +2,7 @@ import { coinsAfter } from '../../base/money/pay-coins.ts'
 import { refuse } from '../../base/refusal.ts'
 import type { LedgerLine } from '../../records/ledger/ledger-line.ts'
 import type { EstateWork } from './estate-work.ts'
+import { remedied } from './remedies.ts'
 
 interface Payment extends Pick<LedgerLine, 'id' | 'purseId' | 'summary'> {
   copper: number
@@ -17,7 +18,7 @@ export function payFromAccount(
   const purse = draft.purses.find((candidate) => candidate.id === purseId)
   if (!purse) refuse('The paying account no longer exists.')
   if (copper === 0) return undefined
-  purse.coins = coinsAfter(purse.coins, -copper, 'Insufficient available funds.')
+  purse.coins = coinsAfter(purse.coins, -copper, remedied('Insufficient available funds.'))
   const transactionType = shopId === undefined ? 'payment' : 'purchase'
   const line: LedgerLine = { id, at, purseId, shopId: shopId ?? null, summary, copper: -copper, transactionType }
   draft.ledger.push(line)

@@ -8,6 +8,7 @@ import type { PropertyCapability, PropertyTemplate } from '../../records/estates
 import type { Holding } from '../../records/items/holding.ts'
 import { isAtPlaceOf, isAtShip } from '../fleet/ship-presence.ts'
 import { toldWeight } from '../items/told-holding.ts'
+import { remedied } from './remedies.ts'
 
 /** Whether a purse, or without one the party, is at a property: where it stands, or aboard. */
 export function isAtProperty(
@@ -87,10 +88,10 @@ export function assertStorageCapacity(
   const load = loadOf(stored)
   const weight = toldWeight(goods)
   if (weight === undefined || load.unknown)
-    refuse('The DM must set the missing item weights before using weight-limited storage.')
+    refuse(remedied('The DM must set the missing item weights before using weight-limited storage.'))
   must(
     toThousandth(load.weight + weight * goods.quantity) <= capacityWeight,
-    'This storage has insufficient remaining capacity.',
+    remedied('This storage has insufficient remaining capacity.'),
   )
 }
 

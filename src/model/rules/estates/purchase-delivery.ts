@@ -19,6 +19,7 @@ import type { EstateWork } from './estate-work.ts'
 import { addInPlaceOfClosed } from './list-room.ts'
 import { payFromAccount } from './pay-from-account.ts'
 import { canStore } from './property-storage.ts'
+import { remedied } from './remedies.ts'
 
 export interface DeliveryOrder extends Pick<
   PropertySupplier,
@@ -80,7 +81,7 @@ export function purchaseDelivery(work: EstateWork, order: DeliveryOrder, id: str
   if (property?.kind !== 'property' || property.quantity < 1) refuse('This property no longer exists.')
   const { line, shop } = findSupply(work, order, property)
   const commodityId = supplierCommodity(work, line, materialKey)
-  must(line.quantity === null || line.quantity >= quantity, 'The supplier no longer has that quantity.')
+  must(line.quantity === null || line.quantity >= quantity, remedied('The supplier no longer has that quantity.'))
   assertServed(work, property, shop)
   const { unit, cost } = deliveryCost(work, order, { line, shop })
 

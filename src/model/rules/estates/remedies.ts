@@ -1,5 +1,5 @@
 /** What helps where a delivery or a manager's order was held up, by the sentence that its record keeps. */
-const remedies: Readonly<Record<string, string>> = {
+const remedies = {
   'Destination storage or shipment goods are unavailable.': 'The DM has to enable the property and its storage.',
   'Shipment ownership changed; ask the DM to review delivery.': 'The DM can retrieve the goods.',
   'An authorized manager or the party must receive this delivery.':
@@ -19,7 +19,11 @@ const remedies: Readonly<Record<string, string>> = {
   'Paused for owner review after handover.': 'The new owner decides whether it goes on.',
 }
 
+/** The reason that a record keeps, worded as the remedies know it: the type check notices another wording. */
+export const remedied = (sentence: keyof typeof remedies): string => sentence
+
 /** Why something was held up, and what to do about it. */
 export function withRemedy(sentence: string): string {
-  return [sentence, remedies[sentence]].filter(Boolean).join(' ')
+  const known: Readonly<Record<string, string>> = remedies
+  return [sentence, known[sentence]].filter(Boolean).join(' ')
 }

@@ -10,7 +10,9 @@ import { isServiceHolding, stockCategory } from '../market/merchant-buys.ts'
 export const reversalGuidance =
   'Record a compensating payment or transfer and correct the exact holding and stock instead.'
 
-export function refuseReversal(reason = 'This trade cannot be reversed safely from the ledger.'): never {
+export const unsafeReversal = 'This trade cannot be reversed safely from the ledger.'
+
+export function refuseReversal(reason = unsafeReversal): never {
   return refuse(`${reason} ${reversalGuidance}`)
 }
 

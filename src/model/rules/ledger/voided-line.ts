@@ -1,3 +1,4 @@
+import { remembered } from '../../base/remembered.ts'
 import type { LedgerLine } from '../../records/ledger/ledger-line.ts'
 
 type ToldLine = Partial<Pick<LedgerLine, 'reversalOf' | 'summary' | 'transactionType'>>
@@ -14,13 +15,18 @@ export function voidedLineId(line: ToldLine): string | undefined {
   return /^.*\(void:(.+)\)$/s.exec(line.summary ?? '')?.[1]
 }
 
-function lineAlreadyVoided(lines: readonly LedgerLine[], id: string): boolean {
-  return lines.some((line) => voidedLineId(line) === id)
+const voidedLineIds = remembered(
+  (lines: readonly LedgerLine[]): ReadonlySet<string> => new Set(lines.flatMap((line) => voidedLineId(line) ?? [])),
+)
+
+/** Whether a line neither takes another one back nor was taken back itself. */
+export function isStanding(lines: readonly LedgerLine[], line: LedgerLine): boolean {
+  return !isVoidLine(line) && !voidedLineIds(lines).has(line.id)
 }
 
 /** The purchase that can still be undone, if the line is one. */
 export function undoablePurchase(lines: readonly LedgerLine[], id: string): LedgerLine | undefined {
   const line = lines.find((candidate) => candidate.id === id)
-  const isOpen = line?.purchase && line.copper <= 0 && !isVoidLine(line) && !lineAlreadyVoided(lines, id)
+  const isOpen = line?.purchase && line.copper <= 0 && isStanding(lines, line)
   return isOpen ? line : undefined
 }

@@ -49,6 +49,12 @@ export function isNpcCharacter(table: CampaignTable, purse: Purse): boolean {
   return purse.control === 'npc' || npcsById(readWorld(table.journal.world).npcs).has(purse.id)
 }
 
+/** Whether a player's character has a place of its own: without a group, and free to go with one. */
+export function isAlone(table: CampaignTable, purse: Purse): boolean {
+  const { inParty, downtime, shipId } = characterPlacement(table, purse)
+  return isPlayerCharacter(table, purse) && !inParty && !downtime && shipId === undefined
+}
+
 export function isPlayerCharacter(table: CampaignTable, purse: Purse): boolean {
   return purse.kind === 'character' && !isNpcCharacter(table, purse)
 }

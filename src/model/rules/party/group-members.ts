@@ -26,7 +26,7 @@ type Seat = Pick<Actor, 'role' | 'purseIds'>
 /** From where a purse can act; a party fund goes where anybody of the seat is. */
 export function purseStandpoints(table: CampaignTable, purseId: string, seatPurseIds?: readonly string[]): string[] {
   if (findById(table.purses, purseId)?.kind !== 'party') return [standpointOf(table, purseId) ?? mainGroupId]
-  return seatPurseIds ? standpointsOf(table, seatPurseIds) : partyGroupIds(table)
+  return seatPurseIds ? standpointsOf(table, seatPurseIds) : partyStandpoints(table)
 }
 
 /** From where anybody of the party acts, or this purse. */
@@ -34,9 +34,9 @@ export function fromAnywhere(table: CampaignTable, purseId: string): string[] {
   return [...new Set([...partyGroupIds(table), ...purseStandpoints(table, purseId)])]
 }
 
-/** From where a seat reaches people, shops and all else. */
+/** From where a seat reaches people, shops and all else; the DM looks from where the party is. */
 export function seatStandpoints(table: CampaignTable, actor: Seat): string[] {
-  if (actor.role === 'dm') return partyGroupIds(table)
+  if (actor.role === 'dm') return partyStandpoints(table)
   const visible = actor.purseIds.filter(
     (purseId) => storedPlacement(table, purseId)?.visible ?? table.purses.some((purse) => purse.id === purseId),
   )
@@ -51,6 +51,7 @@ function standpointsOf(table: CampaignTable, purseIds: readonly string[]): strin
 
 /** The groups that a seat travels with; the main group when it travels with none. */
 export function actorGroupIds(table: CampaignTable, actor: Seat): string[] {
+  if (actor.role === 'dm') return partyGroupIds(table)
   const groupIds = seatStandpoints(table, actor).filter((standpoint) => !isApart(standpoint))
   return groupIds.length > 0 ? groupIds : [mainGroupId]
 }
@@ -74,7 +75,7 @@ export function partyStandpoints(table: CampaignTable, actor: Seat = { role: 'dm
       ((actor.role === 'dm' || !hidden.has(groupId)) && (party.length === 0 || peopled.has(groupId))),
   )
   // Those who went aboard alone are of the party, too.
-  return [...known, ...[...peopled, ...own].filter(isApart)]
+  return [...known, ...new Set([...peopled, ...own].filter(isApart))]
 }
 
 export function groupMembers(table: CampaignTable, groupId: string): Purse[] {

@@ -1,6 +1,7 @@
 import type { Purse } from '../../records/characters/purse.ts'
 import type { ActivityChange, ActivityEvent } from '../../records/journal/activity-event.ts'
 import type { LedgerLine } from '../../records/ledger/ledger-line.ts'
+import { mayReverse } from '../../rules/ledger/reversal-fault.ts'
 import { type SplitGroup, splitGroups, type SplitViewer } from './split-groups.ts'
 import { type TreasurePoolRow, treasurePoolRows } from './treasure-pool-rows.ts'
 
@@ -12,6 +13,8 @@ interface PlainRow {
   summary: string
   copper?: number
   change?: ActivityChange | undefined
+  /** The DM can take it back. */
+  canUndo?: boolean
 }
 
 export type ActivityRow = PlainRow | SplitGroup | TreasurePoolRow
@@ -33,7 +36,10 @@ export function activityRows({ ledger, events, purses }: Activity, viewer: Split
   const folded = new Set(splits.flatMap(({ lines }) => lines.map(({ id }) => id)))
   const transactions = ledger
     .filter(({ id, split, loot, purseId }) => !split && loot?.role !== 'award' && !folded.has(id) && isOpen(purseId))
-    .map(({ id, at, summary, copper }): PlainRow => ({ id, at, kind: 'transaction', summary, copper }))
+    .map((line): PlainRow => {
+      const { id, at, summary, copper } = line
+      return { id, at, kind: 'transaction', summary, copper, canUndo: viewer.dm && mayReverse(ledger, line) }
+    })
   const told = events
     .filter(({ split, lootClaim, lootResolution }) => !split && !lootClaim && !lootResolution)
     .filter(({ lootPool, purseId }) => lootPool !== undefined || isOpen(purseId))

@@ -1,12 +1,12 @@
 import { useState } from 'react'
-import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { PurseSelect } from '#ui/controls/purse-select.tsx'
 import { DialogFoot, ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
-import { giveRecipients, type Recipient } from '../../give-recipients.ts'
+import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { type Recipient, useGiveRecipients } from '../../give-recipients.ts'
 import { planBulk } from './bulk-run.ts'
 import { bulkSummary } from './confirm-bulk.ts'
 import { countOfEntries } from './run-bulk-action.ts'
@@ -21,8 +21,7 @@ interface BulkGiveDialogProps {
 
 /** Asks who gets what was selected. */
 export function BulkGiveDialog({ holdings, shown, onClose, onGive }: BulkGiveDialogProps) {
-  const isDm = useSeat().role === 'dm'
-  const recipients = useLedgerValue((table) => giveRecipients(table, isDm)) ?? []
+  const { recipients, rosterError } = useGiveRecipients()
   const [chosenId, setChosenId] = useState('')
   const to = chosenOrOnly(recipients, chosenId)
   const plan = planBulk('give', holdings, { toId: to?.id })
@@ -57,7 +56,7 @@ export function BulkGiveDialog({ holdings, shown, onClose, onGive }: BulkGiveDia
           </DialogFoot>
         </form>
       ) : (
-        <p>There is no one else to give to.</p>
+        <>{rosterError ? <ErrorLine>{rosterError}</ErrorLine> : <p>There is no one else to give to.</p>}</>
       )}
     </ThemedDialog>
   )

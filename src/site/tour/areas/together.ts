@@ -30,6 +30,7 @@ export const together: FeatureArea = {
       title: 'Chat and alerts',
       summary: 'Write to the whole party, or to one of them.',
       details: [
+        'The DM can read every conversation, those between players too.',
         'Without a connection, messages wait and are sent later.',
         'Your browser can tell you of messages and turns.',
       ],

@@ -3,6 +3,7 @@ import type { EstateStaff } from '../../../records/estates/estate-staff.ts'
 import type { ManagerOrder } from '../../../records/estates/manager-order.ts'
 import { assertWithinBudget, type EstateDay, isActingManager, runsByItself, siteOf } from './estate-day.ts'
 import { type Mandate, orderSupplies, tradeStoredGoods } from './order-goods.ts'
+import { remedied } from '../remedies.ts'
 
 type OrderOf<Kind extends ManagerOrder['kind']> = Extract<ManagerOrder, { kind: Kind }>
 
@@ -36,8 +37,8 @@ export function executeManagerOrder(today: EstateDay, sent: SentOrder): string {
   const manager = today.operations.staff.find((member) => member.id === managerId && member.propertyId === propertyId)
   const isReady = property && property.purseId === ownerId && site?.enabled && runsByItself(today, site)
   if (!isReady || !manager || !isActingManager(today, manager))
-    refuse('Current ownership, manager or wage requirements block this order.')
-  must(manager.duties.includes(duties[order.kind]), 'The manager is not authorized for this duty.')
+    refuse(remedied('Current ownership, manager or wage requirements block this order.'))
+  must(manager.duties.includes(duties[order.kind]), remedied('The manager is not authorized for this duty.'))
   assertWithinBudget(manager, today.day, 0, '')
   const mandate = { today, property, manager, budgetCopper, operationId }
   switch (order.kind) {

@@ -12,6 +12,7 @@ import { isTradeGoods } from '../../trade/trade-goods.ts'
 import { deliveryCost, purchaseDelivery, reviewedSupplier } from '../purchase-delivery.ts'
 import { assertWithinBudget, type EstateDay, siteOf } from './estate-day.ts'
 import { tryOut } from './try-out.ts'
+import { remedied } from '../remedies.ts'
 
 /** What a manager acts on for the owner of a property. */
 export interface Mandate {
@@ -37,10 +38,10 @@ export function tradeStoredGoods(mandate: Mandate, order: Extract<ManagerOrder, 
   const price = isPurchase ? offer.askCopper : offer.bidCopper
   must(
     isPurchase ? price <= limitCopper : price >= limitCopper,
-    "The seasonal price is outside the owner's authorized limit.",
+    remedied("The seasonal price is outside the owner's authorized limit."),
   )
   const copper = isPurchase ? price * quantity : 0
-  const overBudget = 'The market order exceeds its authorized spending budget.'
+  const overBudget = remedied('The market order exceeds its authorized spending budget.')
   must(copper <= budgetCopper, overBudget)
   assertWithinBudget(manager, today.day, copper, overBudget)
 
@@ -70,7 +71,7 @@ function lotsToSell({ today: { goods }, property }: Mandate, commodityId: string
     missing -= sold
     return sold > 0 ? { holdingId: lot.id, quantity: sold } : []
   })
-  must(missing === 0, 'The property has insufficient unreserved commodity goods.')
+  must(missing === 0, remedied('The property has insufficient unreserved commodity goods.'))
   return lots
 }
 
@@ -100,7 +101,7 @@ export function orderSupplies(mandate: Mandate, order: Extract<ManagerOrder, { k
   const line = findById(stock, order.stockId) ?? refuse('The selected supply stock is missing.')
   const shop = findById(shops, line.shopId) ?? refuse('The selected supply vendor is missing.')
   const { cost } = deliveryCost(today, delivery, { line, shop })
-  const overBudget = 'The order exceeds its authorized spending budget.'
+  const overBudget = remedied('The order exceeds its authorized spending budget.')
   must(cost <= budgetCopper, overBudget)
   assertWithinBudget(manager, today.day, cost, overBudget)
 

@@ -2,6 +2,7 @@ import { attempt, must, refuse } from '../../../base/refusal.ts'
 import type { Shipment } from '../../../records/estates/estate-post.ts'
 import { assertStorageCapacity, siteCapabilities } from '../property-storage.ts'
 import { type EstateDay, managerFor, siteOf } from './estate-day.ts'
+import { remedied } from '../remedies.ts'
 
 /** Takes in what arrives at a property. Where that fails, the goods wait for the DM. */
 export function receiveShipment(today: EstateDay, shipment: Shipment): void {
@@ -26,11 +27,11 @@ function storeGoods(today: EstateDay, { propertyId, holdingId, ownerId }: Shipme
   const lot = goods.find(holdingId)
   const abilities = site?.enabled ? siteCapabilities(operations, site) : undefined
   if (!site || !lot || !(abilities?.has('storage') || abilities?.has('construction-site')))
-    refuse('Destination storage or shipment goods are unavailable.')
-  must(lot.purseId === ownerId, 'Shipment ownership changed; ask the DM to review delivery.')
+    refuse(remedied('Destination storage or shipment goods are unavailable.'))
+  must(lot.purseId === ownerId, remedied('Shipment ownership changed; ask the DM to review delivery.'))
   must(
     isAt(propertyId) || managerFor(today, propertyId, 'deliveries'),
-    'An authorized manager or the party must receive this delivery.',
+    remedied('An authorized manager or the party must receive this delivery.'),
   )
   assertStorageCapacity(site, goods.at(propertyId), lot)
   goods.remove([lot.id])

@@ -1,5 +1,10 @@
+import { appOrigins } from '#platform/app-origins.ts'
 import type { HelpGroup } from '../../help-topic.ts'
 import { androidRelease } from '../../../site-settings.ts'
+
+const hasMoved = appOrigins.legacy.length > 0
+const olderAddress =
+  'If you open an older address, it goes on working for now. Your account and shared campaigns are the same at both. What is only in this browser doesn’t move by itself: download a backup at the old address and import it at the new one.'
 
 export const install: HelpGroup = {
   id: 'install',
@@ -8,12 +13,9 @@ export const install: HelpGroup = {
     {
       id: 'new-name',
       title: 'Name and web address',
-      paragraphs: [
-        'The application is called Coinreckoner, “The Party Ledger”. The settings say which web address is the current one.',
-        'If you open an older address, it goes on working for now. Your account and shared campaigns are the same at both. What is only in this browser doesn’t move by itself: download a backup at the old address and import it at the new one.',
-      ],
+      paragraphs: ['The application is called Coinreckoner, “The Party Ledger”.', ...(hasMoved ? [olderAddress] : [])],
       links: [
-        ['Moving to this address', '/settings#migration-readiness'],
+        ...(hasMoved ? [['Moving to this address', '/settings#migration-readiness'] as const] : []),
         ['Downloads', '/downloads'],
         ['Changelog', '/updates'],
       ],

@@ -52,7 +52,7 @@ export const safety: HelpGroup = {
       title: 'Report a bug',
       paragraphs: [
         'Sign in and open “Report a bug” in your account. Say what you did, what happened and what you expected. You can follow the answer in the same place.',
-        'Device details go along only if you leave the box ticked, and you can read them first. Nothing of your campaign is sent.',
+        'Device details go along only if you tick the box, and you can read them first. Nothing of your campaign is sent.',
         'Before you try to repair anything yourself, download a backup.',
       ],
       links: [

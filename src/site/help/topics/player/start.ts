@@ -1,4 +1,8 @@
+import { appOrigins } from '#platform/app-origins.ts'
 import type { HelpGroup } from '../../help-topic.ts'
+
+const olderAddress =
+  'An old bookmark may lead to an older address, where your seat isn’t. Ask your DM for a new invitation and open that.'
 
 export const start: HelpGroup = {
   id: 'start',
@@ -9,7 +13,7 @@ export const start: HelpGroup = {
       title: 'Name and web address',
       paragraphs: [
         'The application is called Coinreckoner. The address in your DM’s invitation is the right one.',
-        'An old bookmark may lead to an older address, where your seat isn’t. Ask your DM for a new invitation and open that.',
+        ...(appOrigins.legacy.length > 0 ? [olderAddress] : []),
       ],
       links: [['Campaign', '/share']],
     },

@@ -1,0 +1,9 @@
+import { isPlayerCopy } from '#storage/device/seat.ts'
+import { useRoomLink, useSeat } from './use-ledger.ts'
+
+/** Whether this device has only a player's part of a campaign: what concerns others, the DM's device has to do. */
+export function useIsPlayerCopy(): boolean {
+  const seat = useSeat()
+  const { joined } = useRoomLink()
+  return !joined && isPlayerCopy(seat)
+}

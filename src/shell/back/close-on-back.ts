@@ -1,0 +1,44 @@
+import { closeTopmostOverlay } from './close-topmost-layer.ts'
+
+/** What the router keeps with each entry of the browser's history, and whether it is a step of ours. */
+interface EntryState {
+  __TSR_index?: number
+  isStep?: boolean
+}
+
+const dialogs = 'dialog[open], [role="dialog"], [role="alertdialog"]'
+
+/**
+ * The browser's Back button first closes what lies over the screen. The page is a step back by the time it hears of the
+ * press, so it goes forward again, and the router hears of neither: this has to listen before the router does.
+ * `routerState` gives the state of the entry that the router shows.
+ */
+export function closeOnBack(routerState: () => object): void {
+  const current = () => (routerState() as EntryState).__TSR_index
+  let isReturning = false
+  let isOnStep = false
+
+  // From the first entry, Back would leave the page unheard: with a dialog comes one more, which the router needn't know.
+  document.addEventListener('focusin', ({ target }) => {
+    const state = window.history.state as EntryState | null
+    if (current() !== 0 || state?.isStep || !(target instanceof Element) || !target.closest(dialogs)) return
+    History.prototype.pushState.call(window.history, { ...state, isStep: true }, '')
+    isOnStep = true
+  })
+
+  window.addEventListener('popstate', (event) => {
+    const state = event.state as EntryState | null
+    const index = state?.__TSR_index
+    const [wasOnStep, shown] = [isOnStep, current()]
+    isOnStep = state?.isStep === true
+    if (index === undefined || shown === undefined) return
+    const hasLeftStep = wasOnStep && !isOnStep && index === 0 && shown === 0
+    if (isReturning && index === shown) isReturning = false
+    else if ((hasLeftStep || index === shown - 1) && closeTopmostOverlay()) {
+      isReturning = true
+      window.history.forward()
+    } else if (hasLeftStep) window.history.back()
+    else return
+    event.stopImmediatePropagation()
+  })
+}

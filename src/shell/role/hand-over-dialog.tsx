@@ -1,0 +1,70 @@
+import { type ReactNode, type SubmitEvent, useState } from 'react'
+import { useLedgerValue, useRoomLink } from '#ledger/use-ledger.ts'
+import { playerCharacterChoices } from '#model/rules/characters/character-control.ts'
+import { playerView } from '#model/view/player-view.ts'
+import { localActor, type Seat, setSeat } from '#storage/device/seat.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { DialogFoot, ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
+
+interface HandOverDialogProps {
+  seat: Seat
+  /** Stands in its place when a shared campaign is joined meanwhile. */
+  inRoom: ReactNode
+  onClose: () => void
+}
+
+/** Makes the DM's browser a player's, for the characters who play on it. */
+export function HandOverDialog({ seat, inRoom, onClose }: HandOverDialogProps) {
+  const { joined } = useRoomLink()
+  const table = useLedgerValue((campaign) => campaign)
+  const [chosen, setChosen] = useState<readonly string[]>()
+  if (joined) return inRoom
+  const players = table && playerCharacterChoices(table)
+  const playerIds = players?.map(({ id }) => id) ?? []
+  // Whoever had the device last is likely to get it again.
+  const expected = playerIds.length === 1 ? playerIds : seat.purseIds
+  const purseIds = playerIds.filter((id) => (chosen ?? expected).includes(id))
+  const handOver = (event: SubmitEvent) => {
+    event.preventDefault()
+    if (!table || purseIds.length === 0) return
+    const player: Seat = { ...seat, role: 'player', purseIds, handedOver: true }
+    const { shops } = playerView(table, localActor(player), { directory: true })
+    setSeat({ ...player, shopIds: shops.map(({ id }) => id) })
+    onClose()
+  }
+  return (
+    <ThemedDialog open onOpenChange={onClose} title="Switch to player?">
+      <form className="grid gap-4" onSubmit={handOver}>
+        <p className="small hint">
+          This browser will act as a player. You will need the campaign password to become the dungeon master again.
+        </p>
+        {!players && <p role="status">Loading…</p>}
+        {players?.length === 0 && <p>Add a player character to the party first.</p>}
+        {players && players.length > 0 && (
+          <fieldset>
+            <legend className="label">Who plays on it?</legend>
+            {players.map(({ id, name }) => (
+              <CheckboxRow
+                key={id}
+                label={name}
+                checked={purseIds.includes(id)}
+                onChange={(isChosen) =>
+                  setChosen(isChosen ? [...purseIds, id] : purseIds.filter((other) => other !== id))
+                }
+              />
+            ))}
+          </fieldset>
+        )}
+        <DialogFoot>
+          <Button variant="secondary" onClick={onClose}>
+            Cancel
+          </Button>
+          <Button type="submit" disabled={purseIds.length === 0}>
+            Switch to player
+          </Button>
+        </DialogFoot>
+      </form>
+    </ThemedDialog>
+  )
+}

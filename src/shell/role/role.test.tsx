@@ -1,0 +1,42 @@
+import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
+import { render, screen } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
+import { expect, onTestFinished, test } from 'vitest'
+import { followCampaign } from '#ledger/snapshot.ts'
+import { campaign, purse, shop } from '#model/testing/campaign.ts'
+import { changeCampaign } from '#storage/db/change-table.ts'
+import { defaultSeat, getSeat } from '#storage/device/seat.ts'
+import { createSeatLock, writeSeatLock } from '#storage/lock/seat-lock.ts'
+import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
+import { emptyDevice } from '#storage/testing/empty-device.ts'
+import { RoleChip } from './role-chip.tsx'
+
+test('the DM hands the device to those who play on it, with the shops that are open to them', async () => {
+  await emptyDevice()
+  await ensureDeviceCampaignReady()
+  const purses = [
+    ...['ana', 'ben', 'cleo'].map((id) => purse({ id, name: id })),
+    purse({ id: 'guard', name: 'guard', control: 'npc' }),
+  ]
+  const shops = [shop({ id: 'open' }), shop({ id: 'hidden', blackMarket: true })]
+  await changeCampaign(() => campaign({ purses, shops }))
+  await writeSeatLock(await createSeatLock('Speak, friend'))
+  onTestFinished(followCampaign())
+  const routeTree = createRootRoute({ component: RoleChip })
+  const router = createRouter({ routeTree, history: createMemoryHistory() })
+  await router.load()
+  render(<RouterProvider router={router as never} />)
+
+  await userEvent.click(await screen.findByRole('button', { name: /Change role/ }))
+  const handOver = await screen.findByRole('button', { name: 'Switch to player' })
+  expect(handOver).toHaveProperty('disabled', true)
+  expect((await screen.findAllByRole('checkbox')).map((box) => box.closest('label')?.textContent)).toEqual([
+    'ana',
+    'ben',
+    'cleo',
+  ])
+  for (const name of ['ana', 'ben', 'cleo', 'ana']) await userEvent.click(screen.getByRole('checkbox', { name }))
+  await userEvent.click(handOver)
+  const seat = { role: 'player', purseIds: ['ben', 'cleo'], shopIds: ['open'], handedOver: true }
+  expect(getSeat()).toEqual({ ...defaultSeat, ...seat })
+})
