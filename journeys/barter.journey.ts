@@ -123,6 +123,8 @@ test('a player haggles with somebody of the world by keys, and two players swap 
   const offers = (page: Page) => page.getByRole('region', { name: 'Pending offers' })
   const offerCoins = async () => {
     await ana.getByRole('button', { name: 'New barter offer' }).click()
+    await ana.getByRole('combobox', { name: 'Other participant' }).click()
+    await ana.getByRole('option', { name: 'Ben' }).click()
     await ana.getByLabel('First side coins (copper)').fill('500')
     await ana.getByLabel('Barter note').fill('Something useful?')
     expect(await findBarriers(ana)).toEqual([])

@@ -64,7 +64,7 @@ test('the party splits three ways, asks for a move, changes places and regroups'
 
   await page.getByRole('button', { name: 'Split the party' }).click()
   await dialog.getByLabel('Group B name').fill('Scouts')
-  await dialog.getByLabel('Where group B is').selectOption({ label: 'The coast / Stormport / Docks · area' })
+  await dialog.getByLabel('Where group B is').selectOption({ label: 'Docks · area' })
   await dialog.getByRole('button', { name: '+ Add another group (up to 6)' }).click()
   await dialog.getByLabel('Group C name').fill('Guards')
   await goesTo('Hemi', 'Scouts')

@@ -63,27 +63,52 @@ const press = (page: Page, name: string | RegExp) => page.getByRole('button', { 
 const fill = async (page: Page, fields: Readonly<Record<string, string>>) => {
   for (const [label, text] of Object.entries(fields)) await page.getByLabel(label).fill(text)
 }
+/** Who pays, and who gets it: the form begins with nobody. */
+const choose = async (page: Page, people: Readonly<Record<string, string>>) => {
+  for (const [label, id] of Object.entries(people)) await page.getByLabel(label).last().selectOption(id)
+}
 
 /** Every button that spends, sells or gives away with one press. */
 const byDm: Spending[] = [
   { at: '/shop/shop', button: /^Buy/ },
-  { at: '/shop/shop', button: /^Sell 1/, before: (page) => page.getByLabel('Sell to a character').check() },
+  {
+    at: '/shop/shop',
+    button: /^Sell 1/,
+    before: async (page) => {
+      await page.getByLabel('Sell to a character').check()
+      await page.getByRole('combobox', { name: /^Sell to/ }).selectOption('ana')
+    },
+  },
   { at: '/shop/shop', button: 'Sell' },
   {
     at: '/market#global-market',
     button: 'Buy commodity',
-    before: (page) => page.getByRole('link', { name: /^View Wheat/ }).click(),
+    before: async (page) => {
+      await page.getByRole('link', { name: /^View Wheat/ }).click()
+      await choose(page, { 'Trading account': 'ana' })
+    },
   },
-  { at: '/party?action=give', button: 'Give', before: (page) => fill(page, { 'Coins to give': '5 gp' }) },
+  {
+    at: '/party?action=give',
+    button: 'Give',
+    before: async (page) => {
+      await choose(page, { 'Give from': 'ana', 'Give to': 'ben' })
+      await fill(page, { 'Coins to give': '5 gp' })
+    },
+  },
   {
     at: '/party?action=pay',
     button: 'Pay funds',
-    before: (page) => fill(page, { 'Payment amount': '5 gp', 'Payment note': 'The ferry' }),
+    before: async (page) => {
+      await choose(page, { 'Funds for the payment': 'fund' })
+      await fill(page, { 'Payment amount': '5 gp', 'Payment note': 'The ferry' })
+    },
   },
   {
     at: '/party?action=split',
     button: /^Split/,
     before: async (page) => {
+      await choose(page, { 'Split from': 'fund' })
       await fill(page, { 'Amount to split': '5 gp' })
       await press(page, 'Review split')
     },
@@ -106,7 +131,7 @@ const byDm: Spending[] = [
       await press(page, /^Favor market/)
       await press(page, 'Actions for A good word')
       await page.getByRole('menuitem', { name: 'Record a purchase…' }).click()
-      await page.getByLabel('Record a purchase for').selectOption('ana')
+      await choose(page, { 'Record a purchase for': 'ana' })
     },
   },
   { at: '/features/npcs?npc=mira', button: /Book · pay/, before: (page) => press(page, /We need rooms/) },
@@ -120,17 +145,30 @@ const byDm: Spending[] = [
   },
 ]
 const byPlayer: Spending[] = [
-  { at: '/market', button: /^Buy/, before: (page) => press(page, /^Holdings and property/) },
+  {
+    at: '/market',
+    button: /^Buy/,
+    before: async (page) => {
+      await press(page, /^Holdings and property/)
+      await choose(page, { 'Pay for Tent from': 'ana' })
+    },
+  },
   { at: '/features/bank', button: 'Make repayment', before: (page) => press(page, 'Pay remaining debt') },
   {
     at: '/features/bank',
     button: 'Request loan',
-    before: (page) => fill(page, { 'Loan amount': '5 gp', 'Loan reason': 'Oats' }),
+    before: async (page) => {
+      await choose(page, { 'Borrow for': 'ana' })
+      await fill(page, { 'Loan amount': '5 gp', 'Loan reason': 'Oats' })
+    },
   },
   {
     at: '/features/bank',
     button: 'Submit request',
-    before: (page) => fill(page, { 'Payment amount in copper': '5', 'Payment description': 'Oats' }),
+    before: async (page) => {
+      await choose(page, { 'Payment account': 'ana' })
+      await fill(page, { 'Payment amount in copper': '5', 'Payment description': 'Oats' })
+    },
   },
 ]
 

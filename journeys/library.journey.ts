@@ -52,7 +52,7 @@ test('the DM brings in what a rulebook tells, and finds it from everywhere; play
 
   await press('Add Barge tar, boiled to catalogue')
   await packs.getByText('Enter a nonnegative whole-number price').waitFor()
-  await packs.getByRole('spinbutton', { name: 'Price for Barge tar, boiled' }).fill('12')
+  await packs.getByRole('textbox', { name: 'Price for Barge tar, boiled' }).fill('12')
   await press('Add Barge tar, boiled to catalogue')
   await packs.getByText('Item added to this device’s catalogue.').waitFor()
   await atEachWidth(page, expectUsable)

@@ -44,6 +44,7 @@ test('the party’s money is split, given, paid and taken back', async () => {
   await page.getByText('Hrogvir · stable').waitFor()
 
   await page.getByRole('button', { name: 'Payment' }).click()
+  await dialog.getByLabel('Funds for the payment').selectOption('Party fund')
   await dialog.getByLabel('Payment amount').fill('2 gp')
   await dialog.getByLabel('Payment note').fill('The innkeeper')
   await dialog.getByRole('button', { name: 'Pay funds' }).click()
@@ -65,6 +66,7 @@ test('the party’s money is split, given, paid and taken back', async () => {
 test('an address opens what it names, a sheet beside the list, and the party as a player sees it', async () => {
   const { page } = await travel('/party?action=pay', { asDm: true })
   const dialog = page.getByRole('dialog', { name: 'Record a payment' })
+  await dialog.getByLabel('Funds for the payment').selectOption('Party fund')
   await dialog.getByLabel('Payment amount').fill('1 gp')
   await dialog.getByLabel('Payment note').fill('Toll')
   await page.keyboard.press('Enter')
@@ -87,6 +89,7 @@ test('an address opens what it names, a sheet beside the list, and the party as 
   await page.getByRole('heading', { name: 'Inventory & purse' }).waitFor()
   expect(await page.getByText('Party fund', { exact: true }).count()).toBe(0)
   await page.getByRole('button', { name: 'Give' }).click()
+  await page.getByRole('dialog').getByLabel('Give to').selectOption('Hemi')
   await page.getByRole('dialog').getByLabel('Coins to give').fill('1 cp')
   await page.getByRole('dialog').getByRole('button', { name: 'Give', exact: true }).click()
   await page.getByText('Stop preview to make changes.').waitFor()

@@ -34,7 +34,7 @@ test('a region comes from pasted names; a shop in one of its towns is stocked fo
   await page.getByText('3 locations and 0 shops imported.').waitFor()
 
   await page.getByRole('button', { name: 'Manage regions, cities, towns and areas' }).click()
-  await choose(page, 'Edit location', 'The Mistvale / Reedwick')
+  await choose(page, 'Edit location', 'Reedwick')
   const size = page.getByRole('form', { name: 'Size of Reedwick' })
   await size.getByLabel('Size').selectOption('Small town')
   await size.getByLabel('Population').fill('about 900')
@@ -50,7 +50,7 @@ test('a region comes from pasted names; a shop in one of its towns is stocked fo
   // Whoever uses the keyboard goes on from there.
   await page.getByRole('combobox', { name: 'Edit location' }).and(page.locator(':focus')).waitFor()
 
-  await choose(page, 'Party location', 'The Mistvale / Reedwick')
+  await choose(page, 'Party location', 'Reedwick')
   await page.getByText('Small town · about 900').waitFor()
   const shown = page.getByRole('img', { name: 'Reedwick' })
   expect(await shown.getAttribute('src')).toMatch(/^data:image\/webp/)

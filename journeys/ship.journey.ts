@@ -180,7 +180,7 @@ test('two sail to another port, trade there, mend the ship and come home to what
   await record(player, 'Move stored goods', 'Deposit items')
   await slip(player, 'Move stored goods').getByLabel('Item quantity').fill('1')
   await record(player, 'Move stored goods', 'Deposit items')
-  await player.getByText('docked · Coast / Port · 1,003/10,000 lb cargo').waitFor()
+  await player.getByText('docked · Port · 1,003/10,000 lb cargo').waitFor()
   await unfold(player, 'Crew & passengers')
   await record(player, 'Request boarding / disembarking', 'Submit request')
   await atEachWidth(player, expectUsable)
@@ -213,7 +213,7 @@ test('two sail to another port, trade there, mend the ship and come home to what
   await atEachWidth(player, expectUsable)
   await planFight(dm)
   await passDays(dm, 2)
-  await player.getByText('docked · Coast / Mill · 1,003/10,000 lb cargo').waitFor()
+  await player.getByText('docked · Mill · 1,003/10,000 lb cargo').waitFor()
   await player.getByText('Aboard: Ana, Ben.').first().waitFor()
   await atEachWidth(player, expectUsable)
 
@@ -249,9 +249,9 @@ test('two sail to another port, trade there, mend the ship and come home to what
 
   await goTo(dm, '/features/properties')
   await unfold(dm, 'DM damage & teleport overrides')
-  await choose(dm, 'DM Override · Teleport Ship', 'Teleport destination', 'Coast / Port city')
+  await choose(dm, 'DM Override · Teleport Ship', 'Teleport destination', 'Port Coast')
   await record(dm, 'DM Override · Teleport Ship', 'Teleport ship, cargo and occupants')
-  await player.getByText('docked · Coast / Port · 1,003/10,000 lb cargo').waitFor()
+  await player.getByText('docked · Port · 1,003/10,000 lb cargo').waitFor()
 
   await goTo(dm, '/features/properties')
   // What was bought last stands first.

@@ -1,5 +1,6 @@
 import { LogOut } from 'lucide-react'
 import { useState } from 'react'
+import { formatDay } from '#platform/format-moment.ts'
 import library from '#shell/scenery/drawings/ancient-library.svg?no-inline'
 import town from '#shell/scenery/drawings/village-square.svg?no-inline'
 import { SiteFrame } from '#site/site-frame.tsx'
@@ -107,7 +108,7 @@ export function AccountPage() {
         )}
         {kept?.notices.map(({ created_at, reason }) => (
           <p key={created_at} role="status" className="account-notice banner">
-            Staff warning ({new Date(created_at).toLocaleDateString()}): {reason}
+            Staff warning ({formatDay(created_at)}): {reason}
           </p>
         ))}
         {open && (

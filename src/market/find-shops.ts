@@ -1,7 +1,7 @@
 import { groupBy } from '#model/base/group-by.ts'
 import { remembered } from '#model/base/remembered.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
-import { locationPathLabel } from '#model/records/places/location-chain.ts'
+import { locationPathLabel, locationLabel } from '#model/records/places/location-chain.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
 import type { Shop, ShopCategory } from '#model/records/shops/shop.ts'
 import type { StockLine } from '#model/records/shops/stock-line.ts'
@@ -70,7 +70,7 @@ export function listShops(table: CampaignTable, shops: readonly Shop[], viewer: 
         shop,
         stockCount: stock.length,
         services: offered,
-        location: locationId ? path : undefined,
+        location: locationId ? locationLabel(market, locationId) : undefined,
         text: `${own} ${stockWords(stock)}`,
         isHidden: isVendorHidden(shop, table) || isBeingSetUp(shop, table.stock),
       }

@@ -1,4 +1,5 @@
 import { keepValue, parseValue, readValue } from './device-values.ts'
+import { formatDay } from './format-moment.ts'
 
 export interface RecentCampaign {
   name: string
@@ -79,5 +80,5 @@ export function openedAgoText(openedAt: number | undefined, now = Date.now()): s
   if (days <= 0) return 'Opened today'
   if (days === 1) return 'Opened yesterday'
   if (days < 14) return `Opened ${days} days ago`
-  return `Opened ${new Date(openedAt).toLocaleDateString(undefined, { day: 'numeric', month: 'short', year: 'numeric' })}`
+  return `Opened ${formatDay(openedAt)}`
 }

@@ -1,3 +1,4 @@
+import { formatMoment } from './format-moment.ts'
 interface PluginListener {
   remove(): Promise<void>
 }
@@ -140,17 +141,10 @@ export async function readInstallId(): Promise<string> {
   return typeof id === 'string' ? id : ''
 }
 
-const disconnectedAtFormat: Intl.DateTimeFormatOptions = {
-  day: 'numeric',
-  month: 'short',
-  hour: '2-digit',
-  minute: '2-digit',
-}
-
 /** Why the widget lost its account, and when; empty while it has one. */
 export function widgetDisconnectText(status: OwnerWidgetStatus | undefined): string {
   if (!status?.disconnectReason || status.connected) return ''
   const { disconnectReason, disconnectedAt = 0 } = status
   if (!(disconnectedAt > 0)) return disconnectReason
-  return `${disconnectReason} · ${new Date(disconnectedAt).toLocaleString(undefined, disconnectedAtFormat)}`
+  return `${disconnectReason} · ${formatMoment(disconnectedAt)}`
 }

@@ -1,5 +1,5 @@
 import { afterEach, expect, test } from 'vitest'
-import { pickPayer, readShopPayer, writeShopPayer } from './shop-payer.ts'
+import { readShopPayer, writeShopPayer } from './shop-payer.ts'
 
 afterEach(() => localStorage.clear())
 
@@ -15,12 +15,4 @@ test('the latest shops remember who paid', () => {
   ])
   localStorage.setItem('coinreckon.shop-payer.v1', '["spoilt"]')
   expect(readShopPayer('main', 'shop-1')).toBe('')
-})
-
-test('whoever is gone leaves it to the party’s fund', () => {
-  const accounts = [
-    { id: 'ana', kind: 'character' },
-    { id: 'fund', kind: 'party' },
-  ]
-  expect([pickPayer(accounts, 'ana'), pickPayer(accounts, 'ben'), pickPayer([], 'ana')]).toEqual(['ana', 'fund', ''])
 })

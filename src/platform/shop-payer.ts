@@ -19,9 +19,3 @@ export function writeShopPayer(campaignId: string, shopId: string, purseId: stri
   const others = readPayers().filter(([known]) => known !== shop)
   if (purseId) keepValue(key, JSON.stringify(Object.fromEntries([...others, [shop, purseId]].slice(-mostKept))))
 }
-
-/** Who pays at first: the one that is wanted, else the party's fund. */
-export function pickPayer(purses: readonly { id: string; kind: string }[], wanted: string): string {
-  const payer = purses.find(({ id }) => id === wanted) ?? purses.find(({ kind }) => kind === 'party') ?? purses[0]
-  return payer?.id ?? ''
-}

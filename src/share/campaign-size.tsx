@@ -168,8 +168,7 @@ function PlayerShares({ shares, onRemoved }: { shares: readonly FilledShare[]; o
               <span className="flex items-center">
                 <span className="figure whitespace-nowrap">{sizeText(bytes)}</span>
                 <Button
-                  variant="ghost"
-                  className="loss"
+                  variant="remove"
                   disabled={isLocked}
                   aria-label={`Remove ${what} of ${name}`}
                   onClick={() => void remove()}

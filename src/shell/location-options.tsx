@@ -1,21 +1,28 @@
 import { remembered } from '#model/base/remembered.ts'
-import { locationPathLabel } from '#model/records/places/location-chain.ts'
+import { locationPathLabel, locationLabel } from '#model/records/places/location-chain.ts'
 import type { MarketState } from '#model/records/places/market-state.ts'
 import { compareNames } from '#platform/compare-names.ts'
 import type { SearchOption } from '#ui/controls/search-select.tsx'
 
-/** Every place of the campaign by its whole path, for a choice that is searched. */
-export const locationOptions = remembered((market: MarketState): readonly SearchOption[] =>
+interface LocationOption extends SearchOption {
+  kind: string
+}
+
+/** Every place of the campaign, for a choice that is searched; one finds it by the places around it, too. */
+export const locationOptions = remembered((market: MarketState): readonly LocationOption[] =>
   market.locations
-    .map(({ id, kind }) => ({ value: id, label: locationPathLabel(market, id), detail: kind }))
+    .map(({ id, kind, parentId }) => {
+      const around = parentId ? `${locationPathLabel(market, parentId)} · ` : ''
+      return { value: id, label: locationLabel(market, id), detail: around + kind, kind }
+    })
     .toSorted((a, b) => compareNames(a.label, b.label)),
 )
 
 /** The same for a native select. */
 export function LocationOptions({ market }: { market: MarketState }) {
-  return locationOptions(market).map(({ value, label, detail }) => (
+  return locationOptions(market).map(({ value, label, kind }) => (
     <option key={value} value={value}>
-      {label} · {detail}
+      {label} · {kind}
     </option>
   ))
 }

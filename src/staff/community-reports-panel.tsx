@@ -2,6 +2,7 @@ import { useCallback, useEffect, useState } from 'react'
 import type { CommunityAction, CommunityReport } from '#contract/accounts/staff-operations.ts'
 import { failureText } from '#ledger/run.ts'
 import { groupBy } from '#model/base/group-by.ts'
+import { formatMoment } from '#platform/format-moment.ts'
 import { accountRequest } from '#rooms/account-service/account-request.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { Button } from '#ui/controls/button.tsx'
@@ -9,7 +10,6 @@ import { FormField } from '#ui/controls/form-field.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { Outcome } from '#ui/messages/outcome.tsx'
 import { useKeptFocus } from '#ui/use-kept-focus.ts'
-import { localTime } from './local-time.ts'
 import './staff.css'
 
 /** The community profiles that members reported, for the staff to decide about. */
@@ -105,7 +105,7 @@ function ReportedProfile({ handle, reports, reason, acting, onReason, onAct }: R
             <li key={id}>
               “{complaint}”{' '}
               <span className="hint small">
-                — {reporter}, {localTime(created_at)}
+                — {reporter}, {formatMoment(created_at)}
               </span>
             </li>
           ))}

@@ -2,12 +2,12 @@ import { useEffect, useState } from 'react'
 import type { GameAnalyticsSnapshot } from '#contract/accounts/monitor-snapshot.ts'
 import { failureText } from '#ledger/run.ts'
 import { analyticsSnapshotIsValid } from '#monitor/analytics-snapshot.ts'
+import { formatMoment } from '#platform/format-moment.ts'
 import { accountRequest } from '#rooms/account-service/account-request.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { useKeptFocus } from '#ui/use-kept-focus.ts'
-import { localTime } from './local-time.ts'
 
 /** What all shared campaigns come to, for the owner alone. */
 export function GameAnalyticsPanel() {
@@ -103,8 +103,8 @@ function Totals({ groups, snapshot: { sharedCampaigns, asOf } }: Extract<Reading
     <>
       <p className="small">
         {sharedCampaigns.toLocaleString()} stored shared campaigns · Snapshot{' '}
-        <time dateTime={new Date(asOf).toISOString()}>{localTime(asOf)}</time>. Cached snapshots can be up to one minute
-        old when fetched. This panel does not refresh automatically.
+        <time dateTime={new Date(asOf).toISOString()}>{formatMoment(asOf)}</time>. Cached snapshots can be up to one
+        minute old when fetched. This panel does not refresh automatically.
       </p>
       <div className="staff-groups">
         {groups.map(({ title, metrics }) => (

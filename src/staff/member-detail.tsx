@@ -2,11 +2,11 @@ import type { SubmitEvent } from 'react'
 import type { AccountRole } from '#contract/accounts/account-operations.ts'
 import type { StaffMember, StaffMemberDetail } from '#contract/accounts/staff-operations.ts'
 import { assignableRoles, banDurations, memberActions } from '#contract/staff-rights.ts'
+import { formatMoment } from '#platform/format-moment.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
-import { localTime } from './local-time.ts'
 import { banEnd, memberActionText, type MemberActionDraft } from './member-action.ts'
 
 interface MemberDetailProps {
@@ -51,7 +51,7 @@ export function MemberDetail(props: MemberDetailProps) {
           <ol className="staff-history small">
             {detail.history.map(({ action, created_at, actor, reason }, index) => (
               <li key={index}>
-                <b>{action}</b> · {localTime(created_at)} · {actor || 'Former staff'}
+                <b>{action}</b> · {formatMoment(created_at)} · {actor || 'Former staff'}
                 <br />
                 {reason}
               </li>
@@ -116,7 +116,9 @@ function ActionForm({ member, detail, role, draft, unsaved, busy, onDraft, onApp
             ))}
           </ul>
           {expiry !== null && (
-            <p>Approximate expiry if applied now: {localTime(expiry)}. The confirmation shows the scheduled expiry.</p>
+            <p>
+              Approximate expiry if applied now: {formatMoment(expiry)}. The confirmation shows the scheduled expiry.
+            </p>
           )}
           <p>A reason is required. The action and reason are recorded in moderation history.</p>
         </div>

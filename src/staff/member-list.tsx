@@ -1,7 +1,7 @@
 import { useEffect, useRef } from 'react'
 import type { StaffMember } from '#contract/accounts/staff-operations.ts'
+import { formatDay, formatMoment } from '#platform/format-moment.ts'
 import { Button } from '#ui/controls/button.tsx'
-import { localDay, localTime } from './local-time.ts'
 
 interface MemberListProps {
   members: readonly StaffMember[]
@@ -40,11 +40,11 @@ export function MemberList({ members, total, offset, pageSize, chosenId, busy, o
             <p className="small">
               {member.role} · {member.status}
               {member.status === 'banned' &&
-                (member.ban_until === null ? ' permanently' : ` until ${localTime(member.ban_until)}`)}
+                (member.ban_until === null ? ' permanently' : ` until ${formatMoment(member.ban_until)}`)}
             </p>
             <div className="small hint">
-              <p>Member since: {localDay(member.member_since)}</p>
-              <p>Last Online: {member.last_online === null ? 'Not recorded yet' : localTime(member.last_online)}</p>
+              <p>Member since: {formatDay(member.member_since)}</p>
+              <p>Last Online: {member.last_online === null ? 'Not recorded yet' : formatMoment(member.last_online)}</p>
             </div>
             <Button variant="secondary" disabled={busy} onClick={() => onOpen(member)}>
               Manage<span className="read-aloud"> {member.name}</span>

@@ -5,6 +5,7 @@ import type { StaffMember, StaffMemberDetail } from '#contract/accounts/staff-op
 import { canActOnMember } from '#contract/staff-rights.ts'
 import { failureText } from '#ledger/run.ts'
 import { askConfirm } from '#platform/dialogs.ts'
+import { formatMoment } from '#platform/format-moment.ts'
 import { accountRequest } from '#rooms/account-service/account-request.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -13,7 +14,6 @@ import { Select } from '#ui/controls/select.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { Outcome } from '#ui/messages/outcome.tsx'
 import { useKeptFocus } from '#ui/use-kept-focus.ts'
-import { localTime } from './local-time.ts'
 import {
   banEnd,
   draftFor,
@@ -141,7 +141,7 @@ export function MemberManagement({ userId, role }: MemberManagementProps) {
     const { id, name, revision } = selected
     const until = banEnd(days)
     const { summary, effects } = memberActionText(action, name, days, newRole)
-    const expiry = action === 'ban' && until !== null ? [`Scheduled expiry: ${localTime(until)}.`] : []
+    const expiry = action === 'ban' && until !== null ? [`Scheduled expiry: ${formatMoment(until)}.`] : []
     const isConfirmed = await askConfirm({
       title: 'Apply this member action?',
       body: [summary, '', ...effects, ...expiry, '', 'This action and reason are recorded in the moderation log.'].join(

@@ -11,9 +11,10 @@ import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
 import { FinanceReadinessNotice } from '#shell/finance-readiness-notice.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
-import { Select } from '#ui/controls/select.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
+import { PurseSelect } from '#ui/controls/purse-select.tsx'
 
 const statusTexts = { pending: 'Waiting', approved: 'Approved', denied: 'Denied' }
 
@@ -86,7 +87,7 @@ function LoanRequestForm({ purses, opening }: LoanRequestFormProps) {
   const [told, setTold] = useState<ToldOutcome>()
   const done = useOutcomeText(told)
   useDraftGuard(amount !== '' || reason !== opening, 'loan request')
-  const purse = purses.find(({ id }) => id === chosen) ?? purses[0]
+  const purse = chosenOrOnly(purses, chosen)
 
   async function send(event: SubmitEvent): Promise<void> {
     event.preventDefault()
@@ -115,13 +116,7 @@ function LoanRequestForm({ purses, opening }: LoanRequestFormProps) {
     <form className="grid max-w-xl gap-3" onSubmit={(event) => void send(event)}>
       <div className="grid grid-cols-[minmax(0,1fr)_9rem] gap-3">
         <FormField label="Borrow for">
-          <Select value={purse?.id} onChange={({ currentTarget }) => setChosen(currentTarget.value)}>
-            {purses.map(({ id, name }) => (
-              <option key={id} value={id}>
-                {name}
-              </option>
-            ))}
-          </Select>
+          <PurseSelect purses={purses} value={purse?.id} onChange={setChosen} />
         </FormField>
         <FormField
           label="Loan amount"

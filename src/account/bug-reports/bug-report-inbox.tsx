@@ -3,6 +3,7 @@ import { useCallback, useState } from 'react'
 import { clsx } from 'clsx'
 import { bugStatuses } from '#contract/bug-reports.ts'
 import { askConfirm } from '#platform/dialogs.ts'
+import { formatDay } from '#platform/format-moment.ts'
 import { accountRequest } from '#rooms/account-service/account-request.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
@@ -108,7 +109,7 @@ export function BugReportInbox({ admin, refresh }: BugReportInboxProps) {
                 <span>
                   <span className="bugs-title">{title}</span>
                   <span className="small hint">
-                    {state} · {priority} · {new Date(created_at).toLocaleDateString()}
+                    {state} · {priority} · {formatDay(created_at)}
                   </span>
                 </span>
                 <ChevronRight className="ico" aria-hidden />

@@ -3,6 +3,7 @@ import { clsx } from 'clsx'
 import { useId, useState } from 'react'
 import type { LibraryMember } from '#contract/accounts/account-operations.ts'
 import { useRoomState } from '#ledger/use-room-state.ts'
+import { formatMoment } from '#platform/format-moment.ts'
 import { downloadJson } from '#platform/save-file.ts'
 import { accountRequest } from '#rooms/account-service/account-request.ts'
 import { libraryCampaignName } from '#rooms/campaign-names.ts'
@@ -12,7 +13,6 @@ import { Button } from '#ui/controls/button.tsx'
 import { IconButton } from '#ui/controls/icon-button.tsx'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import { showChange } from '../lost-answer.ts'
-import { localTime } from '../copies/local-time.ts'
 import type { Account } from '../use-account.ts'
 import {
   confirmCampaignDelete,
@@ -52,7 +52,7 @@ export function LibraryCampaign({ member, account, isFull, hasNamesake }: Librar
           </h3>
           <p className="small hint">
             <span className={archived ? undefined : 'sr-only'}>{archived ? 'ARCHIVED' : 'SHARED CAMPAIGN'} · </span>
-            {code} · Last opened or saved {localTime(member.updated_at)}
+            {code} · Last opened or saved {formatMoment(member.updated_at)}
           </p>
         </div>
         <p className="small account-campaign-room">

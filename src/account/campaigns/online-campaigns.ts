@@ -1,6 +1,7 @@
 import type { LibraryMember } from '#contract/accounts/account-operations.ts'
 import { must } from '#model/base/refusal.ts'
 import { askConfirm, askPrompt } from '#platform/dialogs.ts'
+import { formatDay } from '#platform/format-moment.ts'
 import { downloadJson } from '#platform/save-file.ts'
 import { accountRequest } from '#rooms/account-service/account-request.ts'
 import { libraryCampaignName } from '#rooms/campaign-names.ts'
@@ -10,7 +11,6 @@ import { getRoomState, hasPendingCommands } from '#rooms/room-state-store.ts'
 import { confirmContextChange } from '#shell/drafts/context-guard.ts'
 import { backupToReplace, markCampaignDownloaded, roomSeatId } from '#storage/device/backup-keys.ts'
 import { showChange } from '../lost-answer.ts'
-import { localDay } from '../copies/local-time.ts'
 import type { Account } from '../use-account.ts'
 import { namesakesOf } from './campaign-filters.ts'
 
@@ -73,7 +73,7 @@ export async function confirmCampaignDelete(member: LibraryMember, account: Acco
   const { backups = [], backupLimits } = account.library ?? {}
   const limit = backupLimits?.perCampaign ?? 3
   const replaced = backupToReplace(backups, roomSeatId(code), limit)
-  const from = replaced && localDay(replaced.created_at)
+  const from = replaced && formatDay(replaced.created_at)
   const note = replaced
     ? ` Its recovery copy replaces your oldest online backup of ${name} from ${from} (“${replaced.name}”); online backups are limited to ${limit} per campaign.`
     : ''

@@ -1,9 +1,9 @@
 import { ChevronDown } from 'lucide-react'
 import { useState } from 'react'
+import { formatMoment } from '#platform/format-moment.ts'
 import type { BackupSummary } from '#storage/backup/backup-summary.ts'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { useKeptFocus } from '#ui/use-kept-focus.ts'
-import { localTime } from './local-time.ts'
 
 interface BackupContentsPreviewProps {
   id: string
@@ -79,7 +79,7 @@ function Contents({ summary, shared }: { summary: BackupSummary; shared: boolean
         <strong>Stored here:</strong> your private account cloud backup, version {version}.
       </p>
       <p>
-        <strong>Captured:</strong> {capturedAt === null ? 'Original time unknown' : localTime(capturedAt)}.
+        <strong>Captured:</strong> {capturedAt === null ? 'Original time unknown' : formatMoment(capturedAt)}.
       </p>
       <p>
         <strong>Restore as new:</strong> a separate device campaign; your current campaign stays intact.

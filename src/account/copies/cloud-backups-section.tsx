@@ -6,6 +6,7 @@ import { useLedgerActions, useLedgerState, useSeat } from '#ledger/use-ledger.ts
 import { useRoomState } from '#ledger/use-room-state.ts'
 import { askConfirm } from '#platform/dialogs.ts'
 import { isAnswered } from '#ledger/is-answered.ts'
+import { formatDay, formatMoment } from '#platform/format-moment.ts'
 import { hostingLimitAdvice } from '#rooms/account-service/hosting-limit.ts'
 import { confirmContextChange } from '#shell/drafts/context-guard.ts'
 import { backupCampaignKey, backupToReplace, lastDownloadedAt } from '#storage/device/backup-keys.ts'
@@ -15,7 +16,6 @@ import { IconButton } from '#ui/controls/icon-button.tsx'
 import { showChange } from '../lost-answer.ts'
 import type { Account } from '../use-account.ts'
 import { BackupContentsPreview } from './backup-contents-preview.tsx'
-import { localDay, localTime } from './local-time.ts'
 import './cloud-backups.css'
 
 interface CloudBackupsSectionProps {
@@ -37,7 +37,7 @@ export function CloudBackupsSection({ account, library }: CloudBackupsSectionPro
   const replaced = backupToReplace(backups, campaign.key ?? null, limit)
   const replacement =
     replaced &&
-    `This replaces your oldest online backup of ${campaign.name} from ${localDay(replaced.created_at)} (“${replaced.name}”)`
+    `This replaces your oldest online backup of ${campaign.name} from ${formatDay(replaced.created_at)} (“${replaced.name}”)`
   /** The backups before a save that got no answer: it may have arrived, and must not push out another one twice. */
   const unanswered = useRef<ReadonlySet<string>>(undefined)
   const keep = (backup: LibraryBackup) =>
@@ -81,7 +81,7 @@ export function CloudBackupsSection({ account, library }: CloudBackupsSectionPro
     }
     await showChange(refresh())
     const rest = replaced
-      ? `It replaced “${replaced.name}” from ${localDay(replaced.created_at)}.`
+      ? `It replaced “${replaced.name}” from ${formatDay(replaced.created_at)}.`
       : 'Earlier backups were kept.'
     showStatus(`A new private cloud backup is saved. ${rest}`)
   }
@@ -166,7 +166,7 @@ function LastDownload({ campaignKey, name }: { campaignKey: string | null; name:
     <p>
       {at === null
         ? `This device has not downloaded ${name} yet.`
-        : `This device last downloaded ${name} on ${localDay(at)}.`}
+        : `This device last downloaded ${name} on ${formatDay(at)}.`}
       {(at === null || now - at > longAgo) && ' Consider downloading a fresh copy.'}
     </p>
   )
@@ -205,7 +205,7 @@ function Copy({
       <div className="min-w-0">
         <h3 className="copies-name">{name}</h3>
         <p className="small hint">
-          <time dateTime={new Date(created_at).toISOString()}>{localTime(created_at)}</time>{' '}
+          <time dateTime={new Date(created_at).toISOString()}>{formatMoment(created_at)}</time>{' '}
           {isNext && <Badge tone="strong">Replaced by your next save of this campaign</Badge>}
         </p>
       </div>

@@ -4,9 +4,9 @@ import type { MemberProfile } from '#contract/accounts/account-operations.ts'
 import { toBase64 } from '#contract/base64.ts'
 import { failureText } from '#ledger/run.ts'
 import { revisedSave } from '#ledger/repeated-requests.ts'
+import { formatDay, formatMoment } from '#platform/format-moment.ts'
 import { accountRequest, isTold } from '#rooms/account-service/account-request.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
-import { formatMoment } from '#shell/history/format-moment.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FileButton } from '#ui/controls/file-button.tsx'
@@ -75,7 +75,7 @@ export function MemberProfileEditor({ profile, onSaved }: MemberProfileEditorPro
           <h2 className="heading">Profile &amp; preferences</h2>
         </div>
         <p className="small">
-          Member since: {new Date(profile.member_since).toLocaleDateString()} · Last Online:{' '}
+          Member since: {formatDay(profile.member_since)} · Last Online:{' '}
           {profile.last_online ? formatMoment(profile.last_online) : 'Not recorded yet'}
         </p>
         <p className="small hint">

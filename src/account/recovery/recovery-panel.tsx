@@ -4,6 +4,7 @@ import { useRoomState } from '#ledger/use-room-state.ts'
 import { must } from '#model/base/refusal.ts'
 import { askConfirm } from '#platform/dialogs.ts'
 import { keepValue } from '#platform/device-values.ts'
+import { formatMoment } from '#platform/format-moment.ts'
 import { downloadJson } from '#platform/save-file.ts'
 import { accountRequest } from '#rooms/account-service/account-request.ts'
 import { loadRoomTools } from '#rooms/resume-room.ts'
@@ -210,7 +211,7 @@ function RecoveryActionPreview({ seat, capturedAt, commands }: RecoveryPreview) 
       bodyClassName="small grid gap-2 pb-2"
     >
       <p>
-        Original seat: {seat}. Captured: {capturedAt === null ? 'Unknown' : new Date(capturedAt).toLocaleString()}.
+        Original seat: {seat}. Captured: {capturedAt === null ? 'Unknown' : formatMoment(capturedAt)}.
       </p>
       <p className="hint">
         Actions belong to this room and original seat. This preview does not send or replay them. Message and journal

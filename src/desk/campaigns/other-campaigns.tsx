@@ -32,7 +32,7 @@ export function OtherCampaigns({ campaigns, isDeleting }: OtherCampaignsProps) {
               Open
             </Button>
             <Button
-              variant="ghost"
+              variant="remove"
               aria-label={`Remove ${campaign.name}`}
               disabled={isDeleting}
               onClick={() => void askToDelete(campaign, false)}

@@ -1,7 +1,7 @@
 import { useMemo } from 'react'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { formatCopper, formatCount } from '#model/base/money/money-text.ts'
-import { currentCity, locationPathLabel } from '#model/records/places/location-chain.ts'
+import { currentCity, locationLabel } from '#model/records/places/location-chain.ts'
 import { readTradeEconomy } from '#model/records/trade/trade-economy.ts'
 import { normalizeRealm, seasonName } from '#model/rules/prices/realm-conditions.ts'
 import { type CommodityQuoteRow, commodityQuoteRows } from '#model/rules/trade/commodity-quote-rows.ts'
@@ -62,7 +62,7 @@ function Market() {
       <p className="small">
         Party access:{' '}
         {currentCity(market)
-          ? `City · ${locationPathLabel(market, market.currentLocationId)}.`
+          ? `City · ${locationLabel(market, market.currentLocationId)}.`
           : 'Closed here · visit a city.'}
       </p>
       <p className="small hint">

@@ -4,6 +4,7 @@ import { formatCopper } from '#model/base/money/money-text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { CharacterRoll } from '#model/records/characters/character-roll.ts'
 import { rollsOf } from '#model/rules/characters/character-rolls.ts'
+import { formatMoment } from '#platform/format-moment.ts'
 import { useRollLog } from '#shell/dice/use-roll-log.ts'
 import { FeatureLink } from '#shell/features/feature-link.tsx'
 import { AppLink } from '#shell/links/app-link.tsx'
@@ -12,7 +13,6 @@ import { SignedAmount } from '#ui/money/signed-amount.tsx'
 import { latestEntries } from '../overview/latest-entries.ts'
 
 const mostEntries = 4
-const moment = new Intl.DateTimeFormat(undefined, { dateStyle: 'medium', timeStyle: 'short' })
 
 interface Happening {
   id: string
@@ -46,7 +46,7 @@ export function ActivityPanel() {
               {summary}
             </p>
             <p className="small hint">
-              <time dateTime={new Date(at).toISOString()}>{moment.format(at)}</time> ·{' '}
+              <time dateTime={new Date(at).toISOString()}>{formatMoment(at)}</time> ·{' '}
               {copper === undefined ? 'Campaign' : 'Transaction'}
             </p>
             {copper !== undefined && <SignedAmount copper={copper} label={formatCopper(Math.abs(copper))} />}

@@ -5,6 +5,7 @@ import { countOf } from '#model/base/text.ts'
 import { runningSessionTotals } from '#model/rules/journal/period-totals.ts'
 import { openShops } from '#model/rules/market/open-shops.ts'
 import { financialRequests } from '#model/rules/review/review-queue.ts'
+import { formatMoment } from '#platform/format-moment.ts'
 import { usePreferences } from '#platform/preferences/preferences-provider.tsx'
 import { FeatureLink } from '#shell/features/feature-link.tsx'
 import { LedgerCoverageNote } from '#shell/history/earlier-entries.tsx'
@@ -13,13 +14,6 @@ import { AppLink } from '#shell/links/app-link.tsx'
 import { SignedAmount } from '#ui/money/signed-amount.tsx'
 import { Worth } from '#ui/money/worth.tsx'
 import { latestEntries } from './latest-entries.ts'
-
-const moment = new Intl.DateTimeFormat(undefined, {
-  month: 'short',
-  day: 'numeric',
-  hour: 'numeric',
-  minute: '2-digit',
-})
 
 /** Where the Desk has room for it: the latest transactions, what is asked for, and what the session moved. */
 export function WideDeskPanels() {
@@ -78,7 +72,7 @@ function LatestTransactions() {
                 <td>{summary}</td>
                 <td>{account}</td>
                 <td>
-                  <time dateTime={new Date(at).toISOString()}>{moment.format(at)}</time>
+                  <time dateTime={new Date(at).toISOString()}>{formatMoment(at)}</time>
                 </td>
                 <td>
                   <SignedAmount copper={copper} label={formatCopper(Math.abs(copper))} />

@@ -3,6 +3,7 @@ import type { BackupAction } from '#ledger/backups/backup-actions.ts'
 import { reportFailure } from '#ledger/run.ts'
 import { useRoomLink, useSeat } from '#ledger/use-ledger.ts'
 import { askConfirm } from '#platform/dialogs.ts'
+import { formatMoment } from '#platform/format-moment.ts'
 import { type DeviceBackup, removeDeviceBackup } from '#storage/backup/device-backups.ts'
 import { isLockedFile } from '#storage/backup/packed-file.ts'
 import { Badge } from '#ui/controls/badge.tsx'
@@ -43,9 +44,7 @@ export function BackupList({ backups, isBusy, onAction, onRemoved }: BackupListP
             <p className="font-semibold">
               {save.name} {isLockedFile(save.file) && <Badge>Locked</Badge>}
             </p>
-            <p className="small hint">
-              {[campaignOf(save), new Date(save.savedAt).toLocaleString()].filter(Boolean).join(' · ')}
-            </p>
+            <p className="small hint">{[campaignOf(save), formatMoment(save.savedAt)].filter(Boolean).join(' · ')}</p>
           </div>
           <Button
             variant="secondary"

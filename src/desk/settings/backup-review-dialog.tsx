@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { toast } from 'sonner'
 import type { BackupReview } from '#ledger/backups/backup-actions.ts'
 import { reportFailure } from '#ledger/run.ts'
+import { formatMoment } from '#platform/format-moment.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { DialogFoot, ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
@@ -77,8 +78,8 @@ function BackupContents({ review, campaignName }: Omit<BackupReviewDialogProps, 
         {encrypted && ' · encrypted source unlocked for this preview'}
       </p>
       <p className="small hint">
-        Original capture: {capturedAt === null ? 'Unknown' : new Date(capturedAt).toLocaleString()}. This preview is not
-        saved or uploaded.
+        Original capture: {capturedAt === null ? 'Unknown' : formatMoment(capturedAt)}. This preview is not saved or
+        uploaded.
       </p>
       <p>{destinationText(operation, campaignName)}</p>
       <dl className="lines slip" data-tone="paper">

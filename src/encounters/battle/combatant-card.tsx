@@ -191,7 +191,7 @@ function Notes({ combatant: { id, cr, xp, initiativeBonus, notes, source }, edit
           </div>
           <div className="combatant-source">
             <p className="small hint">{source}</p>
-            <Button variant="danger" onClick={() => change((now) => withoutCombatants(now, new Set([id])))}>
+            <Button variant="remove" onClick={() => change((now) => withoutCombatants(now, new Set([id])))}>
               Remove combatant
             </Button>
           </div>

@@ -1,12 +1,13 @@
 import { type FormEvent, useState } from 'react'
 import type { OpenEncounter } from '#ledger/encounters/use-open-encounter.ts'
+import { formatMoment } from '#platform/format-moment.ts'
 import { usePreferences } from '#platform/preferences/preferences-provider.tsx'
+import '#shell/dice/rolls.css'
 import { Button } from '#ui/controls/button.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import { FormEntry } from '../form-entry.tsx'
-import '#shell/dice/rolls.css'
 
 interface EncounterRollsProps {
   open: OpenEncounter
@@ -94,7 +95,7 @@ export function EncounterRolls({ open, isClosed }: EncounterRollsProps) {
                     {entry.resultName && ` · ${entry.resultName}`}
                   </p>
                 </div>
-                <p className="small hint roll-log-when">{new Date(entry.at).toLocaleString(undefined, rollTime)}</p>
+                <p className="small hint roll-log-when">{formatMoment(entry.at)}</p>
               </li>
             ))}
           </ol>
@@ -108,5 +109,3 @@ export function EncounterRolls({ open, isClosed }: EncounterRollsProps) {
     </div>
   )
 }
-
-const rollTime: Intl.DateTimeFormatOptions = { dateStyle: 'medium', timeStyle: 'short' }

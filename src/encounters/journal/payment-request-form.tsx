@@ -9,10 +9,11 @@ import { outcomeMessage } from '#rooms/command-outcome.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
-import { Select } from '#ui/controls/select.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
 import { useAddressed } from '#ui/use-addressed.ts'
 import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
+import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
+import { PurseSelect } from '#ui/controls/purse-select.tsx'
 
 const formId = 'request-payment'
 
@@ -26,7 +27,7 @@ export function PaymentRequestForm({ purses: accounts, dm }: { purses: readonly 
   const { locked } = useFinanceReadiness()
   useAddressed(formId)
   useDraftGuard(amount !== '' || note !== '', 'payment request')
-  const purse = purses.find(({ id }) => id === chosen) ?? purses[0]
+  const purse = chosenOrOnly(purses, chosen)
   const { commandId, renew } = useCommandId([purse?.id, amount, note].join('|'))
 
   async function send(event: SubmitEvent): Promise<void> {
@@ -62,13 +63,7 @@ export function PaymentRequestForm({ purses: accounts, dm }: { purses: readonly 
           : 'Enter an expense such as an inn bill or service. Approval spends these coins once. Use the Market to buy shop items.'}
       </p>
       <FormField label="Payment account">
-        <Select value={purse?.id} onChange={({ currentTarget }) => setChosen(currentTarget.value)}>
-          {purses.map(({ id, name }) => (
-            <option key={id} value={id}>
-              {name}
-            </option>
-          ))}
-        </Select>
+        <PurseSelect purses={purses} value={purse?.id} onChange={setChosen} />
       </FormField>
       <CoinAmountField
         label="Payment amount in copper"
@@ -87,7 +82,7 @@ export function PaymentRequestForm({ purses: accounts, dm }: { purses: readonly 
           onChange={({ currentTarget }) => setNote(currentTarget.value)}
         />
       </FormField>
-      <Button type="submit" className="justify-self-start" disabled={isBusy || locked || !purse}>
+      <Button type="submit" className="justify-self-start" disabled={isBusy || locked || purses.length === 0}>
         {dm ? 'Queue payment' : 'Submit request'}
       </Button>
     </form>

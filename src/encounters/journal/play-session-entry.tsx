@@ -11,7 +11,7 @@ import { sessionEncounterLootEntries } from '#model/rules/journal/journal-entrie
 import { inPlaySession } from '#model/rules/journal/period-totals.ts'
 import { splitGroups, type SplitViewer } from '#model/view/recap/split-groups.ts'
 import { treasurePoolRows } from '#model/view/recap/treasure-pool-rows.ts'
-import { formatMoment } from '#shell/history/format-moment.ts'
+import { formatMoment } from '#platform/format-moment.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { journalEntryHref } from '#shell/links/journal-anchors.ts'
 import { RecapButton } from '#shell/session/recap-button.tsx'

@@ -8,6 +8,7 @@ import type { EncounterAward } from '#model/records/encounters/kept-encounter.ts
 import { encounterLootJournalNote } from '#model/rules/encounters/loot-journal-note.ts'
 import { leftoverRuleLabel } from '#model/rules/splits/split-text.ts'
 import { askConfirm } from '#platform/dialogs.ts'
+import { formatDay, formatMoment } from '#platform/format-moment.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
@@ -24,8 +25,6 @@ export function showAwardReceipt(): void {
   receipt?.scrollIntoView()
   receipt?.focus({ preventScroll: true })
 }
-
-const awardTime: Intl.DateTimeFormatOptions = { dateStyle: 'medium', timeStyle: 'short' }
 
 interface AwardReceiptProps {
   saved: EncounterDetail
@@ -47,8 +46,8 @@ export function AwardReceipt({ saved: { code, body, purses }, award, children }:
           Confirmed award receipt
         </h3>
         <p className="small">
-          Awarded {new Date(at).toLocaleString(undefined, awardTime)}. Receipt:{' '}
-          <span className="break-all">{award.receiptId}</span>. This encounter is locked against a second award.
+          Awarded {formatMoment(at)}. Receipt: <span className="break-all">{award.receiptId}</span>. This encounter is
+          locked against a second award.
         </p>
         {coinShares && (
           <section aria-label="Coins split evenly">
@@ -154,7 +153,7 @@ export function LootSummary({ open, saved }: { open: OpenEncounter; saved: Encou
             <option value="">No session association</option>
             {(isCampaignOpen ? journal.sessions : []).map(({ id, name, startedAt }) => (
               <option key={id} value={id}>
-                {name} · {new Date(startedAt).toLocaleDateString()}
+                {name} · {formatDay(startedAt)}
               </option>
             ))}
           </Select>

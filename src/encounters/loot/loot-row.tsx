@@ -12,6 +12,7 @@ import { NumberInput } from '#ui/controls/number-input.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
+import { CoinNumberInput } from '#ui/money/coin-input.tsx'
 import { FormEntry } from '../form-entry.tsx'
 import { RecipientSelect, toPool } from './recipient-select.tsx'
 
@@ -151,7 +152,7 @@ function Details({ line, place, edit, change }: DetailsProps) {
         <div className="award-stack">
           <div className="form-entries">
             <FormEntry label="Value each (cp)" width="half">
-              <NumberInput max={1_000_000} value={unitCopper} onChange={(copper) => set({ unitCopper: copper })} />
+              <CoinNumberInput max={1_000_000} value={unitCopper} onChange={(copper) => set({ unitCopper: copper })} />
             </FormEntry>
             <FormEntry label="Item notes" width="all">
               <TextArea
@@ -211,7 +212,7 @@ function Details({ line, place, edit, change }: DetailsProps) {
             onChange={(details) => edit(({ uses: _u, requiresAttunement: _r, ...now }) => ({ ...now, ...details }))}
           />
           <Button
-            variant="danger"
+            variant="remove"
             className="justify-self-start"
             onClick={() => change((now) => ({ ...now, loot: now.loot.filter((other) => other.id !== id) }))}
           >

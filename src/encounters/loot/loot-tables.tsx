@@ -78,15 +78,14 @@ function LootTableEditor({ open, table }: { open: OpenEncounter; table: Encounte
               onChange={(quantity) => edit(index, { loot: { ...loot, quantity } })}
             />
           </FormEntry>
-          <button
-            type="button"
-            className="text-button text-alarm"
+          <Button
+            variant="remove"
             aria-label={`Remove result ${index + 1}`}
             disabled={entries.length === 1}
             onClick={() => setEntries(entries.filter((_, place) => place !== index))}
           >
             Remove result
-          </button>
+          </Button>
         </div>
       ))}
       <div className="actions">

@@ -149,7 +149,7 @@ function QuestObjectiveEditRow(props: RowProps) {
           onChange={(marker) => onChange({ marker })}
         />
         {!isKnown && (
-          <Button variant="ghost" onClick={onRemove}>
+          <Button variant="remove" onClick={onRemove}>
             Remove
           </Button>
         )}

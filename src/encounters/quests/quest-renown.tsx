@@ -179,7 +179,7 @@ function RewardRows({ table, rows, onChange, giverId }: RewardRowsProps) {
                 onChange={(who) => change({ who })}
               />
             </FormField>
-            <Button variant="ghost" onClick={() => onChange(rows.filter((other) => other !== row))}>
+            <Button variant="remove" onClick={() => onChange(rows.filter((other) => other !== row))}>
               Remove
             </Button>
           </div>

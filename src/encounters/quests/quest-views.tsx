@@ -7,6 +7,7 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { ObjectiveState, Quest, QuestLogEntry, QuestObjective } from '#model/records/quests/quest.ts'
 import { placeLabel, questAudienceLabel } from '#model/rules/quests/quest-labels.ts'
 import { nextOpenObjective } from '#model/rules/quests/quest-lists.ts'
+import { formatDay } from '#platform/format-moment.ts'
 import { Badge } from '#ui/controls/badge.tsx'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import './quests.css'
@@ -102,7 +103,7 @@ function momentLabel(
   const session = sessionId === undefined ? undefined : findById(journal.sessions, sessionId)
   const parts = [session?.name, day === undefined ? undefined : `day ${day}`].filter(Boolean)
   if (parts.length > 0 || at === undefined) return parts.join(' · ')
-  return new Date(at).toLocaleDateString(undefined, { day: 'numeric', month: 'short' })
+  return formatDay(at)
 }
 
 /** What came of an objective, and in which session. */

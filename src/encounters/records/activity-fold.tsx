@@ -1,6 +1,6 @@
 import { ChevronDown } from 'lucide-react'
 import type { ReactNode } from 'react'
-import { formatMoment } from '#shell/history/format-moment.ts'
+import { formatMoment } from '#platform/format-moment.ts'
 
 interface ActivityFoldProps {
   /** Links lead to it. */

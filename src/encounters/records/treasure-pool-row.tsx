@@ -1,6 +1,6 @@
 import { PencilLine, Scale } from 'lucide-react'
 import type { TreasurePoolRow as PoolRow } from '#model/view/recap/treasure-pool-rows.ts'
-import { formatMoment } from '#shell/history/format-moment.ts'
+import { formatMoment } from '#platform/format-moment.ts'
 import { ActivityFold, ActivityPart } from './activity-fold.tsx'
 
 interface TreasurePoolRowProps {

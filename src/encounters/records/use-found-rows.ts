@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react'
 import { breathe } from '#contract/breathe.ts'
 import type { ActivityRow } from '#model/view/recap/activity-rows.ts'
-import { formatMoment } from '#shell/history/format-moment.ts'
+import { formatMoment } from '#platform/format-moment.ts'
 
 /** How many rows are looked through before whoever types gets an answer. */
 const breath = 2000

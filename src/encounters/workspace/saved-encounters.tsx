@@ -1,5 +1,6 @@
 import { clsx } from 'clsx'
 import type { EncounterSummary } from '#contract/encounters/encounter-requests.ts'
+import { formatDay } from '#platform/format-moment.ts'
 import { useMediaQuery } from '#platform/use-media-query.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { Badge } from '#ui/controls/badge.tsx'
@@ -79,5 +80,4 @@ export function SavedEncounters({ encounters, onDevice, onBringIn, shownId, hint
   )
 }
 
-const dayOf = (at: number) =>
-  new Date(at).toLocaleDateString(undefined, { day: 'numeric', month: 'short', year: 'numeric' })
+const dayOf = (at: number) => formatDay(at)

@@ -9,7 +9,7 @@ import {
   type PropertyImportDocument,
   propertyImportDocumentSchema,
 } from '#model/records/estates/import/property-import-document.ts'
-import { locationPathLabel } from '#model/records/places/location-chain.ts'
+import { locationLabel } from '#model/records/places/location-chain.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
 import { planPropertyImport } from '#model/rules/estates/plan-property-import.ts'
 import { propertyImportFingerprint } from '#model/rules/estates/property-import-fingerprint.ts'
@@ -210,7 +210,7 @@ function ImportMapping({ document, choices, onChoose, onPreview, onFault }: Impo
               { value: '', label: 'Create this location' },
               ...market.locations
                 .filter((location) => location.kind === kind)
-                .map(({ id }) => ({ value: id, label: locationPathLabel(market, id) })),
+                .map(({ id }) => ({ value: id, label: locationLabel(market, id) })),
             ]}
             set={(id) => map('locations', key, id)}
           />

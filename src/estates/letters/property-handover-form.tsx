@@ -1,10 +1,10 @@
 import { useState } from 'react'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
-import { findById } from '#model/base/index-of-id.ts'
 import type { Holding } from '#model/records/items/holding.ts'
+import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
-import { RecordField } from '../operations/form-fields.tsx'
+import { PurseField } from '../operations/form-fields.tsx'
 import { PropertyCommandForm } from '../operations/property-command-form.tsx'
 import './letters.css'
 
@@ -14,7 +14,7 @@ export function PropertyHandoverForm({ holding }: { holding: Holding }) {
   const others = useLedgerValue(({ purses }) => purses.filter(({ id }) => id !== purseId)) ?? []
   const [chosenId, setOwner] = useState('')
   const [reason, setReason] = useState('')
-  const toId = (findById(others, chosenId) ?? others[0])?.id ?? ''
+  const toId = chosenOrOnly(others, chosenId)?.id ?? ''
   return (
     <div className="work-wide handover">
       <PropertyCommandForm
@@ -22,15 +22,12 @@ export function PropertyHandoverForm({ holding }: { holding: Holding }) {
         look="columns"
         variant="secondary"
         command={() => ({ kind: 'estate-handover', propertyId, toId, reason })}
-        // Another press would hand it on to whoever stands first by then.
-        onRecorded={() => setReason('')}
+        onRecorded={() => {
+          setOwner('')
+          setReason('')
+        }}
       >
-        <RecordField
-          label="New campaign owner"
-          value={toId}
-          options={others.map(({ id, name }) => ({ value: id, label: name }))}
-          set={setOwner}
-        />
+        <PurseField label="New campaign owner" value={toId} purses={others} set={setOwner} />
         <FormField label="Handover terms / DM reason">
           <TextArea
             required

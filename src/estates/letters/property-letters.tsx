@@ -9,10 +9,11 @@ import type { PropertyOperationsState } from '#model/records/estates/property-op
 import { parseFinance } from '#model/records/finance/finance-state.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { readTradeEconomy } from '#model/records/trade/trade-economy.ts'
+import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
 import { PagedList } from '#ui/lists/paged-list.tsx'
 import { CoinNumberField } from '#ui/money/coin-number-field.tsx'
 import { byArrival } from '../on-the-road.tsx'
-import { NumberField, RecordField } from '../operations/form-fields.tsx'
+import { NumberField, PurseField, RecordField } from '../operations/form-fields.tsx'
 import { PropertyCommandForm } from '../operations/property-command-form.tsx'
 import { LetterRecord } from './letter-record.tsx'
 import { ManagerOrderFields } from './manager-order-fields.tsx'
@@ -35,7 +36,7 @@ export function PropertyLetters({ holding, state }: PropertyLettersProps) {
     economy: readTradeEconomy(journal.tradeEconomy),
     day: parseFinance(journal.finance).day,
   }))
-  const [senderId, setSender] = useState(purseIds[0] ?? holding.purseId)
+  const [chosenSender, setSender] = useState('')
   const [chosenId, setManager] = useState('')
   const [order, setOrder] = useState<ManagerOrder>({ kind: 'report' })
   const [budgetCopper, setBudget] = useState(0)
@@ -53,6 +54,7 @@ export function PropertyLetters({ holding, state }: PropertyLettersProps) {
   const managerId = (findById(managers, chosenId) ?? managers[0])?.id ?? ''
   const managerOptions = managers.map(({ id, name }) => ({ value: id, label: name }))
   const senders = purses.filter(({ id }) => isDm || purseIds.includes(id))
+  const senderId = chosenOrOnly(senders, chosenSender, holding.purseId)?.id ?? ''
   const { feeCopper, deliveryDays } = state.postal
   const orderFields = <ManagerOrderFields holding={holding} state={state} value={order} set={setOrder} />
   return (
@@ -82,12 +84,7 @@ export function PropertyLetters({ holding, state }: PropertyLettersProps) {
           disabled={managers.length === 0}
           command={() => ({ kind: 'estate-letter', propertyId, senderId, managerId, budgetCopper, order })}
         >
-          <RecordField
-            label="Send as"
-            value={senderId}
-            options={senders.map(({ id, name }) => ({ value: id, label: name }))}
-            set={setSender}
-          />
+          <PurseField label="Send as" value={senderId} purses={senders} set={setSender} />
           <RecordField
             label="Property manager"
             value={managerId}

@@ -38,6 +38,7 @@ interface RecordFieldProps<Value extends string> {
   set: (value: Value) => void
   placeholder?: string
   disabled?: boolean
+  required?: boolean
 }
 
 /** A choice among records, found by typing. */
@@ -50,4 +51,13 @@ export function RecordField<Value extends string>({ set, ...rest }: RecordFieldP
       <SearchSelect {...rest} onChange={set} />
     </div>
   )
+}
+
+interface PurseFieldProps extends Pick<RecordFieldProps<string>, 'label' | 'value' | 'set'> {
+  purses: readonly { id: string; name: string }[]
+}
+
+/** Who pays or gets something; nothing is sent before somebody is chosen. */
+export function PurseField({ purses, ...rest }: PurseFieldProps) {
+  return <RecordField required {...rest} options={purses.map(({ id, name }) => ({ value: id, label: name }))} />
 }

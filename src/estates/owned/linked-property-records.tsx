@@ -1,6 +1,6 @@
 import { formatCopper } from '#model/base/money/money-text.ts'
 import type { PropertyRecord } from '#model/rules/estates/property-records.ts'
-import { formatMoment } from '#shell/history/format-moment.ts'
+import { formatMoment } from '#platform/format-moment.ts'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { LongList } from '#ui/lists/long-list.tsx'
 

@@ -7,7 +7,7 @@ import type { FinanceRule } from '#model/records/finance/finance-rule.ts'
 import type { FinanceState } from '#model/records/finance/finance-state.ts'
 import { readFleet } from '#model/records/fleet/fleet-state.ts'
 import type { Holding } from '#model/records/items/holding.ts'
-import { locationPathLabel } from '#model/records/places/location-chain.ts'
+import { locationLabel } from '#model/records/places/location-chain.ts'
 import type { MarketState } from '#model/records/places/market-state.ts'
 import type { PropertyRecord } from '#model/rules/estates/property-records.ts'
 import { DeedThumbnail } from '#party/deed-thumbnail.tsx'
@@ -63,7 +63,7 @@ export function OwnedProperty(props: OwnedPropertyProps) {
       )}
       <div className="owned-about">
         <h3 className="heading">{name}</h3>
-        <p className="font-semibold">{locationPathLabel(market, locationId)}</p>
+        <p className="font-semibold">{locationLabel(market, locationId)}</p>
         <PropertyFacts profile={property} />
         {!isOnMap && <MapRecordStrip reference={{ kind: 'property', id }} />}
       </div>

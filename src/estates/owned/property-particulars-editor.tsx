@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { useFinanceReadiness } from '#ledger/use-finance-readiness.ts'
 import type { Holding } from '#model/records/items/holding.ts'
-import { locationPathLabel } from '#model/records/places/location-chain.ts'
+import { locationLabel } from '#model/records/places/location-chain.ts'
 import type { MarketState } from '#model/records/places/market-state.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
 import { FormMessages } from '#shell/form-messages.tsx'
@@ -74,7 +74,7 @@ export function PropertyParticularsEditor({ holding, market }: PropertyParticula
         <Button variant="ghost" disabled={isWaiting} onClick={() => void loadAgain()}>
           Reload particulars
         </Button>
-        <span className="small hint">Current location: {locationPathLabel(market, locationId)}</span>
+        <span className="small hint">Current location: {locationLabel(market, locationId)}</span>
       </div>
     </form>
   )

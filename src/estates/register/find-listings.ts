@@ -3,7 +3,7 @@ import { coinsToCopper } from '#model/base/money/coins.ts'
 import { parseCoinText } from '#model/base/money/money-text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
-import { isLocationWithin, locationPathLabel } from '#model/records/places/location-chain.ts'
+import { isLocationWithin, locationLabel, locationPathLabel } from '#model/records/places/location-chain.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
 import type { PropertyCondition, PropertyType } from '#model/records/property/property-particulars.ts'
 import type { Listing } from '#model/records/trade/listing.ts'
@@ -59,9 +59,13 @@ export interface ListedProperty {
 export function withWords(listings: readonly Listing[], market: ReturnType<typeof readMarket>): ListedProperty[] {
   return listings.map((listing) => {
     const { name, notes, locationId, property } = listing
-    const location = locationPathLabel(market, locationId)
+    const path = locationPathLabel(market, locationId)
     const { address = '', seller = '', features = [] } = property ?? {}
-    return { listing, location, text: [name, notes, location, address, seller, ...features].join(' ').toLowerCase() }
+    return {
+      listing,
+      location: locationLabel(market, locationId),
+      text: [name, notes, path, address, seller, ...features].join(' ').toLowerCase(),
+    }
   })
 }
 
@@ -84,7 +88,7 @@ export function findListings(
   const most = filters.upTo.trim() ? parseCoinText(filters.upTo) : Number.POSITIVE_INFINITY
   const search = filters.search.trim().toLowerCase()
   const charisma = buyer ? charismaScore(buyer, table.sheets) : null
-  const funds = buyer ? coinsToCopper(buyer.coins) : -1
+  const funds = buyer ? coinsToCopper(buyer.coins) : Number.POSITIVE_INFINITY
   const found = listed.filter(({ listing, text }) => {
     const { property, copper } = listing
     if (type && (property?.type ?? 'other') !== type) return false

@@ -15,13 +15,5 @@ export function MapListingService({ listingId }: { listingId: string }) {
   )
   const isShown = isDm || (isReachable && listing?.quantity !== 0 && listing?.status !== 'withdrawn')
   if (!listing || !isShown) return <p>This listing is unavailable here.</p>
-  return (
-    <PropertyPurchasePanel
-      key={listingId}
-      listing={listing}
-      initialBuyer={purses[0]?.id ?? ''}
-      purses={purses}
-      available={isReachable === true}
-    />
-  )
+  return <PropertyPurchasePanel key={listingId} listing={listing} purses={purses} available={isReachable === true} />
 }

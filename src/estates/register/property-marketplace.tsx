@@ -4,10 +4,11 @@ import { useLedgerState, useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { useMarketHere, usePlacelessLabel } from '#ledger/use-standpoints.ts'
 import { type ToldOutcome, useOutcomeText } from '#ledger/use-outcome-text.ts'
 import { findById } from '#model/base/index-of-id.ts'
-import { locationPathLabel } from '#model/records/places/location-chain.ts'
+import { locationLabel } from '#model/records/places/location-chain.ts'
 import type { Listing } from '#model/records/trade/listing.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { Button } from '#ui/controls/button.tsx'
+import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
 import { EmptyState } from '#ui/messages/empty-state.tsx'
 import { DeedSeal } from '../deed-seal.tsx'
 import { findListings, startingFilters, visibleListings, withWords } from './find-listings.ts'
@@ -38,7 +39,7 @@ export function PropertyMarketplace() {
   const [edited, setEdited] = useState<Listing | 'new'>()
   const [told, setTold] = useState<ToldOutcome>()
   const saved = useOutcomeText(told)
-  const buyer = findById(purses, chosenBuyer) ?? purses[0]
+  const buyer = chosenOrOnly(purses, chosenBuyer)
 
   const found = useMemo(
     () => (table ? findListings(listed, filters, { table, seat, buyer }) : none),
@@ -65,7 +66,7 @@ export function PropertyMarketplace() {
   return (
     <section id="property-listings" className="property-marketplace" aria-label="Property listings">
       <RegisterHead
-        place={market.currentLocationId ? locationPathLabel(market, market.currentLocationId) : placeless}
+        place={market.currentLocationId ? locationLabel(market, market.currentLocationId) : placeless}
         isDm={isDm}
         onNew={() => {
           setTold(undefined)

@@ -16,6 +16,7 @@ import { onePress } from '#platform/one-press.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { useCommandForm } from '#shell/use-command-form.ts'
 import { Button } from '#ui/controls/button.tsx'
+import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { SearchSelect } from '#ui/controls/search-select.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
@@ -30,7 +31,7 @@ const most = 100_000
 
 export interface PropertyPurchasePanelProps {
   listing: Listing
-  initialBuyer: string
+  initialBuyer?: string
   /** The accounts that may pay. */
   purses: readonly Purse[]
   /** Whether it may be bought from here at all. */
@@ -41,7 +42,7 @@ export interface PropertyPurchasePanelProps {
 
 /** A property to look at, and its purchase in two steps: what was reviewed is what is paid. */
 export function PropertyPurchasePanel(props: PropertyPurchasePanelProps) {
-  const { listing, initialBuyer, purses, available, onLeave } = props
+  const { listing, initialBuyer = '', purses, available, onLeave } = props
   const seat = useSeat()
   const isDm = seat.role === 'dm'
   const { locked, reason } = useFinanceReadiness()
@@ -57,17 +58,18 @@ export function PropertyPurchasePanel(props: PropertyPurchasePanelProps) {
   })
 
   const { copper, quantity: left, status = 'available' } = listing
-  const buyer = purses.find(({ id }) => id === chosen) ?? purses[0]
+  const buyer = chosenOrOnly(purses, chosen)
   const away = useLedgerValue((table) => buyer && reachObstacle(table, seat, buyer.id, listing, 'This property'))
   const units = left === 1 ? 1 : wholeNumberIn(typed, 1)
   const negotiator = negotiatorFor(buyer, sheets)
   const price = listingPriceBreakdown(copper, negotiator?.cha ?? null, units, { negotiator })
   const why = usePriceWhy({ breakdown: price, dm: isDm })
-  const funds = buyer ? coinsToCopper(buyer.coins) : 0
+  const funds = buyer && coinsToCopper(buyer.coins)
   const total = units !== undefined && Number.isSafeInteger(price.total) ? price.total : undefined
-  const isAffordable = total !== undefined && total <= funds
+  const isAffordable = total !== undefined && funds !== undefined && total <= funds
   const isOffered = available && status === 'available' && units !== undefined && units <= most
-  const canBuy = isOffered && buyer !== undefined && !away && isAffordable && (left === null || left >= units)
+  const isPayable = buyer ? !away && isAffordable : purses.length > 0
+  const canBuy = isOffered && isPayable && (left === null || left >= units)
   // The purchase itself takes from the listing before it is answered: that is no change to warn of.
   const isChanged = !isBusy && review !== undefined && review.listing !== listing && !sameParts(review.listing, listing)
   const isWaiting = isBusy || locked
@@ -77,7 +79,7 @@ export function PropertyPurchasePanel(props: PropertyPurchasePanelProps) {
     hush()
   }
   const takeNextStep = () => {
-    if (!canBuy || isWaiting || isChanged) return
+    if (!buyer || !canBuy || isWaiting || isChanged) return
     if (!review) {
       hush()
       // A hasty second press must not take the second step, too.
@@ -119,7 +121,8 @@ export function PropertyPurchasePanel(props: PropertyPurchasePanelProps) {
                   label="Pay for property from"
                   value={buyer?.id ?? ''}
                   options={purses.map(({ id, name }) => ({ value: id, label: name }))}
-                  placeholder="No assigned account"
+                  placeholder={purses.length > 0 ? 'Choose an account' : 'No assigned account'}
+                  required
                   disabled={isWaiting || purses.length === 0}
                   onChange={(purseId) => {
                     setChosen(purseId)
@@ -146,17 +149,17 @@ export function PropertyPurchasePanel(props: PropertyPurchasePanelProps) {
                 />
               </FormField>
             )}
-            <dl ref={sums} className="deed-sums" style={columnsFor(Math.max(copper, price.total, funds))}>
+            <dl ref={sums} className="deed-sums" style={columnsFor(Math.max(copper, price.total, funds ?? 0))}>
               <Sum label="Asking price · each" copper={copper} />
               <Sum label="Purchase price · each" copper={price.unit} />
               <Sum label="Purchase total" copper={total} otherwise="Choose a whole quantity" className="total summed" />
-              <Sum label="Available funds" copper={funds} />
+              <Sum label="Available funds" copper={funds} otherwise="Choose an account" />
               {/* After one, the rest needn't be enough for another. */}
               {(isAffordable || !notice) && (
                 <Sum
                   label="After purchase"
                   copper={isAffordable ? funds - total : undefined}
-                  otherwise="Insufficient funds"
+                  otherwise={buyer ? 'Insufficient funds' : 'Choose an account'}
                 />
               )}
             </dl>

@@ -45,8 +45,16 @@ async function open(listing: Partial<Listing> = {}) {
 
 const step = (name: RegExp) => screen.findByRole('button', { name })
 
+const payFrom = async (name: string) => {
+  await userEvent.click(await screen.findByRole('combobox', { name: 'Pay for property from' }))
+  await userEvent.click(screen.getByRole('option', { name }))
+}
+
 test('another quantity or payer begins the review anew, and no half house is sold', async () => {
   await open()
+  // Nobody pays before somebody is chosen.
+  await userEvent.click(await step(/^Review property purchase/))
+  await payFrom('Ana')
   await userEvent.click(await step(/^Review property purchase/))
   await step(/^Confirm purchase · 9 gp, 4 sp/)
   screen.getByText(/^Charisma 16 takes 6% off/)
@@ -64,8 +72,7 @@ test('another quantity or payer begins the review anew, and no half house is sol
   await userEvent.clear(quantity)
   await userEvent.type(quantity, '2')
   await userEvent.click(await step(/^Review property purchase/))
-  await userEvent.click(screen.getByRole('combobox', { name: 'Pay for property from' }))
-  await userEvent.click(screen.getByRole('option', { name: 'Party fund' }))
+  await payFrom('Party fund')
   await step(/^Review property purchase/)
   expect(screen.queryByText(/^Charisma/)).toBeNull()
 })
@@ -78,6 +85,7 @@ test('what the purchase itself takes from the listing is no change to warn of', 
   )
   observer.observe(document.body, { subtree: true, childList: true })
   onTestFinished(() => observer.disconnect())
+  await payFrom('Ana')
   await userEvent.click(await step(/^Review property purchase/))
   await unhurried()
   await userEvent.click(await step(/^Confirm purchase/))

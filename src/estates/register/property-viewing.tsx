@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
-import { locationChain, locationPathLabel } from '#model/records/places/location-chain.ts'
+import { locationChain, locationLabel } from '#model/records/places/location-chain.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
 import { type Listing, listingStatusLabel } from '#model/records/trade/listing.ts'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
@@ -42,7 +42,7 @@ export function PropertyViewing({ listing, hasStatus }: PropertyViewingProps) {
       )}
       <div className="property-about">
         <p>
-          <strong>{market && locationPathLabel(market, locationId)}</strong>
+          <strong>{market && locationLabel(market, locationId)}</strong>
           {address && <span className="hint">{address}</span>}
         </p>
         <div>

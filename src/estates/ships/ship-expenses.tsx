@@ -1,8 +1,8 @@
 import { useState } from 'react'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
-import { findById } from '#model/base/index-of-id.ts'
-import { RecordField } from '../operations/form-fields.tsx'
+import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
+import { PurseField } from '../operations/form-fields.tsx'
 import { PropertyCommandForm } from '../operations/property-command-form.tsx'
 import type { ShipProps } from './ship-management.tsx'
 
@@ -33,11 +33,11 @@ function ShipArrearsForm({ holding, vessel }: ShipProps) {
   const { role, purseIds } = useSeat()
   const payers = useLedgerValue(({ purses }) => purses.filter(({ id }) => role === 'dm' || purseIds.includes(id))) ?? []
   const [chosen, choose] = useState('')
-  const payer = findById(payers, chosen) ?? findById(payers, holding.purseId) ?? payers[0]
+  const payer = chosenOrOnly(payers, chosen, holding.purseId)
   return (
     <PropertyCommandForm
       title="Pay ship arrears"
-      submitDisabled={!payer}
+      submitDisabled={payers.length === 0}
       command={() => ({
         kind: 'ship-arrears',
         propertyId: holding.id,
@@ -45,12 +45,7 @@ function ShipArrearsForm({ holding, vessel }: ShipProps) {
         copper: vessel.arrearsCopper,
       })}
     >
-      <RecordField
-        label="Ship arrears payer"
-        value={payer?.id ?? ''}
-        options={payers.map(({ id, name }) => ({ value: id, label: name }))}
-        set={choose}
-      />
+      <PurseField label="Ship arrears payer" value={payer?.id ?? ''} purses={payers} set={choose} />
     </PropertyCommandForm>
   )
 }

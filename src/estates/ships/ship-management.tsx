@@ -4,7 +4,7 @@ import { readFleet } from '#model/records/fleet/fleet-state.ts'
 import type { ShipFacility } from '#model/records/fleet/ship-facility.ts'
 import type { Vessel } from '#model/records/fleet/vessel.ts'
 import type { Holding } from '#model/records/items/holding.ts'
-import { locationPathLabel } from '#model/records/places/location-chain.ts'
+import { locationLabel } from '#model/records/places/location-chain.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
 import { storageLoad } from '#model/rules/estates/property-storage.ts'
 import { voyagesAnchorId } from '#shell/links/anchors.ts'
@@ -60,7 +60,7 @@ function Ship(props: ShipProps) {
   const { holding, vessel } = props
   const isDm = useSeat().role === 'dm'
   const place = useLedgerValue(({ journal }) =>
-    holding.locationId ? locationPathLabel(readMarket(journal.market), holding.locationId) : 'Underway',
+    holding.locationId ? locationLabel(readMarket(journal.market), holding.locationId) : 'Underway',
   )
   const load = useLedgerValue((table) => storageLoad(table, holding.id).weight) ?? 0
   return (

@@ -5,9 +5,10 @@ import type { Holding } from '#model/records/items/holding.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { refuse } from '#model/base/refusal.ts'
 import { isAtProperty } from '#model/rules/estates/property-storage.ts'
+import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
-import { NumberField, RecordField, TickBox } from '../operations/form-fields.tsx'
+import { NumberField, PurseField, RecordField, TickBox } from '../operations/form-fields.tsx'
 import { PropertyCommandForm } from '../operations/property-command-form.tsx'
 import { useCurrentSeatId } from '../operations/use-current-seat-id.ts'
 
@@ -38,12 +39,12 @@ interface MoveGoodsFormProps {
 export function MoveGoodsForm(props: MoveGoodsFormProps) {
   const { holding, site, withdrawals, available, purses, move, onChange, override } = props
   const { direction, quantity, donate } = move
-  const { role, purseIds } = useSeat()
+  const { role } = useSeat()
   const isDm = role === 'dm'
   const seatId = useCurrentSeatId()
   const owners = useLedgerValue((table) => table.purses) ?? []
   const lotId = (findById(available, move.lotId ?? '') ?? available[0])?.id ?? ''
-  const purseId = move.purseId ?? purseIds[0] ?? purses[0]?.id ?? ''
+  const purseId = chosenOrOnly(purses, move.purseId, holding.purseId)?.id ?? ''
   const isHere = useLedgerValue((table) => isAtProperty(table, holding, purseId)) ?? false
   const approval = withdrawals.find(
     (request) =>
@@ -62,7 +63,7 @@ export function MoveGoodsForm(props: MoveGoodsFormProps) {
       title="Move stored goods"
       label={direction === 'deposit' ? 'Deposit items' : label}
       disabled={!site.enabled}
-      submitDisabled={!isHere && !override}
+      submitDisabled={purseId !== '' && !isHere && !override}
       command={() => ({
         kind: 'estate-storage',
         propertyId: holding.id,
@@ -118,14 +119,14 @@ export function MoveGoodsForm(props: MoveGoodsFormProps) {
           value={quantity}
           set={(next) => onChange({ quantity: next })}
         />
-        <RecordField
+        <PurseField
           label="Acting / receiving character"
           value={purseId}
-          options={purses.map(({ id, name }) => ({ value: id, label: name }))}
+          purses={purses}
           set={(id) => onChange({ purseId: id })}
         />
       </div>
-      {!isHere && !override && (
+      {purseId !== '' && !isHere && !override && (
         <p className="small hint">{findById(owners, purseId)?.name ?? 'Nobody'} isn’t at this property.</p>
       )}
     </PropertyCommandForm>

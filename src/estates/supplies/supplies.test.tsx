@@ -77,7 +77,9 @@ test('a delivery is paid by the owner, and terms that somebody else changed are 
 
   await userEvent.click(screen.getByRole('button', { name: 'Edit supplier: Beam' }))
   const terms = within(screen.getByRole('form', { name: 'Edit reviewed supplier terms' }))
-  await userEvent.type(terms.getByLabelText('Delivery fee (copper per shipment)'), '5')
+  const fee = terms.getByLabelText('Delivery fee (copper per shipment)')
+  await userEvent.clear(fee)
+  await userEvent.type(fee, '2 gp 55 cp')
   await changeCampaign((table) => ({
     ...table,
     journal: {
@@ -90,7 +92,7 @@ test('a delivery is paid by the owner, and terms that somebody else changed are 
   }))
   await userEvent.click(terms.getByRole('button', { name: 'Save' }))
   await terms.findByText('Supplier terms changed. Reload before saving.')
-  expect(terms.getByLabelText('Delivery fee (copper per shipment)')).toHaveProperty('value', '255')
+  expect(fee).toHaveProperty('value', '2 gp 55 cp')
 })
 
 test('what a property owes can be paid in part', async () => {

@@ -9,9 +9,10 @@ import type { PropertySite } from '#model/records/estates/property-site.ts'
 import { parseFinance } from '#model/records/finance/finance-state.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { siteTemplates } from '#model/rules/estates/property-storage.ts'
+import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
-import { RecordField } from '../operations/form-fields.tsx'
+import { PurseField, RecordField } from '../operations/form-fields.tsx'
 import { PropertyCommandForm } from '../operations/property-command-form.tsx'
 import { ShareFields, ShareInput } from './share-fields.tsx'
 
@@ -30,12 +31,12 @@ export function WorkPlanForm({ holding, site, state }: WorkPlanFormProps) {
   const day = useLedgerValue(({ journal }) => parseFinance(journal.finance).day) ?? 0
   const recipes = siteTemplates(state, site).flatMap((template) => template.recipes ?? [])
   const [recipeKey, setRecipeKey] = useState('')
-  const [payerId, setPayerId] = useState<string>()
+  const [payerId, setPayerId] = useState('')
   const [shares, setShares] = useState<Readonly<Record<string, number>>>({})
   const [paidWorkers, setPaidWorkers] = useState(0)
   const [notes, setNotes] = useState('')
   const recipe = recipes.find(({ key }) => key === recipeKey) ?? recipes[0]
-  const purseId = payerId ?? (isDm ? holding.purseId : (payers[0]?.id ?? ''))
+  const purseId = chosenOrOnly(payers, payerId, holding.purseId)?.id ?? ''
   const people = payers.filter(({ kind, nonParty }) => kind === 'character' && !nonParty)
   return (
     <PropertyCommandForm
@@ -78,12 +79,7 @@ export function WorkPlanForm({ holding, site, state }: WorkPlanFormProps) {
         set={setRecipeKey}
       />
       {recipe && <p className="work-quote">{recipeQuote(recipe, state)}</p>}
-      <RecordField
-        label="Pay contractors from"
-        value={purseId}
-        options={payers.map(({ id, name }) => ({ value: id, label: name }))}
-        set={setPayerId}
-      />
+      <PurseField label="Pay contractors from" value={purseId} purses={payers} set={setPayerId} />
       <ShareFields
         people={people}
         label="share of downtime day (%)"

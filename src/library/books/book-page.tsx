@@ -170,7 +170,6 @@ function RemoveBook({ id, onLeave }: { id: string; onLeave: (isLeaving: boolean)
       body="The entries made from it are deleted from this device. The original file on your computer is not deleted."
       alwaysAsks
       onRemove={() => void remove()}
-      className="text-button text-alarm min-h-11"
     />
   )
 }

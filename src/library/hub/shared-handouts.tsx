@@ -41,7 +41,6 @@ export function SharedHandouts({ search }: { search: string }) {
                   body="Players can no longer read it. While its PDF is in the library, you can share it again."
                   alwaysAsks
                   onRemove={() => void withdraw(id)}
-                  className="text-button text-alarm min-h-11"
                 >
                   Stop sharing
                 </RemoveButton>

@@ -10,7 +10,7 @@ import { FormMessages } from '#shell/form-messages.tsx'
 import { useCommandForm } from '#shell/use-command-form.ts'
 import type { CatalogItem } from '#storage/rules/catalog-item.ts'
 import { Button } from '#ui/controls/button.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
+import { CoinInput } from '#ui/money/coin-input.tsx'
 
 type ItemEntry = Extract<ResourcePackEntry, { kind: 'item' }>
 
@@ -53,17 +53,7 @@ export function AddToCatalog({ pack, entry, catalog, onPrice, ...typed }: AddToC
     >
       <label>
         <span className="small hint">Catalogue price in copper</span>
-        <TextInput
-          type="number"
-          inputMode="numeric"
-          min={0}
-          max={maxCopper}
-          step={1}
-          aria-label={`Price for ${name}`}
-          placeholder="DM review required"
-          value={price}
-          onChange={({ currentTarget }) => onPrice(currentTarget.value)}
-        />
+        <CoinInput aria-label={`Price for ${name}`} placeholder="DM review required" value={price} onChange={onPrice} />
       </label>
       <Button type="submit" variant="secondary" disabled={isKnown || form.isBusy}>
         Add {name} to catalogue

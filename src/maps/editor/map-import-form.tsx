@@ -3,7 +3,7 @@ import { findById } from '#model/base/index-of-id.ts'
 import { must } from '#model/base/refusal.ts'
 import { countOf, joinNames } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
-import { locationPathLabel } from '#model/records/places/location-chain.ts'
+import { locationLabel } from '#model/records/places/location-chain.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
 import { mapKinds, type MapRecord } from '#model/records/world/map-record.ts'
 import { mapTabletopSettings } from '#model/records/world/tabletop-settings.ts'
@@ -127,11 +127,11 @@ export function MapImportForm({ map, table, close }: MapImportFormProps) {
                 {draft.anchors.map((anchor) => (
                   <li key={anchor.locationId}>
                     <span>
-                      {locationPathLabel(market, anchor.locationId)} · {Math.round(anchor.x * 100)}%,{' '}
+                      {locationLabel(market, anchor.locationId)} · {Math.round(anchor.x * 100)}%,{' '}
                       {Math.round(anchor.y * 100)}%
                     </span>
                     <Button
-                      variant="ghost"
+                      variant="remove"
                       onClick={() =>
                         setDraft((latest) => ({
                           ...latest,

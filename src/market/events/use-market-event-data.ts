@@ -1,7 +1,7 @@
 import { useMemo } from 'react'
 import { useLedger } from '#ledger/whole-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
-import { locationPathLabel } from '#model/records/places/location-chain.ts'
+import { locationLabel } from '#model/records/places/location-chain.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
 import type { ScopeNames } from '#model/rules/prices/market-event-text.ts'
 import { campaignDay } from '#model/rules/prices/market-events.ts'
@@ -12,7 +12,7 @@ export function useMarketEventData() {
   return useMemo(() => {
     const market = readMarket(journal.market)
     const names: ScopeNames = {
-      location: (id) => (findById(market.locations, id) ? locationPathLabel(market, id) : undefined),
+      location: (id) => (findById(market.locations, id) ? locationLabel(market, id) : undefined),
       shop: (id) => findById(shops, id)?.name,
     }
     return { events: journal.marketEvents ?? [], today: campaignDay(journal), names, market, shops }

@@ -3,7 +3,7 @@ import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { useMarketHere, usePlacelessLabel, useStandpoints } from '#ledger/use-standpoints.ts'
 import { canonicalJson } from '#model/base/canonical-json.ts'
 import { mainGroupId } from '#model/records/party/party-group.ts'
-import { locationChain, locationPathLabel } from '#model/records/places/location-chain.ts'
+import { locationChain, locationLabel } from '#model/records/places/location-chain.ts'
 import type { MarketLocation } from '#model/records/places/market-location.ts'
 import { type MarketState, readMarket } from '#model/records/places/market-state.ts'
 import { groupPlaceLabel } from '#model/rules/party/group-summaries.ts'
@@ -36,7 +36,7 @@ export function MarketLocationsSection() {
   const market = isDm ? stored : here
   if (!market) return null
   const { currentLocationId } = market
-  const path = currentLocationId ? locationPathLabel(market, currentLocationId) : 'All campaign shops'
+  const path = currentLocationId ? locationLabel(market, currentLocationId) : 'All campaign shops'
   return (
     <section aria-labelledby="party-place" className="mt-8">
       <h2 id="party-place" className="heading">

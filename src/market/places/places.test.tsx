@@ -48,7 +48,7 @@ test('players read where the party is, and change nothing', async () => {
     market: { ...market, currentLocationId: 'reef' },
     settlements: { places: { reef: { tier: 'village', population: 'about 300' } } },
   })
-  screen.getByText('Party location: Coast / Reef')
+  screen.getByText('Party location: Reef')
   screen.getByText('Village · about 300')
   screen.getByText('Fog.')
   expect(screen.queryAllByRole('button')).toEqual([])
@@ -82,7 +82,7 @@ describe('the DM’s places', () => {
     const docks = (await readCampaign()).journal.market?.locations.at(-1)
     expect(docks).toMatchObject({ kind: 'area', parentId: 'reef', name: 'Docks' })
 
-    await choose('Edit location', /^Coast \/ Reef town/)
+    await choose('Edit location', /^Reef/)
     const edit = await screen.findByRole('form', { name: 'Edit Reef' })
     expect(within(edit).getByRole('button', { name: 'Remove location' })).toHaveProperty('disabled', true)
     await write(edit, /^Location name/, 'Great Reef')

@@ -7,6 +7,7 @@ import { readShopLists, type ShopList } from '#model/records/shops/shop-lists.ts
 import { planShopListSwap, type ShopListSwap, swapSavedName } from '#model/rules/market/plan-shop-list-swap.ts'
 import { activeShopList, shopListFingerprint, shopStockFingerprint } from '#model/rules/market/shop-lists.ts'
 import { askConfirm } from '#platform/dialogs.ts'
+import { formatDay } from '#platform/format-moment.ts'
 import { FormMessages } from '#shell/form-messages.tsx'
 import { useLocationCommand } from '#shell/use-location-command.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -78,9 +79,7 @@ function SwapStock({ shop, disabled, before }: StockFormProps) {
   const [listId, setListId] = useState('')
   const list = findById(lists, listId)
   const listBefore = list ? shopListFingerprint(list) : ''
-  const [today] = useState(() =>
-    new Date().toLocaleDateString(undefined, { day: 'numeric', month: 'short', year: 'numeric' }),
-  )
+  const [today] = useState(() => formatDay(Date.now()))
   const savedName = swapSavedName(shop.name, list?.name ?? '', today)
   const plan = useLedgerValue((table) => planShopListSwap(table, shop.id, listId, savedName))
   const command = useLocationCommand(`shop-list-swap|${shop.id}|${listId}|${before}|${listBefore}`)

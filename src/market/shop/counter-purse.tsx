@@ -8,7 +8,7 @@ import { purseAnchorId } from '#shell/links/anchors.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { PurseSelect } from '#ui/controls/purse-select.tsx'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import { Person } from '#ui/icons/person.tsx'
 
@@ -41,14 +41,14 @@ export function CounterPurse(props: CounterPurseProps) {
             </span>
           }
         >
-          <Select value={payer?.id ?? ''} onChange={({ currentTarget }) => onPayer(currentTarget.value)}>
-            {accounts.map((purse) => (
-              <option key={purse.id} value={purse.id}>
-                {purse.kind === 'party' && 'Party · '}
-                {purse.name} · {formatCopper(coinsToCopper(purse.coins))}
-              </option>
-            ))}
-          </Select>
+          <PurseSelect
+            purses={accounts}
+            describe={({ kind, name, coins }) =>
+              `${kind === 'party' ? 'Party · ' : ''}${name} · ${formatCopper(coinsToCopper(coins))}`
+            }
+            value={payer?.id}
+            onChange={onPayer}
+          />
         </FormField>
       </div>
       {isDm && <CheckboxRow label="Sell to a character" checked={isForCharacter} onChange={onForCharacter} />}

@@ -41,7 +41,11 @@ export function offerOf(
   if (typeof price === 'string') return { fault: price, lack: '' }
   const missing = payer ? price.total - coinsToCopper(payer.coins) : 0
   const lack = missing > 0 ? `${payer?.name} is ${formatCopper(missing)} short.` : ''
-  return { price, fault: '', lack: payer ? lack : 'Nobody is here to pay.' }
+  return {
+    price,
+    fault: '',
+    lack: payer ? lack : table.purses.length > 0 ? 'Choose who pays.' : 'Nobody is here to pay.',
+  }
 }
 
 /** Why this many can't be bought, if so. */

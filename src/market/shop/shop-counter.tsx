@@ -1,18 +1,21 @@
 import { type ComponentType, Suspense, useMemo, useState } from 'react'
 import { useFinanceReadiness } from '#ledger/use-finance-readiness.ts'
 import { useLedgerValue, useRoomLink, useSeat } from '#ledger/use-ledger.ts'
+import { findById } from '#model/base/index-of-id.ts'
 import { readServices } from '#model/records/places/services-state.ts'
 import type { Shop } from '#model/records/shops/shop.ts'
 import { readBlacksmith } from '#model/records/smithing/blacksmith-state.ts'
+import { defaultPartyFundId } from '#model/rules/party/party-funds.ts'
 import { isVendorHidden, reachObstacle, shopTradeObstacle } from '#model/rules/party/reach.ts'
 import { serviceKindLabels } from '#model/rules/services/service-labels.ts'
 import { toggleBlackMarket } from '#model/rules/visibility/toggle-commands.ts'
 import { compareAccounts } from '#platform/compare-names.ts'
-import { pickPayer, readShopPayer, writeShopPayer } from '#platform/shop-payer.ts'
+import { readShopPayer, writeShopPayer } from '#platform/shop-payer.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { WorldActionButton } from '#shell/world-action-form.tsx'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
 import { BesideList } from '#ui/beside-list.tsx'
+import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
 import { useDollarEstimate } from '#ui/money/use-dollar-estimate.ts'
 import type { Counter } from './buy-row.tsx'
 import { CounterPurse } from './counter-purse.tsx'
@@ -39,8 +42,10 @@ export function ShopCounter({ shop, sellHoldingId, services = [] }: ShopCounterP
     return characters.length > 0 ? characters : offered
   }, [purses, isDm, purseIds, isForCharacter])
   const [wanted, setWanted] = useState(() => readShopPayer(campaignId, shop.id))
-  const payerId = pickPayer(accounts, wanted)
-  const payer = accounts.find(({ id }) => id === payerId)
+  const fundId = useLedgerValue((table) => defaultPartyFundId(table))
+  // Who paid here last time may be gone by now.
+  const payer = findById(accounts, wanted) ?? chosenOrOnly(accounts, '', fundId)
+  const payerId = payer?.id ?? ''
 
   const { reason } = useFinanceReadiness()
   const obstacle =

@@ -1,7 +1,7 @@
 import { type ComponentType, Suspense } from 'react'
 import { useLedgerActions, useLedgerValue } from '#ledger/use-ledger.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
-import { locationPathLabel } from '#model/records/places/location-chain.ts'
+import { locationLabel } from '#model/records/places/location-chain.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
 import type { Shop } from '#model/records/shops/shop.ts'
 import { offListPercent } from '#model/rules/market/merchant-buys.ts'
@@ -30,7 +30,7 @@ interface ShopHeadProps {
 /** Whose shop it is, and what it charges and pays. */
 export function ShopHead({ shop, isDm, mode, onMode, Share }: ShopHeadProps) {
   const place = useLedgerValue(({ journal }) => ({
-    path: shop.locationId && locationPathLabel(readMarket(journal.market), shop.locationId),
+    path: shop.locationId && locationLabel(readMarket(journal.market), shop.locationId),
     markup: shop.blackMarket && markupTextForDm(shopBlackMarketPremium(shop), blackMarketMarkupMode(journal), isDm),
     limit: settlementSaleLimit(journal, shop),
   }))

@@ -12,16 +12,16 @@ import { partyFunds } from '#model/rules/party/party-funds.ts'
 import type { CatalogItem } from '#storage/rules/catalog-item.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
+import { PurseSelect } from '#ui/controls/purse-select.tsx'
 import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
-import { Select } from '#ui/controls/select.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { DialogFoot } from '#ui/dialogs/themed-dialog.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { useInventoryCategory } from '../inventory/use-inventory-category.ts'
 import { ItemDetailsFields } from '../items/item-details-fields.tsx'
-import { PurseOptions } from '../purse-options.tsx'
 import type { PartyActionProps } from './party-actions.ts'
 
 const Open5eBrowser = lazy(async () => ({
@@ -49,7 +49,7 @@ export function AddLootForm({ purses }: PartyActionProps) {
   const form = useRef<HTMLFormElement>(null)
   const { categoryOf } = useInventoryCategory()
 
-  const owner = purses.find(({ id }) => id === ownerId) ?? purses[0]
+  const owner = chosenOrOnly(purses, ownerId, funds[0]?.id)
   const isFund = (purse: { id: string }) => funds.some(({ id }) => id === purse.id)
   const shared = purses.find(isFund)
   const mayPool = kind === 'item' && owner !== undefined && isFund(owner)
@@ -179,13 +179,7 @@ export function AddLootForm({ purses }: PartyActionProps) {
           `${owner.name} gets it. Choose ${shared.name} for what belongs to all.`
         }
       >
-        <Select
-          aria-label="Holding owner"
-          value={owner?.id ?? ''}
-          onChange={({ currentTarget }) => setOwnerId(currentTarget.value)}
-        >
-          <PurseOptions purses={purses} />
-        </Select>
+        <PurseSelect aria-label="Holding owner" purses={purses} value={owner?.id} onChange={setOwnerId} />
       </FormField>
       {mayPool && (
         <CheckboxRow
@@ -209,7 +203,7 @@ export function AddLootForm({ purses }: PartyActionProps) {
       {kind === 'item' && <ItemDetailsFields value={shown} onChange={changeDetails} itemName={draft.name} />}
       <DialogFoot>
         <ErrorLine>{error}</ErrorLine>
-        <Button type="submit" disabled={isBusy || !owner}>
+        <Button type="submit" disabled={isBusy || purses.length === 0}>
           {isBusy ? 'Adding…' : 'Add loot'}
         </Button>
       </DialogFoot>

@@ -1,7 +1,11 @@
-import { render, screen } from '@testing-library/react'
+import { render, screen, waitFor } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
 import { expect, onTestFinished, test } from 'vitest'
-import { followCampaign } from '#ledger/snapshot.ts'
+import { followCampaign, getSnapshot, publishTable } from '#ledger/snapshot.ts'
+import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { deepFreeze } from '#model/base/frozen.ts'
 import { campaign, purse } from '#model/testing/campaign.ts'
+import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
 import { changeCampaign } from '#storage/db/change-table.ts'
 import { writeTransaction } from '#storage/db/write-transaction.ts'
 import { defaultSeat, setSeat } from '#storage/device/seat.ts'
@@ -30,4 +34,26 @@ test.each([
   render(<GiveHoldingForm purses={[ana]} onDone={() => {}} />)
   const recipients = await screen.findByRole('combobox', { name: 'Give to' })
   expect(Array.from(recipients.children, ({ textContent }) => textContent)).toEqual(names)
+})
+
+test('money goes to nobody before somebody is chosen', async () => {
+  await emptyDevice()
+  setSeat(defaultSeat)
+  const chest = purse({ id: 'chest', name: 'An exchange’s chest', kind: 'party' })
+  onTestFinished(followCampaign())
+  await waitFor(() => expect(getSnapshot().ready).toBe(true))
+  const table = campaign({ purses: [chest, purse(), purse({ id: 'ben', name: 'Ben' })] })
+  publishTable(await changeCampaign(() => deepFreeze(table)))
+  const Form = () => <GiveHoldingForm purses={useLedgerValue(({ purses }) => purses) ?? []} onDone={() => {}} />
+  render(<Form />, { wrapper: PreferencesProvider })
+
+  await userEvent.type(await screen.findByLabelText('Coins to give'), '1 gp')
+  await userEvent.selectOptions(screen.getByLabelText('Give from'), 'Ana')
+  const to = screen.getByLabelText<HTMLSelectElement>('Give to')
+  const give = () => userEvent.click(screen.getByRole('button', { name: 'Give' }))
+  await give()
+  expect([to.value, to.validity.valueMissing]).toEqual(['', true])
+  await userEvent.selectOptions(to, 'Ben')
+  await give()
+  await screen.findByRole('button', { name: 'Giving…' })
 })

@@ -1,16 +1,16 @@
 import { type SubmitEvent, useMemo, useState } from 'react'
 import { useCommandId } from '#ledger/use-command-id.ts'
 import { useLedgerActions, useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
-import { coinsToCopper } from '#model/base/money/coins.ts'
 import { parseCoinText } from '#model/base/money/money-text.ts'
 import { Button } from '#ui/controls/button.tsx'
+import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
+import { PurseOptions, PurseSelect } from '#ui/controls/purse-select.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { DialogFoot } from '#ui/dialogs/themed-dialog.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { giversAway, useGiveRecipients } from '../give-recipients.ts'
-import { PurseOptions } from '../purse-options.tsx'
 import { AmountField, unreadableAmount } from './amount-field.tsx'
 import type { PartyActionProps } from './party-actions.ts'
 
@@ -20,10 +20,7 @@ export function GiveHoldingForm({ purses, purseId, holdingId }: PartyActionProps
   const table = useLedgerValue((campaign) => campaign)
   const { give } = useLedgerActions()
   const preset = table?.holdings.find((holding) => holding.id === holdingId)
-  // Who has nothing gives nothing: it begins with a purse that holds coins.
-  const [chosenFrom, setFrom] = useState(
-    () => preset?.purseId ?? purseId ?? purses.find((purse) => coinsToCopper(purse.coins) > 0)?.id ?? '',
-  )
+  const [chosenFrom, setFrom] = useState(preset?.purseId ?? purseId)
   const [chosenTo, setTo] = useState('')
   const [coins, setCoins] = useState('')
   const [chosenItem, setItem] = useState(holdingId ?? '')
@@ -31,9 +28,10 @@ export function GiveHoldingForm({ purses, purseId, holdingId }: PartyActionProps
   const [isBusy, setBusy] = useState(false)
 
   const away = useMemo(() => (table && isDm ? giversAway(table) : []), [table, isDm])
-  const from = [...purses, ...away].find((purse) => purse.id === chosenFrom) ?? purses[0]
+  const givers = [...purses, ...away]
+  const from = chosenOrOnly(givers, chosenFrom)
   const { recipients, rosterError } = useGiveRecipients(from?.id)
-  const to = recipients.find((purse) => purse.id === chosenTo) ?? recipients[0]
+  const to = chosenOrOnly(recipients, chosenTo)
   const offered = (table?.holdings ?? []).filter(
     (holding) => holding.purseId === from?.id && !holding.custody && !holding.reservedFor && !holding.pool,
   )
@@ -64,9 +62,9 @@ export function GiveHoldingForm({ purses, purseId, holdingId }: PartyActionProps
         Coins, items, or property deeds move to another character. A property and its deed transfer together. The party
         chat shows it, and the dungeon master's activity report lists it.
       </p>
-      {rosterError && !to ? (
+      {rosterError && recipients.length === 0 ? (
         <ErrorLine>{rosterError}</ErrorLine>
-      ) : !from || !to ? (
+      ) : givers.length === 0 || recipients.length === 0 ? (
         <p>
           {isDm
             ? 'Add another character before giving something across the party.'
@@ -76,32 +74,25 @@ export function GiveHoldingForm({ purses, purseId, holdingId }: PartyActionProps
         <form className="grid gap-3" onSubmit={(event) => void submit(event)}>
           <div className="grid gap-3 sm:grid-cols-2">
             <FormField label="From">
-              <Select
+              <PurseSelect
                 aria-label="Give from"
-                value={from.id}
-                onChange={({ currentTarget }) => {
-                  setFrom(currentTarget.value)
+                purses={purses}
+                value={from?.id}
+                onChange={(id) => {
+                  setFrom(id)
                   setItem('')
                   setQuantity('1')
                 }}
               >
-                <PurseOptions purses={purses} />
                 {away.length > 0 && (
                   <optgroup label="Away from the party">
                     <PurseOptions purses={away} />
                   </optgroup>
                 )}
-              </Select>
+              </PurseSelect>
             </FormField>
             <FormField label="To">
-              <Select
-                aria-label="Give to"
-                data-autofocus
-                value={to.id}
-                onChange={({ currentTarget }) => setTo(currentTarget.value)}
-              >
-                <PurseOptions purses={recipients} />
-              </Select>
+              <PurseSelect aria-label="Give to" data-autofocus purses={recipients} value={to?.id} onChange={setTo} />
             </FormField>
           </div>
           <AmountField

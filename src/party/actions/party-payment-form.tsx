@@ -3,11 +3,11 @@ import { useCommandId } from '#ledger/use-command-id.ts'
 import { useLedgerActions } from '#ledger/use-ledger.ts'
 import { parseCoinText } from '#model/base/money/money-text.ts'
 import { Button } from '#ui/controls/button.tsx'
+import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
-import { Select } from '#ui/controls/select.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { DialogFoot } from '#ui/dialogs/themed-dialog.tsx'
-import { PurseOptions } from '../purse-options.tsx'
+import { PurseSelect } from '#ui/controls/purse-select.tsx'
 import { AmountField, unreadableAmount } from './amount-field.tsx'
 import type { PartyActionProps } from './party-actions.ts'
 
@@ -18,7 +18,7 @@ export function PartyPaymentForm({ purses, purseId }: PartyActionProps) {
   const [note, setNote] = useState('')
   const [isBusy, setBusy] = useState(false)
   const { post } = useLedgerActions()
-  const purse = purses.find(({ id }) => id === chosen) ?? purses.find(({ kind }) => kind === 'party') ?? purses[0]
+  const purse = chosenOrOnly(purses, chosen)
   const inputs = [purse?.id, amount.trim(), note.trim()].join('|')
   // The same amount out and back in are two payments.
   const paying = useCommandId(`pay|${inputs}`)
@@ -36,7 +36,7 @@ export function PartyPaymentForm({ purses, purseId }: PartyActionProps) {
     }
     setBusy(false)
   }
-  const isReady = Boolean(purse && copper && note.trim())
+  const isReady = Boolean(copper && note.trim())
   const pay = (event: SubmitEvent) => {
     event.preventDefault()
     void send(-1)
@@ -44,13 +44,7 @@ export function PartyPaymentForm({ purses, purseId }: PartyActionProps) {
   return (
     <form className="grid gap-3" onSubmit={pay}>
       <FormField label="Account">
-        <Select
-          aria-label="Funds for the payment"
-          value={purse?.id}
-          onChange={({ currentTarget }) => setChosen(currentTarget.value)}
-        >
-          <PurseOptions purses={purses} />
-        </Select>
+        <PurseSelect aria-label="Funds for the payment" purses={purses} value={purse?.id} onChange={setChosen} />
       </FormField>
       <AmountField
         label="Amount"
@@ -71,7 +65,11 @@ export function PartyPaymentForm({ purses, purseId }: PartyActionProps) {
         />
       </FormField>
       <DialogFoot>
-        <Button variant="secondary" disabled={isBusy || !isReady} onClick={() => void send(1)}>
+        <Button
+          variant="secondary"
+          disabled={isBusy || !isReady}
+          onClick={({ currentTarget }) => currentTarget.form?.reportValidity() && void send(1)}
+        >
           Receive funds
         </Button>
         <Button type="submit" disabled={isBusy || !isReady}>

@@ -2,6 +2,7 @@ import { type SubmitEvent, useState } from 'react'
 import { useCommandId } from '#ledger/use-command-id.ts'
 import { useIsPlayerCopy } from '#ledger/use-is-player-copy.ts'
 import { useLedgerActions, useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { findById } from '#model/base/index-of-id.ts'
 import { addCopperToCoins } from '#model/base/money/coins.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { attempt } from '#model/base/refusal.ts'
@@ -16,6 +17,7 @@ import { planSellAndSplit, type SellAndSplitPlan } from '#model/rules/market/pla
 import { purseStandpoints } from '#model/rules/party/group-members.ts'
 import { shopSaleRefusal } from '#model/rules/market/quote-sale.ts'
 import { isNpcCharacter } from '#model/rules/party/character-placement.ts'
+import { defaultPartyFundId, partyFunds } from '#model/rules/party/party-funds.ts'
 import { isVendorHidden, shopTradeObstacle, shopVisitable } from '#model/rules/party/reach.ts'
 import { defaultRemainderRule, eligibleSplitRecipients } from '#model/rules/splits/plan-coin-split.ts'
 import { splitLeftoverText } from '#model/rules/splits/split-text.ts'
@@ -37,8 +39,6 @@ import { SaleItem } from './sale-item.tsx'
 export function SellAndSplitForm({ purses, purseId, onDone }: PartyActionProps) {
   const table = useLedgerValue((campaign) => campaign)
   const isCopy = useIsPlayerCopy()
-  const funds = purses.filter(({ kind }) => kind === 'party')
-  const first = funds.find(({ id }) => id === purseId) ?? funds[0]
   if (isCopy)
     return (
       <p>
@@ -46,6 +46,9 @@ export function SellAndSplitForm({ purses, purseId, onDone }: PartyActionProps) 
         sell one item at a shop.
       </p>
     )
+  const funds = table ? partyFunds(table).filter(({ id }) => findById(purses, id)) : []
+  const usualId = table && defaultPartyFundId(table)
+  const first = funds.find(({ id }) => id === (purseId ?? usualId)) ?? funds[0]
   if (!table || !first) return <p>Sell and split works from a party fund you can spend from.</p>
   return <SaleForm table={table} funds={funds} first={first} onDone={onDone} />
 }

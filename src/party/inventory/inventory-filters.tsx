@@ -10,7 +10,7 @@ import { SearchField } from '#ui/controls/search-field.tsx'
 import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { FilterLine } from '#ui/lists/filter-line.tsx'
-import { PurseOptions } from '../purse-options.tsx'
+import { PurseOptions } from '#ui/controls/purse-select.tsx'
 import { categoriesOf, type CategoryOf, type InventoryGrouping } from './inventory-groups.ts'
 
 const view = 'inventory'

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
-import { locationPathLabel } from '#model/records/places/location-chain.ts'
+import { locationLabel } from '#model/records/places/location-chain.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
 import { characterLocationId } from '#model/rules/party/character-location.ts'
 import { characterPlacement } from '#model/rules/party/character-placement.ts'
@@ -56,7 +56,7 @@ export function CharacterPlacementEditor({ purse, table, onLeft }: CharacterPlac
           <h3 className="subheading">{purse.name}</h3>
           <p className="small hint">
             {placement.inParty ? 'In party' : placement.locationId ? 'At a location' : 'Outside party / NPC list'}
-            {` · ${locationPathLabel(market, here)} · ${placement.visible ? 'Visible record' : 'Hidden from players'}`}
+            {` · ${locationLabel(market, here)} · ${placement.visible ? 'Visible record' : 'Hidden from players'}`}
           </p>
         </div>
         <AppLink href={characterSheetHref(purse.id)} className="link">

@@ -2,6 +2,7 @@ import { type SubmitEvent, useState } from 'react'
 import { useCommandId } from '#ledger/use-command-id.ts'
 import { useIsPlayerCopy } from '#ledger/use-is-player-copy.ts'
 import { useLedgerActions, useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { findById } from '#model/base/index-of-id.ts'
 import { coinsToCopper } from '#model/base/money/coins.ts'
 import { formatCopper, parseCoinText } from '#model/base/money/money-text.ts'
 import { joinNames } from '#model/base/text.ts'
@@ -19,8 +20,9 @@ import { splitLeftoverText } from '#model/rules/splits/split-text.ts'
 import { onePress } from '#platform/one-press.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { PurseSelect } from '#ui/controls/purse-select.tsx'
 import { DialogFoot } from '#ui/dialogs/themed-dialog.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { AmountField } from '../actions/amount-field.tsx'
@@ -41,15 +43,14 @@ export function CoinSplitForm({ purses, purseId, onDone }: PartyActionProps) {
         split, or use Give for one character at a time.
       </p>
     )
-  const first = sources.find((purse) => purse.id === purseId) ?? sources[0]
-  if (!table || !first) return <p>None of your purses holds coins to split.</p>
-  return <SplitForm table={table} sources={sources} first={first} onDone={onDone} />
+  if (!table || sources.length === 0) return <p>None of your purses holds coins to split.</p>
+  return <SplitForm table={table} sources={sources} first={chosenOrOnly(sources, purseId)} onDone={onDone} />
 }
 
 interface SplitFormProps {
   table: CampaignTable
   sources: readonly Purse[]
-  first: Purse
+  first: Purse | undefined
   onDone: () => void
 }
 
@@ -57,8 +58,8 @@ function SplitForm({ table, sources, first, onDone }: SplitFormProps) {
   const { role, purseIds } = useSeat()
   const isDm = role === 'dm'
   const { split } = useLedgerActions()
-  const [sourceId, setSourceId] = useState(first.id)
-  const [amount, setAmount] = useState(() => balanceText(first))
+  const [sourceId, setSourceId] = useState(first?.id ?? '')
+  const [amount, setAmount] = useState(() => (first ? balanceText(first) : ''))
   const [ticked, setTicked] = useState(() =>
     eligibleSplitRecipients(table, role)
       .filter((purse) => !isNpcCharacter(table, purse))
@@ -72,20 +73,20 @@ function SplitForm({ table, sources, first, onDone }: SplitFormProps) {
   const [error, setError] = useState('')
 
   // Coins spent elsewhere meanwhile never make another purse pay: the chosen one stays, and has too little.
-  const source = table.purses.find((purse) => purse.id === sourceId) ?? first
+  const source = findById(table.purses, sourceId)
   const eligible = new Set(eligibleSplitRecipients(table, role).map((purse) => purse.id))
   const recipientIds = ticked.filter((id) => eligible.has(id))
   const copper = amount.trim() ? parseCoinText(amount) : null
   const sentId = rule === 'recipient' || rule === 'party-fund' ? leftoverId : ''
   const remainder = { rule, ...(sentId && { purseId: sentId }) }
-  const inputs = [source.id, copper, recipientIds.join(','), rule, sentId, makeDefault].join('|')
+  const inputs = [source?.id, copper, recipientIds.join(','), rule, sentId, makeDefault].join('|')
   const { commandId, renew } = useCommandId(inputs)
   const { plan, problem } = planned()
-  const balance = coinsToCopper(source.coins)
-  const isOver = plan !== null && plan.debit > balance
+  const isOver = plan !== null && source !== undefined && plan.debit > coinsToCopper(source.coins)
   const you = isDm ? [] : purseIds
 
   function planned(): { plan: SplitPlan | null; problem: string } {
+    if (!source) return { plan: null, problem: 'Choose whose coins are split.' }
     if (copper === null) return { plan: null, problem: 'Enter an amount, for example 50 gp.' }
     try {
       const input = { sourceId: source.id, copper, recipientIds, ...remainder }
@@ -96,7 +97,7 @@ function SplitForm({ table, sources, first, onDone }: SplitFormProps) {
   }
 
   const send = async (confirmed: SplitPlan) => {
-    if (isBusy) return
+    if (isBusy || !source) return
     setBusy(true)
     const { share, remainderTo } = confirmed
     const fields = { sourceId: source.id, copper: confirmed.copper, recipientIds, remainder }
@@ -114,7 +115,7 @@ function SplitForm({ table, sources, first, onDone }: SplitFormProps) {
     setConfirming(false)
   }
 
-  if (isConfirming && plan && !isOver && source.id === sourceId)
+  if (isConfirming && plan && !isOver)
     return (
       <SplitConfirmation
         plan={plan}
@@ -136,21 +137,19 @@ function SplitForm({ table, sources, first, onDone }: SplitFormProps) {
       {error && <ErrorLine>Nothing was split. {error} Your choices are kept.</ErrorLine>}
       <div className="split-from">
         <FormField label="From" hint="Paid out with exact change, smallest coins first, as for any payment.">
-          <Select
+          <PurseSelect
             aria-label="Split from"
-            value={source.id}
-            onChange={({ currentTarget }) => {
-              setSourceId(currentTarget.value)
-              setAmount(balanceText(sources.find((purse) => purse.id === currentTarget.value) ?? first))
+            purses={!source || sources.includes(source) ? sources : [source, ...sources]}
+            describe={(purse) =>
+              `${purse.name}${purse.kind === 'party' ? ' · party fund' : ''} · ${balanceText(purse)}`
+            }
+            value={source?.id}
+            onChange={(id) => {
+              const chosen = findById(sources, id)
+              setSourceId(id)
+              if (chosen) setAmount(balanceText(chosen))
             }}
-          >
-            {(sources.includes(source) ? sources : [source, ...sources]).map((purse) => (
-              <option key={purse.id} value={purse.id}>
-                {purse.name}
-                {purse.kind === 'party' && ' · party fund'} · {balanceText(purse)}
-              </option>
-            ))}
-          </Select>
+          />
         </FormField>
         <div>
           <AmountField
@@ -162,9 +161,11 @@ function SplitForm({ table, sources, first, onDone }: SplitFormProps) {
             value={amount}
             onText={setAmount}
           />
-          <button type="button" className="text-button" onClick={() => setAmount(balanceText(source))}>
-            Use whole balance ({balanceText(source)})
-          </button>
+          {source && (
+            <button type="button" className="text-button" onClick={() => setAmount(balanceText(source))}>
+              Use whole balance ({balanceText(source)})
+            </button>
+          )}
         </div>
       </div>
       <SplitRecipientPicker
@@ -183,7 +184,7 @@ function SplitForm({ table, sources, first, onDone }: SplitFormProps) {
           setLeftoverId('')
         }}
         plan={plan}
-        sourceId={source.id}
+        sourceId={source?.id ?? ''}
         recipientIds={recipientIds}
         purseId={leftoverId}
         onPurseId={setLeftoverId}
@@ -208,7 +209,7 @@ function SplitForm({ table, sources, first, onDone }: SplitFormProps) {
         <Button variant="ghost" onClick={onDone}>
           Cancel
         </Button>
-        <Button type="submit" disabled={!plan || isOver}>
+        <Button type="submit" disabled={source && (!plan || isOver)}>
           Review split
         </Button>
       </DialogFoot>

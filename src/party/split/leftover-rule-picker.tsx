@@ -7,7 +7,7 @@ import { defaultRemainderRule, type SplitPlan } from '#model/rules/splits/plan-c
 import { Badge } from '#ui/controls/badge.tsx'
 import { RadioRow } from '#ui/controls/radio-row.tsx'
 import { Select } from '#ui/controls/select.tsx'
-import { PurseOptions } from '../purse-options.tsx'
+import { PurseOptions } from '#ui/controls/purse-select.tsx'
 import './split.css'
 
 interface LeftoverRulePickerProps {

@@ -2,13 +2,13 @@ import { CircleAlert, Clock } from 'lucide-react'
 import { memo } from 'react'
 import { clsx } from 'clsx'
 import type { ChatNote } from '#model/records/notes/chat-note.ts'
+import { formatMoment } from '#platform/format-moment.ts'
 import { addToDraft, type ChatScope, dropFromOutboxes, type OutboxEntry } from '#rooms/chat/chat-outbox.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { ChatFace } from './chat-face.tsx'
 import { sendOutboxEntry } from './send-message.ts'
 
 const clock = new Intl.DateTimeFormat(undefined, { hour: 'numeric', minute: '2-digit' })
-const moment = new Intl.DateTimeFormat(undefined, { dateStyle: 'long', timeStyle: 'short' })
 const day = new Intl.DateTimeFormat(undefined, { weekday: 'long', day: 'numeric', month: 'long' })
 
 /** A time from a file may lie beyond all calendars. */
@@ -17,7 +17,7 @@ const dateOf = (at: number) => new Date(Math.min(at, 8.64e15))
 function Time({ at }: { at: number }) {
   const date = dateOf(at)
   return (
-    <time dateTime={date.toISOString()} title={moment.format(date)}>
+    <time dateTime={date.toISOString()} title={formatMoment(date.getTime())}>
       {clock.format(date)}
     </time>
   )

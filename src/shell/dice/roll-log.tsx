@@ -2,6 +2,7 @@ import { RefreshCw } from 'lucide-react'
 import { useRoomLink } from '#ledger/use-ledger.ts'
 import { signedNumber } from '#model/records/characters/abilities.ts'
 import type { CharacterRoll } from '#model/records/characters/character-roll.ts'
+import { formatMoment } from '#platform/format-moment.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { IconButton } from '#ui/controls/icon-button.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
@@ -57,7 +58,6 @@ export function RollLog({ keeper, ...owner }: RollLogProps) {
 
 const retained = 'Results are retained; load older rolls to review earlier sessions.'
 const sources = { manual: 'MANUAL RESULT', device: 'DEVICE ROLL', server: 'SERVER ROLL' }
-const rollTime: Intl.DateTimeFormatOptions = { dateStyle: 'medium', timeStyle: 'short' }
 
 function LoggedRoll({ character, label, source, dice, modifier, formula, mode, actor, at, total }: CharacterRoll) {
   // A total typed in by hand has its modifier in it already.
@@ -73,7 +73,7 @@ function LoggedRoll({ character, label, source, dice, modifier, formula, mode, a
         <p className="small hint">{[sources[source], made, formula, mode].filter(Boolean).join(' · ')}</p>
       </div>
       <p className="small hint roll-log-when">
-        {actor} · {new Date(at).toLocaleString(undefined, rollTime)}
+        {actor} · {formatMoment(at)}
       </p>
     </li>
   )

@@ -1,7 +1,7 @@
 import { clsx } from 'clsx'
 import type { ReactNode } from 'react'
+import { formatMoment } from '#platform/format-moment.ts'
 import { columnsFor, Worth } from '#ui/money/worth.tsx'
-import { formatMoment } from './format-moment.ts'
 import './activity-line.css'
 
 interface ActivityBookProps {

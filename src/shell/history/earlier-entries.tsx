@@ -1,6 +1,7 @@
 import { useEffect } from 'react'
 import type { HistoryList } from '#contract/rooms/room-answers.ts'
 import type { LedgerLine } from '#model/records/ledger/ledger-line.ts'
+import { formatMoment } from '#platform/format-moment.ts'
 import { loadEarlierHistory } from '#rooms/history/load-history.ts'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { LoadButton } from './load-button.tsx'
@@ -55,8 +56,6 @@ export function HistorySearchNote({ list, active }: ListProps & { active: boolea
   )
 }
 
-const moment: Intl.DateTimeFormatOptions = { dateStyle: 'medium', timeStyle: 'short' }
-
 interface LedgerCoverageNoteProps {
   /** The beginning of the time that a sum stands for. */
   since: number
@@ -73,8 +72,7 @@ export function LedgerCoverageNote({ since, ledger }: LedgerCoverageNoteProps) {
     <div role="group" aria-label="Ledger coverage" className="grid justify-items-start gap-2 pt-3">
       {ledger.length > 0 && (
         <p role="status" className="small hint">
-          Totals cover entries since {new Date(earliest).toLocaleString(undefined, moment)}. Earlier entries of this
-          session are kept online.
+          Totals cover entries since {formatMoment(earliest)}. Earlier entries of this session are kept online.
         </p>
       )}
       <LoadEarlier list="ledger" />

@@ -4,6 +4,7 @@ import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
 import type { ChatNote } from '#model/records/notes/chat-note.ts'
 import type { ArchiveReading, ArchiveViewer } from '#model/view/history/archive-reading.ts'
 import { useArchiveReadBy } from '#ledger/archives/use-archives.ts'
+import { formatMoment } from '#platform/format-moment.ts'
 import { downloadJson } from '#platform/save-file.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
@@ -13,7 +14,6 @@ import { ScrollBoxContext } from '#ui/lists/scroll-box.ts'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { ActivityBook, ActivityLine } from './activity-line.tsx'
 import { ArchivedSessionLoader } from './archived-session-loader.tsx'
-import { formatMoment } from './format-moment.ts'
 
 interface SessionReportReaderProps {
   report: CampaignReport

@@ -4,6 +4,7 @@ import { open5eErrorMessage } from '#contract/open-rules/open5e.ts'
 import { searchCampaignOpen5e } from '#ledger/search-campaign-open5e.ts'
 import { isRecord } from '#model/base/is-record.ts'
 import { keepValue, parseValue, readValue } from '#platform/device-values.ts'
+import { formatDay } from '#platform/format-moment.ts'
 
 interface Answer {
   results?: Open5eResults
@@ -60,7 +61,7 @@ function answerInstead(query: Open5eQuery, error: unknown): Answer {
   const key = JSON.stringify(query)
   const saved = savedSearches().find((search) => search.key === key)
   if (!saved) return { error: told, mayRetry: true }
-  const day = new Date(saved.at).toLocaleDateString()
+  const day = formatDay(saved.at)
   return {
     results: saved.data,
     notice: `Saved results from ${day}. Open5e is unavailable; these may be out of date.`,

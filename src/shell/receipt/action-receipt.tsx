@@ -1,14 +1,13 @@
 import { useMemo } from 'react'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
+import { formatMoment } from '#platform/format-moment.ts'
 import { closeReceipt, ledgerChain, type Receipt, receiptHolding } from '#platform/receipts.ts'
 import { Button, buttonClass } from '#ui/controls/button.tsx'
 import { DialogFoot, ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
 import { SignedAmount } from '#ui/money/signed-amount.tsx'
 import { holdingAnchorId } from '../links/anchors.ts'
 import { AppLink } from '../links/app-link.tsx'
-
-const lineTime: Intl.DateTimeFormatOptions = { dateStyle: 'medium', timeStyle: 'short' }
 
 /** What one action booked and brought, for whoever wants to see it in black and white. */
 export function ActionReceipt({ receipt: { title, commandId, holdingId } }: { receipt: Receipt }) {
@@ -27,7 +26,7 @@ export function ActionReceipt({ receipt: { title, commandId, holdingId } }: { re
               <li key={id} className="py-2">
                 <span className="min-w-0">
                   {nameOf(purseId)} · {summary}
-                  <small className="block hint">{new Date(at).toLocaleString(undefined, lineTime)}</small>
+                  <small className="block hint">{formatMoment(at)}</small>
                 </span>
                 <SignedAmount copper={copper} label={formatCopper(Math.abs(copper))} />
               </li>

@@ -1,5 +1,6 @@
 import { lazy, Suspense, useId } from 'react'
 import { useLedgerValue, useRoomLink } from '#ledger/use-ledger.ts'
+import { formatMoment } from '#platform/format-moment.ts'
 import { sessionDigest } from './session-digest.ts'
 import { SessionDigestLines } from './session-digest-lines.tsx'
 
@@ -7,8 +8,6 @@ import { SessionDigestLines } from './session-digest-lines.tsx'
 const LedgerCoverageNote = lazy(async () => ({
   default: (await import('../history/earlier-entries.tsx')).LedgerCoverageNote,
 }))
-
-const endTime: Intl.DateTimeFormatOptions = { dateStyle: 'medium', timeStyle: 'short' }
 
 /** What happened since the party last played; nothing before a first session has ended. */
 export function SinceLastSession({ onNavigate }: { onNavigate?: () => void }) {
@@ -24,7 +23,7 @@ export function SinceLastSession({ onNavigate }: { onNavigate?: () => void }) {
         Since last session
       </h3>
       <p className="small hint">
-        Since {name} ended · {new Date(endedAt).toLocaleString(undefined, endTime)}
+        Since {name} ended · {formatMoment(endedAt)}
       </p>
       <SessionDigestLines digest={digest} onNavigate={onNavigate} />
       {joined && (

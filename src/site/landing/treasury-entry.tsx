@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react'
+import { formatMoment } from '#platform/format-moment.ts'
 import { accountRequest } from '#rooms/account-service/account-request.ts'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { SmallCaps } from '../site-marks.tsx'
@@ -49,7 +50,7 @@ function SiteSpendingTotal({ spending: { spentCopper, scope, asOf } }: { spendin
               'Snapshot time is unavailable.'
             ) : (
               <>
-                As of <time dateTime={new Date(asOf).toISOString()}>{new Date(asOf).toLocaleString()}</time>.
+                As of <time dateTime={new Date(asOf).toISOString()}>{formatMoment(asOf)}</time>.
               </>
             )}
           </p>

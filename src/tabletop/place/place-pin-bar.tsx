@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { randomId } from '#contract/cryptography.ts'
 import { refuse } from '#model/base/refusal.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
-import { locationPathLabel } from '#model/records/places/location-chain.ts'
+import { locationLabel } from '#model/records/places/location-chain.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
 import type { MapPoint } from '#model/records/world/map-point.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
@@ -56,7 +56,7 @@ export function PlacePinBar({ map, table, reference, point, done, cancel }: Plac
       </p>
       {isAway && (
         <p className="small hint">
-          This map has no anchor for {locationPathLabel(readMarket(table.journal.market), placeId)}. The pin still saves
+          This map has no anchor for {locationLabel(readMarket(table.journal.market), placeId)}. The pin still saves
           here.
         </p>
       )}

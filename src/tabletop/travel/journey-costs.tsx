@@ -8,12 +8,13 @@ import type { Journey } from '#model/records/party/journey.ts'
 import { travelSettings } from '#model/records/party/travel-settings.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
 import { isPlayerCharacter } from '#model/rules/party/character-placement.ts'
+import { defaultPartyFundId } from '#model/rules/party/party-funds.ts'
 import { journeyGroupId } from '#model/rules/travel/journeys.ts'
 import { isMountAnimal, mountCount } from '#model/rules/travel/quote-journey.ts'
 import { groupTravellers } from '#model/rules/travel/travellers.ts'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { PurseSelect } from '#ui/controls/purse-select.tsx'
 import { SwitchRow } from '#ui/controls/switch-row.tsx'
 import { daysText } from './journey-words.ts'
 
@@ -53,16 +54,7 @@ export function JourneyCosts(props: JourneyCostsProps) {
       <JourneyCostRow {...props} kind="mounts" line={lines.find(({ kind }) => kind === 'mounts')} days={days} />
       {(costs.rations || costs.mounts) && !isFixed && (
         <FormField label="Paid by">
-          <Select
-            value={costs.payerId ?? ''}
-            onChange={({ currentTarget }) => change({ ...costs, payerId: currentTarget.value })}
-          >
-            {payers.map(({ id, name }) => (
-              <option key={id} value={id}>
-                {name}
-              </option>
-            ))}
-          </Select>
+          <PurseSelect purses={payers} value={payer?.id} onChange={(payerId) => change({ ...costs, payerId })} />
         </FormField>
       )}
       {preview && (
@@ -128,7 +120,7 @@ function JourneyCostRow({ table, journey, kind, line, days, change }: CostRowPro
   const eaters =
     kind === 'rations' ? countOf(count, 'traveller') : count > 0 ? countOf(count, 'animal') : 'no animals chosen'
   const payer = findById(table.purses, costs.payerId ?? '')
-  const payerId = payer?.id ?? usualPayer(table)
+  const payerId = payer?.id ?? defaultPartyFundId(table) ?? null
   return (
     <div className="journey-cost">
       <SwitchRow
@@ -144,10 +136,6 @@ function JourneyCostRow({ table, journey, kind, line, days, change }: CostRowPro
       {kind === 'mounts' && isOn && <MountChoice table={table} travellers={travellers} costs={costs} change={change} />}
     </div>
   )
-}
-
-function usualPayer({ purses }: CampaignTable): string | null {
-  return (purses.find(({ kind }) => kind === 'party') ?? purses[0])?.id ?? null
 }
 
 function QuotedLine({ line: { copper, quantity, unitCopper, short } }: { line: JourneyCostLine }) {

@@ -1,7 +1,7 @@
 import { useMemo } from 'react'
 import { findById } from '#model/base/index-of-id.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
-import { locationPathLabel } from '#model/records/places/location-chain.ts'
+import { locationLabel } from '#model/records/places/location-chain.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
 import type { MapCamera } from '#model/records/world/map-point.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
@@ -93,7 +93,7 @@ function PlaceRow({ table, locationId, isDm }: { table: CampaignTable; locationI
     .map((groupId) => `${isPartySplit(table) ? groupBadge(table, groupId).name : 'Party'} here`)
   return (
     <li>
-      <span>{[locationPathLabel(readMarket(table.journal.market), locationId), ...here].join(' · ')}</span>
+      <span>{[locationLabel(readMarket(table.journal.market), locationId), ...here].join(' · ')}</span>
       {isDm && <MoveHereButtons table={table} locationId={locationId} />}
     </li>
   )

@@ -1,6 +1,6 @@
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { partyPositionLabel } from '#model/records/party/party-position.ts'
-import { locationPathLabel } from '#model/records/places/location-chain.ts'
+import { locationLabel } from '#model/records/places/location-chain.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
 import { groupBadge } from '#model/rules/party/group-badge.ts'
 import { isNowhere, partyStandpoints } from '#model/rules/party/group-members.ts'
@@ -15,7 +15,7 @@ export function PartyLine({ table, showsParty }: { table: CampaignTable; showsPa
   const where = (groupId: string) => {
     const { position, locationId } = groupPlace(table, groupId)
     if (isNowhere(table, groupId)) return groupPlaceLabel(table, groupId)
-    return position ? partyPositionLabel(position) : locationPathLabel(readMarket(table.journal.market), locationId)
+    return position ? partyPositionLabel(position) : locationLabel(readMarket(table.journal.market), locationId)
   }
   const standpoints = partyStandpoints(table)
   const places = isPartySplit(table)

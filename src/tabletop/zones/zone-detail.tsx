@@ -121,7 +121,7 @@ function ZoneMaps({ draft, place, onChange, change }: Omit<PartProps, 'set'>) {
               </span>
               {isAdded ? (
                 <Button
-                  variant="ghost"
+                  variant="remove"
                   aria-label={`Remove ${map.name}`}
                   onClick={() => change((old) => ({ ...old, mapIds: old.mapIds.filter((id) => id !== map.id) }))}
                 >

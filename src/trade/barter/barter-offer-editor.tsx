@@ -16,6 +16,7 @@ import { FootBar } from '#shell/frame/foot-bar.tsx'
 import { useCommandForm } from '#shell/use-command-form.ts'
 import { Badge } from '#ui/controls/badge.tsx'
 import { Button } from '#ui/controls/button.tsx'
+import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { IconButton } from '#ui/controls/icon-button.tsx'
 import { SearchSelect } from '#ui/controls/search-select.tsx'
@@ -47,9 +48,9 @@ export function BarterOfferEditor({ table, offer, close }: BarterOfferEditorProp
   const seat = useSeat()
   const participants = barterParticipants(table, seat)
   const own = participants.filter(({ id }) => actsInBarter(table, seat, id))
-  const [leftId, setLeftId] = useState(offer?.left.purseId ?? own[0]?.id ?? '')
+  const [leftId, setLeftId] = useState(offer?.left.purseId ?? chosenOrOnly(own)?.id ?? '')
   const others = participants.filter(({ id }) => id !== leftId)
-  const [rightId, setRightId] = useState(offer?.right.purseId ?? others[0]?.id ?? '')
+  const [rightId, setRightId] = useState(offer?.right.purseId ?? chosenOrOnly(others)?.id ?? '')
   const [left, setLeft] = useState<Tray>(offer ? trayOf(offer.left) : emptyTray)
   const [right, setRight] = useState<Tray>(offer ? trayOf(offer.right) : emptyTray)
   const [newId] = useState(randomId)
@@ -68,7 +69,7 @@ export function BarterOfferEditor({ table, offer, close }: BarterOfferEditorProp
   const chooseLeft = (id: string) => {
     setLeftId(id)
     setLeft(emptyTray)
-    if (id === rightId) chooseRight(participants.find((each) => each.id !== id)?.id ?? '')
+    if (id === rightId) chooseRight('')
   }
   const chooseRight = (id: string) => {
     setRightId(id)
@@ -98,7 +99,7 @@ export function BarterOfferEditor({ table, offer, close }: BarterOfferEditorProp
   })
   const named = (id: string) => participantName(table, id)
   const showsFunds = (id: string) => actsInBarter(table, seat, id)
-  const isAsk = rightLots.length === 0 && !npcOf(table, rightId) && !showsFunds(rightId)
+  const isAsk = rightId !== '' && rightLots.length === 0 && !npcOf(table, rightId) && !showsFunds(rightId)
   return (
     <form
       className="barter-editor"
@@ -128,6 +129,7 @@ export function BarterOfferEditor({ table, offer, close }: BarterOfferEditorProp
                   <span className="label">Your offering account</span>
                   <SearchSelect
                     label="Your offering account"
+                    required
                     value={leftId}
                     options={own.map(({ id, name }) => ({ value: id, label: name }))}
                     onChange={chooseLeft}
@@ -151,6 +153,7 @@ export function BarterOfferEditor({ table, offer, close }: BarterOfferEditorProp
                   <span className="label">Other participant</span>
                   <SearchSelect
                     label="Other participant"
+                    required
                     value={rightId}
                     options={others.map(({ id, name }) => ({
                       value: id,

@@ -8,7 +8,7 @@ import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { IconButton } from '#ui/controls/icon-button.tsx'
 import { NumberInput } from '#ui/controls/number-input.tsx'
 import { SearchField } from '#ui/controls/search-field.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
+import { CoinInput } from '#ui/money/coin-input.tsx'
 import { CoinStack } from '#ui/money/coin-stack.tsx'
 import { Worth } from '#ui/money/worth.tsx'
 import { BarterLotArt, LotTile } from '#world/counter/lot-tile.tsx'
@@ -121,16 +121,11 @@ export function BarterInventoryPicker(props: BarterInventoryPickerProps) {
         )}
         <label className="barter-entry">
           <span>{label} coins (copper)</span>
-          <TextInput
-            type="number"
-            inputMode="numeric"
+          <CoinInput
             required
-            min={0}
-            max={maxCopper}
-            step={1}
             className="barter-count"
             value={tray.copper}
-            onChange={({ currentTarget }) => onChange({ ...tray, copper: currentTarget.value })}
+            onChange={(copper) => onChange({ ...tray, copper })}
           />
           {trayCopper(tray) > 0 ? (
             <CoinStack coins={copperToCoins(Math.min(maxCopper, Math.trunc(trayCopper(tray))))} />

@@ -49,11 +49,13 @@ export function BarterParticipantCard(props: BarterParticipantCardProps) {
 }
 
 export function participantName(table: CampaignTable, id: string): string {
+  if (!id) return 'Nobody chosen'
   const { partyCharacters = [] } = readWorld(table.journal.world)
   return (findById(table.purses, id) ?? findById(partyCharacters, id))?.name ?? 'Former account'
 }
 
 function roleOf(table: CampaignTable, id: string): string {
+  if (!id) return ''
   const purse = findById(table.purses, id)
   if (purse?.sheet) {
     const { level, classes, species } = purse.sheet

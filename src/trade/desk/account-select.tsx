@@ -1,5 +1,6 @@
 import type { Purse } from '#model/records/characters/purse.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
+import { PurseOptions, PurseSelect } from '#ui/controls/purse-select.tsx'
 import { Select } from '#ui/controls/select.tsx'
 
 interface AccountSelectProps {
@@ -15,14 +16,14 @@ interface AccountSelectProps {
 export function AccountSelect({ label, purses, value, onChange, none, disabled }: AccountSelectProps) {
   return (
     <FormField label={label}>
-      <Select value={value} disabled={disabled} onChange={({ currentTarget }) => onChange(currentTarget.value)}>
-        {none && <option value="">{none}</option>}
-        {purses.map(({ id, name }) => (
-          <option key={id} value={id}>
-            {name}
-          </option>
-        ))}
-      </Select>
+      {none ? (
+        <Select value={value} disabled={disabled} onChange={({ currentTarget }) => onChange(currentTarget.value)}>
+          <option value="">{none}</option>
+          <PurseOptions purses={purses} />
+        </Select>
+      ) : (
+        <PurseSelect purses={purses} value={value} disabled={disabled} onChange={onChange} />
+      )}
     </FormField>
   )
 }

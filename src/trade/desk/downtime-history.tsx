@@ -3,7 +3,7 @@ import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { DowntimeReceipt } from '#model/records/finance/downtime-receipt.ts'
 import { parseFinance } from '#model/records/finance/finance-state.ts'
-import { formatMoment } from '#shell/history/format-moment.ts'
+import { formatMoment } from '#platform/format-moment.ts'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 

@@ -6,6 +6,7 @@ import { FormMessages } from '#shell/form-messages.tsx'
 import type { CommandForm } from '#shell/use-command-form.ts'
 import type { DeviceCommand } from '#storage/ops/run-command.ts'
 import { Button } from '#ui/controls/button.tsx'
+import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { NumberInput } from '#ui/controls/number-input.tsx'
 import { SwitchRow } from '#ui/controls/switch-row.tsx'
@@ -43,7 +44,7 @@ interface LoanFormProps {
 export function LoanForm({ table, draft, form, isIdle, onChange, onSaved, onCancel }: LoanFormProps) {
   const purses = table.purses.toSorted(compareAccounts)
   const { loanId, requestId, principal } = draft
-  const terms = { ...draft.terms, purseId: draft.terms.purseId || (purses[0]?.id ?? '') }
+  const terms = { ...draft.terms, purseId: chosenOrOnly(purses, draft.terms.purseId)?.id ?? draft.terms.purseId }
   const change = (changes: Partial<LoanTerms>) => {
     form.hush()
     onChange({ ...draft, terms: { ...draft.terms, ...changes } })

@@ -17,6 +17,7 @@ import { FormMessages } from '#shell/form-messages.tsx'
 import { propertyAnchorId } from '#shell/links/anchors.ts'
 import { type CommandForm, useCommandForm } from '#shell/use-command-form.ts'
 import { Button } from '#ui/controls/button.tsx'
+import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { NumberInput } from '#ui/controls/number-input.tsx'
 import { Select } from '#ui/controls/select.tsx'
@@ -145,7 +146,7 @@ function ScheduleForm({ table, draft, form, isIdle, onChange, onSaved }: Schedul
   const { holdings } = table
   const purses = table.purses.toSorted(compareAccounts)
   const isStored = draft.id !== ''
-  const rule = { ...draft, purseId: draft.purseId || (purses[0]?.id ?? '') }
+  const rule = { ...draft, purseId: chosenOrOnly(purses, draft.purseId)?.id ?? draft.purseId }
   const change = (changes: Partial<FinanceRuleTerms>) => {
     form.hush()
     onChange({ ...draft, ...changes })

@@ -1,7 +1,7 @@
 import { clsx } from 'clsx'
 import { type CSSProperties, type ReactNode, useId, useMemo, useState } from 'react'
 import { formatCount } from '#model/base/money/money-text.ts'
-import { locationPathLabel } from '#model/records/places/location-chain.ts'
+import { locationLabel } from '#model/records/places/location-chain.ts'
 import type { MarketState } from '#model/records/places/market-state.ts'
 import type { MarketCategory } from '#model/records/trade/market-category.ts'
 import type { TradeEconomy } from '#model/records/trade/trade-economy.ts'
@@ -92,7 +92,7 @@ export function CommodityBoard(props: CommodityBoardProps) {
               { value: '', label: 'All exchanges' },
               ...exchanges.map(({ id, name, locationId }) => ({
                 value: id,
-                label: `${name} · ${locationPathLabel(market, locationId)}`,
+                label: `${name} · ${locationLabel(market, locationId)}`,
               })),
             ]}
             onChange={setChosenExchange}

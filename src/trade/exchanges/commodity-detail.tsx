@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
 import { formatCopper, formatCount } from '#model/base/money/money-text.ts'
 import { optionLabel, shopCategoryOptions } from '#model/records/option-lists.ts'
-import { locationPathLabel } from '#model/records/places/location-chain.ts'
+import { locationLabel } from '#model/records/places/location-chain.ts'
 import type { MarketState } from '#model/records/places/market-state.ts'
 import type { CommodityQuoteRow } from '#model/rules/trade/commodity-quote-rows.ts'
 import { TradeGoodIcon } from '#ui/icons/trade-good-icon.tsx'
@@ -33,7 +33,7 @@ export function CommodityDetail({ row, market, dm, children }: CommodityDetailPr
           </p>
         </div>
         <p className="small hint">
-          {locationPathLabel(market, exchange.locationId)} · {exchange.open ? 'Open' : 'Closed'}
+          {locationLabel(market, exchange.locationId)} · {exchange.open ? 'Open' : 'Closed'}
         </p>
       </header>
       <dl className="quote-now">

@@ -1,4 +1,4 @@
-import { currentCity, locationPathLabel } from '#model/records/places/location-chain.ts'
+import { currentCity, locationLabel } from '#model/records/places/location-chain.ts'
 import { FeatureLink } from '#shell/features/feature-link.tsx'
 import { CommodityBoard } from './commodity-board.tsx'
 import { usePlacelessLabel } from '#ledger/use-standpoints.ts'
@@ -20,7 +20,7 @@ export function GlobalMarketClosedCard() {
       </div>
       <p>Visit a city to access the global market. City areas, such as docks and market districts, also have access.</p>
       <p className="small hint">
-        Party location: {currentLocationId ? locationPathLabel(market, currentLocationId) : placeless}.
+        Party location: {currentLocationId ? locationLabel(market, currentLocationId) : placeless}.
       </p>
       {dm && (
         <p>

@@ -4,7 +4,7 @@ import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { coinsToCopper } from '#model/base/money/coins.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
-import { locationPathLabel } from '#model/records/places/location-chain.ts'
+import { locationLabel } from '#model/records/places/location-chain.ts'
 import type { MarketState } from '#model/records/places/market-state.ts'
 import { readNextSeason } from '#model/records/trade/next-season.ts'
 import type { TradeEconomy } from '#model/records/trade/trade-economy.ts'
@@ -156,7 +156,7 @@ function ExchangeProfile({ exchange, market, dm }: ExchangeProfileProps) {
     <article aria-label={`${name} exchange profile`} className="trade-profile">
       <h3 className="subheading">{name}</h3>
       <p className="small hint">
-        {locationPathLabel(market, locationId)} · {open ? 'Open' : 'Closed'} · {offers.length} goods
+        {locationLabel(market, locationId)} · {open ? 'Open' : 'Closed'} · {offers.length} goods
       </p>
       {notes && <p className="small whitespace-pre-line">{notes}</p>}
       <MapRecordStrip reference={{ kind: 'exchange', id }} />

@@ -34,6 +34,8 @@ import { FormField } from '#ui/controls/form-field.tsx'
 import { NumberInput } from '#ui/controls/number-input.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { GreatWorth } from '#ui/money/worth.tsx'
+import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
+import { PurseSelect } from '#ui/controls/purse-select.tsx'
 
 interface TradeOrderFormProps {
   economy: TradeEconomy
@@ -55,11 +57,11 @@ function OrderForm({ table, economy, exchange, commodity }: TradeOrderFormProps 
   const isDm = seat.role === 'dm'
   const accounts = table.purses.filter(({ id, nonParty }) => !nonParty && (isDm || seat.purseIds.includes(id)))
   const [direction, setDirection] = useState<TradeDirection>('buy')
-  const [chosenId, setAccount] = useState(accounts[0]?.id ?? '')
+  const [chosenId, setAccount] = useState('')
   const [{ quantity, holdingId, propertyId }, setOrder] = useState(newOrder)
   const change = (changes: Partial<typeof newOrder>) => setOrder((last) => ({ ...last, ...changes }))
   const [isOverridden, setOverridden] = useState(false)
-  const purseId = accounts.some(({ id }) => id === chosenId) ? chosenId : ''
+  const purseId = chosenOrOnly(accounts, chosenId)?.id ?? ''
   const isReached = exchangeReachable(table, exchange, groupsOf(table, seat, purseId))
   const offer = offerOf(exchange, commodity.id)
   const isTradable = Number.isInteger(quantity) && quantity >= 1 && quantity <= maxTradeQuantity
@@ -81,7 +83,7 @@ function OrderForm({ table, economy, exchange, commodity }: TradeOrderFormProps 
       ? { kind: 'trade-buy', ...terms, purseId, ...(propertyId && { propertyId }) }
       : { kind: 'trade-sell', ...terms, holdingId }
   }
-  const isBlocked = !purseId || !(isReached || (isDm && isOverridden))
+  const isBlocked = !(isReached || (isDm && isOverridden))
   return (
     <form
       aria-label={label}
@@ -103,21 +105,15 @@ function OrderForm({ table, economy, exchange, commodity }: TradeOrderFormProps 
           </Select>
         </FormField>
         <FormField label="Trading account">
-          <Select
-            required
+          <PurseSelect
+            purses={accounts}
+            describe={({ name, coins }) => `${name} · ${formatCopper(coinsToCopper(coins))}`}
             value={purseId}
-            onChange={({ currentTarget }) => {
-              setAccount(currentTarget.value)
+            onChange={(id) => {
+              setAccount(id)
               change({ holdingId: '' })
             }}
-          >
-            <option value="">Choose account</option>
-            {accounts.map(({ id, name, coins }) => (
-              <option key={id} value={id}>
-                {name} · {formatCopper(coinsToCopper(coins))}
-              </option>
-            ))}
-          </Select>
+          />
         </FormField>
         {direction === 'sell' ? (
           <FormField label="Commodity lot">

@@ -110,7 +110,7 @@ describe('a player', () => {
     const form = within(await screen.findByRole('region', { name: 'Boat' }))
     expect(document.body.textContent).not.toContain('A secret')
     const pay = form.getByRole('button', { name: 'Make repayment' })
-    const field = form.getByRole('spinbutton')
+    const field = form.getByRole('textbox')
     for (const refused of ['301', '0', '1.5']) {
       await userEvent.clear(field)
       await userEvent.type(field, refused)

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import type { LedgerLine } from '#model/records/ledger/ledger-line.ts'
-import { formatMoment } from '#shell/history/format-moment.ts'
+import { formatMoment } from '#platform/format-moment.ts'
 import { ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
 
 /** Opens a line of the ledger as it was written, whatever became of what it bought. */

@@ -16,9 +16,10 @@ import { FinanceReadinessNotice } from '#shell/finance-readiness-notice.tsx'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { useCommandForm } from '#shell/use-command-form.ts'
 import { Button } from '#ui/controls/button.tsx'
-import { Select } from '#ui/controls/select.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
+import { PurseSelect } from '#ui/controls/purse-select.tsx'
 
 interface ListingBuyFormProps {
   listing: Listing
@@ -35,42 +36,38 @@ export function ListingBuyForm({ listing, purses, sheets, onBuy }: ListingBuyFor
   const { locked } = useFinanceReadiness()
   const [chosen, setChosen] = useState('')
   const [text, setText] = useState('1')
-  const payer = purses.find(({ id }) => id === chosen) ?? purses[0]
+  const payer = chosenOrOnly(purses, chosen)
   const { commandId, renew } = useCommandId(`${payer?.id} ${text}`)
   const { isBusy, error, notice, run, hush } = useCommandForm({
     done: 'Purchase recorded.',
     failed: 'Purchase failed.',
   })
-  if (!payer) return <p className="small hint listing-buy">This link has no account that can pay.</p>
+  if (purses.length === 0) return <p className="small hint listing-buy">This link has no account that can pay.</p>
 
   const units = wholeNumberIn(text, 1)
   const negotiator = negotiatorFor(payer, sheets)
   const price = listingPriceBreakdown(copper, negotiator?.cha ?? null, units, { negotiator })
-  const funds = coinsToCopper(payer.coins)
-  const canBuy = units !== undefined && price.total <= funds && (left === null || left >= units)
+  const funds = payer && coinsToCopper(payer.coins)
+  const canBuy =
+    units !== undefined && (funds === undefined || price.total <= funds) && (left === null || left >= units)
   return (
     <form
       className="listing-buy"
       onSubmit={(event) => {
         event.preventDefault()
-        if (canBuy && !locked) void run(() => onBuy(payer.id, units, commandId), renew)
+        if (payer && canBuy && !locked) void run(() => onBuy(payer.id, units, commandId), renew)
       }}
     >
       <div className="listing-order">
-        <Select
+        <PurseSelect
           aria-label={`Pay for ${name} from`}
-          value={payer.id}
-          onChange={({ currentTarget }) => {
+          purses={purses}
+          value={payer?.id}
+          onChange={(id) => {
             hush()
-            setChosen(currentTarget.value)
+            setChosen(id)
           }}
-        >
-          {purses.map((purse) => (
-            <option key={purse.id} value={purse.id}>
-              {purse.name}
-            </option>
-          ))}
-        </Select>
+        />
         {left !== 1 && (
           <TextInput
             type="number"
@@ -92,7 +89,7 @@ export function ListingBuyForm({ listing, purses, sheets, onBuy }: ListingBuyFor
       <p className="small figure">
         {units === undefined
           ? 'Choose a whole quantity of at least one.'
-          : `${units} × ${formatCopper(price.unit)} = ${formatCopper(price.total)}. Available ${formatCopper(funds)}; afterward ${formatCopper(funds - price.total)}.`}
+          : `${units} × ${formatCopper(price.unit)} = ${formatCopper(price.total)}.${funds === undefined ? '' : ` Available ${formatCopper(funds)}; afterward ${formatCopper(funds - price.total)}.`}`}
       </p>
       <PriceWhy breakdown={price} dm={isDm} />
       <FinanceReadinessNotice />

@@ -69,7 +69,7 @@ function ListingEntry({ listing, table, isDm }: ListingEntryProps) {
         </AppLink>
       ) : (
         isDm && (
-          <Button variant="ghost" aria-label={`Remove ${name}`} onClick={() => void removeListing(id)}>
+          <Button variant="remove" aria-label={`Remove ${name}`} onClick={() => void removeListing(id)}>
             Remove
           </Button>
         )

@@ -13,6 +13,7 @@ import {
   type FairnessStanding,
   type FairnessViewer,
 } from '#model/rules/treasure/fairness/standing.ts'
+import { formatDay } from '#platform/format-moment.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { Person } from '#ui/icons/person.tsx'
@@ -31,8 +32,6 @@ const icons: Record<PeriodReceipt['kind'], LucideIcon> = {
   'encounter-item': Swords,
   pool: Gem,
 }
-
-const shortDate = new Intl.DateTimeFormat(undefined, { day: 'numeric', month: 'short' })
 
 interface CharacterLootReceiptsProps {
   table: CampaignTable
@@ -135,7 +134,7 @@ function ReceiptGroup({ period, receipts, isDm }: CharacterReceipts['groups'][nu
               <div>
                 <p className="font-semibold">{receipt.label}</p>
                 <p className="small hint">
-                  {shortDate.format(receipt.at)} · {receipt.detail}
+                  {formatDay(receipt.at)} · {receipt.detail}
                 </p>
                 <ReceiptLink receipt={receipt} period={period} isDm={isDm} />
               </div>
@@ -180,7 +179,7 @@ function NotCounted({ lines, name, periods, isDm }: NotCountedProps) {
       <ul>
         {lines.map((line) => {
           const period = periods.find(({ key }) => key === line.period)
-          const when = period?.number ? `Session ${period.number}` : shortDate.format(line.at)
+          const when = period?.number ? `Session ${period.number}` : formatDay(line.at)
           return (
             <li key={line.id} className="fairness-receipt">
               <Minus className="ico" aria-hidden />

@@ -6,8 +6,8 @@ import type { Purse } from '#model/records/characters/purse.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { lootChoices, type PoolClaim } from '#model/records/treasure/loot-claims.ts'
 import { lootClaimLabels } from '#model/rules/treasure/pool-lots.ts'
+import { formatMoment } from '#platform/format-moment.ts'
 import { Select } from '#ui/controls/select.tsx'
-import { formatPoolTime } from './pool-texts.ts'
 
 type Choice = PoolClaim['choice']
 
@@ -71,7 +71,7 @@ export function ClaimControls({ lot, options, chosen, onChoose, claim, isDm, onF
         {hasChoice && who}
         <span className="hint">
           {!hasChoice && '· '}
-          {claim ? `Changed ${formatPoolTime(claim.at)}` : 'Not marked yet'}
+          {claim ? `Changed ${formatMoment(claim.at)}` : 'Not marked yet'}
         </span>
       </p>
       <ClaimChoice

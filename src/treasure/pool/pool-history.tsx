@@ -6,9 +6,10 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { ActivityEvent } from '#model/records/journal/activity-event.ts'
 import type { LootResolution } from '#model/records/treasure/loot-resolution.ts'
 import { lootClaimLabels, lootMethodLabels, rollerNames } from '#model/rules/treasure/pool-lots.ts'
+import { formatMoment } from '#platform/format-moment.ts'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import { ClaimPill } from './claim-pill.tsx'
-import { formatPoolTime, purseNameOr } from './pool-texts.ts'
+import { purseNameOr } from './pool-texts.ts'
 import './pool.css'
 
 type ResolvedLot = LootResolution['lots'][number]
@@ -81,7 +82,7 @@ interface HistoryRowsProps {
 
 function HistoryRows({ table, event, holdingId }: HistoryRowsProps) {
   const { at, lootClaim, lootPool, lootResolution } = event
-  const when = formatPoolTime(at)
+  const when = formatMoment(at)
   if (lootClaim) {
     const { purseId, choice, previous, by } = lootClaim
     return (
@@ -115,7 +116,7 @@ function ResolutionRows({ table, event, resolution, lot }: ResolutionRowsProps) 
   const isOne = awards.length === 1 && first?.quantity === 1
   const behind = event.lootFavour?.lots.find((favoured) => favoured.holdingId === holdingId)?.purseIds ?? []
   const facts = [
-    formatPoolTime(event.at),
+    formatMoment(event.at),
     lootMethodLabels[resolution.method],
     kept > 0 && `${kept} stayed in the pool`,
     behind.length > 0 && `favoured whoever was behind (${behind.map((id) => firstName(nameOf(id))).join(', ')})`,

@@ -8,6 +8,7 @@ import type { Holding } from '#model/records/items/holding.ts'
 import { isValueTold, unidentifiedBadge, unknownValueLabel } from '#model/rules/items/told-holding.ts'
 import { lotClaims, lotClaimSummary } from '#model/rules/treasure/pool-lots.ts'
 import { LedgerArt } from '#party/ledger-art.tsx'
+import { formatMoment } from '#platform/format-moment.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { Badge } from '#ui/controls/badge.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
@@ -15,7 +16,7 @@ import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { Worth } from '#ui/money/worth.tsx'
 import { ClaimControls } from './claim-controls.tsx'
 import { ClaimPill } from './claim-pill.tsx'
-import { formatPoolTime, lotOriginText, purseNameOr } from './pool-texts.ts'
+import { lotOriginText, purseNameOr } from './pool-texts.ts'
 
 interface PoolLotProps {
   table: CampaignTable
@@ -57,7 +58,7 @@ export function PoolLot({ table, lot, claimants, options, isDm, isReadOnly }: Po
           {name} {isDm && unidentified && <Badge>{unidentifiedBadge(lot, isDm)}</Badge>}
         </h3>
         <p className="small hint">
-          × {quantity} · {lotOriginText(table, lot)} · {formatPoolTime(pool?.at ?? 0)}
+          × {quantity} · {lotOriginText(table, lot)} · {formatMoment(pool?.at ?? 0)}
           {isDm && ` · in ${fund}`}
         </p>
         {notes && <p className="small hint">“{notes}”</p>}

@@ -6,15 +6,6 @@ import type { LootResolution } from '#model/records/treasure/loot-resolution.ts'
 import { encounterNameIn } from '#model/rules/treasure/encounter-pool.ts'
 import { lootMethodLabels, rollerNames } from '#model/rules/treasure/pool-lots.ts'
 
-const poolTime = new Intl.DateTimeFormat(undefined, {
-  day: 'numeric',
-  month: 'short',
-  hour: '2-digit',
-  minute: '2-digit',
-})
-
-export const formatPoolTime = (at: number) => poolTime.format(at)
-
 export function purseNameOr({ purses }: Pick<CampaignTable, 'purses'>, purseId: string): string {
   return findById(purses, purseId)?.name ?? 'A character'
 }

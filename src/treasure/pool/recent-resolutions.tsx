@@ -1,8 +1,9 @@
 import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { formatMoment } from '#platform/format-moment.ts'
 import { FeatureLink } from '#shell/features/feature-link.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { ClaimPill } from './claim-pill.tsx'
-import { formatPoolTime, methodText, purseNameOr, resolutionEvents } from './pool-texts.ts'
+import { methodText, purseNameOr, resolutionEvents } from './pool-texts.ts'
 
 const mostShown = 5
 
@@ -27,7 +28,7 @@ export function RecentResolutions({ table }: { table: CampaignTable }) {
               )),
             )}
             <p className="small hint">
-              {formatPoolTime(at)} · {methodText(lootResolution)}
+              {formatMoment(at)} · {methodText(lootResolution)}
             </p>
           </li>
         ))}

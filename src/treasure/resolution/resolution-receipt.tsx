@@ -2,11 +2,12 @@ import { useEffect } from 'react'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { lootMethodLabels, rollerNames } from '#model/rules/treasure/pool-lots.ts'
+import { formatMoment } from '#platform/format-moment.ts'
 import { publishRoll } from '#platform/roll-bus.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import { ClaimPill } from '../pool/claim-pill.tsx'
-import { counted, formatPoolTime, type ResolutionEvent } from '../pool/pool-texts.ts'
+import { counted, type ResolutionEvent } from '../pool/pool-texts.ts'
 import { FavourNote } from './favour.tsx'
 import { Winners } from './resolution-preview.tsx'
 
@@ -26,7 +27,7 @@ export function ResolutionReceipt({ table, event }: ResolutionReceiptProps) {
   const activity = `/features/reports#loot-${id}`
   const facts = [
     `Receipt ${id.slice(0, 8)}`,
-    formatPoolTime(at),
+    formatMoment(at),
     lootMethodLabels[method],
     rolls && `${rollerNames[rolls]} rolls`,
     'resolved once',

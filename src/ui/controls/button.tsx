@@ -1,8 +1,9 @@
 import type { ComponentPropsWithRef } from 'react'
 import { clsx } from 'clsx'
+import { Trash2 } from 'lucide-react'
 import type { Tone } from '../tone.ts'
 
-export type ButtonVariant = 'primary' | 'secondary' | 'outline' | 'ghost' | 'danger'
+export type ButtonVariant = 'primary' | 'secondary' | 'outline' | 'ghost' | 'danger' | 'remove'
 
 const looks: Record<ButtonVariant, string> = {
   primary: 'btn--primary',
@@ -10,6 +11,8 @@ const looks: Record<ButtonVariant, string> = {
   outline: 'btn--line',
   ghost: 'btn--bare',
   danger: 'btn--danger',
+  // Muted, with a bin, which is all that a phone shows.
+  remove: 'btn--bare btn--remove as-icon',
 }
 
 export interface ButtonProps extends ComponentPropsWithRef<'button'> {
@@ -23,6 +26,17 @@ export function buttonClass(variant: ButtonVariant = 'primary', className?: stri
 }
 
 /** Sends no form unless its type says so. */
-export function Button({ variant, tone, type = 'button', className, ...rest }: ButtonProps) {
-  return <button type={type} data-tone={tone} className={buttonClass(variant, className)} {...rest} />
+export function Button({ variant, tone, type = 'button', className, children, ...rest }: ButtonProps) {
+  return (
+    <button type={type} data-tone={tone} className={buttonClass(variant, className)} {...rest}>
+      {variant === 'remove' ? (
+        <>
+          <Trash2 className="ico" aria-hidden />
+          <span>{children}</span>
+        </>
+      ) : (
+        children
+      )}
+    </button>
+  )
 }

@@ -1,5 +1,6 @@
 import { type ReactNode, useState } from 'react'
 import { usePreferences } from '#platform/preferences/preferences-provider.tsx'
+import { Button } from './button.tsx'
 import { ConfirmDialog } from '../dialogs/confirm-dialog.tsx'
 
 interface RemoveButtonProps {
@@ -16,20 +17,20 @@ interface RemoveButtonProps {
 }
 
 export function RemoveButton(props: RemoveButtonProps) {
-  const { label, title, body, alwaysAsks = false, onRemove, children, className = 'text-button text-alarm' } = props
+  const { label, title, body, alwaysAsks = false, onRemove, children, className } = props
   const { confirmRemoves } = usePreferences().prefs
   // Of the buttons in a long list, hardly one ever asks.
   const [isAsking, setAsking] = useState<boolean>()
   return (
     <>
-      <button
-        type="button"
+      <Button
+        variant="remove"
         aria-label={label}
         className={className}
         onClick={() => (confirmRemoves || alwaysAsks ? setAsking(true) : onRemove())}
       >
         {children ?? label}
-      </button>
+      </Button>
       {isAsking !== undefined && (
         <ConfirmDialog
           open={isAsking}

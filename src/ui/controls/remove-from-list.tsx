@@ -1,4 +1,3 @@
-import { Trash2 } from 'lucide-react'
 import { useRef } from 'react'
 import { RemoveButton } from './remove-button.tsx'
 
@@ -27,10 +26,9 @@ export function RemoveFromList({ name, body, onRemove }: RemoveFromListProps) {
         title={`Remove ${name}?`}
         body={body}
         onRemove={() => void remove()}
-        className="btn btn--bare as-icon remove-from-list"
+        className="remove-from-list"
       >
-        <Trash2 className="ico" aria-hidden />
-        <span>Remove</span>
+        Remove
       </RemoveButton>
     </span>
   )

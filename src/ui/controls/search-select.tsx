@@ -19,6 +19,8 @@ interface SearchSelectProps<Value extends string> {
   onChange: (value: Value) => void
   placeholder?: string
   disabled?: boolean
+  /** The form can't be sent before something is chosen. */
+  required?: boolean
 }
 
 /** More than anybody scrolls through; typing a letter finds the rest. */
@@ -26,7 +28,7 @@ const mostShown = 100
 
 /** One of many choices, found by typing. */
 export function SearchSelect<Value extends string>(props: SearchSelectProps<Value>) {
-  const { label, value, options, onChange, placeholder = 'Choose…', disabled, chosenLabel } = props
+  const { label, value, options, onChange, placeholder = 'Choose…', disabled, required, chosenLabel } = props
   const all = () => (typeof options === 'function' ? options() : options)
   const [query, setQuery] = useState<string | null>(null)
   const [active, setActive] = useState(0)
@@ -92,6 +94,7 @@ export function SearchSelect<Value extends string>(props: SearchSelectProps<Valu
             autoComplete="off"
             className="pr-9"
             disabled={disabled}
+            required={required}
             placeholder={chosen ?? placeholder}
             value={query ?? chosen ?? ''}
             onClick={() => !isOpen && open()}

@@ -2,46 +2,42 @@ import { render, screen } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { useState } from 'react'
 import { expect, test, vi } from 'vitest'
-import { CoinAmountField } from './coin-amount-field.tsx'
 import { CoinNumberField } from './coin-number-field.tsx'
 
-function Form() {
-  const [value, setValue] = useState('')
-  return <CoinAmountField label="Price" value={value} onChange={setValue} />
+const user = userEvent.setup()
+const set = vi.fn<(copper: number) => void>()
+const field = () => screen.getByRole<HTMLInputElement>('textbox', { name: 'Fee' })
+
+function Fee() {
+  const [value, setValue] = useState(500)
+  return (
+    <CoinNumberField label="Fee" min={1} max={900} value={value} set={(copper) => (set(copper), setValue(copper))} />
+  )
 }
 
-test('coins become copper, and an amount typed anew forgets them', async () => {
-  const user = userEvent.setup()
-  const { unmount } = render(<Form />)
-  const copper = screen.getByRole<HTMLInputElement>('spinbutton', { name: 'Price' })
-  await user.click(screen.getByRole('button', { name: 'Enter gold, silver or other coins' }))
-  const coins = screen.getByRole<HTMLInputElement>('textbox', { name: 'Price with coin denominations' })
-  await user.type(coins, '1 gp 5 sp')
-  expect(copper.value).toBe('150')
-  screen.getByText('150 cp · 1 gp, 5 sp. The copper amount above is used.')
-  await user.type(coins, ' 3 pq')
-  expect(copper.value).toBe('')
-  screen.getByRole('alert')
-  await user.type(copper, '7')
-  expect(coins.value).toBe('')
-  screen.getByText('= 7 cp')
-  unmount()
+test.each([
+  ['1 gp 5 sp', 150, ''],
+  ['7', 7, ''],
+  ['5 gq', undefined, 'Enter a valid amount, such as 1 gp 5 sp.'],
+  ['1,000', 1000, 'Enter at most 9 gp.'],
+  ['0 cp', 0, 'Enter at least 1 cp.'],
+])('“%s” is %s copper, and stays as it was typed', async (text, copper, fault) => {
+  set.mockClear()
+  render(<Fee />)
+  expect(field().value).toBe('5 gp')
+  await user.clear(field())
+  await user.type(field(), text)
+  if (copper !== undefined) expect(set).toHaveBeenLastCalledWith(copper)
+  expect([field().value, field().validationMessage]).toEqual([text, fault])
+  await user.tab()
+  // What can't be read never turns into nought.
+  if (copper === undefined) expect(field().value).toBe(text)
 })
 
-test('a form that holds a number keeps it until another one is typed, or the emptied field is left', async () => {
-  const user = userEvent.setup()
-  const set = vi.fn<(copper: number) => void>()
-  function Fee() {
-    const [value, setValue] = useState(5)
-    return <CoinNumberField label="Fee" value={value} set={(copper) => (set(copper), setValue(copper))} />
-  }
+test('an emptied field is nought once it is left', async () => {
   render(<Fee />)
-  const field = screen.getByRole<HTMLInputElement>('spinbutton', { name: 'Fee' })
-  await user.clear(field)
-  expect([field.value, set.mock.calls]).toEqual(['', []])
+  await user.clear(field())
+  expect(field().value).toBe('')
   await user.tab()
-  expect([field.value, set.mock.calls]).toEqual(['0', [[0]]])
-  await user.click(screen.getByRole('button', { name: 'Enter gold, silver or other coins' }))
-  await user.type(screen.getByRole('textbox', { name: 'Fee with coin denominations' }), '1 gp 5 sp')
-  expect([field.value, set.mock.lastCall]).toEqual(['150', [150]])
+  expect([field().value, set.mock.lastCall]).toEqual(['0 cp', [0]])
 })

@@ -12,9 +12,9 @@ import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
-import { NumberInput } from '#ui/controls/number-input.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { CoinNumberInput } from '#ui/money/coin-input.tsx'
 import { Worth } from '#ui/money/worth.tsx'
 import { ConversationLog } from '../talk/conversation-log.tsx'
 import { barterAttemptLines, formatChance, signedBonus } from '../talk/lines.ts'
@@ -77,7 +77,7 @@ export function BarterResolveCard({ table, attempt, npc }: BarterResolveCardProp
             </Button>
             <label className="barter-counter">
               <span>Counter: extra coins (copper)</span>
-              <NumberInput min={10} max={1_000_000_000} step={10} value={counter} onChange={setCounter} />
+              <CoinNumberInput min={10} max={1_000_000_000} value={counter} onChange={setCounter} />
             </label>
             <Button
               variant="secondary"
@@ -134,7 +134,7 @@ export function useBarterValues({ give }: NpcBarterAttempt): {
         <span>
           Value {name} for this deal (copper each; recorded {formatCopper(unitCopper)})
         </span>
-        <NumberInput
+        <CoinNumberInput
           max={1_000_000_000}
           value={values[holdingId] ?? unitCopper}
           onChange={(value) => setValues({ ...values, [holdingId]: value })}

@@ -5,7 +5,7 @@ import type { MarketState } from '#model/records/places/market-state.ts'
 import type { Shop } from '#model/records/shops/shop.ts'
 import { signedPercentText } from '#model/rules/prices/price-breakdown.ts'
 import { FootBar } from '#shell/frame/foot-bar.tsx'
-import { locationPathLabel } from '#model/records/places/location-chain.ts'
+import { locationLabel } from '#model/records/places/location-chain.ts'
 import { FormMessages } from '#shell/form-messages.tsx'
 import { useLocationCommand } from '#shell/use-location-command.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -96,7 +96,7 @@ export function FactionEditor({ before, onDone, onDirty }: FactionEditorProps) {
             </p>
             <Ticks
               label="Places"
-              options={market.locations.map(({ id }) => ({ id, name: locationPathLabel(market, id) }))}
+              options={market.locations.map(({ id }) => ({ id, name: locationLabel(market, id) }))}
               ticked={draft.locationIds}
               onChange={(locationIds) => set({ locationIds })}
             />

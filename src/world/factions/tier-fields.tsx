@@ -80,7 +80,7 @@ export function ShopPriceFields({ tiers, overrides, shops, onChange }: ShopPrice
           <div key={shopId} role="group" aria-label={shop.name}>
             <div className="section-head">
               <h3 className="faction-name">{shop.name}</h3>
-              <Button variant="ghost" onClick={() => onChange(overrides.filter((prices) => prices.shopId !== shopId))}>
+              <Button variant="remove" onClick={() => onChange(overrides.filter((prices) => prices.shopId !== shopId))}>
                 Remove shop prices
               </Button>
             </div>

@@ -2,7 +2,7 @@ import { type CSSProperties, useState } from 'react'
 import { findById } from '#model/base/index-of-id.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
-import { locationPathLabel } from '#model/records/places/location-chain.ts'
+import { locationLabel } from '#model/records/places/location-chain.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
 import { isOpenCommission, type SmithOrder } from '#model/records/smithing/smith-order.ts'
 import { isPresentAt } from '#model/rules/services/presence.ts'
@@ -25,7 +25,7 @@ interface SmithCommissionCardProps {
 export function SmithCommissionCard({ order, table, dm }: SmithCommissionCardProps) {
   const { id, purseId, terms, status, progressDays, completedDay, message } = order
   const { name } = terms.design
-  const place = locationPathLabel(readMarket(table.journal.market), terms.locationId)
+  const place = locationLabel(readMarket(table.journal.market), terms.locationId)
   const payer = findById(table.purses, purseId)
   return (
     <article aria-label={`Commission ${name}`} className="forge-commission">

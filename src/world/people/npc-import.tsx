@@ -4,7 +4,7 @@ import { formatCopper } from '#model/base/money/money-text.ts'
 import { must } from '#model/base/refusal.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { npcImportDocumentSchema } from '#model/records/npcs/npc-import-document.ts'
-import { locationPathLabel } from '#model/records/places/location-chain.ts'
+import { locationLabel } from '#model/records/places/location-chain.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
 import { npcImportFingerprint } from '#model/rules/npcs/import-identity.ts'
 import { WorldActionForm } from '#shell/world-action-form.tsx'
@@ -46,7 +46,7 @@ export function NpcImport({ table }: { table: CampaignTable }) {
     }
   }
   const people = document?.npcs.map(({ name, locationId, inventory, copper }) => {
-    const place = locationPathLabel(market, locationId)
+    const place = locationLabel(market, locationId)
     return `${name} (${place}, ${inventory.length} inventory lots, ${formatCopper(copper)})`
   })
   return (

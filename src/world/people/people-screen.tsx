@@ -7,7 +7,7 @@ import { groupBy } from '#model/base/group-by.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Npc } from '#model/records/npcs/npc.ts'
-import { locationPathLabel } from '#model/records/places/location-chain.ts'
+import { locationLabel } from '#model/records/places/location-chain.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
 import { controlsNpc, npcPresentForGroups } from '#model/rules/npcs/npc-presence.ts'
 import { offeredServices, serviceNames } from '#model/rules/services/offered-services.ts'
@@ -108,8 +108,8 @@ export function LocationNpcs({ dm }: FeatureProps) {
           )}
           <p className="small hint">
             Meet people{' '}
-            {here?.currentLocationId ? `at ${locationPathLabel(here, here.currentLocationId)}` : 'wherever you are'}.
-            The DM speaks for NPCs unless a player character is assigned as their controller.
+            {here?.currentLocationId ? `at ${locationLabel(here, here.currentLocationId)}` : 'wherever you are'}. The DM
+            speaks for NPCs unless a player character is assigned as their controller.
           </p>
         </>
       )}

@@ -4,7 +4,7 @@ import { runCommand } from '#ledger/run.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Npc } from '#model/records/npcs/npc.ts'
-import { locationPathLabel } from '#model/records/places/location-chain.ts'
+import { locationLabel } from '#model/records/places/location-chain.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
 import type { Shop } from '#model/records/shops/shop.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
@@ -85,7 +85,7 @@ export function WorkerFields({ label, worker }: { label: string; worker: ReturnT
   const market = readMarket(table.journal.market)
   const people = readWorld(table.journal.world)
     .npcs.map(({ id, name }) => {
-      const place = locationPathLabel(market, characterLocationId(table, { id }))
+      const place = locationLabel(market, characterLocationId(table, { id }))
       return { value: id, label: name, detail: place }
     })
     .toSorted((a, b) => compareNames(a.label, b.label))

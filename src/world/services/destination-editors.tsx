@@ -93,7 +93,7 @@ export function CourierDestinationsEditor({ provider, table, onChange }: Destina
                   <td className="figure">{formatCopper(letterPriceCopper(deciMiles, mileCopper))}</td>
                   <td>
                     <Button
-                      variant="danger"
+                      variant="remove"
                       aria-label={`Remove ${name}`}
                       onClick={() => onChange(destinations.filter((each) => each !== destination))}
                     >

@@ -5,6 +5,7 @@ import { formatCopper } from '#model/base/money/money-text.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { NumberInput } from '#ui/controls/number-input.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
+import { CoinNumberInput } from '#ui/money/coin-input.tsx'
 
 interface NumberFieldProps {
   label: ReactNode
@@ -26,10 +27,15 @@ export function WholeField({ label, value, onChange, min = 0, max = maxCopper, h
 
 /** An amount of copper, with the coins that it makes below it. */
 export function CopperField({
+  label,
   hint = formatCopper,
   ...rest
 }: Omit<NumberFieldProps, 'hint'> & { hint?: (copper: number) => string }) {
-  return <WholeField {...rest} hint={hint(rest.value)} />
+  return (
+    <FormField label={label} hint={hint(rest.value)}>
+      <CoinNumberInput {...rest} />
+    </FormField>
+  )
 }
 
 interface TextFieldProps {

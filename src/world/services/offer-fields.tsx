@@ -1,4 +1,3 @@
-import { maxCopper } from '#model/base/money/coins.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { lessonCategories, type ServiceProviderKind } from '#model/records/places/service-kinds.ts'
 import { lessonCategoryLabels } from '#model/rules/services/service-labels.ts'
@@ -8,6 +7,7 @@ import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { NumberInput } from '#ui/controls/number-input.tsx'
 import { Select } from '#ui/controls/select.tsx'
+import { CoinNumberInput } from '#ui/money/coin-input.tsx'
 import { CopperField, TextField, WholeField } from './fields.tsx'
 
 interface FieldsProps {
@@ -188,12 +188,11 @@ export function InnTierTable({ offer, onChange }: Omit<FieldsProps, 'kind'>) {
     onChange({ tiers: tiers.map((each) => (each === tier ? { ...each, ...changes } : each)) })
   const price = (tier: InnTier, field: 'nightCopper' | 'mealCopper', what: string) => (
     <td>
-      <NumberInput
+      <CoinNumberInput
         className="input--count"
         aria-label={`${tier.name} ${what} (copper)`}
-        max={maxCopper}
         value={tier[field]}
-        onChange={(copper) => change(tier, { [field]: Math.min(maxCopper, Math.max(0, Math.trunc(copper))) })}
+        onChange={(copper) => change(tier, { [field]: copper })}
       />
     </td>
   )

@@ -1,5 +1,4 @@
 import { useState } from 'react'
-import { maxCopper } from '#model/base/money/coins.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { refuse } from '#model/base/refusal.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
@@ -16,7 +15,7 @@ import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
-import { TextInput } from '#ui/controls/text-input.tsx'
+import { CoinInput } from '#ui/money/coin-input.tsx'
 import { CoachRoutesEditor, CourierDestinationsEditor } from './destination-editors.tsx'
 import { TextField } from './fields.tsx'
 import { ProviderLinkEditor } from './link-editor.tsx'
@@ -190,14 +189,9 @@ function Terms({ draft, stored, table, onChange }: PartProps & { stored: Service
             : `Orders over ${formatCopper(reviewAboveCopper)} wait for your review.`
         }
       >
-        <TextInput
-          inputMode="numeric"
-          autoComplete="off"
-          value={reviewAboveCopper ?? ''}
-          onChange={({ currentTarget }) => {
-            const digits = currentTarget.value.replaceAll(/\D/g, '')
-            onChange({ reviewAboveCopper: digits === '' ? undefined : Math.min(maxCopper, Number(digits)) })
-          }}
+        <CoinInput
+          value={String(reviewAboveCopper ?? '')}
+          onChange={(copper) => onChange({ reviewAboveCopper: copper === '' ? undefined : Number(copper) })}
         />
       </FormField>
     </div>

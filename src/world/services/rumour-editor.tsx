@@ -103,7 +103,7 @@ function RumourRow({ rumour, onChange, onRemove }: RumourRowProps) {
             <option value="party">Once per party</option>
           </Select>
         </FormField>
-        <Button variant="danger" className="justify-self-start" onClick={onRemove}>
+        <Button variant="remove" className="justify-self-start" onClick={onRemove}>
           Remove rumour
         </Button>
       </div>

@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
-import { copperToCoins, maxCopper } from '#model/base/money/coins.ts'
+import { copperToCoins } from '#model/base/money/coins.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import type { TradeSide } from '#model/records/npcs/barter-trade.ts'
@@ -7,6 +7,7 @@ import { toldHoldingJson } from '#model/rules/items/told-holding.ts'
 import type { PlayerBarterQuote } from '#model/rules/npcs/barter/quote-npc-barter.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { NumberInput } from '#ui/controls/number-input.tsx'
+import { CoinNumberInput } from '#ui/money/coin-input.tsx'
 import { CoinStack } from '#ui/money/coin-stack.tsx'
 import { LotTile } from '../counter/lot-tile.tsx'
 import { FairnessScale } from './fairness-scale.tsx'
@@ -143,12 +144,10 @@ function OfferColumn({ title, lots, laid, onChange, coins, coinsName }: OfferCol
       )}
       <label className="talk-entry">
         <span>{coins}</span>
-        <NumberInput
+        <CoinNumberInput
           aria-label={coinsName}
-          max={maxCopper}
-          step={10}
           value={copper}
-          onChange={(value) => onChange({ ...laid, copper: Math.min(maxCopper, Math.max(0, Math.trunc(value))) })}
+          onChange={(value) => onChange({ ...laid, copper: value })}
         />
         {copper > 0 ? <CoinStack coins={copperToCoins(copper)} /> : <span className="hint">0 cp</span>}
       </label>

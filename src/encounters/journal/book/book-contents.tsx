@@ -2,6 +2,7 @@ import { ChevronDown } from 'lucide-react'
 import { useEffect, useRef } from 'react'
 import { useSeat } from '#ledger/use-ledger.ts'
 import type { JournalEntry } from '#model/records/journal/journal-entry.ts'
+import { formatDay } from '#platform/format-moment.ts'
 import { SearchField } from '#ui/controls/search-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import type { EntryFilter } from './filter-entries.ts'
@@ -74,7 +75,7 @@ export function BookContents(props: BookContentsProps) {
               >
                 <span className="figure">{`${pages.get(id)}`.padStart(2, '0')}</span>
                 <span className="name">{title}</span>
-                <small>{new Date(at).toLocaleDateString()}</small>
+                <small>{formatDay(at)}</small>
               </button>
             </li>
           ))}

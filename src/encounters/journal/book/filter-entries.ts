@@ -1,6 +1,6 @@
 import { remembered } from '#model/base/remembered.ts'
 import type { JournalEntry } from '#model/records/journal/journal-entry.ts'
-import { formatMoment } from '#shell/history/format-moment.ts'
+import { formatMoment } from '#platform/format-moment.ts'
 
 export interface EntryFilter {
   query: string

@@ -3,6 +3,7 @@ import { toast } from 'sonner'
 import { useCommandId } from '#ledger/use-command-id.ts'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import type { JournalEntry } from '#model/records/journal/journal-entry.ts'
+import { formatDay } from '#platform/format-moment.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
 import { useCommandForm } from '#shell/use-command-form.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -15,15 +16,13 @@ import { ErrorLine } from '#ui/messages/error-line.tsx'
 
 type Draft = Pick<JournalEntry, 'title' | 'text' | 'visibility' | 'reportIds'>
 
-const dateForm: Intl.DateTimeFormatOptions = { day: 'numeric', month: 'long', year: 'numeric' }
-
 /** A page to write on. What was begun stays on it while others are read. */
 export function NewPage({ isOpen, onSaved }: { isOpen: boolean; onSaved: () => void }) {
   const { role, purseIds } = useSeat()
   const own = role === 'dm' ? 'dm' : 'player'
   const blank: Draft = { title: '', text: '', visibility: own, reportIds: [] }
   const [draft, setDraft] = useState(blank)
-  const [today] = useState(() => new Date().toLocaleDateString(undefined, dateForm))
+  const [today] = useState(() => formatDay(Date.now()))
   const purses = useLedgerValue((table) => table.purses)
   const { title, text, visibility, reportIds } = draft
   const { commandId, renew } = useCommandId(JSON.stringify(draft))

@@ -4,7 +4,7 @@ import { formatCopper } from '#model/base/money/money-text.ts'
 import { roundFigures } from '#model/base/text.ts'
 import { readFleet } from '#model/records/fleet/fleet-state.ts'
 import { isOpenVoyage, type Voyage } from '#model/records/fleet/voyage.ts'
-import { locationPathLabel } from '#model/records/places/location-chain.ts'
+import { locationLabel } from '#model/records/places/location-chain.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { PropertyCommandForm } from '../../operations/property-command-form.tsx'
@@ -63,8 +63,7 @@ function VoyageRecord({ voyage }: { voyage: Voyage }) {
   return (
     <article className="voyage">
       <h5 className="work-name">
-        {locationPathLabel(market, originId)} <span className="arrow">→</span>{' '}
-        {locationPathLabel(market, destinationId)}
+        {locationLabel(market, originId)} <span className="arrow">→</span> {locationLabel(market, destinationId)}
         <WorkState state={status} />
       </h5>
       <p className={isOpenVoyage(voyage) ? undefined : 'work-meta'}>

@@ -20,11 +20,12 @@ import {
   setPendingVoyageRoute,
   voyagePlanLink,
 } from '#tabletop/travel/voyage-route.ts'
+import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { NumberInput } from '#ui/controls/number-input.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
 import { CoinNumberField } from '#ui/money/coin-number-field.tsx'
-import { RecordField, TickBox } from '../../operations/form-fields.tsx'
+import { PurseField, RecordField, TickBox } from '../../operations/form-fields.tsx'
 import { PropertyCommandForm } from '../../operations/property-command-form.tsx'
 import type { ShipProps } from '../ship-management.tsx'
 import { VoyageRouteMap } from './voyage-route-map.tsx'
@@ -59,7 +60,7 @@ export function VoyageProposalForm({ holding, vessel, onProposed }: ShipProps & 
   if (!table) return null
   const market = readMarket(table.journal.market)
   const payers = table.purses.filter((purse) => role === 'dm' || purseIds.includes(purse.id))
-  const payerId = draft.payerId ?? (payers.find((purse) => purse.id === ownerId) ?? payers[0])?.id ?? ''
+  const payerId = chosenOrOnly(payers, draft.payerId, ownerId)?.id ?? ''
   const { aboard, facilities } = readFleet(table.journal.fleet)
   const berths = facilities.filter(
     (facility) => facility.locationId === destinationId && canUseFacility(table, facility, { role, purseIds }),
@@ -74,7 +75,7 @@ export function VoyageProposalForm({ holding, vessel, onProposed }: ShipProps & 
       <PropertyCommandForm
         title="Propose downtime voyage"
         look="columns"
-        disabled={!locationId || !payerId}
+        disabled={!locationId || payers.length === 0}
         onRecorded={() => {
           clear()
           onProposed()
@@ -166,10 +167,10 @@ export function VoyageProposalForm({ holding, vessel, onProposed }: ShipProps & 
           value={draft.budgetCopper}
           set={(budgetCopper) => change({ budgetCopper })}
         />
-        <RecordField
+        <PurseField
           label="Voyage payer"
           value={payerId}
-          options={payers.map((purse) => ({ value: purse.id, label: purse.name }))}
+          purses={payers}
           set={(chosen) => change({ payerId: chosen })}
         />
         <RecordField

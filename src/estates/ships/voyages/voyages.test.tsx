@@ -92,7 +92,7 @@ test('a player draws a way, asks for the voyage, and the ship sails with the DM�
   ])
 
   act(() => setSeat(defaultSeat))
-  await screen.findByText('Proposed voyage Coast / Port / Docks → Coast / Mill · 2.5 days')
+  await screen.findByText('Proposed voyage Docks → Mill · 2.5 days')
   const [, card] = await screen.findAllByRole('button', { name: 'Approve voyage' })
   // Not by the mouse: cards take two clicks in a row for a double one.
   fireEvent.click(card ?? document.body)
@@ -123,7 +123,7 @@ test('whom the DM lets aboard is on the ship, and the others stay ashore', async
 test('a way that can’t be read leaves a duration to be typed, on the hour', async () => {
   await open(coast())
   await userEvent.click(await screen.findByRole('combobox', { name: 'Voyage destination' }))
-  await userEvent.click(await screen.findByRole('option', { name: /^Coast \/ Mill/ }))
+  await userEvent.click(await screen.findByRole('option', { name: /^Mill/ }))
   await userEvent.selectOptions(screen.getByLabelText('Voyage route map'), 'The coast · 63360 ft tiles')
   await screen.findByText(/^Mapped duration/)
   await userEvent.type(screen.getByLabelText('Intermediate route tiles'), '11,1')

@@ -3,9 +3,10 @@ import { formatCopper } from '#model/base/money/money-text.ts'
 import type { ShipUpgrade } from '#model/records/fleet/ship-config.ts'
 import type { Vessel } from '#model/records/fleet/vessel.ts'
 import { isInYard } from '#model/rules/fleet/ship-work.ts'
+import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
-import { NumberField, RecordField } from '../../operations/form-fields.tsx'
+import { NumberField, PurseField, RecordField } from '../../operations/form-fields.tsx'
 import { PropertyCommandForm } from '../../operations/property-command-form.tsx'
 import type { ShipProps } from '../ship-management.tsx'
 import { useShipDraft } from '../use-ship-draft.ts'
@@ -32,7 +33,7 @@ export function ShipWorkForm({ holding, vessel }: ShipProps) {
     ) ?? []
   const { stats, installed, upgrades } = vessel
   const open = upgrades.filter(({ key }) => !installed.includes(key))
-  const owner = purses.find(({ id }) => id === holding.purseId) ?? purses[0]
+  const owner = chosenOrOnly(purses, '', holding.purseId)
   const plan = useShipDraft<WorkPlan>(holding.id, {
     type: 'repair',
     componentId: stats.components[0]?.id ?? '',
@@ -54,7 +55,7 @@ export function ShipWorkForm({ holding, vessel }: ShipProps) {
       <PropertyCommandForm
         title="Propose ship work"
         look="columns"
-        disabled={!payerId || !vessel.facilityId || !isInYard(vessel)}
+        disabled={purses.length === 0 || !vessel.facilityId || !isInYard(vessel)}
         submitDisabled={!isRepair && !upgradeKey}
         draft={plan}
         command={() => ({
@@ -112,12 +113,7 @@ export function ShipWorkForm({ holding, vessel }: ShipProps) {
             <strong>{quote.days} worker days</strong> · {quote.gain}
           </p>
         )}
-        <RecordField
-          label="Ship work payer"
-          value={payerId}
-          options={purses.map(({ id, name }) => ({ value: id, label: name }))}
-          set={(id) => change({ payerId: id })}
-        />
+        <PurseField label="Ship work payer" value={payerId} purses={purses} set={(id) => change({ payerId: id })} />
         <NumberField
           label="Paid shipwright workers"
           max={100}

@@ -38,6 +38,20 @@ export function locationPathLabel(market: MarketState, locationId: LocationId): 
   return chain.length ? chain.map((location) => location.name).join(' / ') : 'Campaignwide'
 }
 
+const nameCounts = remembered((locations: readonly MarketLocation[]) => {
+  const counts = new Map<string, number>()
+  for (const { name } of locations) counts.set(name, (counts.get(name) ?? 0) + 1)
+  return counts
+})
+
+/** A place as screens call it: "Docks", and its whole path only where two places are called the same. */
+export function locationLabel(market: MarketState, locationId: LocationId): string {
+  const name = locationChain(market, locationId).at(-1)?.name
+  return name !== undefined && nameCounts(market.locations).get(name) === 1
+    ? name
+    : locationPathLabel(market, locationId)
+}
+
 /** The city that the party is in. A town is none. */
 export function currentCity(market: MarketState): MarketLocation | undefined {
   return locationChain(market, market.currentLocationId).find((location) => location.kind === 'city')

@@ -2,7 +2,14 @@ import { expect, test } from 'vitest'
 import { parseOrRefuse } from '../../base/refusal.ts'
 import { readJournal } from '../journal/journal.ts'
 import { shopScheduleSchema } from '../shops/shop-schedule.ts'
-import { currentCity, isAtMarketLocation, locationChain, locationPathLabel, marketForPlayer } from './location-chain.ts'
+import {
+  currentCity,
+  isAtMarketLocation,
+  locationChain,
+  locationLabel,
+  locationPathLabel,
+  marketForPlayer,
+} from './location-chain.ts'
 import type { MarketLocation } from './market-location.ts'
 import { readMarket } from './market-state.ts'
 import { readServices } from './services-state.ts'
@@ -41,6 +48,8 @@ test('places read without fields that nobody knows, and an absent market has non
 test('a place is known by all that contain it, and a circle of places ends', () => {
   expect(locationPathLabel(atDocks, 'docks')).toBe('COAST / PORT / DOCKS')
   expect(locationPathLabel(atDocks, null)).toBe('Campaignwide')
+  const twins = { ...atDocks, locations: [...places, { ...place('other', 'area', 'coast'), name: 'DOCKS' }] }
+  expect([atDocks, twins].map((market) => locationLabel(market, 'docks'))).toEqual(['DOCKS', 'COAST / PORT / DOCKS'])
   expect(currentCity(atDocks)).toBe(port)
   const [a, b] = [place('a', 'area', 'b'), place('b', 'area', 'a')]
   expect(locationChain({ locations: [a, b], currentLocationId: null }, 'a')).toEqual([b, a])

@@ -5,7 +5,7 @@ import type { CampaignTable } from '../../records/campaign-table.ts'
 import { readPropertyOperations } from '../../records/estates/property-operations.ts'
 import { readFleet } from '../../records/fleet/fleet-state.ts'
 import type { Voyage } from '../../records/fleet/voyage.ts'
-import { locationPathLabel } from '../../records/places/location-chain.ts'
+import { locationLabel } from '../../records/places/location-chain.ts'
 import { readMarket } from '../../records/places/market-state.ts'
 import type { ConnectedMap } from '../../records/world/connected-map.ts'
 import type { MapCamera, MapPoint } from '../../records/world/map-point.ts'
@@ -105,7 +105,7 @@ function placesOn({ journal }: CampaignTable, map: MapRecord): MapPlaceRecord[] 
     const reference: RecordReference = { kind: 'location', id: anchor.locationId }
     // Players don't know every place that their maps have room for.
     if (placed.has(recordReferenceKey(reference)) || !findById(market.locations, reference.id)) return []
-    const label = locationPathLabel(market, reference.id)
+    const label = locationLabel(market, reference.id)
     return [{ id: reference.id, label, kind: 'Location', reference, point: pointOf(anchor) }]
   })
 }

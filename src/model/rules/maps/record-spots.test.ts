@@ -96,8 +96,8 @@ test('a map lists what stands there, then its pins and the ways to maps that are
     'Map Stairs 0',
     'Map Trapdoor 0',
     'Map Hatch 0',
-    'Location coast / port 0.5',
-    'Location coast / port / docks 0.9',
+    'Location port 0.5',
+    'Location docks 0.9',
   ])
   // The party's city doesn't reach the docks' own shops, and the inn is somebody else's.
   expect(listed(ana)).toEqual([
@@ -105,8 +105,8 @@ test('a map lists what stands there, then its pins and the ways to maps that are
     'Character Spy 0.5',
     'Handout A torn page 0.1',
     'Map Stairs 0',
-    'Location coast / port 0.5',
-    'Location coast / port / docks 0.9',
+    'Location port 0.5',
+    'Location docks 0.9',
   ])
 })
 

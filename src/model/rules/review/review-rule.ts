@@ -3,7 +3,7 @@ import { coinsToCopper } from '../../base/money/coins.ts'
 import { remembered } from '../../base/remembered.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Npc } from '../../records/npcs/npc.ts'
-import { locationPathLabel } from '../../records/places/location-chain.ts'
+import { locationLabel } from '../../records/places/location-chain.ts'
 import { readMarket } from '../../records/places/market-state.ts'
 import type { ReviewKind, ReviewOutcome, ReviewRequest, ReviewType } from './review-request.ts'
 
@@ -89,7 +89,7 @@ export function mapName({ journal }: CampaignTable, id: string, otherwise: strin
 
 export function placeName({ journal }: CampaignTable, id: string | null | undefined): string {
   const market = readMarket(journal.market)
-  return id && findById(market.locations, id) ? locationPathLabel(market, id) : 'a place'
+  return id && findById(market.locations, id) ? locationLabel(market, id) : 'a place'
 }
 
 /** An amount that a purse pays or gets, with what it would hold afterwards. */

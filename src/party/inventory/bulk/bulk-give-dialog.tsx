@@ -1,12 +1,12 @@
 import { useState } from 'react'
 import type { Holding } from '#model/records/items/holding.ts'
 import { Button } from '#ui/controls/button.tsx'
+import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { PurseSelect } from '#ui/controls/purse-select.tsx'
 import { DialogFoot, ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { type Recipient, useGiveRecipients } from '../../give-recipients.ts'
-import { PurseOptions } from '../../purse-options.tsx'
 import { planBulk } from './bulk-run.ts'
 import { bulkSummary } from './confirm-bulk.ts'
 import { countOfEntries } from './run-bulk-action.ts'
@@ -23,28 +23,28 @@ interface BulkGiveDialogProps {
 export function BulkGiveDialog({ holdings, shown, onClose, onGive }: BulkGiveDialogProps) {
   const { recipients, rosterError } = useGiveRecipients()
   const [chosenId, setChosenId] = useState('')
-  const to = recipients.find(({ id }) => id === chosenId) ?? recipients[0]
+  const to = chosenOrOnly(recipients, chosenId)
   const plan = planBulk('give', holdings, { toId: to?.id })
   return (
     <ThemedDialog open onOpenChange={onClose} title="Give selected items">
-      {to ? (
+      {recipients.length > 0 ? (
         <form
           className="grid gap-3"
           onSubmit={(event) => {
             event.preventDefault()
+            if (!to) return
             onClose()
             onGive(plan.ok, to)
           }}
         >
           <FormField label="Give to">
-            <Select
+            <PurseSelect
               aria-label="Give selected items to"
               data-autofocus
-              value={to.id}
-              onChange={({ currentTarget }) => setChosenId(currentTarget.value)}
-            >
-              <PurseOptions purses={recipients} />
-            </Select>
+              purses={recipients}
+              value={to?.id}
+              onChange={setChosenId}
+            />
           </FormField>
           <p className="small hint whitespace-pre-line">
             {bulkSummary(plan, 'The whole quantity of each entry moves. The party chat shows each transfer.', shown)}

@@ -45,7 +45,7 @@ export function AttackRows({ open }: { open: OpenSheet }) {
                 <SheetRoll kind="attack" of={index} label={`Roll ${name} attack`} />
                 <SheetRoll kind="damage" of={index} label={`Roll ${name} damage`} />
                 {!disabled && (
-                  <Button variant="ghost" className="text-alarm" onClick={() => rows.remove(index)}>
+                  <Button variant="remove" onClick={() => rows.remove(index)}>
                     Remove attack
                   </Button>
                 )}

@@ -139,7 +139,7 @@ const EquipmentRow = memo(function EquipmentRow(props: EquipmentRowProps) {
         />
       )}
       {mayEdit && (
-        <Button variant="ghost" className="text-alarm" onClick={() => onRemove(index)}>
+        <Button variant="remove" onClick={() => onRemove(index)}>
           Remove item
         </Button>
       )}

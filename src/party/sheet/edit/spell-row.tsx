@@ -78,7 +78,7 @@ export const SpellRow = memo(function SpellRow({ spell, index, disabled, onChang
           <div className="edit-rolls">
             {formula && <SheetRoll kind="spell" of={index} label={`Roll ${name}`} />}
             {!disabled && (
-              <Button variant="ghost" className="text-alarm" onClick={() => onRemove(index)}>
+              <Button variant="remove" onClick={() => onRemove(index)}>
                 Remove spell
               </Button>
             )}

@@ -7,8 +7,9 @@ import { FormMessages } from '#shell/form-messages.tsx'
 import { useLocationCommand } from '#shell/use-location-command.ts'
 import { Badge } from '#ui/controls/badge.tsx'
 import { Button } from '#ui/controls/button.tsx'
+import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
-import { Select } from '#ui/controls/select.tsx'
+import { PurseSelect } from '#ui/controls/purse-select.tsx'
 import { ActionMenu, MenuItem } from '#ui/menus/action-menu.tsx'
 import { useFormToggle } from '../../use-form-toggle.ts'
 import { FavorEntryEditor } from './favor-entry-editor.tsx'
@@ -86,7 +87,7 @@ export function FavorEntryCard({ faction, entry, characters, onRemoved }: FavorE
 function PurchaseForm({ faction, entry, characters, onClose }: FavorEntryProps & { onClose: () => void }) {
   const { id: entryId, cost } = entry
   const [chosen, setChosen] = useState('')
-  const buyer = characters.find(({ id }) => id === chosen)
+  const buyer = chosenOrOnly(characters, chosen)
   const { isBusy, error, notice, send } = useLocationCommand([faction.id, entryId, buyer?.id, cost].join('|'))
   const record = async () =>
     buyer &&
@@ -104,21 +105,13 @@ function PurchaseForm({ faction, entry, characters, onClose }: FavorEntryProps &
       }}
     >
       <FormField label="Record a purchase for">
-        <Select
-          required
-          value={buyer?.id ?? ''}
+        <PurseSelect
+          purses={characters}
+          describe={({ id, name }) => `${name} (${factionStanding(faction, id).favor} Favor)`}
+          value={buyer?.id}
           disabled={isBusy}
-          onChange={(event) => setChosen(event.currentTarget.value)}
-        >
-          <option value="" disabled>
-            Choose a character
-          </option>
-          {characters.map((purse) => (
-            <option key={purse.id} value={purse.id}>
-              {purse.name} ({factionStanding(faction, purse.id).favor} Favor)
-            </option>
-          ))}
-        </Select>
+          onChange={setChosen}
+        />
       </FormField>
       <Button type="submit" variant="secondary" disabled={isBusy}>
         Record purchase

@@ -1,0 +1,14 @@
+const day = new Intl.DateTimeFormat(undefined, { dateStyle: 'medium' })
+const moment = new Intl.DateTimeFormat(undefined, { dateStyle: 'medium', timeStyle: 'short' })
+
+/** A date, as every screen shows it. */
+export const formatDay = (at: number | string) => format(day, at)
+
+/** The device's own date and time, as every screen shows it and searches find it. */
+export const formatMoment = (at: number | string) => format(moment, at)
+
+/** An impossible time of an old file must not take its whole screen down. */
+function format(form: Intl.DateTimeFormat, at: number | string): string {
+  const date = new Date(at)
+  return Number.isNaN(date.getTime()) ? String(date) : form.format(date)
+}
