@@ -13,6 +13,7 @@ import {
   readCampaignEntry,
   storedCampaigns,
 } from '../state/campaign-entries.ts'
+import { isGuestSession } from '../state/guest-session.ts'
 import { roomLink } from '../state/room-link.ts'
 import { belongsToSomebodyElse, ownerKey } from '../state/campaign-owner.ts'
 import { verifiedAccountId } from '../state/verified-account.ts'
@@ -49,8 +50,10 @@ export function getCampaignRegistry(): CampaignRegistry {
 
 /** What the open campaign is called, unless it has the name that every new one has. */
 export function givenCampaignName(): string | undefined {
-  const { campaigns, activeId } = getCampaignRegistry()
-  const name = campaigns.find(({ id }) => id === activeId)?.name
+  // A guest's isn't in the list, and somebody who only joins a room gets none.
+  if (isGuestSession()) return undefined
+  const id = getActiveCampaignId()
+  const name = storedCampaigns()?.find((campaign) => campaign.id === id)?.name
   return name === mainCampaign.name || name === campaignName('') ? undefined : name
 }
 
