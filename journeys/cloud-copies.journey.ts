@@ -60,7 +60,7 @@ test('a campaign that the account keeps goes on with another browser, and as a f
   await goToShop(other)
   await ropeIn(other).getByText('5 left').waitFor()
   await goTo(other, '/account#account-backups')
-  expect(await recordsOf(other)).toEqual(original)
+  expect(await recordsOf(other)).toEqual({ ...original, campaignName: 'Party overview (restored)' })
 
   await goTo(other, '/settings')
   await other.getByRole('button', { name: /^Start over/ }).waitFor()

@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
+import { hastyPause } from '#platform/one-press.ts'
 import { mapRecordSchema } from '#model/records/world/map-record.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
 import { campaign, purse } from '#model/testing/campaign.ts'
@@ -139,6 +140,8 @@ test('an encounter comes onto a map before everybody, is fought in turns there, 
   for (const turn of ['No revealed active token', 'Ada’s turn']) {
     await press('Next turn')
     await dm.getByText(`Round 1 · ${turn}`).waitFor()
+    await expect.poll(() => dm.getByRole('button', { name: 'Next turn' }).isEnabled()).toBe(true)
+    await dm.waitForTimeout(hastyPause)
   }
   await ada.getByText('Your turn: Ada').waitFor()
   await bo.getByText('Ada is acting').waitFor()

@@ -22,6 +22,7 @@ test.each([
   'what waits for the DM %s is asked for by players and decided in one list, once for each press',
   async (_, device) => {
     const { page } = await travel('/party?action=give', { asDm: true, ...device })
+    await page.getByLabel('Give from').selectOption('Party fund')
     await page.getByLabel('Give to', { exact: true }).selectOption('Hemi')
     await page.getByLabel('Coins to give').fill('45 gp')
     await page.getByRole('button', { name: 'Give', exact: true }).last().click()

@@ -53,6 +53,7 @@ test('a tablet serves the DM and two players in turn, each with what is theirs, 
   })
   const dialog = page.getByRole('dialog')
   for (const name of ['Hemi', 'Kaito']) {
+    await page.getByLabel('Give from').selectOption('Party fund')
     await page.getByLabel('Give to', { exact: true }).selectOption(name)
     await page.getByLabel('Coins to give').fill('5 gp')
     await dialog.getByRole('button', { name: 'Give', exact: true }).click()

@@ -34,7 +34,7 @@ export async function setUpServices(dm: Page): Promise<number> {
     taps += 2
     await dm.getByLabel(/^Kind/).selectOption(kind)
     await tap('combobox', 'Provider NPC')
-    await tap('option', `${name} Coast / Port / Docks`)
+    await tap('option', `${name} Docks`)
     await tap('button', 'Add service provider')
     await dm.getByRole('article', { name: new RegExp(`· ${name}$`) }).waitFor()
   }

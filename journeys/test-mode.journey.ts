@@ -41,6 +41,7 @@ test('the site’s owner tries things out, and nobody else hears of it', async (
   expect(await page.getByRole('link', { name: /^Test character/ }).count()).toBe(4)
   await page.getByRole('button', { name: 'Payment' }).click()
   const dialog = page.getByRole('dialog')
+  await dialog.getByLabel('Funds for the payment').selectOption('Test character 1')
   await dialog.getByLabel('Payment amount').fill('100 gp')
   await dialog.getByLabel('Payment note').fill('Everything')
   await dialog.getByRole('button', { name: 'Pay funds' }).click()

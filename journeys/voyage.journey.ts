@@ -18,7 +18,7 @@ test('a player draws a ship’s way on a phone, the DM lets it depart, and it co
   await goTo(player, '/features/properties')
   await player.getByRole('button', { name: 'Downtime voyages' }).click()
   await player.getByRole('combobox', { name: 'Voyage destination' }).click()
-  await player.getByRole('option', { name: /^Coast \/ Mill/ }).click()
+  await player.getByRole('option', { name: /^Mill/ }).click()
   await player.getByLabel('Ana works as sailing crew').check()
   await player.getByLabel('Maximum travel budget (cp)', { exact: true }).fill('900')
   await expectUsable(player)

@@ -53,7 +53,7 @@ export const money: HelpGroup = {
       links: [
         ['Funds & inventory', '/party?section=funds'],
         ['Market', '/market'],
-        ['Full activity', '/features/reports#review'],
+        ['Full activity', '/features/reports#full-activity'],
         ['Waiting for review', '/?view=overview#review'],
       ],
     },
