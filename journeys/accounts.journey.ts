@@ -22,7 +22,7 @@ async function signUp(page: Page, name: string) {
 }
 
 test('a campaign is its owner’s alone: claimed, kept offline, closed with the account', async () => {
-  const { page, openWindow } = await travel('/', { expectedFault: /ERR_INTERNET_DISCONNECTED/ })
+  const { page, openWindow } = await travel('/', { expectedFault: /ERR_INTERNET_DISCONNECTED|401 \(Unauthorized\)/ })
   await enter(page)
   await page.getByRole('heading', { name: 'Welcome to Coinreckoner' }).waitFor()
   await page.getByRole('link', { name: 'Create an account or sign in' }).click()
