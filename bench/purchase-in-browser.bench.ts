@@ -56,6 +56,7 @@ const entered = await page.evaluate(async (path) => {
 }, shopPath)
 report('opening a shop of 10,000 things', ms(entered), entered < 300)
 
+await page.getByRole('group', { name: 'Counter purse' }).getByRole('combobox').selectOption('purse-0')
 await reportPurchase('a purchase, from the press to the painted result', 45)
 
 // A mouse is on a link before it presses it, and the screen loads from then on.
