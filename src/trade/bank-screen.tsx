@@ -28,16 +28,18 @@ function LoanOffice() {
         <ServiceRequestList />
       </FinancialRequests>
       <FinanceDesk section="bank" />
-      <FoldSection
-        look="line"
-        title="How loans, approvals and repayments work"
-        hint="Loan officer desk · applications, terms and repayments"
-      >
-        <div className="desk-read small hint">
-          <p>{approvalText}</p>
-          <p>{campaignRecordsOnly}</p>
-        </div>
-      </FoldSection>
+      <div className="desk-folds">
+        <FoldSection
+          look="line"
+          title="How loans, approvals and repayments work"
+          hint="Loan officer desk · applications, terms and repayments"
+        >
+          <div className="desk-read small hint">
+            <p>{approvalText}</p>
+            <p>{campaignRecordsOnly}</p>
+          </div>
+        </FoldSection>
+      </div>
     </>
   )
 }

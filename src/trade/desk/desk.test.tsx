@@ -123,18 +123,21 @@ test('where days can’t pass, the reason stands beside what was asked for', asy
 test('a loan’s terms are the DM’s, and nobody pays back more than there is', async () => {
   const loan = debtFromLoanRequest({ id: 'r', purseId: 'ana', copper: 5000, note: 'A mule' })
   await open(campaign({ purses, journal: { finance: { day: 0, loans: [loan], rules: [], downtime: [] } } }), 'bank')
+  await press('Create a campaign loan')
   await fill('Loan name', 'Another')
+  await press('A mule')
   await press('Edit terms')
   await press('Keep editing')
+  await press('Create a campaign loan')
   expect(screen.getByLabelText<HTMLInputElement>('Loan name').value).toBe('Another')
   await userEvent.clear(screen.getByLabelText('Loan name'))
+  await press('A mule')
   await press('Edit terms')
   await fill('Interest per period (%)', '2.5')
   submit('Edit loan terms')
   await waitFor(async () => expect((await finance()).loans[0]).toMatchObject({ rateBps: 250, name: 'A mule' }))
 
-  await userEvent.click(screen.getByText('Record a repayment'))
-  const pay = screen.getByRole('button', { name: 'Record repayment' })
+  const pay = await screen.findByRole('button', { name: 'Record repayment' })
   await fill('Repayment in copper for A mule', '301')
   expect(pay).toHaveProperty('disabled', true)
   await fill('Repayment in copper for A mule', '300')
@@ -161,6 +164,7 @@ test('a loan from before debts were kept is followed at its bank’s terms, with
 
 test('a wage is agreed on, and paused', async () => {
   await open(campaign({ purses }), 'settings')
+  await press('Add a schedule')
   await fill('Schedule name', 'Wages')
   await userEvent.selectOptions(screen.getByLabelText('Type'), 'Expense / recurring payment')
   await press('Save schedule')
@@ -168,7 +172,7 @@ test('a wage is agreed on, and paused', async () => {
   expect([account.validity.valueMissing, (await finance()).rules]).toEqual([true, []])
   await userEvent.selectOptions(account, 'Ana')
   await press('Save schedule')
-  await press('Edit schedule')
+  await press('Wages')
   await userEvent.click(screen.getByRole('switch', { name: 'Active' }))
   await press('Save schedule')
   await waitFor(async () =>

@@ -157,15 +157,15 @@ export function LoanDesk({ table }: { table: CampaignTable }) {
       >
         {formFor(newLoan)}
         {owed.length > 0 ? (
-          <div className="rows-heads caps" aria-hidden>
-            <span>Loan / borrower</span>
-            <span>Interest</span>
+          <div className="rows-heads" aria-hidden>
+            <span className="caps">Loan / borrower</span>
+            <span className="caps">Interest</span>
             <span className="rows-units">
-              Installment
+              <span className="caps">Installment</span>
               <FigureUnits />
             </span>
             <span className="rows-units">
-              Owed
+              <span className="caps">Owed</span>
               <FigureUnits />
             </span>
           </div>
