@@ -28,18 +28,16 @@ function LoanOffice() {
         <ServiceRequestList />
       </FinancialRequests>
       <FinanceDesk section="bank" />
-      <div className="desk-folds">
-        <FoldSection
-          look="line"
-          title="How loans, approvals and repayments work"
-          hint="Loan officer desk · applications, terms and repayments"
-        >
-          <div className="desk-read small hint">
-            <p>{approvalText}</p>
-            <p>{campaignRecordsOnly}</p>
-          </div>
-        </FoldSection>
-      </div>
+      <FoldSection
+        look="plain"
+        title="How loans, approvals and repayments work"
+        hint="Loan officer desk · applications, terms and repayments"
+      >
+        <div className="desk-read small hint">
+          <p>{approvalText}</p>
+          <p>{campaignRecordsOnly}</p>
+        </div>
+      </FoldSection>
     </>
   )
 }

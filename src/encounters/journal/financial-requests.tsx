@@ -103,7 +103,7 @@ function WaitingRequests({ table, children }: RequestsProps) {
       </RowsWithSheet>
       {all.length > 0 && (
         <FoldSection
-          look="line"
+          look="plain"
           title="Request history"
           hint={`${all.length - pending} decided`}
           reveal={linked !== undefined && !above.includes(linked.key)}

@@ -19,7 +19,6 @@ import { TextInput } from '#ui/controls/text-input.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { useAddressed } from '#ui/use-addressed.ts'
 import { AwaitingApproval, CampaignTotals, deskAnchor, deskSubject, deskTexts } from './desk-head.tsx'
-import { DowntimeHistory } from './downtime-history.tsx'
 import { QuotedWork } from './quoted-work.tsx'
 import { SettledAgreements } from './settled-agreements.tsx'
 
@@ -43,15 +42,7 @@ export function DowntimeDesk({ table }: { table: CampaignTable }) {
         <FinanceReadinessNotice />
         <DaysForm table={table} pending={pending} form={asking} isBusy={isBusy} />
         {pending && <SettledAgreements table={table} quote={pending.quote} />}
-        <p className="small hint days-rules">
-          Only complete periods accrue; unused days carry forward. Income settles first, loan installments next in
-          creation order, then expenses. Payments never overdraw a purse. Interest is charged per completed period
-          before its installment; repayments pay interest first. Fractional copper interest carries forward. Approve
-          after review at the end of this recorded session, now, or when starting the next session. Session Time
-          advances the clock without settling a season.
-        </p>
         {pending && <QuotedWork table={table} receipt={pending} />}
-        <DowntimeHistory table={table} />
       </div>
     </section>
   )

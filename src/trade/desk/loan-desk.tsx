@@ -157,7 +157,7 @@ export function LoanDesk({ table }: { table: CampaignTable }) {
       >
         {formFor(newLoan)}
         {owed.length > 0 ? (
-          <div className="rows-heads" aria-hidden>
+          <div className="rows-heads is-wide" aria-hidden>
             <span className="caps">Loan / borrower</span>
             <span className="caps">Interest</span>
             <span className="rows-units">

@@ -37,7 +37,7 @@ export function EconomicRules() {
         </h2>
         <ResetPriceModifiers onReset={working.drop} />
       </div>
-      <div className="desk-folds economy-rules">
+      <div className="economy-rules">
         <Rule
           title="Price modifiers"
           now={realmSummary(working.realm, { dollars: false })}
@@ -110,7 +110,7 @@ interface RuleProps {
 
 function Rule({ title, now, about, anchorId, children }: RuleProps) {
   return (
-    <FoldSection look="line" title={title} hint={now} {...(anchorId && { anchorId })}>
+    <FoldSection look="plain" title={title} hint={now} {...(anchorId && { anchorId })}>
       {about && <p className="small hint">{about}</p>}
       {children}
     </FoldSection>
