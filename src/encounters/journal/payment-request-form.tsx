@@ -69,7 +69,7 @@ export function PaymentRequestForm({ purses, dm, title, onSent }: PaymentRequest
           : 'Enter an expense such as an inn bill or service. Approval spends these coins once. Use the Market to buy shop items.'}
       </p>
       <FormField label="Payment account">
-        <PurseSelect purses={purses} value={purse?.id} onChange={setChosen} />
+        <PurseSelect prompt="Choose an account" purses={purses} value={purse?.id} onChange={setChosen} />
       </FormField>
       <CoinAmountField
         label="Payment amount in copper"

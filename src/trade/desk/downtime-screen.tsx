@@ -76,7 +76,7 @@ function PastTime({ table }: { table: CampaignTable }) {
   const days = parseFinance(finance).downtime
   if (sessions.length + days.length === 0) return null
   return (
-    <section aria-label="What was played and what passed">
+    <section aria-label="What was played and what passed" className="min-w-0">
       <Tabs
         label="Records"
         look="heads"
