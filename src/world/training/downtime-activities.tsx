@@ -25,7 +25,7 @@ import { DowntimeHourSettingsForm } from './downtime-hour-settings-form.tsx'
 import { FreeHours } from './free-hours.tsx'
 import { PaidLessonsLog } from './paid-lessons-log.tsx'
 import { CategoryTotals, ProgressCounters } from './training-counters.tsx'
-import { TrainingForm } from './training-form.tsx'
+import { blankTraining, type TrainingDraft, TrainingForm } from './training-form.tsx'
 import { TrainingRequestCard } from './training-request-card.tsx'
 import { trainingCategoryLabels, trainingDaysText, windowOptions } from './words.ts'
 import './training.css'
@@ -59,6 +59,7 @@ function Activities({ table, initialLessonId, initialNpcId }: DowntimeActivities
   )
   const isNamed = initialNpcId !== undefined
   const [isTraining, setTraining] = useState(isNamed)
+  const [draft, setDraft] = useState<TrainingDraft>({ ...blankTraining, npcId: initialNpcId ?? '' })
   useAddressed(anchor)
   const waiting = requests.filter(({ status }) => status === 'pending').toReversed()
   const decided = requests.filter(({ status }) => status !== 'pending').toReversed()
@@ -81,7 +82,13 @@ function Activities({ table, initialLessonId, initialNpcId }: DowntimeActivities
       <FreeHours activities={activities} window={window} characters={characters} />
     </>
   )
-  const training = window && <TrainingForm {...{ table, window, characters, locked, initialNpcId }} />
+  const training = window && (
+    <TrainingForm
+      {...{ table, window, characters, locked, draft }}
+      onChange={setDraft}
+      {...(dm && { onSent: () => setTraining(false) })}
+    />
+  )
   const lessons = <PaidLessonsLog table={table} locked={locked} initialLessonId={initialLessonId} />
   return (
     <section id={anchor} aria-label="Hourly downtime activities" className="training">
