@@ -119,15 +119,15 @@ function Repayment({ loan, coins, isIdle, amount, onType }: RepaymentProps) {
           onType(text)
         }}
       />
+      {amount !== '' && (
+        <p ref={showWhole} className="say desk-outcome" role="status">
+          {parts
+            ? `Interest first ${formatCopper(parts.towardInterest)} · Principal ${formatCopper(parts.towardPrincipal)} · Remaining debt ${formatCopper(parts.remainingDebt)}. The final operation checks available funds.`
+            : 'Choose a whole-copper amount within available coins and outstanding debt. No money has moved.'}
+        </p>
+      )}
       <FormMessages error={error} notice={notice} />
       <div className="rows-foot">
-        {amount !== '' && (
-          <p className="small" role="status">
-            {parts
-              ? `Interest first ${formatCopper(parts.towardInterest)} · Principal ${formatCopper(parts.towardPrincipal)} · Remaining debt ${formatCopper(parts.remainingDebt)}. The final operation checks available funds.`
-              : 'Choose a whole-copper amount within available coins and outstanding debt. No money has moved.'}
-          </p>
-        )}
         {copper > 0 && <GreatWorth copper={copper} className="great--mid" />}
         <Button type="submit" disabled={!parts || !isIdle || isBusy}>
           Record repayment
@@ -135,4 +135,9 @@ function Repayment({ loan, coins, isIdle, amount, onType }: RepaymentProps) {
       </div>
     </form>
   )
+}
+
+/** On a phone it would appear behind the button. */
+function showWhole(text: HTMLElement | null): void {
+  text?.scrollIntoView({ block: 'nearest' })
 }
