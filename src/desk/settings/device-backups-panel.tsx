@@ -107,8 +107,8 @@ function DeviceBackups() {
           action in Local Mode.
         </p>
       )}
-      <form className="grid grid-cols-[minmax(0,1fr)_auto] gap-x-2" onSubmit={submit}>
-        <FormField label="Save name" hint="Save stores a named backup on this device.">
+      <form className="grid grid-cols-[minmax(0,1fr)_auto] items-end gap-x-2 gap-y-1" onSubmit={submit}>
+        <FormField label="Save name">
           <TextInput
             placeholder={campaignName}
             value={name}
@@ -116,9 +116,10 @@ function DeviceBackups() {
             onChange={({ currentTarget }) => setName(currentTarget.value)}
           />
         </FormField>
-        <Button type="submit" className="mt-6" disabled={isBusy}>
+        <Button type="submit" disabled={isBusy}>
           Save
         </Button>
+        <p className="small hint col-span-full">Save stores a named backup on this device.</p>
       </form>
       <div className="settings-deed">
         <p className="small">
@@ -164,7 +165,11 @@ function DeviceBackups() {
         />
       )}
       {!isPhoneApp() && <BrowserPromise />}
-      <Disclosure summary="What a backup holds, and how to keep it" bodyClassName="small hint grid gap-2">
+      <Disclosure
+        variant="inline"
+        summary="What a backup holds, and how to keep it"
+        bodyClassName="small hint grid gap-2"
+      >
         <p>
           Load replaces the current campaign with the selected backup. Export downloads it. Device copies can be lost if
           you clear site data, clear app storage, or uninstall. Keep an exported file outside the app, and verify it by

@@ -33,13 +33,11 @@ export const dmContents: Contents = {
 
 function Campaign() {
   return (
-    <SettingsPart title="Campaigns">
-      <CampaignManager heading={false}>
-        <FoldSection title="Start over" hint="Reset modifiers, display settings, or this whole campaign.">
-          <StartOverSettings />
-        </FoldSection>
-      </CampaignManager>
-    </SettingsPart>
+    <CampaignManager heading={false}>
+      <FoldSection title="Start over" hint="Reset modifiers, display settings, or this whole campaign.">
+        <StartOverSettings />
+      </FoldSection>
+    </CampaignManager>
   )
 }
 
