@@ -26,11 +26,12 @@ export function Group({ group, hint, isOpen, onFold, anchorId, heading: Heading,
   if (isOpen && !wasOpen) setWasOpen(true)
   useAddressed(anchorId)
   useLayoutEffect(() => {
+    // An address has brought it into view already.
+    if (!isOpen || anchorId) return
     // The group that closed may have stood above it: both its name and as much of it as there is room for stay in sight.
-    if (!isOpen) return
     section.current?.scrollIntoView({ block: 'nearest' })
     section.current?.firstElementChild?.scrollIntoView({ block: 'nearest' })
-  }, [isOpen])
+  }, [isOpen, anchorId])
   return (
     <section ref={section} className={clsx('management-group', isOpen && 'is-open')}>
       <Heading>
