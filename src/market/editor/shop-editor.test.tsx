@@ -31,14 +31,14 @@ async function editShop(fields: Partial<Shop> = {}) {
     const stored = useLedgerValue(({ shops }) => shops[0])
     return (
       <>
-        {stored && <ShopEditor shop={stored} onDirty={() => {}} onRemoved={() => {}} />}
+        {stored && <ShopEditor shop={stored} onDirty={() => {}} onRemoved={() => {}} showsMaps={false} />}
         <RouteToaster />
       </>
     )
   }
   const router = createRouter({ routeTree: createRootRoute({ component: Screen }), history: createMemoryHistory() })
   render(<RouterProvider router={router as never} />, { wrapper: PreferencesProvider })
-  await screen.findByLabelText('Shopkeeper')
+  await screen.findByRole('heading', { name: 'Shop inventory' })
 }
 
 /** As another window does. */
@@ -53,6 +53,7 @@ async function changeShop(fields: Partial<Shop>) {
 }
 
 const stored = () => getSnapshot().table?.shops[0]
+const unfold = (name: RegExp) => user.click(screen.getByRole('button', { name }))
 const field = (label: string) => screen.getByLabelText<HTMLInputElement>(label, { exact: false })
 const retype = async (label: string, text: string) => {
   await user.clear(field(label))
@@ -61,6 +62,7 @@ const retype = async (label: string, text: string) => {
 
 test('an empty name keeps the old one, and the rest is saved', async () => {
   await editShop()
+  await unfold(/^Name, keeper/)
   await retype('Shop name', '')
   await retype('Shopkeeper', 'Ada')
   screen.getByText('Unsaved: Shop details')
@@ -71,31 +73,34 @@ test('an empty name keeps the old one, and the rest is saved', async () => {
 
 test('what another window changes beside the fields in hand stays', async () => {
   await editShop()
+  await unfold(/^Name, keeper/)
   await retype('Shop name', 'The Sack')
-  await user.click(screen.getByRole('button', { name: /^Black-market vendor rules/ }))
+  await unfold(/^Black-market vendor rules/)
   await user.click(screen.getByRole('checkbox', { name: 'Normally hidden black-market vendor' }))
   const elsewhere = { keeper: 'Ada', blackMarketPremium: 2 }
   await changeShop(elsewhere)
   expect(field('Shopkeeper').value).toBe('Ada')
   await user.click(screen.getByRole('button', { name: 'Save changes' }))
-  await screen.findByText('Black-market rules: Saved.')
+  await screen.findByText('Shop details: Saved. Black-market rules: Saved.')
   expect(stored()).toMatchObject({ ...elsewhere, name: 'The Sack', blackMarket: true })
 })
 
 test('somebody who trades meanwhile changes the purse, and not what is being typed beside it', async () => {
   await editShop({ merchantPurse: 500, merchantPurseRefill: 500 })
+  await unfold(/^Merchant purse/)
   await retype('Refill on restock', '9 gp')
   await changeShop({ merchantPurse: 120 })
   expect([field('Purse now').value, field('Refill on restock').value]).toEqual(['1 gp, 2 sp', '9 gp'])
-  await user.click(screen.getByRole('button', { name: 'Apply purse settings' }))
-  await screen.findByText('Merchant purse settings saved.')
+  await user.click(screen.getByRole('button', { name: 'Save changes' }))
+  await screen.findByText('Merchant purse: Saved.')
   expect(stored()).toMatchObject({ merchantPurse: 120, merchantPurseRefill: 900 })
 })
 
 test('a purse that is no longer limited by mistake gets its limit back as it was', async () => {
   const purse = { merchantPurse: 1234, merchantPurseRefill: 700 }
   await editShop(purse)
-  const limited = screen.getByRole('checkbox', { name: /^Limited purse/ })
+  await unfold(/^Merchant purse/)
+  const limited = screen.getByRole('switch', { name: /^Limited purse/ })
   await user.click(limited)
   await screen.findByText('Unlimited purse.')
   expect(stored()).not.toHaveProperty('merchantPurse')
@@ -106,9 +111,10 @@ test('a purse that is no longer limited by mistake gets its limit back as it was
 
 test('an amount that can’t be read names its field, and saves nothing', async () => {
   await editShop({ merchantPurse: 500 })
+  await unfold(/^Merchant purse/)
   await retype('Most paid for one item', 'plenty')
-  await user.click(screen.getByRole('button', { name: 'Apply purse settings' }))
-  await screen.findByText('Most paid for one item: enter an amount such as 100 gp or 12 gp, 3 sp.')
+  await user.click(screen.getByRole('button', { name: 'Save changes' }))
+  await screen.findByText(/Most paid for one item: enter an amount such as 100 gp or 12 gp, 3 sp\.$/)
   expect(stored()?.purchaseLimit).toBeUndefined()
 })
 
@@ -144,7 +150,7 @@ test.each([
 test('what was taken off the shelves comes back as it was', async () => {
   await editShop()
   const before = getSnapshot().table?.stock
-  await user.click(screen.getByRole('button', { name: 'Remove item' }))
+  await user.click(screen.getByRole('button', { name: 'Remove item: Lantern' }))
   const undo = await screen.findByRole('button', { name: 'Undo' })
   expect(getSnapshot().table?.stock).toEqual([])
   await user.click(undo)
