@@ -81,7 +81,7 @@ export function CatalogStockPicker({ shop, selected, onSelect, onDone }: Catalog
   }
 
   return (
-    <fieldset disabled={isBusy} className="grid gap-3">
+    <fieldset disabled={isBusy} className="catalog-picker">
       <p className="small hint">Select exact items or add every matching item.</p>
       <FilterLine
         search={
@@ -110,7 +110,7 @@ export function CatalogStockPicker({ shop, selected, onSelect, onDone }: Catalog
           <Options of={rarityOptions} />
         </Select>
       </FilterLine>
-      <div className="flex flex-wrap gap-3">
+      <div className="catalog-selection">
         <Button
           variant="secondary"
           disabled={free.length === 0}

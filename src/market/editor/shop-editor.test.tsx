@@ -5,7 +5,7 @@ import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { followCampaign, getSnapshot, publishTable } from '#ledger/snapshot.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { deepFreeze } from '#model/base/frozen.ts'
-import type { Shop } from '#model/records/shops/shop.ts'
+import { type Shop, unnamedShop } from '#model/records/shops/shop.ts'
 import { campaign, purse, shop, stockLine } from '#model/testing/campaign.ts'
 import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
 import { changeCampaign } from '#storage/db/change-table.ts'
@@ -155,6 +155,29 @@ test('what was taken off the shelves comes back as it was', async () => {
   expect(getSnapshot().table?.stock).toEqual([])
   await user.click(undo)
   await waitFor(() => expect(getSnapshot().table?.stock).toEqual(before))
+})
+
+test('goods that were ticked in the catalog stay ticked while it is closed, and go on the shelves together', async () => {
+  await editShop()
+  const open = () => user.click(screen.getByRole('button', { name: 'Add from catalog' }))
+  await open()
+  for (const name of ['Backpack', 'Bedroll']) await user.click(await screen.findByLabelText(`Stock ${name}`))
+  await user.keyboard('{Escape}')
+  await open()
+  await retype('Catalog stock quantity', '5')
+  await user.click(screen.getByRole('button', { name: 'Add 2 selected items' }))
+  await screen.findByText('2 catalog items added. Existing stock kept.')
+  const added = { Backpack: 5, Bedroll: 5, Lantern: 3 }
+  expect(Object.fromEntries(getSnapshot().table?.stock.map(({ name, quantity }) => [name, quantity]) ?? [])).toEqual(
+    added,
+  )
+  expect(screen.queryByRole('dialog')).toBeNull()
+})
+
+test('a shop without a name of its own begins with its name in hand', async () => {
+  await editShop({ name: unnamedShop })
+  await user.keyboard('The Sack')
+  expect(field('Shop name').value).toBe('The Sack')
 })
 
 test('whoever adds one item after the other begins again with the name, and without the last one’s fault', async () => {

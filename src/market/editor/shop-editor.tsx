@@ -83,12 +83,10 @@ function SaveLine({ formId, drafts }: { formId: string; drafts: ShopDrafts }) {
         : 'All changes saved'
   return (
     <FootBar label="Save" className={clsx('reach--form shop-save', !isDirty && !isSaving && 'is-clean')}>
-      <div>
-        <p role="status">{state}</p>
-        {faults.map((fault) => (
-          <ErrorLine key={fault}>{fault}</ErrorLine>
-        ))}
-      </div>
+      <p role="status">{state}</p>
+      {faults.map((fault) => (
+        <ErrorLine key={fault}>{fault}</ErrorLine>
+      ))}
       {(isDirty || isSaving) && (
         <Button type="submit" form={formId} disabled={isSaving || unsaved.length === 0 || isImageBusy}>
           Save changes
