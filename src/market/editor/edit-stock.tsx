@@ -1,5 +1,5 @@
 import { Plus, ScrollText } from 'lucide-react'
-import { useDeferredValue, useMemo, useState } from 'react'
+import { memo, useDeferredValue, useMemo, useState } from 'react'
 import { useLedgerActions, useLedgerValue } from '#ledger/use-ledger.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import type { Shop } from '#model/records/shops/shop.ts'
@@ -29,8 +29,8 @@ interface EditStockProps {
   isDirty: boolean
 }
 
-/** What is on the shelves, each field to be written over in place. */
-export function EditStock({ shop, isDirty }: EditStockProps) {
+/** What is on the shelves, each field to be written over in place. What is typed beside them draws none of them again. */
+export const EditStock = memo(function EditStock({ shop, isDirty }: EditStockProps) {
   const lines = useLedgerValue(({ stock }) => stockOfShop(stock, shop.id)) ?? none
   const [query, setQuery] = useState('')
   const wanted = useDeferredValue(query).trim().toLowerCase()
@@ -55,7 +55,7 @@ export function EditStock({ shop, isDirty }: EditStockProps) {
         </p>
         <StockDialogs shop={shop} isDirty={isDirty} />
       </div>
-      {lines.length > 8 && (
+      {(lines.length > 8 || query) && (
         <div className="toolbar">
           <SearchField
             label="Search shop inventory"
@@ -80,7 +80,7 @@ export function EditStock({ shop, isDirty }: EditStockProps) {
       )}
     </section>
   )
-}
+})
 
 /** The ways to many goods at once. */
 function StockDialogs({ shop, isDirty }: EditStockProps) {

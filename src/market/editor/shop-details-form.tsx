@@ -1,5 +1,7 @@
+import { useCallback } from 'react'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { locationLabel } from '#model/records/places/location-chain.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
 import { longestShopName, type Shop, unnamedShop } from '#model/records/shops/shop.ts'
@@ -36,8 +38,13 @@ export function ShopDetailsForm({ id, shop, drafts, showsMaps }: ShopDetailsForm
   const { details, whereabouts, rules, purse, isSaving, setImageBusy, save } = drafts
   const seat = useSeat()
   const market = useLedgerValue(({ journal }) => readMarket(journal.market))
-  const reference = { kind: 'shop', id: shop.id } as const
-  const isOnMap = useLedgerValue((table) => showsMaps && recordSpots(table, reference, seat).length > 0)
+  // The same function while somebody types, or all maps would be searched with each letter.
+  const isOffMaps = useLedgerValue(
+    useCallback(
+      (table: CampaignTable) => showsMaps && recordSpots(table, { kind: 'shop', id: shop.id }, seat).length === 0,
+      [showsMaps, shop.id, seat],
+    ),
+  )
   const placeId = whereabouts.locationId.value
   const address = shopAddress(details.place.value, placeId && market ? locationLabel(market, placeId) : undefined)
   const input = (field: keyof typeof details, label: string) => (
@@ -80,7 +87,7 @@ export function ShopDetailsForm({ id, shop, drafts, showsMaps }: ShopDetailsForm
         <FoldSection
           look="line"
           title="Where it is"
-          hint={`${address || 'Campaignwide'}${showsMaps && !isOnMap ? ' · not on any map yet' : ''}`}
+          hint={`${address || 'Campaignwide'}${isOffMaps ? ' · not on any map yet' : ''}`}
         >
           {input('place', 'Shop location')}
           <FormField
@@ -95,7 +102,7 @@ export function ShopDetailsForm({ id, shop, drafts, showsMaps }: ShopDetailsForm
               {market && <LocationOptions market={market} />}
             </Select>
           </FormField>
-          {showsMaps && <MapRecordStrip reference={reference} />}
+          {showsMaps && <MapRecordStrip reference={{ kind: 'shop', id: shop.id }} />}
         </FoldSection>
         <FoldSection look="line" title="Merchant purse and buy list" hint={purseText(shop)}>
           <MerchantPurseForm shop={shop} draft={purse} />
