@@ -5,8 +5,8 @@ import { useSeat } from '#ledger/use-ledger.ts'
 import { groupBy } from '#model/base/group-by.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Npc } from '#model/records/npcs/npc.ts'
-import { locationChain, locationPathLabel } from '#model/records/places/location-chain.ts'
-import { type MarketState, readMarket } from '#model/records/places/market-state.ts'
+import { locationLabel, locationPathLabel } from '#model/records/places/location-chain.ts'
+import { readMarket } from '#model/records/places/market-state.ts'
 import { isNpcVisible } from '#model/rules/npcs/npc-presence.ts'
 import { characterLocationId } from '#model/rules/party/character-location.ts'
 import { characterPlacement } from '#model/rules/party/character-placement.ts'
@@ -23,13 +23,6 @@ export interface ListedNpc {
   isNear: boolean
   /** What they do for money. */
   services: string
-}
-
-/** A place's last name, and its path only where two are alike. */
-export function placeName(market: MarketState, locationId: string | null | undefined): string {
-  const name = locationChain(market, locationId).at(-1)?.name
-  const isOnly = market.locations.filter((location) => location.name === name).length === 1
-  return name !== undefined && isOnly ? name : locationPathLabel(market, locationId)
 }
 
 interface PeopleRegisterProps {
@@ -62,7 +55,7 @@ export function PeopleRegister({ table, people, openId, onOpen }: PeopleRegister
       const order = place === 'party' ? 0 : isNear ? 1 : 2
       return {
         place,
-        title: place === 'party' ? 'In party' : placeName(market, place),
+        title: place === 'party' ? 'In party' : locationLabel(market, place),
         isNear,
         order,
         group: group.toSorted((a, b) => compareNames(a.npc.name, b.npc.name)),
