@@ -1,6 +1,5 @@
 import { useLocation, useNavigate } from '@tanstack/react-router'
 import { lazy, type ReactNode, Suspense, useEffect, useRef } from 'react'
-import { useLedgerValue } from '#ledger/use-ledger.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
@@ -60,7 +59,11 @@ export function PartyCharacters({ table, isShown, children, ...rest }: PartyChar
                 <PartyGroupsPanel onPlacement={place} />
               </Suspense>
             )}
-            {rest.characters.length > 0 ? <Profiles {...rest} placedId={placedId} onPlacement={place} /> : children}
+            {rest.characters.length > 0 ? (
+              <Profiles {...rest} table={table} placedId={placedId} onPlacement={place} />
+            ) : (
+              children
+            )}
             {!isPartySplit(table) && <Away table={table} onPlacement={place} />}
           </>
         )}
@@ -92,13 +95,21 @@ function usePlacement() {
   return { placedId, place }
 }
 
-interface ProfilesProps extends Omit<PartyCharactersProps, 'table' | 'isShown' | 'children'> {
+interface ProfilesProps extends Omit<PartyCharactersProps, 'isShown' | 'children'> {
   placedId: string | undefined
   onPlacement: (purseId: string) => void
 }
 
-function Profiles({ characters, placedId, isLocked, onFunds, onAward, onPlacement, onInventory }: ProfilesProps) {
-  const sheets = useLedgerValue((table) => table.sheets) ?? []
+function Profiles({
+  table,
+  characters,
+  placedId,
+  isLocked,
+  onFunds,
+  onAward,
+  onPlacement,
+  onInventory,
+}: ProfilesProps) {
   const readouts = usePartyReadouts()
   return (
     <section aria-labelledby="party-profiles">
@@ -126,9 +137,9 @@ function Profiles({ characters, placedId, isLocked, onFunds, onAward, onPlacemen
         {characters.map((purse) => (
           <ProfileRow
             key={purse.id}
+            table={table}
             purse={purse}
             readout={readouts.find(({ purseId }) => purseId === purse.id)}
-            imported={sheets.find((sheet) => sheet.purseId === purse.id)}
             isLocked={isLocked}
             isPlaced={purse.id === placedId}
             onPlacement={() => onPlacement(purse.id)}

@@ -3,9 +3,11 @@ import { lazy, Suspense, useState } from 'react'
 import { clsx } from 'clsx'
 import { reportFailure } from '#ledger/run.ts'
 import { useLedgerActions } from '#ledger/use-ledger.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { CharacterSheet } from '#model/records/characters/character-sheet.ts'
 import type { ImportedSheet } from '#model/records/characters/imported-sheet.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
+import { importedSheetOf } from '#model/rules/characters/character-sheet-view.ts'
 import { parseLegacyExperience, readyLevel, xpProgressText } from '#model/rules/characters/experience.ts'
 import { OverflowMenu } from '#shell/frame/overflow-menu.tsx'
 import { characterSheetHref } from '#shell/links/anchors.ts'
@@ -13,16 +15,16 @@ import { AppLink } from '#shell/links/app-link.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { HitPointMeter } from '#ui/hit-point-meter.tsx'
 import { Person } from '#ui/icons/person.tsx'
-import type { PartyReadout } from './use-party-readouts.ts'
+import { classText, type PartyReadout } from './use-party-readouts.ts'
 
 const PermissionsDialog = lazy(async () => ({
   default: (await import('../permissions/character-permissions.tsx')).PermissionsDialog,
 }))
 
 interface ProfileRowProps {
+  table: CampaignTable
   purse: Purse
   readout: PartyReadout | undefined
-  imported: ImportedSheet | undefined
   isLocked: boolean
   /** Its placement lies beside the list. */
   isPlaced: boolean
@@ -32,19 +34,18 @@ interface ProfileRowProps {
 
 /** One character at a glance, and the way to the sheet. */
 export function ProfileRow(props: ProfileRowProps) {
-  const { purse, readout, imported, isLocked, isPlaced, onPlacement, onInventory } = props
+  const { table, purse, readout, isLocked, isPlaced, onPlacement, onInventory } = props
   const { id, name, portrait, editingAllowed = false } = purse
+  const imported = importedSheetOf(table, id)
   const { command } = useLedgerActions()
   const [isPermitting, setPermitting] = useState(false)
-  const { level = 1, classes = '', hp = 0, maxHp = 0, ac = 0 } = readout?.body ?? {}
+  const { hp = 0, maxHp = 0, ac = 0 } = readout?.body ?? {}
   const who = (
     <>
       <Person name={name} portrait={portrait} />
       <span className="profile-text">
         <h3 className="profile-name">{name}</h3>
-        <span className="small hint">
-          {purse.sheet ? `Level ${level}${classes && ` · ${classes}`}` : imported?.classLevel || 'Character'}
-        </span>
+        <span className="small hint">{classText(table, purse, readout?.body) || 'Character'}</span>
       </span>
     </>
   )
@@ -105,8 +106,10 @@ export function ProfileRow(props: ProfileRowProps) {
   )
 }
 
-interface ExperienceProps extends Pick<ProfileRowProps, 'purse' | 'imported'> {
+interface ExperienceProps {
+  purse: Purse
   sheet: CharacterSheet
+  imported: ImportedSheet | undefined
 }
 
 function Experience({ purse, sheet, imported }: ExperienceProps) {
