@@ -145,7 +145,8 @@ function PlacedCharacter({ table, purse, isSlip, hidden }: PlacedCharacterProps)
       <CharacterPlacementEditor
         table={table}
         purse={purse}
-        variant={isSlip ? 'primary' : 'secondary'}
+        // While something else is asked, that is the next step.
+        variant={isSlip && !hasJustLeft ? 'primary' : 'secondary'}
         onLeft={() => setJustLeft(true)}
       />
       {!hasJustLeft && canReturn && (
