@@ -109,6 +109,7 @@ function Buttons() {
           Say it worked
         </Button>
         <ActionMenu label="Actions">
+          <MenuItem label="Show to players" onSelect={() => {}} isOn />
           <MenuItem label="Give" onSelect={() => {}} />
           <MenuItem label="Sell" onSelect={() => {}} disabledReason="No shop is open." />
           <MenuItem label="Remove" onSelect={() => {}} tone="danger" />
