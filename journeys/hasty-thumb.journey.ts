@@ -149,7 +149,7 @@ const byPlayer: Spending[] = [
     at: '/market',
     button: /^Buy/,
     before: async (page) => {
-      await press(page, /^Holdings and property/)
+      await page.getByRole('tab', { name: /^Holdings and property/ }).click()
       await choose(page, { 'Pay for Tent from': 'ana' })
     },
   },

@@ -26,6 +26,11 @@ async function open(Screen: () => ReactNode, table = campaign()) {
 }
 
 const press = async (name: string | RegExp) => userEvent.click(await screen.findByRole('button', { name }))
+/** What a row keeps in its menu. */
+const choose = async (shopName: string, action: string) => {
+  await press(`Actions for ${shopName}`)
+  await userEvent.click(await screen.findByRole('menuitem', { name: action }))
+}
 const filled = () => screen.getAllByRole('button').filter((button) => button.classList.contains('btn--primary'))
 
 /** A label reads its field's hint out too. */
@@ -99,7 +104,7 @@ describe('a restock by hand', () => {
 
   test('is shown before, and told in the shop’s row', async () => {
     await open(MarketShops, table(3))
-    await press('Restock The Full Sack')
+    await choose('The Full Sack', 'Restock')
     const dialog = await screen.findByRole('dialog', { name: 'Restock The Full Sack' })
     const lines = () =>
       within(dialog)
@@ -118,7 +123,7 @@ describe('a restock by hand', () => {
 
   test('that is refused keeps its amount, which isn’t thrown away unasked', async () => {
     await open(MarketShops, table(99_990))
-    await press('Restock The Full Sack')
+    await choose('The Full Sack', 'Restock')
     await userEvent.clear(amount())
     await userEvent.type(amount(), '11{Enter}')
     await screen.findByText('Stock quantity is too large.')
@@ -134,13 +139,14 @@ test('a shop that keeps its hours is closed by hand only on purpose', async () =
   await open(MarketShops, campaign({ shops: [shop({ schedule })] }))
   const asked = vi.fn(() => false)
   vi.stubGlobal('confirm', asked)
-  await press('Close The Full Sack')
+  await choose('The Full Sack', 'Close')
   await waitFor(() => expect(asked).toHaveBeenCalledOnce())
   expect((await readCampaign()).shops).toMatchObject([{ schedule }])
   asked.mockReturnValue(true)
-  await press('Close The Full Sack')
-  await press('Open The Full Sack')
+  await choose('The Full Sack', 'Close')
+  await screen.findByText('Closed')
+  await choose('The Full Sack', 'Open')
   // It has no schedule any more: nothing is asked.
-  await screen.findByRole('button', { name: 'Close The Full Sack' })
+  await waitFor(async () => expect((await readCampaign()).shops[0]?.closed).toBeFalsy())
   expect(asked).toHaveBeenCalledTimes(2)
 })

@@ -67,9 +67,10 @@ export const ShopTile = memo(function ShopTile(props: ShopTileProps) {
         <p className="small hint">
           {whereabouts && (
             <span className="shop-tile-place">
-              <MapPin size={14} aria-hidden /> {whereabouts} ·{' '}
+              <MapPin size={14} aria-hidden /> {whereabouts}
             </span>
           )}
+          {whereabouts && ' · '}
           {isHere && <span className="read-aloud">{location} · </span>}
           {[services, ...(goods || [])].filter(Boolean).join(' · ')}
         </p>

@@ -56,7 +56,7 @@ export function StockForm({ stock, cap, onChange, onWealth, count }: StockFormPr
           })}
         </div>
         {cap && (
-          <p className="help">
+          <p className="small hint">
             {cap.source}: generated stock here goes up to {optionLabel(rarityOptions, cap.rarity).toLowerCase()}. Add
             rarer items by hand after opening the shop, or change the cap under Manage regions, cities, towns and areas.
           </p>

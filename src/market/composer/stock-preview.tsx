@@ -44,10 +44,10 @@ export function StockPreview({ lines, shop, ref, empty }: StockPreviewProps) {
                       {name}
                       <span className="small hint block">
                         {rarity} · {quantity === null ? 'always' : `${quantity} on hand`}
-                        {modern && ` · ${modern}`}
                       </span>
+                      {modern && <span className="small hint block">{modern}</span>}
                     </span>
-                    <Worth copper={price} ruled />
+                    <Worth copper={price} ruled className="cash--folds" />
                   </div>
                 )
               }}

@@ -31,8 +31,7 @@ export function ActiveMarketEvents() {
               {event.name}
               {event.secret && (
                 <>
-                  <span className="read-aloud"> · </span>
-                  <Badge>secret</Badge>
+                  <span className="read-aloud"> · </span> <Badge>secret</Badge>
                 </>
               )}
             </p>

@@ -1,4 +1,4 @@
-import { useLocation } from '@tanstack/react-router'
+import { useLocation, useMatch } from '@tanstack/react-router'
 import { lazy, memo, type ReactNode, type RefObject, Suspense, useEffect, useRef, useSyncExternalStore } from 'react'
 import { useSeat } from '#ledger/use-ledger.ts'
 import { overlayStatusBar } from '#platform/phone-bridge.ts'
@@ -45,7 +45,7 @@ export function AppShell({ children }: { children: ReactNode }) {
 
 function PaneShell({ children }: { children: ReactNode }) {
   const { host } = useSplitView()
-  const pathname = useLocation({ select: (location) => location.pathname })
+  const pathname = useOwnPath()
   const screen = useArrivalFocus()
   return (
     <ScrollBoxContext value={host}>
@@ -65,6 +65,7 @@ function MainShell({ children }: { children: ReactNode }) {
   const { open } = useSplitView()
   const pathname = useLocation({ select: (location) => location.pathname })
   const address = useLocation({ select: (location) => location.href })
+  const ownPath = useOwnPath()
   const { notices } = useShellSlots()
   const screen = useArrivalFocus()
   useBackButton(pathname)
@@ -82,7 +83,7 @@ function MainShell({ children }: { children: ReactNode }) {
           <Notice key={index} />
         ))}
         <SplitWorkspace>
-          <SubmenuScenery pathname={pathname}>
+          <SubmenuScenery pathname={ownPath}>
             <main ref={screen} id="main" tabIndex={-1} className="screen">
               {children}
             </main>
@@ -107,6 +108,11 @@ function Outcomes() {
       {report && <ActivityReportReview summary={report} />}
     </Suspense>
   )
+}
+
+/** The address changes before its screen is there: until then, the one before it keeps its scene. */
+function useOwnPath(): string {
+  return useMatch({ strict: false, select: ({ pathname }) => pathname })
 }
 
 /** A page that has just loaded begins at its top. */

@@ -70,7 +70,7 @@ function ListingEntry({ listing, table, isDm }: ListingEntryProps) {
         </p>
         {notes && <p className="small">{notes}</p>}
       </div>
-      <Worth copper={copper} ruled />
+      <Worth copper={copper} ruled className="cash--folds" />
       {isProperty ? (
         <AppLink
           href={propertyHref}
