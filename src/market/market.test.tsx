@@ -144,7 +144,7 @@ test('a shop that keeps its hours is closed by hand only on purpose', async () =
   expect((await readCampaign()).shops).toMatchObject([{ schedule }])
   asked.mockReturnValue(true)
   await choose('The Full Sack', 'Close')
-  await screen.findByText('Closed')
+  await within(screen.getByRole('listitem')).findByText('Closed')
   await choose('The Full Sack', 'Open')
   // It has no schedule any more: nothing is asked.
   await waitFor(async () => expect((await readCampaign()).shops[0]?.closed).toBeFalsy())
