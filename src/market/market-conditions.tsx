@@ -14,7 +14,7 @@ export function MarketConditions() {
       <h2 id="market-conditions" className="caps">
         Market conditions
       </h2>
-      {/* On a phone it slides, which a keyboard must be able to do as well. */}
+      {/* oxlint-disable-next-line jsx-a11y/no-noninteractive-tabindex -- without a pointer, only arrow keys slide it */}
       <div role="region" tabIndex={0} aria-labelledby="market-conditions">
         <dl>
           {conditions.map(({ label, percent }) => (

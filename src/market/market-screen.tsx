@@ -85,23 +85,25 @@ export function MarketScreen({ slots, bookId }: MarketScreenProps) {
         <ErrorLine>{fault}</ErrorLine>
         {!ready && !fault && <p role="status">Opening the market…</p>}
         {ready && (
-          <div className="market">
+          <>
             <MarketConditions />
-            <div className="market-goods">
-              <MarketLists {...slots.lists} />
-              <Slot parts={slots.registers} />
+            <div className="market">
+              <div className="market-goods">
+                <MarketLists {...slots.lists} />
+                <Slot parts={slots.registers} />
+              </div>
+              <aside className="market-side" aria-label="Around the market">
+                <ActiveMarketEvents />
+                <PartySurroundings />
+                <MarketLinks />
+              </aside>
+              <div className="market-tools">
+                {isDm && <Preparations bookId={bookId} />}
+                {!isDm && <BlackMarketPanel />}
+                <Slot parts={slots.records} />
+              </div>
             </div>
-            <aside className="market-side" aria-label="Around the market">
-              <ActiveMarketEvents />
-              <PartySurroundings />
-              <MarketLinks />
-            </aside>
-            <div className="market-tools">
-              {isDm && <Preparations bookId={bookId} />}
-              {!isDm && <BlackMarketPanel />}
-              <Slot parts={slots.records} />
-            </div>
-          </div>
+          </>
         )}
       </div>
     </AppShell>

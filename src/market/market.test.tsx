@@ -1,16 +1,18 @@
 import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
-import { render, screen, waitFor, within } from '@testing-library/react'
+import { cleanup, render, screen, waitFor, within } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import type { ReactNode } from 'react'
 import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
 import { followCampaign } from '#ledger/snapshot.ts'
 import { campaign, marketEvent, shop, stockLine } from '#model/testing/campaign.ts'
+import { serviceProvider, serviceTown } from '#model/testing/services.ts'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
 import { defaultSeat, setSeat } from '#storage/device/seat.ts'
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
 import { ActiveMarketEvents } from './events/active-market-events.tsx'
 import { MarketEventsManager } from './events/market-events-manager.tsx'
+import { MarketLists } from './market-lists.tsx'
 import { MarketShops } from './market-shops.tsx'
 
 beforeEach(emptyDevice)
@@ -149,4 +151,38 @@ test('a shop that keeps its hours is closed by hand only on purpose', async () =
   // It has no schedule any more: nothing is asked.
   await waitFor(async () => expect((await readCampaign()).shops[0]?.closed).toBeFalsy())
   expect(asked).toHaveBeenCalledTimes(2)
+})
+
+test('a row tells what differs: who only serves has no goods to count, and the party’s own place is read aloud', async () => {
+  const town = serviceTown({
+    providers: [serviceProvider('inn')],
+    stock: [stockLine({ shopId: 'mill' })],
+    shops: [
+      shop({ name: 'The Bent Oar', locationId: 'docks' }),
+      shop({ id: 'mill', name: 'Mill Stores', locationId: 'mill', place: 'The weir', closed: true, sellRate: 1.16 }),
+    ],
+  })
+  await open(MarketShops, town)
+  await screen.findByText('The Bent Oar')
+  const texts = [...document.querySelectorAll('.shop-tile')].map((row) => row.textContent)
+  expect(texts).toEqual([
+    'The Bent OarOpenDocks · InnEdit',
+    'Mill StoresClosed The weir · Mill · General · 1 stock line · High pricesEdit',
+  ])
+})
+
+test('the list that somebody left is the one that they find again', async () => {
+  const goods = { count: () => 3, Content: () => <p>Wheat</p> }
+  const listings = { count: () => 0, Content: () => <input aria-label="Note" /> }
+  const Lists = () => <MarketLists exchanges={goods} listings={listings} />
+  await open(Lists)
+  await userEvent.click(await screen.findByRole('tab', { name: 'Holdings and property' }))
+  await userEvent.type(screen.getByRole('textbox', { name: 'Note' }), 'Old')
+  await userEvent.click(screen.getByRole('tab', { name: 'Trade Exchanges 3' }))
+  await userEvent.click(screen.getByRole('tab', { name: 'Holdings and property' }))
+  // What was typed outlives a look at another list.
+  expect(screen.getByRole('textbox', { name: 'Note' })).toHaveProperty('value', 'Old')
+  cleanup()
+  await open(Lists)
+  expect((await screen.findByRole('tab', { selected: true })).textContent).toBe('Holdings and property')
 })

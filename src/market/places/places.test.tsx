@@ -75,7 +75,7 @@ test('players read where the party is, and change nothing', async () => {
 
 test('players out on the road read that no place is within reach', async () => {
   setSeat({ ...defaultSeat, role: 'player', purseIds: ['ana'] })
-  const world = { ...emptyWorld(), partyPosition: { environment: 'Roads', description: '' } }
+  const world = { ...emptyWorld(), partyPosition: { environment: 'Roads' as const, description: '' } }
   await open({ market, world }, undefined, forPlayers)
   screen.getByText('Party location: On the road')
   screen.getByText('Shops that stand somewhere are out of reach from here.')
