@@ -119,7 +119,9 @@ function useRunningParts(
       icon: 'Work',
       name: 'Construction, upgrades & downtime work',
       short: 'work',
-      state: [work.length || 'none', blocked > 0 && `${blocked} blocked`].filter(Boolean).join(', '),
+      state:
+        [work.length > blocked && work.length, blocked > 0 && `${blocked} blocked`].filter(Boolean).join(', ') ||
+        'none',
       told: `${work.length} ongoing or proposed${blocked > 0 ? `, ${blocked} blocked` : ''}`,
       tone: blocked > 0 ? 'loss' : undefined,
       content: <PropertyWorkPlanner {...props} />,
@@ -134,7 +136,7 @@ function useRunningParts(
     },
     siteCapabilities(state, site).has('rental') && {
       id: 'rent',
-      icon: 'House',
+      icon: 'Deed',
       name: 'Rent & operating finances',
       short: 'Rent',
       state: rental ? (isPaused ? 'paused' : formatCopper(rental.incomeCopper)) : 'nobody',

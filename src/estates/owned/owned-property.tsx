@@ -35,15 +35,16 @@ export function OwnedProperty({ holding, isOnMap }: OwnedPropertyProps) {
   // What the DM added by hand has one picture, and no particulars yet.
   const pictured: Pick<Holding, 'name' | 'property'> =
     property?.images?.length || !image ? holding : { name, property: { type: 'other', images: [image] } }
+  const isPictured = Boolean(pictured.property?.images?.length)
   return (
     <article
       id={anchorId}
       tabIndex={-1}
-      className={clsx('journal-entry owned-property', vessel && 'owned-ship')}
+      className={clsx('journal-entry owned-property', !isPictured && 'is-plain')}
       aria-label={name}
     >
       {vessel && <ShipInSection holding={holding} vessel={vessel} />}
-      {(!vessel || Boolean(pictured.property?.images?.length)) && (
+      {isPictured && (
         <div className="owned-art">
           <PropertyImage listing={pictured} />
         </div>

@@ -51,14 +51,6 @@ export function PropertyDetails({ propertyId, chosenId, onChoose }: PropertyDeta
       {properties.length > 1 && open && onChoose && (
         <OwnedRegister properties={properties} chosenId={open.id} onChoose={onChoose} />
       )}
-      {awaited !== undefined && awaited.length > 0 && (
-        <p role="status" className="estate-setup-summary">
-          {awaited.length === 1
-            ? '1 bought property needs operations set up: '
-            : `${awaited.length} bought properties need operations set up: `}
-          {awaited.join(', ')}. Open “Set up operations” under each property.
-        </p>
-      )}
       {open ? (
         <OwnedProperty key={open.id} holding={open} isOnMap={propertyId !== undefined} />
       ) : (
@@ -67,6 +59,14 @@ export function PropertyDetails({ propertyId, chosenId, onChoose }: PropertyDeta
           <AppLink href={isDm ? '/party?section=funds' : '/market'} className="link">
             {isDm ? 'Add a property in Funds & inventory' : 'View available Market property listings'}
           </AppLink>
+        </p>
+      )}
+      {awaited !== undefined && awaited.length > 0 && (
+        <p role="status" className="estate-setup-summary">
+          {awaited.length === 1
+            ? '1 bought property needs operations set up: '
+            : `${awaited.length} bought properties need operations set up: `}
+          {awaited.join(', ')}. Open “Set up operations” under each property.
         </p>
       )}
       <p className="owned-links">

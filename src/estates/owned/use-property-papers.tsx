@@ -33,7 +33,7 @@ export function usePropertyPapers(holding: Holding, ownerName: string): Property
   return [
     {
       id: 'revenue',
-      icon: 'coins',
+      icon: 'Split coins',
       name: 'Revenue & upkeep',
       short: 'Revenue',
       state: owed > 0 ? `owes ${formatCopper(owed)}` : netOf(rules),
@@ -136,15 +136,13 @@ function DeedPapers({ holding, isDm }: { holding: Holding; isDm: boolean }) {
   return (
     <>
       <div className="work-records">
-        <p className="small hint">
-          Edit descriptive details. Ownership, value, revenue and upkeep remain under DM control.
-        </p>
-        {isDm && (
-          <>
-            <h5 className="subheading">Edit location, images &amp; features</h5>
-            <PropertyParticularsEditor holding={holding} market={market} />
-          </>
-        )}
+        <header>
+          {isDm && <h5 className="subheading">Edit location, images &amp; features</h5>}
+          <p className="small hint">
+            Edit descriptive details. Ownership, value, revenue and upkeep remain under DM control.
+          </p>
+        </header>
+        {isDm && <PropertyParticularsEditor holding={holding} market={market} />}
         {deed && (
           <div className="owned-deed">
             <DeedThumbnail deed={deed} quantity={quantity} size={72} />

@@ -61,6 +61,7 @@ export function useShipParts(holding: Holding): PropertyPart[] {
   const props = { holding, vessel }
   const { stats, mode, arrearsCopper } = vessel
   const worst = stats.components.toSorted((a, b) => a.hp / a.maxHp - b.hp / b.maxHp)[0]
+  const rate = vessel[dailyCosts[mode]]
   const isDamaged = worst !== undefined && worst.hp < worst.maxHp
   const voyage = fleet.voyages.find((one) => isHere(one) && isOpenVoyage(one))
   const parts: (PropertyPart | false)[] = [
@@ -73,6 +74,7 @@ export function useShipParts(holding: Holding): PropertyPart[] {
       told: `${stats.vesselType} · ${stats.size}`,
       content: (
         <>
+          <ShipStatBlock vessel={vessel} />
           <div className="ship-intro work-wide">
             <p className="small hint">
               Use property Storage to load trade goods, Staff & managers to hire sailors or an authorized captain, and
@@ -80,7 +82,6 @@ export function useShipParts(holding: Holding): PropertyPart[] {
             </p>
             <ShipNameForm holding={holding} />
           </div>
-          <ShipStatBlock vessel={vessel} />
         </>
       ),
     },
@@ -125,7 +126,7 @@ export function useShipParts(holding: Holding): PropertyPart[] {
       name: 'Ship expenses',
       short: 'expenses',
       state:
-        arrearsCopper > 0 ? `owes ${formatCopper(arrearsCopper)}` : `${formatCopper(vessel[dailyCosts[mode]])} a day`,
+        arrearsCopper > 0 ? `owes ${formatCopper(arrearsCopper)}` : rate > 0 ? `${formatCopper(rate)} a day` : 'none',
       tone: arrearsCopper > 0 ? 'loss' : undefined,
       content: <ShipExpenses {...props} />,
     },
