@@ -36,7 +36,7 @@ export function usePropertyPapers(holding: Holding, ownerName: string): Property
       icon: 'Split coins',
       name: 'Revenue & upkeep',
       short: 'Revenue',
-      state: owed > 0 ? `owes ${formatCopper(owed)}` : netOf(rules),
+      state: owed > 0 ? `owes ${formatCopper(owed)}` : isDm || rules.length > 0 ? netOf(rules) : 'plan',
       tone: owed > 0 ? 'loss' : undefined,
       content: (
         <div className="work-wide grid gap-4">
