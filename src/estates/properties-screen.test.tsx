@@ -3,6 +3,8 @@ import { act, render, screen } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { followCampaign } from '#ledger/snapshot.ts'
+import { ledgerActions } from '#ledger/use-ledger.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { campaign, holding, purse } from '#model/testing/campaign.ts'
 import { changeCampaign } from '#storage/db/change-table.ts'
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
@@ -21,9 +23,9 @@ const Page = () => (
   </>
 )
 
-async function open(address: string, holdings = houses) {
+async function open(address: string, changes: Partial<CampaignTable> = { holdings: houses }) {
   await ensureDeviceCampaignReady()
-  await changeCampaign(() => campaign({ purses: [purse()], holdings }))
+  await changeCampaign(() => campaign({ purses: [purse({ copper: 9 })], ...changes }))
   onTestFinished(followCampaign())
   const history = createMemoryHistory({ initialEntries: [address] })
   const router = createRouter({ routeTree: createRootRoute({ component: Page }), history })
@@ -46,7 +48,14 @@ test('a link leads to its property, and none takes the place of another with uns
   expect(screen.queryByRole('article', { name: 'Mill' })).toBeNull()
 })
 
-test('whoever owns nothing sees what is for sale', async () => {
-  await open('/', [])
+test('whoever owns nothing sees what is for sale, and then what they bought', async () => {
+  const farm = { id: 'farm', name: 'Farm', kind: 'property', copper: 5, quantity: 1, notes: '' } as const
+  const history = await open('/', { holdings: [], listings: [farm] })
   await screen.findByRole('region', { name: 'Property listings' })
+  await act(() =>
+    ledgerActions.command({ kind: 'listing', listingId: 'farm', purseId: 'ana', quantity: 1, before: farm }),
+  )
+  expect(screen.queryByRole('article', { name: 'Farm' })).toBeNull()
+  act(() => history.push('/#owned-properties'))
+  await isOpen('Farm')
 })

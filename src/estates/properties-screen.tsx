@@ -1,6 +1,7 @@
 import { useLocation, useNavigate } from '@tanstack/react-router'
 import { useEffect, useState } from 'react'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { findById } from '#model/base/index-of-id.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { propertiesOf } from '#model/rules/estates/storage-access.ts'
 import { FeatureGround } from '#shell/features/feature-screen.tsx'
@@ -38,7 +39,17 @@ function Properties({ owned }: { owned: readonly Holding[] }) {
   const hash = useLocation({ select: (location) => location.hash })
   const search = useLocation({ select: (location) => location.search as { list?: List; property?: string } })
   const navigate = useNavigate()
-  const addressed = owned.find(({ id }) => hash === propertyAnchorId(id) || hash === voyagesAnchorId(id))?.id
+  // Whoever goes on to their properties after buying one wants to see that one.
+  const [last, setLast] = useState<{ hash: string; owned: readonly Holding[]; bought?: string | undefined }>({
+    hash,
+    owned,
+  })
+  if (hash !== last.hash) {
+    const isLeaving = hash === 'owned-properties'
+    setLast({ hash, owned, bought: isLeaving ? owned.find(({ id }) => !findById(last.owned, id))?.id : undefined })
+  }
+  const addressed =
+    last.bought ?? owned.find(({ id }) => hash === propertyAnchorId(id) || hash === voyagesAnchorId(id))?.id
   const asked = addressed ? 'owned' : (anchors[hash] ?? search.list ?? first)
   const list = asked === 'workshop' && seat.role !== 'dm' ? first : asked
   const [seen, setSeen] = useState<readonly List[]>([])
