@@ -95,8 +95,7 @@ export const dmShots: readonly Shot[] = [
     name: 'properties',
     path: '/features/properties?property=store',
     before: (page) => page.getByRole('tab', { name: 'Construction, upgrades' }).click(),
-    from: (page) => page.getByText('Loading crane').first(),
-    below: 80,
+    from: (page) => page.getByRole('tablist', { name: 'Property operations' }),
   },
   {
     name: 'ships',

@@ -9,6 +9,7 @@ import { ThemedPromptHost } from '../dialogs/themed-prompt-host.tsx'
 import { RemoveButton } from './remove-button.tsx'
 import { SearchSelect } from './search-select.tsx'
 import { SegmentedControl } from './segmented-control.tsx'
+import { SwitchRow } from './switch-row.tsx'
 
 test('arrow keys go round the segments and take the focus along', async () => {
   const options = ['one', 'two', 'three'].map((value) => ({ value, label: value }))
@@ -53,6 +54,15 @@ test('a choice far down the list stays when nothing else is chosen', async () =>
   await userEvent.click(town)
   await userEvent.click(screen.getByRole('textbox', { name: 'Reason', hidden: true }))
   expect(screen.queryByRole('listbox')).toBeNull()
+})
+
+test('the words beside a switch turn it', async () => {
+  const onChange = vi.fn()
+  render(<SwitchRow label="Sound cues" hint="Coins, loot and pages" checked={false} onChange={onChange} />)
+  await userEvent.click(screen.getByText('Coins, loot and pages'))
+  expect(onChange).toHaveBeenCalledExactlyOnceWith(true)
+  await userEvent.click(screen.getByRole('switch', { name: 'Sound cues', description: 'Coins, loot and pages' }))
+  expect(onChange).toHaveBeenCalledTimes(2)
 })
 
 test('a text is asked for until it is valid', async () => {

@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react'
+import { type ReactNode, useId } from 'react'
 import { Badge } from './badge.tsx'
 
 interface SwitchRowProps {
@@ -11,24 +11,31 @@ interface SwitchRowProps {
   disabled?: boolean
 }
 
+/** Its words belong to the switch: pressing them turns it, too. */
 export function SwitchRow({ checked, onChange, label, tag, hint, disabled }: SwitchRowProps) {
+  const hintId = useId()
   return (
-    <div className="switch-row">
-      <div>
-        <p className="font-semibold">
+    <label className="switch-row">
+      <span>
+        <span className="font-semibold">
           {label} {tag && <Badge tone="strong">{tag}</Badge>}
-        </p>
-        {hint && <p className="small hint">{hint}</p>}
-      </div>
+        </span>
+        {hint && (
+          <span id={hintId} className="small hint block">
+            {hint}
+          </span>
+        )}
+      </span>
       <button
         type="button"
         role="switch"
         className="switch"
         aria-checked={checked}
         aria-label={label}
+        aria-describedby={hint ? hintId : undefined}
         disabled={disabled}
         onClick={() => onChange(!checked)}
       />
-    </div>
+    </label>
   )
 }
