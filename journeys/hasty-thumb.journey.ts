@@ -139,7 +139,7 @@ const byDm: Spending[] = [
     at: '/features/properties',
     button: 'Save',
     before: async (page) => {
-      await press(page, /^Ship expenses/)
+      await page.getByRole('tab', { name: 'Ship expenses' }).click()
       await page.getByLabel('Ship arrears payer').waitFor()
     },
   },

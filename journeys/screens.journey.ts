@@ -92,7 +92,8 @@ async function faultsAtEverySize(page: Page): Promise<unknown[][]> {
   }
   await loaded()
   const others = await page.getByRole('main').getByRole('tab', { selected: false }).allTextContents()
-  for (const tab of [undefined, ...others]) {
+  // Tabs inside of another one leave with it.
+  for (const tab of [undefined, ...others.toReversed()]) {
     // By what it shows: what is read aloud may say more.
     if (tab !== undefined)
       await page

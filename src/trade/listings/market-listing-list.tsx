@@ -12,7 +12,7 @@ import { ListingPostForm } from './listing-post-form.tsx'
 import { visibleListings } from './visible-listings.ts'
 import './listings.css'
 
-const propertyHref = '/features/properties?from=%2Fmarket'
+const propertyHref = '/features/properties?list=sale&from=%2Fmarket'
 
 /** Holdings and places that the DM offers; players buy them from here. */
 export function MarketListingList() {
