@@ -135,7 +135,7 @@ function ShopOpenSwitch({ shop }: { shop: Shop }) {
     if (mayFlip) await updateShop({ ...shop, closed: isOpen }, shop)
   }
   return (
-    <span className="shop-open">
+    <label className="shop-open">
       <span className="small">
         {isOpen ? 'Open' : 'Closed'}
         {isHidden && ', hidden from players'}
@@ -148,6 +148,6 @@ function ShopOpenSwitch({ shop }: { shop: Shop }) {
         aria-label="Open for trading"
         onClick={() => void flip()}
       />
-    </span>
+    </label>
   )
 }

@@ -9,6 +9,7 @@ import { ThemedPromptHost } from '../dialogs/themed-prompt-host.tsx'
 import { RemoveButton } from './remove-button.tsx'
 import { SearchSelect } from './search-select.tsx'
 import { SegmentedControl } from './segmented-control.tsx'
+import { SwitchRow } from './switch-row.tsx'
 
 test('arrow keys go round the segments and take the focus along', async () => {
   const options = ['one', 'two', 'three'].map((value) => ({ value, label: value }))
@@ -98,6 +99,14 @@ test('removing asks those who want to be asked, and everybody where something wo
   await userEvent.click(screen.getByRole('button', { name: 'Remove' }))
   expect(onRemove).toHaveBeenCalledTimes(2)
   act(resetPrefs)
+})
+
+test('the words beside a switch turn it, too, and its label names it', async () => {
+  const onChange = vi.fn()
+  render(<SwitchRow label="Music" tag="New" hint="In every menu" checked={false} onChange={onChange} />)
+  screen.getByRole('switch', { name: 'Music', description: 'In every menu' })
+  await userEvent.click(screen.getByText('In every menu'))
+  expect(onChange).toHaveBeenCalledExactlyOnceWith(true)
 })
 
 test('escape is a no, and the safe button stands out', async () => {
