@@ -24,18 +24,34 @@ function combatantOf(token: MapToken): Combatant {
   }
 }
 
+/** Two of one name couldn't be told apart in the order, nor on the map: "Wolf", then "Wolf 2". */
+function freeName(label: string, others: readonly Combatant[]): string {
+  const isTaken = (name: string) => others.some((other) => other.name === name)
+  let name = label
+  for (let count = 2; isTaken(name); count += 1) name = `${label} ${count}`
+  return name
+}
+
 /** Lets tokens fight in the encounter of their map, and says how many joined. */
 export function addTokensToInitiative(map: MapRecord, encounterId: string | undefined, tokens: readonly MapToken[]) {
   return changeTracker(async () => {
     const id = encounterId ?? refuse('Start an encounter on this map first (Initiative › Start encounter here).')
+    const labels = new Map<string, string>()
     const count = await changeCombatants(id, (body) => {
-      const joining = new Map(tokens.map((token) => [tokenCombatKey(token), token]))
-      const added = [...joining].flatMap(([key, token]) => (findById(body.combatants, key) ? [] : combatantOf(token)))
-      return { ...body, combatants: [...body.combatants, ...added] }
+      const combatants = [...body.combatants]
+      for (const token of tokens) {
+        const combatant = combatantOf(token)
+        if (findById(combatants, combatant.id)) continue
+        const name = token.kind === 'character' ? token.label : freeName(token.label, combatants)
+        labels.set(token.id, name)
+        combatants.push({ ...combatant, name })
+      }
+      return { ...body, combatants }
     })
     const edits = tokens.flatMap((before) => {
-      const token = { ...before, encounterId: id, combatantId: tokenCombatKey(before) }
-      const isLinked = before.encounterId === id && before.combatantId === token.combatantId
+      const label = labels.get(before.id) ?? before.label
+      const token = { ...before, label, encounterId: id, combatantId: tokenCombatKey(before) }
+      const isLinked = before.encounterId === id && before.combatantId === token.combatantId && before.label === label
       // A character is found by its purse.
       return before.kind === 'character' || isLinked ? [] : { tokenId: before.id, before, token }
     })
