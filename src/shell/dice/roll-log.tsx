@@ -24,7 +24,7 @@ export function RollLog({ keeper, ...owner }: RollLogProps) {
   return (
     <section className="roll-log" aria-label={title}>
       <div className="section-head">
-        <h3 className="subheading">{title}</h3>
+        {isCampaign ? <h2 className="subheading">{title}</h2> : <h3 className="subheading">{title}</h3>}
         <IconButton label="Refresh roll log" disabled={isLoading} onClick={loadNewest}>
           <RefreshCw className="ico" aria-hidden />
         </IconButton>
