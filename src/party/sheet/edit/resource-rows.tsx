@@ -1,4 +1,4 @@
-import { X } from 'lucide-react'
+import { Trash2 } from 'lucide-react'
 import type { OpenSheet } from '#ledger/sheets/sheet-requests.ts'
 import type { SheetResource } from '#model/records/characters/character-sheet.ts'
 import { afterLongRest, afterShortRest } from '#model/rules/characters/rest.ts'
@@ -90,8 +90,8 @@ export function ResourceRows({ open }: { open: OpenSheet }) {
               Use<span className="read-aloud"> {name}</span>
             </Button>
             {!disabled && (
-              <IconButton label="Remove resource" onClick={() => rows.remove(index)}>
-                <X className="ico" aria-hidden />
+              <IconButton label="Remove resource" className="btn--remove" onClick={() => rows.remove(index)}>
+                <Trash2 className="ico" aria-hidden />
               </IconButton>
             )}
           </li>
