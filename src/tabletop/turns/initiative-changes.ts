@@ -8,6 +8,7 @@ import { type Combatant, newCustomEnemy } from '#model/records/encounters/combat
 import type { Encounter } from '#model/records/encounters/encounter.ts'
 import { characterCombatant } from '#model/rules/encounters/party-combatants.ts'
 import { withoutCombatants } from '#model/rules/encounters/turns.ts'
+import { freeName } from '#model/rules/encounters/with-combatants.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
 import type { MapToken } from '#model/records/world/map-token.ts'
 import { tokenCombatKey } from '#model/rules/maps/map-combat.ts'
@@ -22,14 +23,6 @@ function combatantOf(token: MapToken): Combatant {
     name: token.label,
     ...(token.sizeClass && { size: token.sizeClass }),
   }
-}
-
-/** Two of one name couldn't be told apart in the order, nor on the map: "Wolf", then "Wolf 2". */
-function freeName(label: string, others: readonly Combatant[]): string {
-  const isTaken = (name: string) => others.some((other) => other.name === name)
-  let name = label
-  for (let count = 2; isTaken(name); count += 1) name = `${label} ${count}`
-  return name
 }
 
 /** Lets tokens fight in the encounter of their map, and says how many joined. */
