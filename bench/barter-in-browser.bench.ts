@@ -104,7 +104,8 @@ report('a key in a coin field, until it shows its odds', ms(odds), odds < 50)
 
 await page.goto('/features/trading')
 await page.getByRole('button', { name: 'New barter offer' }).click()
-/** Records lie by their ids: Mira is the first participant, and the one with the goods the second. */
+await page.getByRole('combobox', { name: 'Other participant' }).click()
+await page.getByRole('option', { name: 'Character 0', exact: true }).click()
 const bag = '[aria-label="Second side"] .barter-bag'
 const found = await perKey(`${bag} input[type=search]`, `${bag} .counter-lots`)
 report('a letter in the search of a tray', ms(found), found < 50)

@@ -59,6 +59,7 @@ report('opening them again, with every evening', ms(again), again < 300)
 await page.goto(`/features/reports?beside=${encodeURIComponent('/shop/shop-19')}`)
 await page.locator('.flow-table').waitFor({ timeout: 120_000 })
 await page.getByRole('list', { name: 'Shop items' }).waitFor()
+await page.getByRole('group', { name: 'Counter purse' }).getByRole('combobox').selectOption('purse-0')
 const times = await page.evaluate(async () => {
   const all: number[] = []
   const figures = () => document.querySelector('.worth-flows')?.textContent

@@ -54,7 +54,8 @@ test('a player brings a character of the own account into the campaign, with the
 
   await dm.getByText('1 request waiting in Review Inbox').first().waitFor({ state: 'attached' })
   await goTo(dm, '/characters')
-  await dm.getByRole('link', { name: 'Review character imports' }).click()
+  await dm.getByRole('button', { name: 'More actions' }).click()
+  await dm.getByRole('menuitem', { name: 'Review character imports' }).click()
   const request = dm.getByRole('article', { name: /^Import/ })
   await request.getByText('Import Mira into').waitFor()
   // The first press shows what the second one decides.

@@ -12,7 +12,6 @@ test('each screen has its music once somebody wants it, and nothing is fetched b
   await page.getByRole('button', { name: 'Settings & Management' }).click()
   await page.getByRole('button', { name: 'Appearance & notifications' }).click()
   await page.getByRole('link', { name: 'Custom colors & display preferences' }).click()
-  await page.getByRole('button', { name: /^Sound effects/ }).click()
   expect(fetched).toEqual([])
 
   await page.getByRole('switch', { name: 'Enable menu music' }).click()

@@ -9,13 +9,14 @@ test('a campaign is saved, locked, carried to another device and opened there wi
   const section = (name: string) => page.getByRole('button', { name: new RegExp(`^${name}`) })
   const dialog = page.getByRole('dialog')
 
-  await section('Password').click()
+  await section('Players & permissions').click()
   await page.getByLabel('Password', { exact: true }).fill(password)
   await page.getByLabel('Confirm password').fill(password)
   await page.getByRole('button', { name: 'Save password' }).click()
   await page.getByRole('switch', { name: 'Protect saves' }).click()
   await page.getByText('Saves ask for this password.').waitFor()
 
+  await section('Account & backups').click()
   await page.getByLabel('Save name').fill('Before the dragon')
   const [download] = await Promise.all([
     page.waitForEvent('download'),
@@ -35,7 +36,6 @@ test('a campaign is saved, locked, carried to another device and opened there wi
   const other = await travel('/settings', { asDm: true })
   const there = other.page
   const question = there.getByRole('dialog')
-  await there.getByRole('button', { name: /^Start over/ }).waitFor()
   await there.getByLabel('Backup file').setInputFiles({
     name: download.suggestedFilename(),
     mimeType: 'application/json',

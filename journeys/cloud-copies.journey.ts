@@ -63,7 +63,6 @@ test('a campaign that the account keeps goes on with another browser, and as a f
   expect(await recordsOf(other)).toEqual({ ...original, campaignName: 'Party overview (restored)' })
 
   await goTo(other, '/settings')
-  await other.getByRole('button', { name: /^Start over/ }).waitFor()
   await other
     .getByLabel('Backup file')
     .setInputFiles({ name: 'kept.json', mimeType: 'application/json', buffer: Buffer.from(file) })

@@ -61,7 +61,8 @@ test('the DM sends a character away, and gets back what the party needs', async 
   await openCampaign(page, leaving)
   await goTo(page, '/party')
   const panel = page.getByRole('region', { name: 'Character locations & downtime' })
-  await page.getByRole('button', { name: 'Manage placement & downtime' }).first().click()
+  await page.getByRole('button', { name: 'Actions for Ana' }).click()
+  await page.getByRole('menuitem', { name: 'Manage placement & downtime' }).click()
   await panel.getByRole('checkbox', { name: 'In party' }).uncheck()
   await panel.getByRole('button', { name: 'Save character placement' }).click()
 

@@ -15,8 +15,7 @@ export async function handToPlayer(page: Page, ...characters: string[]) {
     await page.getByLabel('Password', { exact: true }).fill(password)
     await page.getByLabel('Confirm password').fill(password)
     await page.getByRole('button', { name: 'Save password' }).click()
-    await page.getByText('Password saved with this campaign.').waitFor()
-    await change.click()
+    await page.getByRole('button', { name: 'Change device role' }).click()
     await choice.first().waitFor()
   }
   for (const box of await choice.all()) {

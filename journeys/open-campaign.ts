@@ -5,7 +5,9 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 export async function openCampaign(page: Page, { realm, ...stores }: CampaignTable & { mapAssets?: unknown }) {
   const file = { kind: 'velto', version: 2, exportedAt: 1, books: [], articles: [], settings: realm, ...stores }
   const buffer = Buffer.from(JSON.stringify(file))
-  await page.getByRole('button', { name: /^Start over/ }).waitFor()
+  const backups = page.getByRole('button', { name: /^Account & backups/ })
+  // A phone has them folded.
+  if ((await backups.getAttribute('aria-expanded')) === 'false') await backups.click()
   await page.getByLabel('Backup file').setInputFiles({ name: 'found.json', mimeType: 'application/json', buffer })
   await page.getByRole('button', { name: 'Import backup' }).click()
   await page.getByText('Backup imported.').waitFor()

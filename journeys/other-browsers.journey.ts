@@ -44,7 +44,8 @@ async function playEvening(name: string, browser: OtherBrowser) {
 
   // A PDF becomes a character.
   await dm.press('link', 'Party')
-  await dm.press('link', 'Open sheet')
+  await dm.press('link', /^Open sheet/)
+  await dm.press('link', /Character sheets$/)
   await dm.choose('Import a new character', await filledSheet())
   await dm.press('button', 'Use reviewed character')
   await dm.read('Hill dwarf · Fighter 4 · Toll keeper')

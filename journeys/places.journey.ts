@@ -82,14 +82,15 @@ test('a region comes from pasted names; a shop in one of its towns is stocked fo
   const before = await page.evaluate(readStock)
   // Whoever comes back finds the editor.
   await page.reload()
-  await page.getByRole('button', { name: 'Shop lists' }).click()
   const choice = page.getByLabel('Swap stock to', { exact: true })
   const swapTo = async (list: string) => {
+    await page.getByRole('button', { name: 'Shop lists' }).click()
     await choice.selectOption(await choice.locator('option', { hasText: list }).getAttribute('value'))
     await page.getByRole('button', { name: 'Swap stock' }).click()
     await page.getByRole('alertdialog').getByRole('button', { name: 'Swap stock' }).click()
     await page.getByText('Stock last swapped to').filter({ hasText: list }).waitFor()
     await choice.and(page.locator(':focus')).waitFor()
+    await page.keyboard.press('Escape')
   }
   await swapTo('Winter goods')
   const shelves = page.getByRole('list', { name: 'Shop items' }).locator('input')

@@ -46,7 +46,7 @@ test('a DM begins a turn at the table, ends it on the sofa, and both screens rol
   await laptop.getByText('Turn saved to room.').waitFor({ state: 'detached' })
   expect(await ropeIn(laptop).getByText('4 left').isVisible()).toBe(true)
 
-  await goTo(tablet, '/characters')
+  await goTo(tablet, '/characters#dice')
   await tablet.getByRole('button', { name: /^Initiative/ }).tap()
   const dice = (page: Page) => page.getByRole('status').filter({ hasText: /Initiative: \d+ \(\d+/ })
   await dice(tablet).waitFor({ state: 'attached' })

@@ -24,7 +24,6 @@ test('a player plays an evening from a phone without a connection', async () => 
     await button('Use reviewed character').click()
     await page.getByRole('heading', { name }).waitFor()
   }
-  await button('−1 HP').waitFor()
   await page.evaluate(() => navigator.serviceWorker.ready)
   // What reads files comes with the first one.
   await bringIn('Odalys')
@@ -32,6 +31,7 @@ test('a player plays an evening from a phone without a connection', async () => 
   await page.reload()
   await page.getByRole('status', { name: 'Account check' }).getByRole('button', { name: 'Dismiss' }).tap()
 
+  await page.getByRole('link', { name: 'Character sheets' }).tap()
   await bringIn('Brannoch Ironfoot')
   await expect.poll(inSight).toBe(true)
 
@@ -59,7 +59,7 @@ test('a player plays an evening from a phone without a connection', async () => 
 })
 
 test('a roll moves no other button away from the finger', async () => {
-  const { page } = await travel('/characters', { asDm: true, viewport: phone, hasTouch: true })
+  const { page } = await travel('/characters#dice', { asDm: true, viewport: phone, hasTouch: true })
   await page.getByRole('button', { name: 'Edit sheet' }).tap()
   await page.getByRole('tab', { name: 'Abilities & skills' }).tap()
   const strength = page.getByRole('button', { name: /^Roll STR/ })
@@ -78,14 +78,14 @@ test('a roll moves no other button away from the finger', async () => {
 })
 
 test('notes are kept beside the party, however often experience is awarded meanwhile', async () => {
-  const { page, openWindow } = await travel('/characters', { asDm: true, viewport: wide })
+  const { page, openWindow } = await travel('/characters#dice', { asDm: true, viewport: wide })
   await page.getByRole('button', { name: 'Split view' }).click()
   const sheet = page.getByRole('group', { name: /^Left pane/ })
   await sheet.getByRole('button', { name: 'Edit sheet' }).click()
   await sheet.getByRole('tab', { name: 'Character details' }).click()
   await sheet.getByLabel('Character notes').fill('Owes Nedda 4 gp')
 
-  const other = await openWindow('/characters')
+  const other = await openWindow('/characters#dice')
   await other.getByRole('button', { name: 'Details' }).click()
   for (const xp of ['300', '900']) {
     await other.getByLabel('Experience points').fill(xp)

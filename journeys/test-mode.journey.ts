@@ -66,7 +66,7 @@ test('the site’s owner tries things out, and nobody else hears of it', async (
   })
   const asked = await elsewhere.waitForResponse('**/api/account/library*')
   expect(await asked.finished()).toBeNull()
-  await elsewhere.getByRole('button', { name: 'Danger zone' }).waitFor()
+  await elsewhere.getByRole('button', { name: 'Diagnostic reports' }).waitFor()
   expect(await elsewhere.getByText('Test mode').count()).toBe(0)
   const refused = await elsewhere.evaluate(async (token) => {
     const body = JSON.stringify({ action: 'create', characters: 4, gold: 100, hp: 20 })

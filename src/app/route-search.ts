@@ -42,12 +42,14 @@ export const homeSearch = reader(({ view, customize, id }) => ({
   id: whole(id, 256),
 }))
 
-export const partySearch = reader(({ preview, action, section, period, character }) => ({
+export const partySearch = reader(({ preview, action, section, period, character, placement }) => ({
   preview: isOn(preview),
   action: oneOf(action, ['add', 'give', 'pay', 'split']) ?? ('' as const),
   section: oneOf(section, ['funds', 'characters', 'pool', 'fairness']),
   period: whole(period, 150),
   character: whole(character, 150),
+  /** Whose placement is open, or `choose`. */
+  placement: whole(placement, 150),
 }))
 
 export const charactersSearch = reader(({ id }) => ({ id: whole(id, 256) }))

@@ -1,6 +1,5 @@
 import { clsx } from 'clsx'
 import { type ComponentType, lazy, Suspense, useCallback, useEffect, useMemo, useState } from 'react'
-import { flushSync } from 'react-dom'
 import { useIsPlayerCopy } from '#ledger/use-is-player-copy.ts'
 import { useLedgerActions, useLedgerState, useLedgerValue, useRoomLink, useSeat } from '#ledger/use-ledger.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
@@ -18,24 +17,21 @@ import { Button } from '#ui/controls/button.tsx'
 import { ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
 import { NavigationEmblem } from '#ui/icons/navigation-emblem.tsx'
 import type { NavigationIcon } from '#ui/icons/navigation-icons.ts'
-import { EmptyState } from '#ui/messages/empty-state.tsx'
 import { NoCharacter } from './no-character.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { columnsFor } from '#ui/money/worth.tsx'
 import { type TabItem, tabPanel, Tabs } from '#ui/menus/tabs.tsx'
 import { SplitPartyButton } from './groups/split-party-button.tsx'
 import { type PartyActionId, partyActions, type PartyActionStart } from './actions/party-actions.ts'
-import { ProfileCard } from './characters/profile-card.tsx'
-import { usePartyReadouts } from './characters/use-party-readouts.ts'
+import { PartyCharacters } from './characters/party-characters.tsx'
 import { CombinedWealth } from './combined-wealth.tsx'
+import { FirstPurses } from './first-purses.tsx'
 import { PartyInventoryPanel } from './inventory/party-inventory-panel.tsx'
 import { PurseStrip } from './purses/purse-strip.tsx'
 import { openPurse, Wallets } from './purses/wallets.tsx'
 import { partyPurses } from './party-purses.ts'
 import { type PartySection, type StartedAction, usePartyAddress } from './use-party-address.ts'
 import './party.css'
-
-const SheetImport = lazy(async () => ({ default: (await import('./sheet/import/sheet-import.tsx')).SheetImport }))
 
 const sharedEdits =
   'Only the DM can directly edit funds and inventory in shared modes. Use Buy, Sell, Give, or Request loan.'
@@ -69,6 +65,7 @@ function Party({ sections: { pool: Pool, fairness: Fairness } }: { sections: Par
   const { ready, fault } = useLedgerState()
   const table = useLedgerValue((campaign) => campaign)
   const purses = useMemo(() => (table ? partyPurses(table, seat) : []), [table, seat])
+  const characters = purses.filter(({ kind }) => kind === 'character')
   const wealth = useMemo(() => combinedWealth(purses, table?.holdings ?? []), [purses, table?.holdings])
   const isDm = seat.role === 'dm'
   const isLocked = !isDm || (joined && !mine)
@@ -76,19 +73,9 @@ function Party({ sections: { pool: Pool, fairness: Fairness } }: { sections: Par
 
   const { asked, setSection, openSection, action, setAction, closeAction, ...chosen } = usePartyAddress()
   const section = !isDm && chosen.section === 'characters' ? 'funds' : chosen.section
-  // Once seen, both stay on the page: what was typed there outlives a look at the other.
+  // Once seen, it stays on the page: what was typed there outlives a look at another section.
   const [hasFunds, setHasFunds] = useState(false)
   if (section === 'funds' && !hasFunds) setHasFunds(true)
-  const [hasPlacement, setHasPlacement] = useState(false)
-  if (section === 'characters' && !hasPlacement) setHasPlacement(true)
-  const [placedId, setPlacedId] = useState('')
-  const showPlacement = (purseId: string) => {
-    // Only what is drawn decides how far the page can scroll.
-    flushSync(() => setPlacedId(purseId))
-    const panel = document.getElementById('character-placement')
-    panel?.focus({ preventScroll: true })
-    panel?.scrollIntoView({ block: 'start' })
-  }
   const isLoaded = table !== undefined
   useEffect(() => {
     if (isLoaded && asked.hash.startsWith('purse-')) openPurse(asked.hash)
@@ -154,7 +141,11 @@ function Party({ sections: { pool: Pool, fairness: Fairness } }: { sections: Par
         <div className="content">
           <ErrorLine>{fault}</ErrorLine>
           {!ready && !fault && <p role="status">Loading…</p>}
-          <PartyGroups isDm={isDm} section={section} onPlacement={showPlacement} />
+          {table && !isDm && section === 'funds' && isPartySplit(table) && (
+            <Suspense fallback={null}>
+              <PlayerGroupPanel />
+            </Suspense>
+          )}
           <Suspense fallback={<p role="status">Loading…</p>}>
             {table && section === 'pool' && (
               <Pool
@@ -164,27 +155,22 @@ function Party({ sections: { pool: Pool, fairness: Fairness } }: { sections: Par
             )}
             {table && section === 'fairness' && <Fairness />}
           </Suspense>
-          {table && section === 'characters' && (
-            <Characters
-              purses={purses}
+          {table && isDm && (
+            <PartyCharacters
+              table={table}
+              characters={characters}
+              isShown={section === 'characters'}
               isLocked={isLocked}
-              onAdd={add}
               onFunds={() => setSection('funds')}
               onAward={() => setAction({ id: 'xp' })}
-              onPlacement={showPlacement}
               onInventory={(purseId) => {
                 setSection('funds')
                 // The purse stands on the other section, which has to be there first.
                 setTimeout(() => openPurse(purseAnchorId(purseId)), 50)
               }}
-            />
-          )}
-          {isDm && hasPlacement && (
-            <div hidden={section !== 'characters'}>
-              <Suspense fallback={null}>
-                <CharacterPlacementPanel selectedId={placedId} onSelect={setPlacedId} />
-              </Suspense>
-            </div>
+            >
+              <FirstPurses isLocked={isLocked} onAdd={add} />
+            </PartyCharacters>
           )}
           {table &&
             section === 'funds' &&
@@ -251,30 +237,9 @@ function Party({ sections: { pool: Pool, fairness: Fairness } }: { sections: Par
 }
 
 /** Few parties are split: what tells of groups loads when one is. */
-const PartyGroupsPanel = lazy(async () => ({
-  default: (await import('./groups/party-groups-panel.tsx')).PartyGroupsPanel,
-}))
 const PlayerGroupPanel = lazy(async () => ({
   default: (await import('./groups/player-group-panel.tsx')).PlayerGroupPanel,
 }))
-
-const CharacterPlacementPanel = lazy(async () => ({
-  default: (await import('./placement/character-placement-panel.tsx')).CharacterPlacementPanel,
-}))
-
-interface PartyGroupsProps {
-  isDm: boolean
-  section: PartySection
-  onPlacement: (purseId: string) => void
-}
-
-function PartyGroups({ isDm, section, onPlacement }: PartyGroupsProps) {
-  const isSplit = useLedgerValue(isPartySplit)
-  if (!isSplit || section !== (isDm ? 'characters' : 'funds')) return null
-  return (
-    <Suspense fallback={null}>{isDm ? <PartyGroupsPanel onPlacement={onPlacement} /> : <PlayerGroupPanel />}</Suspense>
-  )
-}
 
 interface WalletButtonProps {
   label: NavigationIcon
@@ -301,77 +266,4 @@ interface ActionFormProps {
 function ActionForm({ purses, action: { id, ...started }, isLocked, onDone }: ActionFormProps) {
   const { Form, direct } = partyActions[id]
   return direct && isLocked ? <p>{sharedEdits}</p> : <Form purses={purses} onDone={onDone} {...started} />
-}
-
-interface FirstPursesProps {
-  isLocked: boolean
-  onAdd: (kind: Purse['kind']) => Promise<void>
-}
-
-interface CharactersProps extends FirstPursesProps {
-  purses: readonly Purse[]
-  onFunds: () => void
-  onAward: () => void
-  onPlacement: (purseId: string) => void
-  onInventory: (purseId: string) => void
-}
-
-function Characters({ purses, isLocked, onAdd, onFunds, onAward, onPlacement, onInventory }: CharactersProps) {
-  const sheets = useLedgerValue((table) => table.sheets) ?? []
-  const readouts = usePartyReadouts()
-  const characters = purses.filter((purse) => purse.kind === 'character')
-  if (characters.length === 0) return <FirstPurses isLocked={isLocked} onAdd={onAdd} />
-  return (
-    <>
-      <Button variant="secondary" className="mb-4" disabled={isLocked} onClick={onAward}>
-        Award XP or milestones
-      </Button>
-      <ul className="profiles">
-        {characters.map((purse) => (
-          <ProfileCard
-            key={purse.id}
-            purse={purse}
-            readout={readouts.find(({ purseId }) => purseId === purse.id)}
-            imported={sheets.find((sheet) => sheet.purseId === purse.id)}
-            isLocked={isLocked}
-            onPlacement={() => onPlacement(purse.id)}
-            onInventory={() => onInventory(purse.id)}
-          />
-        ))}
-      </ul>
-      <Button variant="secondary" className="mt-6" onClick={onFunds}>
-        Add characters & party funds
-      </Button>
-    </>
-  )
-}
-
-/** Where an empty campaign begins. */
-function FirstPurses({ isLocked, onAdd }: FirstPursesProps) {
-  const { createCharacter } = useLedgerActions()
-  return (
-    <EmptyState
-      title="Who is at your table?"
-      body="Add the characters, and a fund for what the party owns together."
-      action={
-        <div className="mt-2 flex flex-wrap justify-center gap-2">
-          <Button disabled={isLocked} onClick={() => void onAdd('character')}>
-            Add character
-          </Button>
-          <Button variant="secondary" disabled={isLocked} onClick={() => void onAdd('party')}>
-            Add party fund
-          </Button>
-          <Suspense>
-            <SheetImport
-              label="Import a new character"
-              disabled={isLocked}
-              onImport={async (sheet) => {
-                await createCharacter(sheet)
-              }}
-            />
-          </Suspense>
-        </div>
-      }
-    />
-  )
 }

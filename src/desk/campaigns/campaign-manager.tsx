@@ -1,4 +1,4 @@
-import { type SubmitEvent, useState } from 'react'
+import { type ReactNode, type SubmitEvent, useState } from 'react'
 import { toast } from 'sonner'
 import { failureText, reportFailure } from '#ledger/run.ts'
 import { useRoomLink, useSeat } from '#ledger/use-ledger.ts'
@@ -15,8 +15,14 @@ import { askToDelete } from './ask-to-delete.ts'
 import { OtherCampaigns } from './other-campaigns.tsx'
 import { useCampaigns } from './use-campaigns.ts'
 
+interface CampaignManagerProps {
+  heading?: boolean
+  /** What else can be done with the open campaign, short of deleting it. */
+  children?: ReactNode
+}
+
 /** Where the DM opens, names, makes and deletes the campaigns of this device. */
-export function CampaignManager({ heading = true }: { heading?: boolean }) {
+export function CampaignManager({ heading = true, children }: CampaignManagerProps) {
   const isPlayer = useSeat().role === 'player'
   return (
     <section aria-label={isPlayer ? 'Campaign' : 'Campaigns'} className="grid grid-cols-1 gap-4">
@@ -27,13 +33,13 @@ export function CampaignManager({ heading = true }: { heading?: boolean }) {
           manage campaigns.
         </p>
       ) : (
-        <DeviceCampaigns />
+        <DeviceCampaigns>{children}</DeviceCampaigns>
       )}
     </section>
   )
 }
 
-function DeviceCampaigns() {
+function DeviceCampaigns({ children }: { children: ReactNode }) {
   const { open, others, isDeleting, hasFailed } = useCampaigns()
   return (
     <>
@@ -47,9 +53,12 @@ function DeviceCampaigns() {
         {deletionText(isDeleting, hasFailed)}
       </p>
       <NewCampaign />
-      <FoldSection title="Danger zone" hint="Delete the open campaign from this device.">
-        <DeleteOpenCampaign campaign={open} isDeleting={isDeleting} />
-      </FoldSection>
+      <div>
+        {children}
+        <FoldSection title="Danger zone" hint="Delete the open campaign from this device.">
+          <DeleteOpenCampaign campaign={open} isDeleting={isDeleting} />
+        </FoldSection>
+      </div>
     </>
   )
 }

@@ -22,7 +22,7 @@ export function BackupList({ backups, isBusy, onAction, onRemoved }: BackupListP
   const { role } = useSeat()
   const { joined } = useRoomLink()
   const { open, others } = useCampaigns()
-  if (backups.length === 0) return <p className="hint py-4">No saves yet.</p>
+  if (backups.length === 0) return <p className="hint">No saves yet.</p>
   const campaignOf = ({ campaignId }: DeviceBackup) =>
     campaignId === open.id ? '' : (others.find(({ id }) => id === campaignId)?.name ?? 'Deleted campaign')
   const remove = async ({ id }: DeviceBackup) => {
@@ -37,14 +37,14 @@ export function BackupList({ backups, isBusy, onAction, onRemoved }: BackupListP
     }, 'That save could not be removed.')
   }
   return (
-    <ul className="mt-4" aria-label="Saved copies">
+    <ul className="border-t border-ruled" aria-label="Saved copies">
       {backups.map((save) => (
         <li key={save.id} className="flex min-h-14 items-center gap-3 border-b border-line">
           <div className="min-w-0 grow">
             <p className="font-semibold">
               {save.name} {isLockedFile(save.file) && <Badge>Locked</Badge>}
             </p>
-            <p className="small hint">{[campaignOf(save), formatMoment(save.savedAt)].filter(Boolean).join(' · ')}</p>
+            <p className="small hint">{[formatMoment(save.savedAt), campaignOf(save)].filter(Boolean).join(' · ')}</p>
           </div>
           <Button
             variant="secondary"

@@ -7,29 +7,65 @@ import {
   setCampaignPassword,
 } from '#ledger/backups/campaign-password.ts'
 import { failureText, reportFailure } from '#ledger/run.ts'
+import { useRoleChange } from '#shell/role/use-role-change.ts'
 import { readSeatLock, type SeatLock } from '#storage/lock/seat-lock.ts'
 import { Button } from '#ui/controls/button.tsx'
-import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { PasswordField } from '#ui/controls/password-field.tsx'
 import { SwitchRow } from '#ui/controls/switch-row.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { SettingsPart } from './settings-part.tsx'
 
 /** One password for acting as the DM on another device and, if wanted, for the campaign's saves. */
 export function CampaignPasswordPanel() {
   const [lock, setLock] = useState<SeatLock | null>()
+  const [isNew, setNew] = useState(false)
   useEffect(() => {
     readSeatLock().then(setLock, () => setLock(null))
   }, [])
   return (
-    <FoldSection
+    <SettingsPart
       title="Password"
       hint="One password for the dungeon master switch and, if you turn it on, for saves."
       anchorId="password"
     >
       {lock === undefined && <p role="status">Loading…</p>}
-      {lock === null && <NewPassword onLock={setLock} />}
-      {lock && <KnownPassword lock={lock} onLock={setLock} />}
-    </FoldSection>
+      {lock === null && (
+        <NewPassword
+          onLock={(made) => {
+            setLock(made)
+            setNew(true)
+          }}
+        />
+      )}
+      {lock && (
+        <>
+          <RoleChange isNext={isNew} />
+          <KnownPassword lock={lock} onLock={setLock} />
+        </>
+      )}
+    </SettingsPart>
+  )
+}
+
+/** Most set a password because they were asked for one when they wanted to hand over the device. */
+function RoleChange({ isNext }: { isNext: boolean }) {
+  const { changeRole, dialog } = useRoleChange()
+  return (
+    <div className="settings-deed">
+      <p className="small">
+        A password is saved with this campaign. Switching to dungeon master asks for it. Switching to player asks you to
+        confirm. Shared modes block both.
+      </p>
+      <Button
+        variant={isNext ? 'primary' : 'secondary'}
+        // oxlint-disable-next-line jsx-a11y/no-autofocus -- the button that had the focus has just made room for this
+        autoFocus={isNext}
+        onClick={changeRole}
+      >
+        Change device role
+      </Button>
+      {dialog}
+    </div>
   )
 }
 
@@ -82,8 +118,10 @@ function NewPassword({ onLock }: PasswordProps) {
         This campaign has no password. Set one here. It is kept with the save. A player must enter it to become the
         dungeon master.
       </p>
-      {field('Password', 'password')}
-      {field('Confirm password', 'confirmation')}
+      <div className="settings-fields">
+        {field('Password', 'password')}
+        {field('Confirm password', 'confirmation')}
+      </div>
       <ErrorLine>{fault}</ErrorLine>
       <Button type="submit" disabled={isBusy} className="justify-self-start">
         Save password
@@ -114,25 +152,23 @@ function KnownPassword({ lock, onLock }: PasswordProps & { lock: SeatLock }) {
     }, 'That setting could not be saved.')
   return (
     <form className="grid gap-3" onSubmit={submit}>
-      <p className="small hint">
-        A password is saved with this campaign. Switching to dungeon master asks for it. Switching to player asks you to
-        confirm. Shared modes block both.
-      </p>
       <SwitchRow
         label="Protect saves"
         hint="Save, load, import, and export ask for this same password. The file itself is locked."
         checked={lock.protectSaves}
         onChange={(isOn) => void protect(isOn)}
       />
-      {field('Current password', 'current')}
-      {field('New password', 'password')}
-      {field('Confirm new password', 'confirmation')}
+      <div className="settings-fields">
+        {field('Current password', 'current')}
+        {field('New password', 'password')}
+        {field('Confirm new password', 'confirmation')}
+      </div>
       <ErrorLine>{fault}</ErrorLine>
       <div className="flex flex-wrap gap-2">
-        <Button type="submit" disabled={isBusy}>
+        <Button type="submit" variant="secondary" disabled={isBusy}>
           Change password
         </Button>
-        <Button variant="secondary" disabled={isBusy} onClick={() => void remove()}>
+        <Button variant="outline" disabled={isBusy} onClick={() => void remove()}>
           Remove password
         </Button>
       </div>

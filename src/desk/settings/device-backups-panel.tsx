@@ -1,3 +1,4 @@
+import { Download, Upload } from 'lucide-react'
 import { type SubmitEvent, useEffect, useState, useSyncExternalStore } from 'react'
 import { toast } from 'sonner'
 import {
@@ -13,6 +14,7 @@ import {
 } from '#ledger/backups/backup-actions.ts'
 import { reportFailure } from '#ledger/run.ts'
 import { useCampaignName } from '#ledger/use-campaign-name.ts'
+import { useSeat } from '#ledger/use-ledger.ts'
 import { useRoomState } from '#ledger/use-room-state.ts'
 import { isStorageKept } from '#platform/kept-storage.ts'
 import { isPhoneApp } from '#platform/phone-bridge.ts'
@@ -27,13 +29,14 @@ import { subscribeSeat } from '#storage/device/seat.ts'
 import { isGuestSession } from '#storage/state/guest-session.ts'
 import type { RoomState } from '#storage/state/room-state.ts'
 import { Button } from '#ui/controls/button.tsx'
+import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { FileButton } from '#ui/controls/file-button.tsx'
-import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { BackupList } from './backup-list.tsx'
 import { BackupPasswordDialog } from './backup-password-dialog.tsx'
 import { BackupReviewDialog } from './backup-review-dialog.tsx'
+import { SettingsPart } from './settings-part.tsx'
 import { useBackups } from './use-backups.ts'
 
 const savedTexts: Record<SavedHow, string> = {
@@ -46,18 +49,14 @@ const savedTexts: Record<SavedHow, string> = {
 export function DeviceBackupsPanel() {
   const isGuest = useSyncExternalStore(subscribeSeat, isGuestSession)
   return (
-    <FoldSection
-      title="Device backups"
-      hint="Save on this device or download a backup file."
-      defaultOpen
-      anchorId="backups"
-    >
+    <SettingsPart title="Device backups" hint="Save on this device or download a backup file.">
       {isGuest ? <p className="small hint">{onlyForTheirDm}</p> : <DeviceBackups />}
-    </FoldSection>
+    </SettingsPart>
   )
 }
 
 function DeviceBackups() {
+  const isPlayer = useSeat().role === 'player'
   const campaignName = useCampaignName()
   const room = useRoomState()
   const { backups, isProtected, reload } = useBackups()
@@ -102,17 +101,13 @@ function DeviceBackups() {
   }
   return (
     <>
-      <p className="small hint mb-4">
-        Save stores a named backup on this device. Export downloads it. Import adds a backup file to this list. Load
-        replaces the current campaign with the selected backup. Download backup saves the current campaign as a file on
-        your device. Device copies can be lost if you clear site data, clear app storage, or uninstall. Keep an exported
-        file outside the app, and verify it by importing it before relying on it. Import adds a copy without replacing
-        the current campaign.
-        {isProtected && ' These actions ask for the campaign password, and the file is locked.'}
-      </p>
-      {!isPhoneApp() && <BrowserPromise />}
-      {room.joined && <p className="small hint mb-4">{roomText(room)}</p>}
-      <form className="grid gap-3" onSubmit={submit}>
+      {isPlayer && (
+        <p className="small hint">
+          Device backups keep a copy of the campaign data available on this device; full campaign restoration is a DM
+          action in Local Mode.
+        </p>
+      )}
+      <form className="grid grid-cols-[minmax(0,1fr)_auto] items-end gap-x-2 gap-y-1" onSubmit={submit}>
         <FormField label="Save name">
           <TextInput
             placeholder={campaignName}
@@ -121,29 +116,67 @@ function DeviceBackups() {
             onChange={({ currentTarget }) => setName(currentTarget.value)}
           />
         </FormField>
-        <div className="flex flex-wrap gap-2">
-          <Button type="submit" disabled={isBusy}>
-            Save
-          </Button>
-          <Button variant="secondary" disabled={isBusy} onClick={() => void save(true)}>
-            Download backup
-          </Button>
-          <FileButton
-            label="Backup file"
-            accept="application/json,.json"
-            disabled={isBusy}
-            onChoose={(file) => void start(() => importFile(file), 'That file could not be imported.')}
-          >
-            Import
-          </FileButton>
-        </div>
+        <Button type="submit" disabled={isBusy}>
+          Save
+        </Button>
+        <p className="small hint col-span-full">Save stores a named backup on this device.</p>
       </form>
-      <BackupList
-        backups={backups}
-        isBusy={isBusy}
-        onAction={(action) => void start(() => findAgain(action))}
-        onRemoved={reload}
-      />
+      <div className="settings-deed">
+        <p className="small">
+          <strong>Download backup</strong> saves the current campaign as a file on your device.
+        </p>
+        <Button variant="secondary" disabled={isBusy} onClick={() => void save(true)}>
+          <Download className="ico" aria-hidden />
+          Download backup
+        </Button>
+      </div>
+      <div className="settings-deed">
+        <p className="small">
+          <strong>Import</strong> adds a backup file to this list. Import adds a copy without replacing the current
+          campaign.
+        </p>
+        <FileButton
+          label="Backup file"
+          accept="application/json,.json"
+          disabled={isBusy}
+          onChoose={(file) => void start(() => importFile(file), 'That file could not be imported.')}
+        >
+          <Upload className="ico" aria-hidden />
+          Import
+        </FileButton>
+      </div>
+      {isProtected && (
+        <p className="small hint">These actions ask for the campaign password, and the file is locked.</p>
+      )}
+      {room.joined && (
+        <div className="banner">
+          <p>
+            Disconnect or return to Local Mode before loading a backup. Loading a file does not restore a room
+            connection or overwrite the shared campaign.
+          </p>
+        </div>
+      )}
+      {backups && (
+        <BackupList
+          backups={backups}
+          isBusy={isBusy}
+          onAction={(action) => void start(() => findAgain(action))}
+          onRemoved={reload}
+        />
+      )}
+      {!isPhoneApp() && <BrowserPromise />}
+      <Disclosure
+        variant="inline"
+        summary="What a backup holds, and how to keep it"
+        bodyClassName="small hint grid gap-2"
+      >
+        <p>
+          Load replaces the current campaign with the selected backup. Export downloads it. Device copies can be lost if
+          you clear site data, clear app storage, or uninstall. Keep an exported file outside the app, and verify it by
+          importing it before relying on it.
+        </p>
+        {room.joined && <p>{roomText(room)}</p>}
+      </Disclosure>
       {waiting && (
         <BackupPasswordDialog
           action={waiting}
@@ -171,7 +204,7 @@ function BrowserPromise() {
   useEffect(() => void isStorageKept().then(setKept), [])
   if (isKept === undefined) return null
   return (
-    <p className="small hint mb-4">
+    <p className="small hint">
       {isKept ? (
         'This browser keeps what is stored here until you delete it.'
       ) : (
@@ -194,5 +227,5 @@ function roomText(room: RoomState): string {
     room.role === 'player'
       ? 'Your backup contains only the data available to your character. The DM should keep the complete campaign backup.'
       : 'Your backup includes the shared campaign and the books and catalog stored on this device.'
-  return `${roomLabels(room).mode} backups refresh from the shared campaign first. Submit or resolve your pending actions before saving; export pending actions from the sync panel to preserve an unfinished turn. ${own} Disconnect or return to Local Mode before loading a backup. Loading a file does not restore a room connection or overwrite the shared campaign.`
+  return `${roomLabels(room).mode} backups refresh from the shared campaign first. Submit or resolve your pending actions before saving; export pending actions from the sync panel to preserve an unfinished turn. ${own}`
 }

@@ -28,33 +28,35 @@ export function DisplaySettings() {
         checked={prefs.nightReading}
         onChange={(nightReading) => setPrefs({ nightReading })}
       />
-      <RangeField
-        label="Type size"
-        min={0}
-        max={typeSizeLabels.length - 1}
-        step={1}
-        value={prefs.readScale}
-        display={typeSizeLabels[prefs.readScale] ?? ''}
-        onChange={(readScale) => setPrefs({ readScale })}
-      />
-      <RangeField
-        label="Recent transactions in Home activity"
-        min={4}
-        max={24}
-        step={1}
-        value={prefs.ledgerRows}
-        display={String(prefs.ledgerRows)}
-        onChange={(ledgerRows) => setPrefs({ ledgerRows })}
-      />
-      <RangeField
-        label="Items generated per batch"
-        min={1}
-        max={12}
-        step={1}
-        value={prefs.inventCount}
-        display={String(prefs.inventCount)}
-        onChange={(inventCount) => setPrefs({ inventCount })}
-      />
+      <div className="settings-fields">
+        <RangeField
+          label="Type size"
+          min={0}
+          max={typeSizeLabels.length - 1}
+          step={1}
+          value={prefs.readScale}
+          display={typeSizeLabels[prefs.readScale] ?? ''}
+          onChange={(readScale) => setPrefs({ readScale })}
+        />
+        <RangeField
+          label="Recent transactions in Home activity"
+          min={4}
+          max={24}
+          step={1}
+          value={prefs.ledgerRows}
+          display={String(prefs.ledgerRows)}
+          onChange={(ledgerRows) => setPrefs({ ledgerRows })}
+        />
+        <RangeField
+          label="Items generated per batch"
+          min={1}
+          max={12}
+          step={1}
+          value={prefs.inventCount}
+          display={String(prefs.inventCount)}
+          onChange={(inventCount) => setPrefs({ inventCount })}
+        />
+      </div>
     </div>
   )
 }

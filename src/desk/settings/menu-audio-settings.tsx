@@ -2,9 +2,8 @@ import { useState } from 'react'
 import { usePreferences } from '#platform/preferences/preferences-provider.tsx'
 import { sceneAudio } from '#shell/ambience/device-scene-audio.ts'
 import { Button } from '#ui/controls/button.tsx'
-import { SwitchRow } from '#ui/controls/switch-row.tsx'
 import { AudioCredits } from './audio-credits.tsx'
-import { VolumeField } from './volume-field.tsx'
+import { SoundLayer } from './sound-layer.tsx'
 
 const layers = [
   { label: 'Menu music', enabled: 'musicEnabled', volume: 'musicVolume' },
@@ -23,29 +22,26 @@ export function MenuAudioSettings() {
   }
   return (
     <fieldset className="grid gap-4">
-      <legend className="subheading mb-1">Menu music &amp; ambience</legend>
+      <legend className="caps mb-1">Menu music &amp; ambience</legend>
+      {layers.map(({ label, enabled, volume }) => (
+        <SoundLayer
+          key={label}
+          label={`Enable ${label.toLowerCase()}`}
+          isOn={prefs[enabled]}
+          onSwitch={(isOn) => {
+            setPrefs({ [enabled]: isOn })
+            // Only now, while the user presses something, may the page begin to sound.
+            if (isOn) void sceneAudio.unlock(true)
+          }}
+          volumeLabel={`${label} volume`}
+          volume={prefs[volume]}
+          onVolume={(level) => setPrefs({ [volume]: level })}
+        />
+      ))}
       <p className="small hint">
         Music and atmosphere follow the submenu scenes, including day and night outdoor sounds. Saved on this device.
         Pauses in background tabs and outside these menus.
       </p>
-      {layers.map(({ label, enabled, volume }) => (
-        <div key={label} className="grid gap-2">
-          <SwitchRow
-            label={`Enable ${label.toLowerCase()}`}
-            checked={prefs[enabled]}
-            onChange={(isOn) => {
-              setPrefs({ [enabled]: isOn })
-              // Only now, while the user presses something, may the page begin to sound.
-              if (isOn) void sceneAudio.unlock(true)
-            }}
-          />
-          <VolumeField
-            label={`${label} volume`}
-            value={prefs[volume]}
-            onChange={(level) => setPrefs({ [volume]: level })}
-          />
-        </div>
-      ))}
       <Button
         variant="secondary"
         className="justify-self-start"

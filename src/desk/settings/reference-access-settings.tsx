@@ -24,7 +24,7 @@ export function ReferenceAccessSettings() {
     void form.send(() => referencePolicyCommand(journal ?? {}, changes))
   return (
     <fieldset disabled={!ready || form.isBusy}>
-      <legend className="subheading">Player reference lookup</legend>
+      <legend className="subheading mb-2 w-full border-b border-ruled pb-1.5">Player reference lookup</legend>
       <p className="small hint">
         Players search read-only indices. Lookup pauses during active encounters by default; their saved sheet and
         shared campaign records remain available.

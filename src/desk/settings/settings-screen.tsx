@@ -1,89 +1,106 @@
+import { useLocation, useNavigate } from '@tanstack/react-router'
 import { appVersion } from '#contract/app-version.ts'
 import { useLedgerState, useSeat } from '#ledger/use-ledger.ts'
-import { appOrigins } from '#platform/app-origins.ts'
+import { useMediaQuery } from '#platform/use-media-query.ts'
 import { AppShell } from '#shell/frame/app-shell.tsx'
-import { FeatureLink } from '#shell/features/feature-link.tsx'
 import { FeatureHeader } from '#shell/frame/feature-header.tsx'
-import { AppLink } from '#shell/links/app-link.tsx'
-import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
-import { CampaignManager } from '../campaigns/campaign-manager.tsx'
-import { CampaignPasswordPanel } from './campaign-password-panel.tsx'
-import { ColorSettings } from './color-settings.tsx'
-import { DiagnosticsPanel } from './diagnostics-panel.tsx'
-import { DeviceBackupsPanel } from './device-backups-panel.tsx'
-import { DisplaySettings } from './display-settings.tsx'
-import { MigrationReadiness } from './migration-readiness.tsx'
-import { RollModeSettings } from './roll-mode-settings.tsx'
-import { SoundSettings } from './sound-effects-settings.tsx'
-import { StartOverSettings } from './start-over-settings.tsx'
-import { TestModeSettings } from './test-mode-settings.tsx'
+import { Group, Ways } from './management/management-group.tsx'
+import { dmGroups, type GroupId, playerGroups, type Way } from './management/management-groups.tsx'
+import { dmContents, playerContents } from './settings-contents.tsx'
+import './settings.css'
 
-/** What this device and the open campaign can be told about how to behave. */
+/** The groups of what can be addressed inside them. */
+const groupOf: Readonly<Record<string, GroupId>> = {
+  password: 'players',
+  'migration-readiness': 'backups',
+  'test-mode': 'help',
+}
+
+/** Those that show the open campaign. */
+const ofCampaign: readonly GroupId[] = ['campaign', 'players', 'backups']
+
+/** What this device and the open campaign can be told about how to behave, in the groups of the settings dialog. */
 export function SettingsScreen() {
   const isDm = useSeat().role === 'dm'
   const { ready, fault } = useLedgerState()
+  const address = useLocation({ select: ({ hash }) => hash })
+  const navigate = useNavigate()
+  const isWide = useMediaQuery('(min-width: 1024px)')
+  const groups = isDm ? dmGroups : playerGroups
+  const contents = isDm ? dmContents : playerContents
   // Where the campaign can't be read, its backups are the way out.
-  const isOpen = ready || fault !== undefined
+  const isTorn = fault !== undefined
+  const usual = isDm || isTorn ? 'backups' : 'gameplay'
+  // Beside the names one group is always open.
+  const staysOpen = isWide || isTorn
+  const asked = groupOf[address] ?? address
+  const openId = groups.find(({ id }) => id === asked)?.id ?? (staysOpen ? usual : undefined)
+  const fold = (id: GroupId) =>
+    void navigate({
+      to: '.',
+      search: true,
+      hash: id === openId && !staysOpen ? '' : id,
+      replace: true,
+      ignoreBlocker: true,
+      resetScroll: false,
+      hashScrollIntoView: false,
+    })
   return (
     <AppShell>
-      <FeatureHeader title="Settings" subtitle={isDm && `Version ${appVersion}`} />
-      <div className="content max-w-3xl">
-        <p className="hint mb-4">
-          {isDm
+      <FeatureHeader
+        title="Settings"
+        subtitle={
+          isDm
             ? 'Manage roll mode, backups, economy settings, and appearance.'
-            : 'Manage sound, roll mode, device backups and diagnostics. Device backups keep a copy of the campaign data available on this device; full campaign restoration is a DM action in Local Mode.'}
-        </p>
+            : 'Manage sound, roll mode, device backups and diagnostics.'
+        }
+      >
+        {isDm && <p className="small hint">Version {appVersion}</p>}
+      </FeatureHeader>
+      <div className="content">
         <ErrorLine>{fault}</ErrorLine>
-        {isDm && (
-          <p className="mb-4 grid justify-items-start gap-2">
-            <AppLink href="/share" className="link">
-              Multiplayer — rooms, players & notifications <span className="arrow">→</span>
-            </AppLink>
-            <AppLink href="/features/visibility" className="link">
-              What players can see — visibility settings & preview <span className="arrow">→</span>
-            </AppLink>
-          </p>
-        )}
-        <FoldSection title="Sound effects" hint="Coins, music and the sounds of each scene.">
-          <SoundSettings />
-        </FoldSection>
-        <FoldSection
-          title="Roll mode"
-          hint={isDm && 'Physical dice or in-app dice.'}
-          anchorId="gameplay"
-          defaultOpen={!isDm}
-        >
-          <RollModeSettings />
-        </FoldSection>
-        {!isOpen && <p role="status">Loading…</p>}
-        {isOpen && isDm && <CampaignPasswordPanel />}
-        {isOpen && appOrigins.legacy.length > 0 && <MigrationReadiness />}
-        {isOpen && <DeviceBackupsPanel />}
-        <FoldSection title="Diagnostic reports" hint="Download an error report to share manually.">
-          <DiagnosticsPanel />
-        </FoldSection>
-        {isOpen && isDm && (
-          <>
-            <p className="py-4">
-              <FeatureLink feature="financial" />
-            </p>
-            <FoldSection title="Colors" hint="Fantasy light and dark themes, or your own colors." anchorId="appearance">
-              <ColorSettings />
-            </FoldSection>
-            <FoldSection title="Display" hint="Dollars, type size, and how many recent entries to show.">
-              <DisplaySettings />
-            </FoldSection>
-            <FoldSection title="Start over" hint="Reset modifiers, display settings, or this whole campaign.">
-              <StartOverSettings />
-            </FoldSection>
-            <div className="mt-8">
-              <CampaignManager />
-            </div>
-          </>
-        )}
-        {isDm && <TestModeSettings />}
+        <div className="settings">
+          {groups.map((group) => {
+            const { id, name, hint, ways } = group
+            const Content = contents[id] ?? group.Content
+            return (
+              <Group
+                key={id}
+                heading="h2"
+                group={group}
+                hint={hint}
+                anchorId={id}
+                isOpen={id === openId}
+                onFold={() => fold(id)}
+              >
+                <p className="heading settings-title" aria-hidden>
+                  {name}
+                </p>
+                {ready || isTorn || !ofCampaign.includes(id) ? (
+                  <>
+                    {Content && <Content />}
+                    <Ways ways={ways.flatMap(fromHere)} />
+                  </>
+                ) : (
+                  <p role="status">Loading…</p>
+                )}
+              </Group>
+            )
+          })}
+        </div>
       </div>
     </AppShell>
   )
+}
+
+const longTexts: Readonly<Record<string, string>> = {
+  'Local, live & turn-based play': 'Multiplayer — rooms, players & notifications',
+  'What players can see': 'What players can see — visibility settings & preview',
+}
+
+/** The dialog's way on, unless it led right here. */
+function fromHere([text, to]: Way): Way[] {
+  if (typeof to === 'string' && to.startsWith('/settings')) return []
+  return [[longTexts[text] ?? text, to]]
 }

@@ -2,10 +2,9 @@ import { useState } from 'react'
 import { usePreferences } from '#platform/preferences/preferences-provider.tsx'
 import { playSound, type SoundCue } from '#platform/sound.ts'
 import { Button } from '#ui/controls/button.tsx'
-import { SwitchRow } from '#ui/controls/switch-row.tsx'
 import { AudioCredits } from './audio-credits.tsx'
 import { MenuAudioSettings } from './menu-audio-settings.tsx'
-import { VolumeField } from './volume-field.tsx'
+import { SoundLayer } from './sound-layer.tsx'
 
 const cues: readonly { cue: SoundCue; label: string }[] = [
   { cue: 'coins', label: 'Coins' },
@@ -32,18 +31,18 @@ function SoundEffectsSettings() {
   }
   return (
     <fieldset className="grid gap-4">
-      <legend className="subheading mb-3">Fantasy sound effects</legend>
-      <SwitchRow
+      <legend className="caps mb-1">Fantasy sound effects</legend>
+      <SoundLayer
         label="Enable sound effects"
-        hint="Optional feedback on this device. Preview a sound even while effects are off; volume still applies."
-        checked={prefs.soundEnabled}
-        onChange={(soundEnabled) => setPrefs({ soundEnabled })}
+        isOn={prefs.soundEnabled}
+        onSwitch={(soundEnabled) => setPrefs({ soundEnabled })}
+        volumeLabel="Sound volume"
+        volume={prefs.soundVolume}
+        onVolume={(soundVolume) => setPrefs({ soundVolume })}
       />
-      <VolumeField
-        label="Sound volume"
-        value={prefs.soundVolume}
-        onChange={(soundVolume) => setPrefs({ soundVolume })}
-      />
+      <p className="small hint">
+        Optional feedback on this device. Preview a sound even while effects are off; volume still applies.
+      </p>
       <div className="flex flex-wrap gap-2">
         {cues.map((each) => (
           <Button key={each.cue} variant="secondary" onClick={() => void preview(each)}>

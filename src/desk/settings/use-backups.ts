@@ -6,7 +6,8 @@ import { useSeat } from '#ledger/use-ledger.ts'
 import { type DeviceBackup, listDeviceBackups } from '#storage/backup/device-backups.ts'
 
 interface Backups {
-  backups: readonly DeviceBackup[]
+  /** Undefined until they are read. */
+  backups: readonly DeviceBackup[] | undefined
   /** They are locked with the campaign's password. */
   isProtected: boolean
 }
@@ -14,7 +15,7 @@ interface Backups {
 /** The copies that this seat may use: the DM's of every campaign, a player's of the open one. */
 export function useBackups(): Backups & { reload: () => void } {
   const { role } = useSeat()
-  const [found, setFound] = useState<Backups>({ backups: [], isProtected: false })
+  const [found, setFound] = useState<Backups>({ backups: undefined, isProtected: false })
   const [round, setRound] = useState(0)
   useEffect(() => {
     let isCurrent = true

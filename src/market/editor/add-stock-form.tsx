@@ -1,9 +1,9 @@
+import { Plus } from 'lucide-react'
 import { type SubmitEvent, useRef, useState } from 'react'
 import { failureText } from '#ledger/run.ts'
 import { useLedgerActions } from '#ledger/use-ledger.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
 import { Button } from '#ui/controls/button.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { typedPrice, typedQuantity } from './typed-stock.ts'
@@ -41,31 +41,28 @@ export function AddStockForm({ shopId }: { shopId: string }) {
     }
     setBusy(false)
   }
-  const input = (field: keyof typeof empty, label: string, name: string, rest: object = {}) => (
-    <FormField label={label}>
-      <TextInput
-        aria-label={name}
-        autoComplete="off"
-        value={draft[field]}
-        onChange={({ currentTarget }) => {
-          setDraft({ ...draft, [field]: currentTarget.value })
-          setError('')
-        }}
-        {...rest}
-      />
-    </FormField>
+  const input = (field: keyof typeof empty, label: string, rest: object = {}) => (
+    <TextInput
+      aria-label={label}
+      autoComplete="off"
+      value={draft[field]}
+      onChange={({ currentTarget }) => {
+        setDraft({ ...draft, [field]: currentTarget.value })
+        setError('')
+      }}
+      {...rest}
+    />
   )
   return (
-    <form className="add-stock" onSubmit={(event) => void add(event)}>
-      {input('name', 'New item', 'New item', { ref: nameField })}
-      {input('price', 'Price', 'New price', { placeholder: '2 gp' })}
-      {input('quantity', 'Quantity', 'New quantity', { inputMode: 'numeric', placeholder: 'Unlimited' })}
+    <form className="edit-stock edit-stock--new" onSubmit={(event) => void add(event)}>
+      <Plus className="ico" aria-hidden />
+      {input('name', 'New item', { ref: nameField, placeholder: 'New item' })}
+      {input('price', 'New price', { placeholder: '2 gp' })}
+      {input('quantity', 'New quantity', { inputMode: 'numeric', placeholder: 'Unlimited' })}
       <Button type="submit" variant="secondary" disabled={isBusy}>
         Add item
       </Button>
-      <div className="add-stock-fault">
-        <ErrorLine>{error}</ErrorLine>
-      </div>
+      <ErrorLine>{error}</ErrorLine>
     </form>
   )
 }

@@ -1,8 +1,7 @@
-import { useDeferredValue, useMemo, useState } from 'react'
+import { type Dispatch, type SetStateAction, useDeferredValue, useMemo, useState } from 'react'
 import { useDeviceGoods } from '#ledger/device-goods.ts'
 import { failureText, tellSaved } from '#ledger/run.ts'
 import { useLedgerActions, useLedgerValue } from '#ledger/use-ledger.ts'
-import { formatCopper } from '#model/base/money/money-text.ts'
 import { wholeNumberIn } from '#model/base/text.ts'
 import { optionLabel, rarityOptions, shopCategoryOptions } from '#model/records/option-lists.ts'
 import type { Shop } from '#model/records/shops/shop.ts'
@@ -12,21 +11,30 @@ import type { CatalogItem } from '#storage/rules/catalog-item.ts'
 import { stockLineFromCatalog } from '#storage/rules/stock-line-from-catalog.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
+import { Options } from '#ui/controls/options.tsx'
 import { SearchField } from '#ui/controls/search-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
+import { DialogFoot } from '#ui/dialogs/themed-dialog.tsx'
 import { FilterLine } from '#ui/lists/filter-line.tsx'
 import { LongList } from '#ui/lists/long-list.tsx'
 import { ScrollBoxContext } from '#ui/lists/scroll-box.ts'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { columnsFor, Worth } from '#ui/money/worth.tsx'
 
 const none: readonly never[] = []
 const keyOfName = (name: string) => name.trim().toLowerCase()
 const counted = (count: number, what: string) => `${count} ${what}${count === 1 ? '' : 's'}`
 
+interface CatalogStockPickerProps {
+  shop: Shop
+  selected: ReadonlySet<string>
+  onSelect: Dispatch<SetStateAction<ReadonlySet<string>>>
+  onDone: () => void
+}
+
 /** Puts goods of the catalog on the shelves: exact ones, or all that match. */
-export function CatalogStockPicker({ shop }: { shop: Shop }) {
+export function CatalogStockPicker({ shop, selected, onSelect, onDone }: CatalogStockPickerProps) {
   const { addCatalogStock } = useLedgerActions()
   const catalog = useDeviceGoods()?.catalog ?? none
   const realm = useLedgerValue((table) => table.realm)
@@ -35,7 +43,6 @@ export function CatalogStockPicker({ shop }: { shop: Shop }) {
   const [filter, setFilter] = useState({ query: '', category: 'all', rarity: 'all' })
   const applied = useDeferredValue(filter)
   const matching = useMemo(() => matchingItems(catalog, applied), [catalog, applied])
-  const [selected, setSelected] = useState<ReadonlySet<string>>(() => new Set())
   const [typed, setTyped] = useState('1')
   const [box, setBox] = useState<HTMLDivElement | null>(null)
   const [isBusy, setBusy] = useState(false)
@@ -44,8 +51,12 @@ export function CatalogStockPicker({ shop }: { shop: Shop }) {
   const isStocked = ({ name }: CatalogItem) => known.has(keyOfName(name))
   const free = matching.filter((item) => !isStocked(item))
   const chosen = catalog.filter((item) => selected.has(item.id) && !isStocked(item))
+  const columns = useMemo(() => {
+    const prices = matching.map((item) => stockLineFromCatalog(item, shop, realm, 1).copper)
+    return columnsFor(Math.max(0, ...prices))
+  }, [matching, shop, realm])
   const choose = (id: string, isTicked: boolean) =>
-    setSelected((last) => {
+    onSelect((last) => {
       const next = new Set(last)
       if (isTicked) next.add(id)
       else next.delete(id)
@@ -61,7 +72,8 @@ export function CatalogStockPicker({ shop }: { shop: Shop }) {
       const lines = chosen.map((item) => stockLineFromCatalog(item, shop, realm, quantity))
       const count = await addCatalogStock(shop.id, lines)
       tellSaved(`${counted(count, 'catalog item')} added. Existing stock kept.`)
-      setSelected(new Set())
+      onSelect(new Set())
+      onDone()
     } catch (fault) {
       setError(failureText(fault, 'Stock could not be saved. Your selection is retained.'))
     }
@@ -69,11 +81,8 @@ export function CatalogStockPicker({ shop }: { shop: Shop }) {
   }
 
   return (
-    <fieldset disabled={isBusy} className="grid gap-3">
-      <p className="small hint">
-        Select exact items or add every matching item. New prices use this shop’s wealth and economic settings. Existing
-        items are kept with their current prices and quantities.
-      </p>
+    <fieldset disabled={isBusy} className="catalog-picker">
+      <p className="small hint">Select exact items or add every matching item.</p>
       <FilterLine
         search={
           <SearchField
@@ -90,11 +99,7 @@ export function CatalogStockPicker({ shop }: { shop: Shop }) {
           onChange={({ currentTarget }) => setFilter({ ...filter, category: currentTarget.value })}
         >
           <option value="all">All categories</option>
-          {shopCategoryOptions.map(({ value, label }) => (
-            <option key={value} value={value}>
-              {label}
-            </option>
-          ))}
+          <Options of={shopCategoryOptions} />
         </Select>
         <Select
           aria-label="Catalog stock rarity"
@@ -102,22 +107,18 @@ export function CatalogStockPicker({ shop }: { shop: Shop }) {
           onChange={({ currentTarget }) => setFilter({ ...filter, rarity: currentTarget.value })}
         >
           <option value="all">All rarities</option>
-          {rarityOptions.map(({ value, label }) => (
-            <option key={value} value={value}>
-              {label}
-            </option>
-          ))}
+          <Options of={rarityOptions} />
         </Select>
       </FilterLine>
-      <div className="flex flex-wrap gap-3">
+      <div className="catalog-selection">
         <Button
           variant="secondary"
           disabled={free.length === 0}
-          onClick={() => setSelected(new Set([...selected, ...free.map(({ id }) => id)]))}
+          onClick={() => onSelect(new Set([...selected, ...free.map(({ id }) => id)]))}
         >
           Select all {counted(free.length, 'matching item')}
         </Button>
-        <Button variant="ghost" disabled={selected.size === 0} onClick={() => setSelected(new Set())}>
+        <Button variant="ghost" disabled={selected.size === 0} onClick={() => onSelect(new Set())}>
           Clear selection
         </Button>
       </div>
@@ -125,50 +126,53 @@ export function CatalogStockPicker({ shop }: { shop: Shop }) {
         <p className="hint">No catalog items match. Add custom items to the catalog or change these filters.</p>
       ) : (
         <ScrollBoxContext value={box}>
-          <div ref={setBox} className="catalog-choice">
+          <div ref={setBox} className="catalog-choice" style={columns}>
             <LongList items={matching} keyOf={({ id }) => id} rowHeight={57} label="Catalog items">
               {(item) => {
                 const { copper } = stockLineFromCatalog(item, shop, realm, 1)
                 const about = isStocked(item) ? ' · Already stocked' : item.service ? ' · Service, unlimited' : ''
                 return (
-                  <CheckboxRow
-                    aria-label={`Stock ${item.name}`}
-                    label={item.name}
-                    hint={`${optionLabel(rarityOptions, item.rarity)} · ${formatCopper(copper)} base shop price${about}`}
-                    checked={isStocked(item) || selected.has(item.id)}
-                    disabled={isStocked(item)}
-                    onChange={(isTicked) => choose(item.id, isTicked)}
-                  />
+                  <div className="catalog-item">
+                    <CheckboxRow
+                      aria-label={`Stock ${item.name}`}
+                      label={item.name}
+                      hint={`${optionLabel(rarityOptions, item.rarity)}${about}`}
+                      checked={isStocked(item) || selected.has(item.id)}
+                      disabled={isStocked(item)}
+                      onChange={(isTicked) => choose(item.id, isTicked)}
+                    />
+                    <Worth ruled copper={copper} />
+                  </div>
                 )
               }}
             </LongList>
           </div>
         </ScrollBoxContext>
       )}
-      <FormField
-        label="Quantity for new items"
-        hint="Blank means unlimited. Services are always unlimited. Selection is retained when you change filters."
-      >
-        <TextInput
-          aria-label="Catalog stock quantity"
-          inputMode="numeric"
-          placeholder="Blank for unlimited"
-          value={typed}
-          onChange={({ currentTarget }) => setTyped(currentTarget.value)}
-        />
-      </FormField>
-      <p role="status" className="small hint">
-        {counted(chosen.length, 'item type')} selected
+      <p className="small hint">
+        New prices use this shop’s wealth and economic settings. Existing items are kept with their current prices and
+        quantities. Blank means unlimited. Services are always unlimited. Selection is retained when you change filters.
       </p>
-      <ErrorLine>{error}</ErrorLine>
-      <Button
-        variant="secondary"
-        className="justify-self-start"
-        disabled={chosen.length === 0 || isBusy}
-        onClick={() => void add()}
-      >
-        {isBusy ? 'Saving stock…' : `Add ${counted(chosen.length, 'selected item')}`}
-      </Button>
+      <DialogFoot>
+        <ErrorLine>{error}</ErrorLine>
+        <label className="catalog-quantity">
+          <span className="label">Quantity for new items</span>
+          <TextInput
+            aria-label="Catalog stock quantity"
+            className="input--count"
+            inputMode="numeric"
+            placeholder="Blank for unlimited"
+            value={typed}
+            onChange={({ currentTarget }) => setTyped(currentTarget.value)}
+          />
+        </label>
+        <p role="status" className="read-aloud">
+          {counted(chosen.length, 'item type')} selected
+        </p>
+        <Button disabled={chosen.length === 0 || isBusy} onClick={() => void add()}>
+          {isBusy ? 'Saving stock…' : `Add ${counted(chosen.length, 'selected item')}`}
+        </Button>
+      </DialogFoot>
     </fieldset>
   )
 }

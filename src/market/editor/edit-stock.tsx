@@ -1,24 +1,37 @@
-import { useDeferredValue, useMemo, useRef, useState } from 'react'
+import { Plus, ScrollText } from 'lucide-react'
+import { memo, useDeferredValue, useMemo, useState } from 'react'
 import { useLedgerActions, useLedgerValue } from '#ledger/use-ledger.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
+import type { Shop } from '#model/records/shops/shop.ts'
 import type { StockLine } from '#model/records/shops/stock-line.ts'
 import { stockOfShop } from '#model/rules/market/stock-of-shop.ts'
 import { compareNames } from '#platform/compare-names.ts'
 import type { StockFieldEdit } from '#storage/ops/stock-edits.ts'
 import { itemCategory } from '#storage/rules/book-reading/item-category.ts'
+import { Button } from '#ui/controls/button.tsx'
 import { InlineEditField } from '#ui/controls/inline-edit-field.tsx'
-import { RemoveButton } from '#ui/controls/remove-button.tsx'
+import { RemoveFromList } from '#ui/controls/remove-from-list.tsx'
 import { SearchField } from '#ui/controls/search-field.tsx'
+import { ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import { LongList } from '#ui/lists/long-list.tsx'
 import { SavedTick, useSavedTick } from '#ui/messages/saved-tick.tsx'
+import { ShopListsForShop } from '../shop-lists/shop-lists-for-shop.tsx'
+import { AddStockForm } from './add-stock-form.tsx'
+import { CatalogStockPicker } from './catalog-stock-picker.tsx'
 import { typedPrice, typedQuantity } from './typed-stock.ts'
 
 const none: readonly never[] = []
 
-/** What is on the shelves, each field to be written over in place. */
-export function EditStock({ shopId }: { shopId: string }) {
-  const lines = useLedgerValue(({ stock }) => stockOfShop(stock, shopId)) ?? none
+interface EditStockProps {
+  shop: Shop
+  /** Something about the shop isn't saved yet. */
+  isDirty: boolean
+}
+
+/** What is on the shelves, each field to be written over in place. What is typed beside them draws none of them again. */
+export const EditStock = memo(function EditStock({ shop, isDirty }: EditStockProps) {
+  const lines = useLedgerValue(({ stock }) => stockOfShop(stock, shop.id)) ?? none
   const [query, setQuery] = useState('')
   const wanted = useDeferredValue(query).trim().toLowerCase()
   const shown = useMemo(
@@ -33,51 +46,79 @@ export function EditStock({ shopId }: { shopId: string }) {
   const take = (lineId: string) => setHandled((last) => (last.includes(lineId) ? last : [...last, lineId]))
   return (
     <section aria-labelledby="shop-stock">
-      <div className="section-head">
+      <div className="section-head shop-stock-head">
         <h2 id="shop-stock" className="heading">
           Shop inventory
         </h2>
         <p className="small hint">
           {lines.length} {lines.length === 1 ? 'item type' : 'item types'}
         </p>
+        <StockDialogs shop={shop} isDirty={isDirty} />
       </div>
-      {lines.length > 8 && (
-        <SearchField
-          label="Search shop inventory"
-          placeholder="Search items or notes"
-          value={query}
-          onChange={({ currentTarget }) => setQuery(currentTarget.value)}
-        />
+      {(lines.length > 8 || query) && (
+        <div className="toolbar">
+          <SearchField
+            label="Search shop inventory"
+            placeholder="Search items or notes"
+            value={query}
+            onChange={({ currentTarget }) => setQuery(currentTarget.value)}
+          />
+        </div>
       )}
+      <p className="edit-stock-heads caps" aria-hidden>
+        <span>Item</span>
+        <span>Price</span>
+        <span>Quantity</span>
+      </p>
+      <AddStockForm shopId={shop.id} />
       {shown.length === 0 ? (
         <p className="hint py-4">{lines.length > 0 ? 'No items match these filters.' : 'This shop has no items.'}</p>
       ) : (
-        <LongList items={shown} keyOf={({ id }) => id} rowHeight={65} label="Shop items" keep={handled}>
+        <LongList items={shown} keyOf={({ id }) => id} rowHeight={51} label="Shop items" keep={handled}>
           {(line) => <EditRow line={line} onHand={take} />}
         </LongList>
       )}
     </section>
+  )
+})
+
+/** The ways to many goods at once. */
+function StockDialogs({ shop, isDirty }: EditStockProps) {
+  const [open, setOpen] = useState<'catalog' | 'lists'>()
+  /** Whoever closes the catalog for a look at the shelves finds it as it was. */
+  const [selected, setSelected] = useState<ReadonlySet<string>>(() => new Set())
+  const close = () => setOpen(undefined)
+  return (
+    <div className="shop-stock-acts">
+      <Button variant="ghost" onClick={() => setOpen('catalog')}>
+        <Plus className="ico" aria-hidden />
+        Add from catalog
+      </Button>
+      <Button variant="ghost" onClick={() => setOpen('lists')}>
+        <ScrollText className="ico" aria-hidden />
+        Shop lists
+      </Button>
+      <ThemedDialog open={open === 'catalog'} onOpenChange={close} title="Add from catalog">
+        <CatalogStockPicker shop={shop} selected={selected} onSelect={setSelected} onDone={close} />
+      </ThemedDialog>
+      <ThemedDialog open={open === 'lists'} onOpenChange={close} title="Shop lists">
+        <ShopListsForShop shop={shop} disabled={isDirty} />
+      </ThemedDialog>
+    </div>
   )
 }
 
 function EditRow({ line, onHand }: { line: StockLine; onHand: (lineId: string) => void }) {
   const { deleteStock, editStock } = useLedgerActions()
   const { saved, track } = useSavedTick()
-  const row = useRef<HTMLDivElement>(null)
   const change = (edit: StockFieldEdit) => {
     if (edit.value === edit.shown) return undefined
     const saving = editStock(line.id, edit)
     track(saving)
     return saving
   }
-  const remove = async () => {
-    const { nextElementSibling, previousElementSibling } = row.current?.closest('li') ?? {}
-    // Its button goes with it: whoever uses the keyboard goes on with the neighbour.
-    const neighbour = nextElementSibling ?? previousElementSibling
-    if (await deleteStock(line.id)) neighbour?.querySelector('button')?.focus()
-  }
   return (
-    <div ref={row} className="edit-stock" onFocus={() => onHand(line.id)}>
+    <div className="edit-stock" onFocus={() => onHand(line.id)}>
       <FantasyIcon
         entry={{ name: line.name, category: line.category ?? itemCategory(line.name), notes: line.notes }}
         size={32}
@@ -110,15 +151,13 @@ function EditRow({ line, onHand }: { line: StockLine; onHand: (lineId: string) =
           return typeof value === 'string' ? value : change({ field: 'quantity', shown, value })
         }}
       />
-      <span className="edit-stock-end">
-        <SavedTick saved={saved} />
-        <RemoveButton
-          label="Remove item"
-          title={`Remove ${line.name}?`}
-          body="This removes the item from this shop. It stays in the catalog."
-          onRemove={() => void remove()}
-        />
-      </span>
+      <SavedTick saved={saved} />
+      <RemoveFromList
+        kind="item"
+        name={line.name}
+        body="This removes the item from this shop. It stays in the catalog."
+        onRemove={() => deleteStock(line.id)}
+      />
     </div>
   )
 }

@@ -1,5 +1,4 @@
 import { useState } from 'react'
-import { failureText } from '#ledger/run.ts'
 import { useFormDraft } from '#ledger/use-form-draft.ts'
 import { useLedgerActions } from '#ledger/use-ledger.ts'
 import { type ToldOutcome, useOutcomeText } from '#ledger/use-outcome-text.ts'
@@ -11,9 +10,8 @@ import { hasMerchantPurse, merchantWealthPresets } from '#model/rules/market/mer
 import { editOutcome } from '#rooms/command-outcome.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
 import { FormMessages } from '#shell/form-messages.tsx'
-import { Button } from '#ui/controls/button.tsx'
-import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
+import { SwitchRow } from '#ui/controls/switch-row.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { parseGpToCopper } from '../gold-text.ts'
 
@@ -60,27 +58,21 @@ interface MerchantPurseFormProps {
   draft: ReturnType<typeof usePurseDraft>
 }
 
-/** What the merchant can pay, for what, and up to how much. */
+/** What the merchant can pay, for what, and up to how much. The switches count at once. */
 export function MerchantPurseForm({ shop, draft }: MerchantPurseFormProps) {
   const { updateShop } = useLedgerActions()
-  const { purse, refill, limit, offList, isDirty } = draft
+  const { purse, refill, limit, offList } = draft
   const isLimited = hasMerchantPurse(shop)
   const [messages, setMessages] = useState<{ error: string; told?: ToldOutcome }>({ error: '' })
   const doneText = useOutcomeText(messages.told)
   /** What went with the limit when it was turned off: it comes back with it. */
   const [last, setLast] = useState<Partial<Shop>>()
 
-  const tell = async (action: () => Promise<void>, notice: string) => {
+  const change = async (fields: Partial<Shop>, notice: string) => {
     setMessages({ error: '' })
-    try {
-      await action()
-      setMessages({ error: '', told: { ...editOutcome(), text: notice } })
-    } catch (error) {
-      setMessages({ error: failureText(error, notSaved) })
-    }
+    const isDone = await updateShop({ ...shop, ...fields }, shop)
+    setMessages(isDone ? { error: '', told: { ...editOutcome(), text: notice } } : { error: notSaved })
   }
-  const change = (fields: Partial<Shop>, notice: string) =>
-    void tell(async () => must(await updateShop({ ...shop, ...fields }, shop), notSaved), notice)
   const limitPurse = (on: boolean) => {
     if (on) {
       const copper = merchantWealthPresets.find(({ wealth }) => wealth === shop.wealth)?.copper ?? 10_000
@@ -88,7 +80,10 @@ export function MerchantPurseForm({ shop, draft }: MerchantPurseFormProps) {
     }
     const { merchantPurse, merchantPurseRefill, showPurse } = shop
     setLast({ merchantPurse, merchantPurseRefill, showPurse })
-    change({ merchantPurse: undefined, merchantPurseRefill: undefined, showPurse: undefined }, 'Unlimited purse.')
+    return change(
+      { merchantPurse: undefined, merchantPurseRefill: undefined, showPurse: undefined },
+      'Unlimited purse.',
+    )
   }
   const input = (label: string, field: typeof purse, hint: string, inputMode?: 'numeric') => (
     <FormField label={label} hint={hint}>
@@ -101,15 +96,22 @@ export function MerchantPurseForm({ shop, draft }: MerchantPurseFormProps) {
     </FormField>
   )
   return (
-    <fieldset className="grid gap-3">
-      <legend className="label">Merchant purse and buy list</legend>
-      <CheckboxRow
+    <>
+      <SwitchRow
         label="Limited purse: sales to this shop are paid from it"
         checked={isLimited}
-        onChange={limitPurse}
+        onChange={(on) => void limitPurse(on)}
       />
       {isLimited ? (
         <>
+          <SwitchRow
+            label="Show the shop's purse to players"
+            hint={!shop.showPurse && "Players see only that the merchant can't afford an item, not the amount."}
+            checked={shop.showPurse === true}
+            onChange={(on) =>
+              void change({ showPurse: on || undefined }, on ? 'Players can see the purse.' : 'The purse is DM-only.')
+            }
+          />
           <div className="shop-amounts">
             {input('Purse now', purse, 'Purchases from the shop add to it.')}
             {input('Refill on restock', refill, 'Restock tops it up to this; blank never refills.')}
@@ -133,14 +135,6 @@ export function MerchantPurseForm({ shop, draft }: MerchantPurseFormProps) {
             Presets are Coinreckoner homebrew defaults, not official rules. The purse refills only when the shop
             restocks (its schedule or Restock), never by itself.
           </p>
-          <CheckboxRow
-            label="Show the shop's purse to players"
-            hint={!shop.showPurse && "Players see only that the merchant can't afford an item, not the amount."}
-            checked={shop.showPurse === true}
-            onChange={(on) =>
-              change({ showPurse: on || undefined }, on ? 'Players can see the purse.' : 'The purse is DM-only.')
-            }
-          />
         </>
       ) : (
         <p className="small hint">Unlimited: the shop can always pay.</p>
@@ -155,14 +149,6 @@ export function MerchantPurseForm({ shop, draft }: MerchantPurseFormProps) {
         )}
       </div>
       <FormMessages error={messages.error} notice={doneText} />
-      <Button
-        variant="secondary"
-        className="justify-self-start"
-        disabled={!isDirty}
-        onClick={() => void tell(draft.save, 'Merchant purse settings saved.')}
-      >
-        Apply purse settings
-      </Button>
-    </fieldset>
+    </>
   )
 }

@@ -5,7 +5,7 @@ import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { followCampaign, getSnapshot, publishTable } from '#ledger/snapshot.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { deepFreeze } from '#model/base/frozen.ts'
-import type { Shop } from '#model/records/shops/shop.ts'
+import { type Shop, unnamedShop } from '#model/records/shops/shop.ts'
 import { campaign, purse, shop, stockLine } from '#model/testing/campaign.ts'
 import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
 import { changeCampaign } from '#storage/db/change-table.ts'
@@ -31,14 +31,14 @@ async function editShop(fields: Partial<Shop> = {}) {
     const stored = useLedgerValue(({ shops }) => shops[0])
     return (
       <>
-        {stored && <ShopEditor shop={stored} onDirty={() => {}} onRemoved={() => {}} />}
+        {stored && <ShopEditor shop={stored} onDirty={() => {}} onRemoved={() => {}} showsMaps={false} />}
         <RouteToaster />
       </>
     )
   }
   const router = createRouter({ routeTree: createRootRoute({ component: Screen }), history: createMemoryHistory() })
   render(<RouterProvider router={router as never} />, { wrapper: PreferencesProvider })
-  await screen.findByLabelText('Shopkeeper')
+  await screen.findByRole('heading', { name: 'Shop inventory' })
 }
 
 /** As another window does. */
@@ -53,6 +53,7 @@ async function changeShop(fields: Partial<Shop>) {
 }
 
 const stored = () => getSnapshot().table?.shops[0]
+const unfold = (name: RegExp) => user.click(screen.getByRole('button', { name }))
 const field = (label: string) => screen.getByLabelText<HTMLInputElement>(label, { exact: false })
 const retype = async (label: string, text: string) => {
   await user.clear(field(label))
@@ -61,6 +62,7 @@ const retype = async (label: string, text: string) => {
 
 test('an empty name keeps the old one, and the rest is saved', async () => {
   await editShop()
+  await unfold(/^Name, keeper/)
   await retype('Shop name', '')
   await retype('Shopkeeper', 'Ada')
   screen.getByText('Unsaved: Shop details')
@@ -71,31 +73,34 @@ test('an empty name keeps the old one, and the rest is saved', async () => {
 
 test('what another window changes beside the fields in hand stays', async () => {
   await editShop()
+  await unfold(/^Name, keeper/)
   await retype('Shop name', 'The Sack')
-  await user.click(screen.getByRole('button', { name: /^Black-market vendor rules/ }))
+  await unfold(/^Black-market vendor rules/)
   await user.click(screen.getByRole('checkbox', { name: 'Normally hidden black-market vendor' }))
   const elsewhere = { keeper: 'Ada', blackMarketPremium: 2 }
   await changeShop(elsewhere)
   expect(field('Shopkeeper').value).toBe('Ada')
   await user.click(screen.getByRole('button', { name: 'Save changes' }))
-  await screen.findByText('Black-market rules: Saved.')
+  await screen.findByText('Shop details: Saved. Black-market rules: Saved.')
   expect(stored()).toMatchObject({ ...elsewhere, name: 'The Sack', blackMarket: true })
 })
 
 test('somebody who trades meanwhile changes the purse, and not what is being typed beside it', async () => {
   await editShop({ merchantPurse: 500, merchantPurseRefill: 500 })
+  await unfold(/^Merchant purse/)
   await retype('Refill on restock', '9 gp')
   await changeShop({ merchantPurse: 120 })
   expect([field('Purse now').value, field('Refill on restock').value]).toEqual(['1 gp, 2 sp', '9 gp'])
-  await user.click(screen.getByRole('button', { name: 'Apply purse settings' }))
-  await screen.findByText('Merchant purse settings saved.')
+  await user.click(screen.getByRole('button', { name: 'Save changes' }))
+  await screen.findByText('Merchant purse: Saved.')
   expect(stored()).toMatchObject({ merchantPurse: 120, merchantPurseRefill: 900 })
 })
 
 test('a purse that is no longer limited by mistake gets its limit back as it was', async () => {
   const purse = { merchantPurse: 1234, merchantPurseRefill: 700 }
   await editShop(purse)
-  const limited = screen.getByRole('checkbox', { name: /^Limited purse/ })
+  await unfold(/^Merchant purse/)
+  const limited = screen.getByRole('switch', { name: /^Limited purse/ })
   await user.click(limited)
   await screen.findByText('Unlimited purse.')
   expect(stored()).not.toHaveProperty('merchantPurse')
@@ -106,9 +111,10 @@ test('a purse that is no longer limited by mistake gets its limit back as it was
 
 test('an amount that can’t be read names its field, and saves nothing', async () => {
   await editShop({ merchantPurse: 500 })
+  await unfold(/^Merchant purse/)
   await retype('Most paid for one item', 'plenty')
-  await user.click(screen.getByRole('button', { name: 'Apply purse settings' }))
-  await screen.findByText('Most paid for one item: enter an amount such as 100 gp or 12 gp, 3 sp.')
+  await user.click(screen.getByRole('button', { name: 'Save changes' }))
+  await screen.findByText(/Most paid for one item: enter an amount such as 100 gp or 12 gp, 3 sp\.$/)
   expect(stored()?.purchaseLimit).toBeUndefined()
 })
 
@@ -144,11 +150,34 @@ test.each([
 test('what was taken off the shelves comes back as it was', async () => {
   await editShop()
   const before = getSnapshot().table?.stock
-  await user.click(screen.getByRole('button', { name: 'Remove item' }))
+  await user.click(screen.getByRole('button', { name: 'Remove item: Lantern' }))
   const undo = await screen.findByRole('button', { name: 'Undo' })
   expect(getSnapshot().table?.stock).toEqual([])
   await user.click(undo)
   await waitFor(() => expect(getSnapshot().table?.stock).toEqual(before))
+})
+
+test('goods that were ticked in the catalog stay ticked while it is closed, and go on the shelves together', async () => {
+  await editShop()
+  const open = () => user.click(screen.getByRole('button', { name: 'Add from catalog' }))
+  await open()
+  for (const name of ['Backpack', 'Bedroll']) await user.click(await screen.findByLabelText(`Stock ${name}`))
+  await user.keyboard('{Escape}')
+  await open()
+  await retype('Catalog stock quantity', '5')
+  await user.click(screen.getByRole('button', { name: 'Add 2 selected items' }))
+  await screen.findByText('2 catalog items added. Existing stock kept.')
+  const added = { Backpack: 5, Bedroll: 5, Lantern: 3 }
+  expect(Object.fromEntries(getSnapshot().table?.stock.map(({ name, quantity }) => [name, quantity]) ?? [])).toEqual(
+    added,
+  )
+  expect(screen.queryByRole('dialog')).toBeNull()
+})
+
+test('a shop without a name of its own begins with its name in hand', async () => {
+  await editShop({ name: unnamedShop })
+  await user.keyboard('The Sack')
+  expect(field('Shop name').value).toBe('The Sack')
 })
 
 test('whoever adds one item after the other begins again with the name, and without the last one’s fault', async () => {

@@ -1,51 +1,98 @@
 import { useRouter } from '@tanstack/react-router'
-import { useCallback, useState } from 'react'
+import { clsx } from 'clsx'
+import { Copy, Trash2 } from 'lucide-react'
+import { useId, useState } from 'react'
 import { toast } from 'sonner'
 import { copyName } from '#ledger/duplicates.ts'
 import { failureText, tellSaved } from '#ledger/run.ts'
 import { useLedgerActions, useLedgerValue } from '#ledger/use-ledger.ts'
-import { longestShopName, type Shop } from '#model/records/shops/shop.ts'
+import { longestShopName, type Shop, unnamedShop } from '#model/records/shops/shop.ts'
 import { stockOfShop } from '#model/rules/market/stock-of-shop.ts'
+import { FootBar } from '#shell/frame/foot-bar.tsx'
 import { navigateTo } from '#shell/links/navigate-to.ts'
 import { Button } from '#ui/controls/button.tsx'
-import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { ConfirmDialog } from '#ui/dialogs/confirm-dialog.tsx'
-import { ShopListsForShop } from '../shop-lists/shop-lists-for-shop.tsx'
+import { tabPanel, Tabs } from '#ui/menus/tabs.tsx'
+import { ErrorLine } from '#ui/messages/error-line.tsx'
 import type { ShopEditorProps } from '../shop/shop-slots.ts'
-import { AddStockForm } from './add-stock-form.tsx'
-import { CatalogStockPicker } from './catalog-stock-picker.tsx'
 import { EditStock } from './edit-stock.tsx'
-import { ShopSections } from './shop-sections.tsx'
+import { ShopDetailsForm } from './shop-details-form.tsx'
+import { ShopPricesForm } from './shop-prices-form.tsx'
+import { type ShopDrafts, useShopDrafts } from './use-shop-drafts.ts'
 import './shop-editor.css'
 
-/** The DM's side of a shop: what it is, what it asks and pays, and what is on its shelves. */
-export function ShopEditor({ shop, onDirty, onRemoved }: ShopEditorProps) {
-  const [isDirty, setDirty] = useState(false)
-  const tell = useCallback(
-    (next: boolean) => {
-      setDirty(next)
-      onDirty(next)
-    },
-    [onDirty],
-  )
+type Part = 'stock' | 'details' | 'prices'
+
+/**
+ * The DM's side of a shop: its shelves, and beside them what it is, asks and pays. Without room beside the shelves, each
+ * of the three stands for itself.
+ */
+export function ShopEditor({ shop, onDirty, onRemoved, showsMaps }: ShopEditorProps) {
+  const formId = useId()
+  const [part, setPart] = useState<Part>(shop.name === unnamedShop ? 'details' : 'stock')
+  const drafts = useShopDrafts(shop, onDirty)
+  const count = useLedgerValue(({ stock }) => stockOfShop(stock, shop.id).length)
+  const partProps = (id: Part) => ({
+    id: tabPanel('shop-part', id).id,
+    className: clsx('shop-part', `shop-part--${id}`, id !== part && 'is-away'),
+  })
   return (
-    <div className="shop-editor">
-      <ShopSections key={shop.id} shop={shop} onDirty={tell} />
-      <div className="shop-shelves">
-        <EditStock shopId={shop.id} />
-        <AddStockForm shopId={shop.id} />
-        <FoldSection title="Add from catalog" hint="Exact items, or all that match.">
-          <CatalogStockPicker shop={shop} />
-        </FoldSection>
-        <FoldSection title="Shop lists" hint="Save this stock, or swap it for another list.">
-          <ShopListsForShop key={shop.id} shop={shop} disabled={isDirty} />
-        </FoldSection>
-        <div className="flex flex-wrap gap-4 py-6">
-          <DuplicateShop shop={shop} isDirty={isDirty} />
+    <section aria-label={`Edit ${shop.name}`}>
+      <div className="shop-editor">
+        <Tabs
+          label="Part of the shop"
+          prefix="shop-part"
+          look="heads"
+          current={part}
+          onChange={setPart}
+          tabs={[
+            { id: 'stock', label: 'Stock', count },
+            { id: 'details', label: 'Shop details' },
+            { id: 'prices', label: 'Prices' },
+          ]}
+        />
+        <div {...partProps('stock')}>
+          <EditStock shop={shop} isDirty={drafts.isDirty} />
+        </div>
+        <div {...partProps('details')}>
+          <h2 className="caps shop-part-name">Shop details</h2>
+          <ShopDetailsForm id={formId} shop={shop} drafts={drafts} showsMaps={showsMaps} />
+        </div>
+        <div {...partProps('prices')}>
+          <ShopPricesForm shop={shop} />
+        </div>
+        <div className={clsx('shop-last', part !== 'details' && 'is-away')}>
+          <DuplicateShop shop={shop} isDirty={drafts.isDirty} />
           <RemoveShop shop={shop} onRemoved={onRemoved} />
         </div>
       </div>
-    </div>
+      <SaveLine formId={formId} drafts={drafts} />
+    </section>
+  )
+}
+
+/** What isn't saved stays in sight, with the button that saves it; without it, the line is only read aloud. */
+function SaveLine({ formId, drafts }: { formId: string; drafts: ShopDrafts }) {
+  const { unsaved, isSaving, isImageBusy, isDirty, faults } = drafts
+  const state = isSaving
+    ? 'Saving…'
+    : isImageBusy
+      ? 'Preparing the image…'
+      : unsaved.length > 0
+        ? `Unsaved: ${unsaved.join(', ')}`
+        : 'All changes saved'
+  return (
+    <FootBar label="Save" className={clsx('reach--form shop-save', !isDirty && !isSaving && 'is-clean')}>
+      <p role="status">{state}</p>
+      {faults.map((fault) => (
+        <ErrorLine key={fault}>{fault}</ErrorLine>
+      ))}
+      {(isDirty || isSaving) && (
+        <Button type="submit" form={formId} disabled={isSaving || unsaved.length === 0 || isImageBusy}>
+          Save changes
+        </Button>
+      )}
+    </FootBar>
   )
 }
 
@@ -78,6 +125,7 @@ function DuplicateShop({ shop, isDirty }: { shop: Shop; isDirty: boolean }) {
       title={isDirty ? 'Save the shop first: the copy is made from the saved shop.' : undefined}
       onClick={() => void duplicate()}
     >
+      <Copy className="ico" aria-hidden />
       {isBusy ? 'Duplicating…' : 'Duplicate shop'}
     </Button>
   )
@@ -88,9 +136,10 @@ function RemoveShop({ shop, onRemoved }: { shop: Shop; onRemoved: () => void }) 
   const [isAsking, setAsking] = useState(false)
   return (
     <>
-      <button type="button" className="text-button text-alarm" onClick={() => setAsking(true)}>
+      <Button variant="ghost" className="shop-remove" onClick={() => setAsking(true)}>
+        <Trash2 className="ico" aria-hidden />
         Remove shop
-      </button>
+      </Button>
       <ConfirmDialog
         open={isAsking}
         onOpenChange={setAsking}

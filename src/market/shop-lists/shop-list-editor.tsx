@@ -121,9 +121,8 @@ export function ShopListEditor({ listId, list, onDone }: ShopListEditorProps) {
                   onChange={({ currentTarget }) => changeRow(row.key, { quantity: currentTarget.value })}
                 />
               </FormField>
-              <button
-                type="button"
-                className="text-button"
+              <Button
+                variant="remove"
                 aria-label={`Remove ${row.name.trim() || `item ${index + 1}`}`}
                 onClick={({ currentTarget: { parentElement: line } }) => {
                   // The button goes with its row: the neighbour's takes the focus.
@@ -133,7 +132,7 @@ export function ShopListEditor({ listId, list, onDone }: ShopListEditorProps) {
                 }}
               >
                 Remove
-              </button>
+              </Button>
             </div>
           )
         })}

@@ -17,7 +17,7 @@ export function ShareShopSheet({ shop }: { shop: Shop }) {
   }
   return (
     <Button
-      variant="ghost"
+      variant="secondary"
       className="share-sheet"
       onClick={() => void reportFailure(share, 'Could not share the shop sheet.')}
     >

@@ -87,6 +87,8 @@ test('what waited for the room is told as done as soon as the room has it', asyn
   const ids = { code: 'ABCD', token: 't', seatId: 's', batchId: 'b' }
   const pending = [{ id: 'waits', kind: 'message', to: 'party', purseId: '', text: 'Hello' }] as const
   saveRoomSeat({ ...ids, role: 'dm', purseIds: [], revision: 1, pending })
+  // The seat may be taken up at any moment, and until the room answers nobody knows that it plays live.
+  publishRoomState({ live: true })
   onTestFinished(() => {
     sent.mockRestore()
     forgetRoomSeat()

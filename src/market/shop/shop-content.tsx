@@ -52,6 +52,7 @@ export function ShopContent(props: ShopContentProps) {
     setDirty(false)
     onMode(next)
   }
+  const isEditing = Editor && isDm && mode === 'edit'
   return (
     <>
       <ShopHead
@@ -62,10 +63,16 @@ export function ShopContent(props: ShopContentProps) {
         Share={slots.Share}
       />
       <div className="content">
-        {mapStrip && <MapRecordStrip reference={{ kind: 'shop', id: shopId }} hideUnplacedForPlayers />}
-        {Editor && isDm && mode === 'edit' ? (
+        {mapStrip && !isEditing && <MapRecordStrip reference={{ kind: 'shop', id: shopId }} hideUnplacedForPlayers />}
+        {isEditing ? (
           <Suspense fallback={<p role="status">Loading…</p>}>
-            <Editor shop={shop} onDirty={setDirty} onRemoved={onRemoved ?? (() => navigateTo(router, '/market'))} />
+            <Editor
+              key={shopId}
+              shop={shop}
+              onDirty={setDirty}
+              onRemoved={onRemoved ?? (() => navigateTo(router, '/market'))}
+              showsMaps={mapStrip}
+            />
           </Suspense>
         ) : (
           <ShopCounter shop={shop} sellHoldingId={sellHoldingId} services={slots.services} />

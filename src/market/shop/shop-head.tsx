@@ -1,5 +1,5 @@
 import { type ComponentType, Suspense } from 'react'
-import { useLedgerActions, useLedgerValue } from '#ledger/use-ledger.ts'
+import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { locationLabel } from '#model/records/places/location-chain.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
@@ -9,11 +9,11 @@ import { hasMerchantPurse, showsMerchantPurse } from '#model/rules/market/mercha
 import { isVendorHidden } from '#model/rules/party/reach.ts'
 import { blackMarketMarkupMode, markupTextForDm, shopBlackMarketPremium } from '#model/rules/prices/black-market.ts'
 import { type SaleLimit, settlementSaleLimit } from '#model/rules/settlements/settlement-limits.ts'
-import { askConfirm } from '#platform/dialogs.ts'
 import { FeatureHeader } from '#shell/frame/feature-header.tsx'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
+import { openByHand } from '../open-by-hand.ts'
 import { shopAddress } from '../shop-address.ts'
 
 export type ShopMode = 'counter' | 'edit'
@@ -121,19 +121,8 @@ function limitText({ place, mode, copper }: SaleLimit): string {
 }
 
 function ShopOpenSwitch({ shop }: { shop: Shop }) {
-  const { updateShop } = useLedgerActions()
   const isHidden = useLedgerValue((table) => isVendorHidden(shop, table))
   const isOpen = !shop.closed
-  const flip = async () => {
-    const mayFlip =
-      !shop.schedule ||
-      (await askConfirm({
-        title: isOpen ? 'Close this shop by hand?' : 'Open this shop by hand?',
-        body: 'Manually changing availability disables this shop’s schedule.',
-        confirmLabel: isOpen ? 'Close shop' : 'Open shop',
-      }))
-    if (mayFlip) await updateShop({ ...shop, closed: isOpen }, shop)
-  }
   return (
     <label className="shop-open">
       <span className="small">
@@ -146,7 +135,7 @@ function ShopOpenSwitch({ shop }: { shop: Shop }) {
         className="switch"
         aria-checked={isOpen}
         aria-label="Open for trading"
-        onClick={() => void flip()}
+        onClick={() => void openByHand(shop)}
       />
     </label>
   )

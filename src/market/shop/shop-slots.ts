@@ -5,6 +5,8 @@ export interface ShopEditorProps {
   shop: Shop
   /** Whether what was typed would be lost. */
   onDirty: (dirty: boolean) => void
+  /** Where the shop is on the maps can be seen and changed here. */
+  showsMaps: boolean
   onRemoved: () => void
 }
 

@@ -50,7 +50,7 @@ async function open(table = split()) {
   const component = () => (
     <>
       <SplitPartyButton />
-      <PartyGroupsPanel />
+      <PartyGroupsPanel onPlacement={() => {}} />
     </>
   )
   const routeTree = createRootRoute({ component })

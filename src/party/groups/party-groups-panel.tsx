@@ -3,18 +3,17 @@ import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { formatCampaignMinute } from '#model/base/campaign-time-text.ts'
 import { parseFinance } from '#model/records/finance/finance-state.ts'
 import { campaignMinute } from '#model/rules/finance/campaign-minute.ts'
-import { characterPlacement } from '#model/rules/party/character-placement.ts'
-import { awayCharacters, downtimeReturnLabel, groupSummaries, placePath } from '#model/rules/party/group-summaries.ts'
+import { awayCharacters, groupSummaries } from '#model/rules/party/group-summaries.ts'
 import { isPartySplit } from '#model/rules/party/party-groups.ts'
 import { Button } from '#ui/controls/button.tsx'
-import { AwayCharacters } from './away-characters.tsx'
+import { AwayList } from './away-list.tsx'
 import { EditGroupsDialog } from './edit-groups-dialog.tsx'
 import { GroupCard } from './group-card.tsx'
 import { GroupMoves } from './group-moves.tsx'
 import { MergeGroupsDialog } from './merge-groups-dialog.tsx'
 
 /** The DM's groups while the party is split. */
-export function PartyGroupsPanel({ onPlacement }: { onPlacement?: (purseId: string) => void }) {
+export function PartyGroupsPanel({ onPlacement }: { onPlacement: (purseId: string) => void }) {
   const { role } = useSeat()
   const table = useLedgerValue((campaign) => campaign)
   const [isEditing, setEditing] = useState(false)
@@ -49,27 +48,7 @@ export function PartyGroupsPanel({ onPlacement }: { onPlacement?: (purseId: stri
       {awayCharacters(table).length > 0 && (
         <>
           <h3 className="caps mt-4">Away from the party (unchanged)</h3>
-          <ul>
-            <AwayCharacters table={table}>
-              {(purse, reason) => {
-                const path = placePath(table, characterPlacement(table, purse).locationId)
-                const back = downtimeReturnLabel(table, purse)
-                return (
-                  <>
-                    <span className="small">
-                      {reason || `Own position${path && `: ${path}`}`}
-                      {back && ` · returns to ${back}`}
-                    </span>
-                    {onPlacement && (
-                      <Button variant="ghost" onClick={() => onPlacement(purse.id)}>
-                        Placement
-                      </Button>
-                    )}
-                  </>
-                )
-              }}
-            </AwayCharacters>
-          </ul>
+          <AwayList table={table} onPlacement={onPlacement} />
           <p className="small hint mt-2">
             Leaving the party works exactly as before, from each character's placement. Moving someone between groups is
             Edit groups…, a different action.

@@ -1,3 +1,4 @@
+import { Split } from 'lucide-react'
 import { lazy, Suspense, useState } from 'react'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { mostGroups } from '#model/records/party/party-group.ts'
@@ -21,11 +22,13 @@ export function SplitPartyButton() {
       <Button
         id="split-party-button"
         variant="secondary"
+        className="as-icon"
         disabled={!table || isFull}
         title={isFull ? 'At most 6 groups' : undefined}
         onClick={() => setOpen(true)}
       >
-        {groups > 0 ? 'Split off a group' : 'Split the party'}
+        <Split className="ico" aria-hidden />
+        <span>{groups > 0 ? 'Split off a group' : 'Split the party'}</span>
       </Button>
       {table && isOpen && (
         <Suspense fallback={null}>

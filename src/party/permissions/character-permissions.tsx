@@ -86,6 +86,7 @@ function CharacterPermissionsDetails({ purse }: PermissionsProps) {
     <Disclosure
       summary={permissionsTitle(purse)}
       variant="inline"
+      className="border-b border-line"
       onToggle={(event) => setOpen(event.currentTarget.open)}
     >
       {isOpen && <CharacterPermissionGrid purse={purse} />}

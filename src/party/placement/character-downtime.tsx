@@ -1,4 +1,5 @@
 import { useRef, useState } from 'react'
+import { clsx } from 'clsx'
 import { timeOfDay } from '#model/base/campaign-time-text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { parseFinance } from '#model/records/finance/finance-state.ts'
@@ -6,6 +7,7 @@ import type { CharacterDowntime as Downtime, CharacterPosition } from '#model/re
 import { readMarket } from '#model/records/places/market-state.ts'
 import { campaignMinute, minutesOfDay } from '#model/rules/finance/campaign-minute.ts'
 import { WorldActionForm } from '#shell/world-action-form.tsx'
+import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
@@ -25,10 +27,10 @@ export function CharacterDowntime({ table, placement, locationId }: CharacterDow
   const onDone = () => part.current?.focus({ preventScroll: true })
   const { purseId, downtime } = placement
   return (
-    <section ref={part} tabIndex={-1} aria-label="Downtime">
+    <section ref={part} tabIndex={-1} aria-label="Downtime" className={clsx(downtime && 'placement-away')}>
       {downtime ? (
         <>
-          <h4 className="caps">Downtime: {downtime.name}</h4>
+          <h3 className="caps">Downtime: {downtime.name}</h3>
           <p className="my-2">{returnText(table, downtime)}</p>
           <p className="small hint mb-3">
             Advance approved campaign time in Downtime or Session Time. Results and rewards are recorded by the DM.
@@ -41,7 +43,9 @@ export function CharacterDowntime({ table, placement, locationId }: CharacterDow
           />
         </>
       ) : (
-        <StartDowntimeForm table={table} placement={placement} locationId={locationId} onDone={onDone} />
+        <FoldSection look="line" title="Start a downtime action" hint="Away for some days or hours">
+          <StartDowntimeForm table={table} placement={placement} locationId={locationId} onDone={onDone} />
+        </FoldSection>
       )}
     </section>
   )
@@ -72,59 +76,56 @@ function StartDowntimeForm({ table, placement, onDone, ...entered }: CharacterDo
     return unit === 'days' ? { days: count } : { days: Math.ceil(count / 24), durationMinutes: count * 60 }
   }
   return (
-    <>
-      <h4 className="caps mb-2">Start a downtime action</h4>
-      <WorldActionForm
-        label="Start character downtime"
-        draft="character downtime"
-        variant="secondary"
-        dirty={name !== '' || unit !== 'days' || amount !== '1'}
-        submitDisabled={name.trim() === ''}
-        submit={() => {
-          const { purseId } = placement
-          return { kind: 'character-downtime-start', purseId, before: placement, name, ...length(), locationId }
-        }}
-        onDone={onDone}
-      >
-        <FormField label="Action">
-          <TextInput maxLength={200} value={name} onChange={({ currentTarget }) => setName(currentTarget.value)} />
+    <WorldActionForm
+      label="Start character downtime"
+      draft="character downtime"
+      variant="secondary"
+      dirty={name !== '' || unit !== 'days' || amount !== '1'}
+      submitDisabled={name.trim() === ''}
+      submit={() => {
+        const { purseId } = placement
+        return { kind: 'character-downtime-start', purseId, before: placement, name, ...length(), locationId }
+      }}
+      onDone={onDone}
+    >
+      <FormField label="Action">
+        <TextInput maxLength={200} value={name} onChange={({ currentTarget }) => setName(currentTarget.value)} />
+      </FormField>
+      <div className="placement-length">
+        <FormField label="Duration unit">
+          <Select
+            value={unit}
+            onChange={({ currentTarget }) => {
+              setUnit(currentTarget.value === 'hours' ? 'hours' : 'days')
+              setAmount('1')
+            }}
+          >
+            <option value="days">Elapsed campaign days (24 hours)</option>
+            <option value="hours">Elapsed campaign hours</option>
+          </Select>
         </FormField>
-        <div className="placement-length">
-          <FormField label="Duration unit">
-            <Select
-              value={unit}
-              onChange={({ currentTarget }) => {
-                setUnit(currentTarget.value === 'hours' ? 'hours' : 'days')
-                setAmount('1')
-              }}
-            >
-              <option value="days">Elapsed campaign days (24 hours)</option>
-              <option value="hours">Elapsed campaign hours</option>
-            </Select>
-          </FormField>
-          <FormField label={label}>
-            <TextInput
-              type="number"
-              required
-              {...limits}
-              value={amount}
-              onChange={({ currentTarget }) => setAmount(currentTarget.value)}
-            />
-          </FormField>
-        </div>
-        <PlaceField
-          label="Downtime location"
-          market={readMarket(table.journal.market)}
-          value={locationId}
-          onChange={setChosen}
-        />
-        <p className="small hint">
-          Temporarily leaves the party until this action's campaign time is complete. Completion restores the current
-          saved placement. This action does not award money or items. Elapsed time uses a 24-hour campaign day. Approved
-          downtime budgets prorate away time against the period's usable-hours allowance; training days use their
-          separate conversion.
-        </p>
-      </WorldActionForm>
-    </>
+        <FormField label={label}>
+          <TextInput
+            type="number"
+            required
+            {...limits}
+            value={amount}
+            onChange={({ currentTarget }) => setAmount(currentTarget.value)}
+          />
+        </FormField>
+      </div>
+      <PlaceField
+        label="Downtime location"
+        market={readMarket(table.journal.market)}
+        value={locationId}
+        onChange={setChosen}
+      />
+      <p className="small hint">
+        Temporarily leaves the party until this action's campaign time is complete. Completion restores the current
+        saved placement. This action does not award money or items. Elapsed time uses a 24-hour campaign day. Approved
+        downtime budgets prorate away time against the period's usable-hours allowance; training days use their separate
+        conversion.
+      </p>
+    </WorldActionForm>
   )
 }

@@ -1,58 +1,88 @@
-import { useRef, useState } from 'react'
+import { X } from 'lucide-react'
+import { useEffect, useRef, useState } from 'react'
+import { clsx } from 'clsx'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
+import { locationLabel } from '#model/records/places/location-chain.ts'
+import { readMarket } from '#model/records/places/market-state.ts'
+import { characterLocationId } from '#model/rules/party/character-location.ts'
 import { characterPlacement } from '#model/rules/party/character-placement.ts'
 import { isExchangeTreasury } from '#model/rules/party/party-funds.ts'
 import { canReturnToParty, returnableSummary } from '#model/rules/treasure/loot-return.ts'
+import { characterSheetHref } from '#shell/links/anchors.ts'
+import { AppLink } from '#shell/links/app-link.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
+import { IconButton } from '#ui/controls/icon-button.tsx'
 import { Select } from '#ui/controls/select.tsx'
+import { Person } from '#ui/icons/person.tsx'
 import { CharacterPlacementEditor } from './character-placement-editor.tsx'
 import { DepartedCharacterPrompt } from './departed-character-prompt.tsx'
 import { ReturnToPartyForm } from './return-to-party-form.tsx'
+import { showTop } from './take-over.ts'
 import './placement.css'
 
 interface CharacterPlacementPanelProps {
   /** Whose placement is shown, where one chooses. */
   selectedId?: string
   onSelect?: (purseId: string) => void
-  /** Shows this one alone. */
+  onClose?: () => void
+  /** Shows this one alone, as part of its record. */
   npcId?: string
 }
 
+const title = 'Character locations & downtime'
 const prompt = 'Choose a character or NPC'
 
 /** The DM's say in where characters are, and in what happens to their things when they leave. */
-export function CharacterPlacementPanel({ selectedId = '', onSelect, npcId }: CharacterPlacementPanelProps) {
+export function CharacterPlacementPanel({ selectedId = '', onSelect, onClose, npcId }: CharacterPlacementPanelProps) {
   const { role } = useSeat()
   const table = useLedgerValue((campaign) => campaign)
   const shownId = npcId ?? selectedId
+  const isSlip = npcId === undefined
   // Once shown, a character stays on the page: what was typed there outlives a look at somebody else.
   const [opened, setOpened] = useState<readonly string[]>([])
   if (shownId && !opened.includes(shownId)) setOpened([...opened, shownId])
-  if (role !== 'dm' || !table) return null
-  const characters = table.purses
-    .filter(({ kind, id }) => kind === 'character' && !isExchangeTreasury(table, id))
+  const characters = (table?.purses ?? [])
+    .filter(({ kind, id }) => kind === 'character' && table && !isExchangeTreasury(table, id))
     .toSorted((a, b) => a.name.localeCompare(b.name))
-  if (characters.length === 0) return null
+  const shown = characters.find(({ id }) => id === shownId)
+  const slip = useRef<HTMLElement>(null)
+  useEffect(() => {
+    if (slip.current && !slip.current.contains(document.activeElement)) showTop(slip.current)
+  }, [shownId])
+  if (role !== 'dm' || !table || characters.length === 0) return null
   return (
     <section
-      id={npcId === undefined ? 'character-placement' : undefined}
+      ref={isSlip ? slip : undefined}
+      id={isSlip ? 'character-placement' : undefined}
       tabIndex={-1}
-      aria-label="Character locations & downtime"
-      className="placement scroll-mt-24"
+      aria-label={title}
+      className={clsx('placement', isSlip && 'placement-slip sheet')}
+      data-tone={isSlip ? 'paper' : undefined}
     >
-      {npcId === undefined && <h2 className="heading">Character locations & downtime</h2>}
-      <p className="small hint">
-        Leaving the party keeps the same sheet, funds, inventory and history; you can then return chosen items and coins
-        to the party (Return to party). Individual locations remain fixed when the party moves. NPC sheets can be shared
-        separately from their records.
-      </p>
-      {npcId === undefined && (
+      {isSlip && (
+        <header className="placement-head">
+          {shown && <Person name={shown.name} portrait={shown.portrait} />}
+          <div>
+            <h2 className="subheading">{shown?.name ?? title}</h2>
+            {shown && <p className="small hint">{placementText(table, shown)}</p>}
+          </div>
+          <IconButton label="Close placement" onClick={onClose}>
+            <X className="ico" aria-hidden />
+          </IconButton>
+        </header>
+      )}
+      {!isSlip && shown && <p className="small hint">{placementText(table, shown)}</p>}
+      {characters
+        .filter(({ id }) => opened.includes(id))
+        .map((purse) => (
+          <PlacedCharacter key={purse.id} table={table} purse={purse} isSlip={isSlip} hidden={purse !== shown} />
+        ))}
+      {isSlip && (
         <Select
-          className="placement-choice"
           aria-label={prompt}
-          value={selectedId}
+          value={shown?.id ?? ''}
           onChange={({ currentTarget }) => onSelect?.(currentTarget.value)}
         >
           <option value="">{prompt}</option>
@@ -63,13 +93,20 @@ export function CharacterPlacementPanel({ selectedId = '', onSelect, npcId }: Ch
           ))}
         </Select>
       )}
-      {characters
-        .filter(({ id }) => opened.includes(id))
-        .map((purse) => (
-          <PlacedCharacter key={purse.id} table={table} purse={purse} hidden={purse.id !== shownId} />
-        ))}
+      <p className="small hint">
+        Leaving the party keeps the same sheet, funds, inventory and history; you can then return chosen items and coins
+        to the party (Return to party). Individual locations remain fixed when the party moves. NPC sheets can be shared
+        separately from their records.
+      </p>
     </section>
   )
+}
+
+function placementText(table: CampaignTable, purse: Purse): string {
+  const { inParty, locationId, visible } = characterPlacement(table, purse)
+  const state = inParty ? 'In party' : locationId ? 'At a location' : 'Outside party / NPC list'
+  const place = locationLabel(readMarket(table.journal.market), characterLocationId(table, purse))
+  return `${state} · ${place} · ${visible ? 'Visible record' : 'Hidden from players'}`
 }
 
 function stateText(table: CampaignTable, purse: Purse): string {
@@ -80,10 +117,11 @@ function stateText(table: CampaignTable, purse: Purse): string {
 interface PlacedCharacterProps {
   table: CampaignTable
   purse: Purse
+  isSlip: boolean
   hidden: boolean
 }
 
-function PlacedCharacter({ table, purse, hidden }: PlacedCharacterProps) {
+function PlacedCharacter({ table, purse, isSlip, hidden }: PlacedCharacterProps) {
   const part = useRef<HTMLDivElement>(null)
   const [hasJustLeft, setJustLeft] = useState(false)
   const [returns, setReturns] = useState(0)
@@ -96,16 +134,38 @@ function PlacedCharacter({ table, purse, hidden }: PlacedCharacterProps) {
     setReturns(returns + 1)
     part.current?.focus({ preventScroll: true })
   }
+  const links = [
+    [characterSheetHref(purse.id), 'Open character sheet'],
+    ['/features/downtime', 'Review campaign downtime'],
+    ['/features/time', 'Advance Session Time'],
+  ] as const
   return (
-    <div ref={part} tabIndex={-1} hidden={hidden}>
+    <div ref={part} tabIndex={-1} className="placement-parts" hidden={hidden}>
       {hasJustLeft && <DepartedCharacterPrompt table={table} purse={purse} onKeep={settle} />}
-      <CharacterPlacementEditor table={table} purse={purse} onLeft={() => setJustLeft(true)} />
+      <CharacterPlacementEditor
+        table={table}
+        purse={purse}
+        // While something else is asked, that is the next step.
+        variant={isSlip && !hasJustLeft ? 'primary' : 'secondary'}
+        onLeft={() => setJustLeft(true)}
+      />
       {!hasJustLeft && canReturn && (
         // A new one after each return: the choices of the last are done.
-        <FoldSection key={returns} title={`Return ${purse.name}'s items and coins to the party (${summary})`}>
+        <FoldSection
+          key={returns}
+          look="line"
+          title={`Return ${purse.name}'s items and coins to the party (${summary})`}
+        >
           <ReturnToPartyForm table={table} purse={purse} onDone={settle} />
         </FoldSection>
       )}
+      <p className="placement-links">
+        {links.map(([href, label]) => (
+          <AppLink key={href} href={href} className="link">
+            {label} <span className="arrow">→</span>
+          </AppLink>
+        ))}
+      </p>
     </div>
   )
 }

@@ -46,7 +46,7 @@ async function open(table: CampaignTable, component = Screen) {
   onTestFinished(followCampaign())
   const routeTree = createRootRoute({ component })
   render(<RouterProvider router={createRouter({ routeTree, history: createMemoryHistory() }) as never} />)
-  await screen.findByRole('heading', { name: 'Ana' })
+  await screen.findByRole('button', { name: 'Save character placement' })
 }
 
 /** What another window did. */
@@ -95,6 +95,7 @@ test('a property stays with who leaves, which the question says, and can be give
 
 test('a downtime in hours ends to the minute, and until then nothing but the visibility changes', async () => {
   await open(start())
+  await press(/^Start a downtime action/)
   await userEvent.type(screen.getByLabelText('Action'), 'Copying letters')
   await userEvent.selectOptions(screen.getByLabelText('Duration unit'), 'Elapsed campaign hours')
   await write('Elapsed campaign hours', '30')

@@ -9,3 +9,11 @@ export function takeOver(part: HTMLElement | null): void {
   const isBegun = part.getBoundingClientRect().top >= Number.parseFloat(getComputedStyle(part).scrollMarginTop)
   part.scrollIntoView({ block: isBegun ? 'nearest' : 'start' })
 }
+
+/** The same for something as high as the window: one begins at its top, and the page moves only if that is out of sight. */
+export function showTop(part: HTMLElement): void {
+  part.focus({ preventScroll: true })
+  const { top } = part.getBoundingClientRect()
+  const isInSight = top >= Number.parseFloat(getComputedStyle(part).scrollMarginTop) && top < window.innerHeight / 2
+  if (!isInSight) part.scrollIntoView({ block: 'start' })
+}

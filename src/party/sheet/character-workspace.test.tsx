@@ -16,7 +16,7 @@ import { CharacterWorkspace } from './character-workspace.tsx'
 beforeEach(async () => {
   await emptyDevice()
   sessionStorage.clear()
-  setSeat(defaultSeat)
+  setSeat({ ...defaultSeat, role: 'player', purseIds: ['ana', 'ben'] })
   const people = ['Ana', 'Ben'].map((name) =>
     purse({ id: name.toLowerCase(), name, sheet: { ...blankCharacterSheet(), name } }),
   )
@@ -24,13 +24,13 @@ beforeEach(async () => {
   onTestFinished(followCampaign())
 })
 
-async function visit(address: string): Promise<void> {
+async function visit(address: string, isReady = () => screen.findByRole('button', { name: '−1 HP' })): Promise<void> {
   const rootRoute = createRootRoute()
   const route = createRoute({ getParentRoute: () => rootRoute, path: '/characters', component: CharacterWorkspace })
   const history = createMemoryHistory({ initialEntries: [address] })
   const router = createRouter({ routeTree: rootRoute.addChildren([route]), history })
   const { unmount } = render(<RouterProvider router={router as never} />, { wrapper: PreferencesProvider })
-  await screen.findByRole('button', { name: '−1 HP' })
+  await isReady()
   leave = unmount
 }
 let leave = () => {}
@@ -79,4 +79,20 @@ test('another character asks for what isn’t saved', async () => {
   await choose('Ben')
   await answerQuestion('Discard unsaved changes and switch characters?', true)
   await waitFor(() => expect(shown()).toBe('Ben'))
+})
+
+test('the DM chooses from a list of everybody, and comes back to it', async () => {
+  setSeat(defaultSeat)
+  await visit('/characters', () => screen.findByRole('link', { name: /^Ana/ }))
+  await userEvent.type(screen.getByLabelText('Choose character'), 'be')
+  expect(screen.queryByRole('link', { name: /^Ana/ })).toBeNull()
+  await userEvent.click(screen.getByRole('link', { name: /^Ben/ }))
+  await screen.findByRole('button', { name: '−1 HP' })
+  expect(shown()).toBe('Ben')
+  await userEvent.click(screen.getByRole('link', { name: '← Character sheets' }))
+  await screen.findByRole('link', { name: /^Ana/ })
+  leave()
+  // Whoever only wants dice goes on with the sheet that was open last.
+  await visit('/characters#dice')
+  expect(shown()).toBe('Ben')
 })

@@ -1,17 +1,8 @@
+import { useLocation, useNavigate } from '@tanstack/react-router'
 import { lazy, Suspense, useRef, useState } from 'react'
-import { randomId } from '#contract/cryptography.ts'
-import { failureText } from '#ledger/run.ts'
-import { partySheetId } from '#ledger/sheets/sheet-requests.ts'
-import { SheetRouter } from '#ledger/sheets/sheet-router.ts'
-import { useLedgerActions, useLedgerState, useRoomLink, useSeat } from '#ledger/use-ledger.ts'
-import { blankCharacterSheet } from '#model/records/characters/blank-sheet.ts'
-import type { CharacterSheet } from '#model/records/characters/character-sheet.ts'
-import { askConfirm, type ConfirmOptions } from '#platform/dialogs.ts'
-import { draftSubjects } from '#shell/drafts/open-drafts.ts'
+import { useLedgerState, useSeat } from '#ledger/use-ledger.ts'
 import { AppShell } from '#shell/frame/app-shell.tsx'
-import { FeatureHeader } from '#shell/frame/feature-header.tsx'
 import { AppLink } from '#shell/links/app-link.tsx'
-import { usePaneSide } from '#shell/panes/pane-side.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
@@ -22,17 +13,30 @@ import { NoCharacter } from '../no-character.tsx'
 import { SheetImport } from './import/sheet-import.tsx'
 import { PlaySheet } from './play-sheet.tsx'
 import { useChosenCharacter } from './use-chosen-character.ts'
+import { useMayLeave } from './use-may-leave.ts'
+import { useNewCharacter } from './use-new-character.ts'
 import { type CharacterChoice, type SheetLibrary, useSheetLibrary } from './use-sheet-library.ts'
 
-const DmRollControls = lazy(async () => ({ default: (await import('./dm-roll-controls.tsx')).DmRollControls }))
+const AllSheets = lazy(async () => ({ default: (await import('./all-sheets.tsx')).AllSheets }))
 
-/** The page of the character sheets. */
+/** The page of the character sheets. The DM has a list of all, and whoever plays begins with their own. */
 export function CharacterWorkspace() {
   const library = useSheetLibrary()
   const choice = useChosenCharacter(library)
+  const isDm = useSeat().role === 'dm'
+  const isAsked = useLocation({
+    select: ({ search, hash }) => Boolean((search as { id?: string }).id) || hash === 'dice',
+  })
+  const isUnknown = library.characters !== undefined && !choice.chosen
   return (
     <AppShell>
-      <CharacterSheets library={library} {...choice} />
+      {isDm && (!isAsked || isUnknown) ? (
+        <Suspense fallback={null}>
+          <AllSheets library={library} onCreated={choice.choose} onOpen={choice.keep} />
+        </Suspense>
+      ) : (
+        <CharacterSheets library={library} {...choice} />
+      )}
     </AppShell>
   )
 }
@@ -41,64 +45,25 @@ interface CharacterSheetsProps extends ReturnType<typeof useChosenCharacter> {
   library: SheetLibrary
 }
 
-/** The characters whose sheets can be opened here, and the sheet of one of them. */
+/** The sheet of one character, and the choice of another one. */
 export function CharacterSheets({ library, chosen, choose }: CharacterSheetsProps) {
   const isDm = useSeat().role === 'dm'
   const { ready, fault } = useLedgerState()
   const { characters, campaigns, hasAccount, isLoading, device, error, reload } = library
   const [isLibraryOpen, showLibrary] = useState(false)
   const place = useRef<HTMLDivElement>(null)
-  const sheet = useRef<HTMLDivElement>(null)
-  const mayLeave = useMayLeave()
-  const change = async (id: string) => {
-    const isSure = id !== '' && (await mayLeave({ title: 'Discard unsaved changes and switch characters?' }))
-    if (isSure) choose(id)
-    return isSure
-  }
+  const navigate = useNavigate()
   const openLibrary = () => {
+    if (isDm) return void navigate({ to: '/characters' })
     showLibrary(true)
     requestAnimationFrame(() => place.current?.scrollIntoView({ block: 'start' }))
   }
   // Without an account, a player's characters come from the DM: there is only a choice to make, if any.
   const hasChoice = characters !== undefined && (isDm || hasAccount || characters.length > 1)
-  const choice = hasChoice && (
-    <div ref={place} className="character-library">
-      <Library
-        library={library}
-        characters={characters}
-        chosen={chosen}
-        isDm={isDm}
-        isOpen={isLibraryOpen || characters.length === 0}
-        onToggle={showLibrary}
-        onChoose={change}
-        onCreated={choose}
-      />
-    </div>
-  )
-  const hosted = campaigns.filter(({ role }) => role === 'dm')
   return (
     <section aria-label="Interactive characters">
-      {isDm ? (
-        <FeatureHeader
-          className="character-head"
-          eyebrow="YOUR ADVENTURER, EVERYWHERE"
-          title="Character sheets"
-          subtitle="Your sheet, funds and inventory — on phone or computer."
-          primary={
-            <span className="grid justify-items-end">
-              {hosted.length > 0 && (
-                <AppLink href="#dm-roll-controls" className="link">
-                  All rolls
-                </AppLink>
-              )}
-              <AccountLink />
-            </span>
-          }
-        />
-      ) : (
-        <h1 className="read-aloud">Character sheets</h1>
-      )}
-      {!isDm && !chosen && (
+      <h1 className="read-aloud">Character sheets</h1>
+      {!chosen && (
         <div className="place">
           <Crumbs />
         </div>
@@ -110,9 +75,8 @@ export function CharacterSheets({ library, chosen, choose }: CharacterSheetsProp
           Opening your characters…
         </p>
       )}
-      {isDm && choice}
       {ready && chosen && (
-        <div ref={sheet} className="sheet-page">
+        <div className="sheet-page">
           <PlaySheet
             key={chosen}
             id={chosen}
@@ -120,35 +84,38 @@ export function CharacterSheets({ library, chosen, choose }: CharacterSheetsProp
             campaigns={campaigns}
             device={device}
             onChanged={reload}
-            crumbs={!isDm && <Crumbs />}
-            onLibrary={!isDm && hasChoice ? openLibrary : undefined}
+            crumbs={isDm ? <WayToAll /> : <Crumbs />}
+            onLibrary={hasChoice ? openLibrary : undefined}
           />
         </div>
       )}
       {characters?.length === 0 &&
         !isLoading &&
-        (isDm || hasAccount ? <EmptyState title="No characters yet." /> : <NoCharacter />)}
-      {!isDm && choice}
-      {hosted.length > 0 && (
-        <Suspense>
-          <DmRollControls
-            campaigns={hosted}
-            shown={chosen}
-            onShow={(id) =>
-              void change(id).then((isShown) => isShown && sheet.current?.scrollIntoView({ block: 'start' }))
-            }
+        (hasAccount ? <EmptyState title="No characters yet." /> : <NoCharacter />)}
+      {hasChoice && !isDm && (
+        <div ref={place} className="character-library">
+          <Library
+            library={library}
+            characters={characters}
+            chosen={chosen}
+            isOpen={isLibraryOpen || characters.length === 0}
+            onToggle={showLibrary}
+            onChoose={choose}
           />
-        </Suspense>
+        </div>
       )}
     </section>
   )
 }
 
-/** Asks before a sheet with unsaved changes gives way to another one. */
-function useMayLeave() {
-  const side = usePaneSide()
-  return async (question: ConfirmOptions) =>
-    draftSubjects(side).length === 0 || (await askConfirm({ ...question, tone: 'discard' }))
+function WayToAll() {
+  return (
+    <div className="bearer-crumbs">
+      <AppLink href="/characters" className="link">
+        <span className="arrow arrow--back">←</span> Character sheets
+      </AppLink>
+    </div>
+  )
 }
 
 function Crumbs() {
@@ -165,16 +132,10 @@ function Crumbs() {
           Character sheet
         </span>
       </nav>
-      <AccountLink />
+      <AppLink href="/account" className="link">
+        My account
+      </AppLink>
     </div>
-  )
-}
-
-function AccountLink() {
-  return (
-    <AppLink href="/account" className="link">
-      My account
-    </AppLink>
   )
 }
 
@@ -182,46 +143,22 @@ interface LibraryProps {
   library: SheetLibrary
   characters: readonly CharacterChoice[]
   chosen: string | undefined
-  isDm: boolean
   isOpen: boolean
   onToggle: (isOpen: boolean) => void
-  onChoose: (id: string) => Promise<unknown>
-  onCreated: (id: string) => void
+  onChoose: (id: string) => void
 }
 
-function Library({ library, characters, chosen, isDm, isOpen, onToggle, onChoose, onCreated }: LibraryProps) {
+/** A player's characters. */
+function Library({ library, characters, chosen, isOpen, onToggle, onChoose }: LibraryProps) {
   const { hasAccount, isLoading, reload } = library
-  const { joined, mine } = useRoomLink()
-  const { createCharacter } = useLedgerActions()
-  const [isBusy, setBusy] = useState(false)
-  const [error, setError] = useState('')
-  // Until there is an answer, another try makes the same character.
-  const asked = useRef<{ sheet?: CharacterSheet; requestKey: string }>({ requestKey: '' })
+  const { create, createBlank, isOff, error } = useNewCharacter(library, onChoose)
   const mayLeave = useMayLeave()
-  const createForAccount = async (sheet: CharacterSheet = blank) => {
-    if (asked.current.sheet !== sheet) asked.current = { sheet, requestKey: randomId() }
-    const { id } = await SheetRouter('sheets/save', { sheet, requestKey: asked.current.requestKey })
-    asked.current = { requestKey: '' }
-    reload()
-    return id
+  const change = async (id: string) => {
+    if (id && (await mayLeave({ title: 'Discard unsaved changes and switch characters?' }))) onChoose(id)
   }
-  const create = async (sheet?: CharacterSheet, isAccountOnly = !isDm) => {
-    if (!(await mayLeave({ title: 'Discard unsaved changes?', body: 'You are about to open a new character.' }))) return
-    onCreated(isAccountOnly ? await createForAccount(sheet) : partySheetId(await createCharacter(sheet)))
-  }
-  const createBlank = async (isAccountOnly?: boolean) => {
-    setBusy(true)
-    setError('')
-    await create(undefined, isAccountOnly).catch((failure: unknown) =>
-      setError(failureText(failure, 'Unable to complete the request.')),
-    )
-    setBusy(false)
-  }
-  // The DM's new characters go into the campaign, a player's to the account.
-  const isOff = isBusy || (isDm ? joined && !mine : !hasAccount)
   return (
     <>
-      {(isDm || hasAccount) && (
+      {hasAccount && (
         <SheetImport label="Import a new character" disabled={isOff} onImport={(sheet) => create(sheet)} />
       )}
       <Disclosure
@@ -235,7 +172,7 @@ function Library({ library, characters, chosen, isDm, isOpen, onToggle, onChoose
           <Select
             aria-label="Choose character"
             value={chosen ?? ''}
-            onChange={({ currentTarget }) => void onChoose(currentTarget.value)}
+            onChange={({ currentTarget }) => void change(currentTarget.value)}
           >
             <option value="">Choose a character</option>
             {characters.map(({ id, name }) => (
@@ -245,18 +182,11 @@ function Library({ library, characters, chosen, isDm, isOpen, onToggle, onChoose
             ))}
           </Select>
         </FormField>
-        {(isDm || hasAccount) && (
-          <Button variant="secondary" disabled={isOff} onClick={() => void createBlank()}>
-            Create character
-          </Button>
-        )}
         {hasAccount && (
           <>
-            {isDm && (
-              <Button variant="secondary" disabled={isBusy} onClick={() => void createBlank(true)}>
-                Create account-only character
-              </Button>
-            )}
+            <Button variant="secondary" disabled={isOff} onClick={() => void createBlank()}>
+              Create character
+            </Button>
             <Button variant="ghost" disabled={isLoading} onClick={reload}>
               Refresh character list
             </Button>
@@ -267,5 +197,3 @@ function Library({ library, characters, chosen, isDm, isOpen, onToggle, onChoose
     </>
   )
 }
-
-const blank = blankCharacterSheet()

@@ -26,9 +26,10 @@ export function useChosenCharacter({ characters = [], isLoading, hasAccount }: S
     return hasAccount && !isPartySheet(id) && (isLoading || id.startsWith('campaign:')) ? id : undefined
   }
   const chosen = known(asked) ?? known(readValue(key, 'sessionStorage')) ?? characters[0]?.id
+  const keep = (id: string) => keepValue(key, id, 'sessionStorage')
   const choose = (id: string) => {
-    keepValue(key, id, 'sessionStorage')
+    keep(id)
     changeSearch({ id })
   }
-  return { chosen, choose }
+  return { chosen, choose, keep }
 }

@@ -11,12 +11,17 @@ import { isExchangeTreasury } from '#model/rules/party/party-funds.ts'
 import { getCampaignRegistry } from '#storage/device/campaign-registry.ts'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
 
+/** The place of an account's character that plays nowhere. */
+export const withoutCampaign = 'my account'
+
 export interface CharacterChoice {
   /** The sheet's. */
   id: string
   name: string
   /** The account's character that a campaign's plays. */
   profileId?: string | undefined
+  /** Where it plays: "this campaign", another one's name, or "my account". */
+  place: string
 }
 
 export interface SheetLibrary {
@@ -60,7 +65,8 @@ export function useSheetLibrary(): SheetLibrary {
       place: 'this campaign',
     }))
     const elsewhere = sheets.filter(({ id }) => !here.some(({ profileId }) => profileId === id))
-    const placeOf = (code: string) => list?.campaigns.find((campaign) => campaign.code === code)?.name ?? 'my account'
+    const placeOf = (code: string) =>
+      list?.campaigns.find((campaign) => campaign.code === code)?.name ?? withoutCampaign
     return tellApart([
       ...here,
       ...elsewhere.map(({ id, body, campaign_code }) => ({ id, name: body.name, place: placeOf(campaign_code) })),

@@ -1,4 +1,5 @@
 import { RefreshCw } from 'lucide-react'
+import type { ReactNode } from 'react'
 import { useRoomLink } from '#ledger/use-ledger.ts'
 import { signedNumber } from '#model/records/characters/abilities.ts'
 import type { CharacterRoll } from '#model/records/characters/character-roll.ts'
@@ -12,19 +13,23 @@ import './rolls.css'
 type RollLogProps = LogOwner & {
   /** Where a character's rolls are kept, if not by the open campaign. */
   keeper?: 'account' | 'campaign' | undefined
+  /** What is decided about the rolls. */
+  children?: ReactNode
 }
 
 /** What a character, or everybody in a shared campaign, has rolled, the latest first. */
-export function RollLog({ keeper, ...owner }: RollLogProps) {
+export function RollLog({ keeper, children, ...owner }: RollLogProps) {
   const { joined } = useRoomLink()
   const { rolls, more, isLoading, fault, loadNewest, loadOlder } = useRollLog(owner)
   const isCampaign = owner.code !== undefined
   const isPrivate = keeper === 'account'
+  // A character's stands below the name on the sheet.
+  const Heading = isCampaign ? 'h2' : 'h3'
   const title = isCampaign ? 'Campaign roll log' : isPrivate ? 'Private roll log' : 'Character roll log'
   return (
     <section className="roll-log" aria-label={title}>
       <div className="section-head">
-        {isCampaign ? <h2 className="subheading">{title}</h2> : <h3 className="subheading">{title}</h3>}
+        <Heading className="subheading">{title}</Heading>
         <IconButton label="Refresh roll log" disabled={isLoading} onClick={loadNewest}>
           <RefreshCw className="ico" aria-hidden />
         </IconButton>
@@ -38,6 +43,7 @@ export function RollLog({ keeper, ...owner }: RollLogProps) {
               ? `Saved with this character in the shared campaign. ${retained}`
               : 'Saved with this character on this device. When the session ends, a new log begins.'}
       </p>
+      {children}
       {rolls.length > 0 && (
         <ol>
           {rolls.map((roll) => (

@@ -9,5 +9,6 @@ export const voyagesAnchorId = (id: string) => `voyages-${encodeURIComponent(id)
 export const loanAnchorId = (id: string) => `loan-${encodeURIComponent(id)}`
 export const loanRequestAnchorId = (id: string) => `loan-request-${encodeURIComponent(id)}`
 
+export const sheetHref = (sheetId: string) => `/characters?id=${encodeURIComponent(sheetId)}`
 /** Where a character of the open campaign has its sheet. */
-export const characterSheetHref = (purseId: string) => `/characters?id=${encodeURIComponent(partySheetId(purseId))}`
+export const characterSheetHref = (purseId: string) => sheetHref(partySheetId(purseId))

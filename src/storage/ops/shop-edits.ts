@@ -1,7 +1,7 @@
 import { must, refuse } from '#model/base/refusal.ts'
 import { readServices } from '#model/records/places/services-state.ts'
 import { normalizeShop } from '#model/records/shops/read-defaults.ts'
-import type { Shop } from '#model/records/shops/shop.ts'
+import { type Shop, unnamedShop } from '#model/records/shops/shop.ts'
 import type { StockLine } from '#model/records/shops/stock-line.ts'
 import { readBlacksmith } from '#model/records/smithing/blacksmith-state.ts'
 import { randomId } from '#contract/cryptography.ts'
@@ -14,7 +14,7 @@ export const shopGone = 'This shop no longer exists.'
 export function newShopTemplate(): Shop {
   return {
     id: randomId(),
-    name: 'New shop',
+    name: unnamedShop,
     keeper: '',
     place: '',
     notes: '',
@@ -85,7 +85,7 @@ export function openShopWithStock({ lines, ...plan }: NewShopPlan): CampaignEdit
     const shop = normalizeShop({
       ...fields,
       id: randomId(),
-      name: plan.name.trim() || 'New shop',
+      name: plan.name.trim() || unnamedShop,
       keeper: plan.keeper.trim(),
       place: plan.place.trim(),
       notes: plan.notes.trim(),

@@ -56,6 +56,15 @@ test('a choice far down the list stays when nothing else is chosen', async () =>
   expect(screen.queryByRole('listbox')).toBeNull()
 })
 
+test('the words beside a switch turn it', async () => {
+  const onChange = vi.fn()
+  render(<SwitchRow label="Sound cues" hint="Coins, loot and pages" checked={false} onChange={onChange} />)
+  await userEvent.click(screen.getByText('Coins, loot and pages'))
+  expect(onChange).toHaveBeenCalledExactlyOnceWith(true)
+  await userEvent.click(screen.getByRole('switch', { name: 'Sound cues', description: 'Coins, loot and pages' }))
+  expect(onChange).toHaveBeenCalledTimes(2)
+})
+
 test('a text is asked for until it is valid', async () => {
   render(<ThemedPromptHost />)
   const answer = askPrompt({
@@ -99,14 +108,6 @@ test('removing asks those who want to be asked, and everybody where something wo
   await userEvent.click(screen.getByRole('button', { name: 'Remove' }))
   expect(onRemove).toHaveBeenCalledTimes(2)
   act(resetPrefs)
-})
-
-test('the words beside a switch turn it, too, and its label names it', async () => {
-  const onChange = vi.fn()
-  render(<SwitchRow label="Music" tag="New" hint="In every menu" checked={false} onChange={onChange} />)
-  screen.getByRole('switch', { name: 'Music', description: 'In every menu' })
-  await userEvent.click(screen.getByText('In every menu'))
-  expect(onChange).toHaveBeenCalledExactlyOnceWith(true)
 })
 
 test('escape is a no, and the safe button stands out', async () => {

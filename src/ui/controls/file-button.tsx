@@ -10,6 +10,7 @@ interface FileButtonProps {
   /** Whether several can be chosen at once. */
   multiple?: boolean
   onChoose: (file: File, all: readonly File[]) => void
+  className?: string
   children: ReactNode
   /** Marks where the user of a dialog begins. */
   'data-autofocus'?: boolean

@@ -4,6 +4,8 @@ import { RemoveButton } from './remove-button.tsx'
 interface RemoveFromListProps {
   /** What goes. */
   name: string
+  /** What kind of thing that is, where others can be removed near it. */
+  kind?: string
   /** For users who want to be asked. */
   body: string
   /** Tells whether it went. */
@@ -11,7 +13,7 @@ interface RemoveFromListProps {
 }
 
 /** Takes a row out of its list. */
-export function RemoveFromList({ name, body, onRemove }: RemoveFromListProps) {
+export function RemoveFromList({ name, kind, body, onRemove }: RemoveFromListProps) {
   const place = useRef<HTMLSpanElement>(null)
   const remove = async () => {
     const { nextElementSibling, previousElementSibling } = place.current?.closest('li') ?? {}
@@ -22,7 +24,7 @@ export function RemoveFromList({ name, body, onRemove }: RemoveFromListProps) {
   return (
     <span ref={place}>
       <RemoveButton
-        label={`Remove ${name}`}
+        label={kind ? `Remove ${kind}: ${name}` : `Remove ${name}`}
         title={`Remove ${name}?`}
         body={body}
         onRemove={() => void remove()}

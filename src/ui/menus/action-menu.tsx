@@ -1,4 +1,4 @@
-import { Ellipsis } from 'lucide-react'
+import { Check, Ellipsis } from 'lucide-react'
 import { DropdownMenu } from 'radix-ui'
 import { type ReactNode, useContext } from 'react'
 import { clsx } from 'clsx'
@@ -11,6 +11,8 @@ export interface MenuAction {
   tone?: 'danger'
   /** Why it can't be done now; shown with it. */
   disabledReason?: string | undefined
+  /** For what is on or off: whether it is on. */
+  isOn?: boolean
 }
 
 interface ActionMenuProps {
@@ -51,16 +53,24 @@ export function ActionMenu({ label, children, trigger, align = 'end' }: ActionMe
   )
 }
 
-export function MenuItem({ label, onSelect, tone, disabledReason }: MenuAction) {
-  return (
-    <DropdownMenu.Item
-      className={clsx('menu-item', tone === 'danger' && 'menu-item--danger')}
-      disabled={disabledReason !== undefined}
-      onSelect={onSelect}
-    >
+export function MenuItem({ label, onSelect, tone, disabledReason, isOn }: MenuAction) {
+  const item = {
+    className: clsx('menu-item', tone === 'danger' && 'menu-item--danger'),
+    disabled: disabledReason !== undefined,
+    onSelect,
+  }
+  const text = (
+    <>
       {label}
+      {isOn && <Check className="ico menu-tick" aria-hidden />}
       {disabledReason && <small>{disabledReason}</small>}
-    </DropdownMenu.Item>
+    </>
+  )
+  if (isOn === undefined) return <DropdownMenu.Item {...item}>{text}</DropdownMenu.Item>
+  return (
+    <DropdownMenu.CheckboxItem {...item} checked={isOn}>
+      {text}
+    </DropdownMenu.CheckboxItem>
   )
 }
 

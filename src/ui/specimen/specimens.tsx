@@ -30,6 +30,7 @@ import { HitPointMeter } from '../hit-point-meter.tsx'
 import { FantasyIcon } from '../icons/fantasy-icon.tsx'
 import { Initial, Person } from '../icons/person.tsx'
 import { Figure, FigureHead, FigureTable } from '../lists/figure-table.tsx'
+import { PersonGroup, PersonLine } from '../lists/person-groups.tsx'
 import { ActionMenu, MenuItem } from '../menus/action-menu.tsx'
 import { tabPanel, Tabs } from '../menus/tabs.tsx'
 import { EmptyState } from '../messages/empty-state.tsx'
@@ -108,6 +109,7 @@ function Buttons() {
           Say it worked
         </Button>
         <ActionMenu label="Actions">
+          <MenuItem label="Show to players" onSelect={() => {}} isOn />
           <MenuItem label="Give" onSelect={() => {}} />
           <MenuItem label="Sell" onSelect={() => {}} disabledReason="No shop is open." />
           <MenuItem label="Remove" onSelect={() => {}} tone="danger" />
@@ -279,6 +281,17 @@ function Money({ id }: SpecimenProps) {
 function Things() {
   return (
     <>
+      <div className="person-groups">
+        <PersonGroup title="In party" count={2} isOpen>
+          {['Osk Tarn', 'Mira Holt'].map((name) => (
+            <li key={name}>
+              <button type="button" className="person-row">
+                <PersonLine name={name} about="Level 5 · Druid" />
+              </button>
+            </li>
+          ))}
+        </PersonGroup>
+      </div>
       <ul>
         {['Steel longblade', 'Mender’s salve', 'Rope, 50 ft'].map((name) => (
           <li key={name} className="row">

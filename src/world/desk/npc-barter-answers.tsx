@@ -59,6 +59,7 @@ export function NpcBarterAnswers({ npc, table }: { npc: Npc; table: CampaignTabl
     })
   const categories = [...new Set([...usualCategories, ...table.holdings.flatMap(({ category }) => category || [])])]
   const spoken = stance ?? rules.stance
+  const written = Object.keys(config?.lines ?? {}).length
   return (
     <FoldSection
       look="line"
@@ -72,6 +73,7 @@ export function NpcBarterAnswers({ npc, table }: { npc: Npc; table: CampaignTabl
       )}
       <WorldActionForm
         label={`Save ${name} barter answers`}
+        variant="secondary"
         dirty={JSON.stringify(config) !== JSON.stringify(barter)}
         submit={() => ({ kind: 'npc-barter-npc', npcId, before: barter, config })}
         onDone={draft.settle}
@@ -132,8 +134,11 @@ export function NpcBarterAnswers({ npc, table }: { npc: Npc; table: CampaignTabl
             </div>
           )}
         </fieldset>
-        <fieldset className="grid gap-3">
-          <legend className="label">Dialogue lines</legend>
+        <FoldSection
+          look="line"
+          title="Dialogue lines"
+          hint={written > 0 ? `${written} written for ${name}` : `As the ${spoken} stance has them`}
+        >
           <p className="small hint">
             Empty lines use the {spoken} stance default. {'{coins}, {time}, {item} and {character}'} are filled in.
             Players only hear the lines you write here or the defaults; nothing is generated.
@@ -151,7 +156,7 @@ export function NpcBarterAnswers({ npc, table }: { npc: Npc; table: CampaignTabl
               </FormField>
             ))}
           </div>
-        </fieldset>
+        </FoldSection>
       </WorldActionForm>
     </FoldSection>
   )

@@ -4,9 +4,11 @@ import { findById } from '#model/base/index-of-id.ts'
 import { coinsToCopper } from '#model/base/money/coins.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { locationLabel } from '#model/records/places/location-chain.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
 import { readServices } from '#model/records/places/services-state.ts'
 import { readBlacksmith } from '#model/records/smithing/blacksmith-state.ts'
+import { isNpcVisible } from '#model/rules/npcs/npc-presence.ts'
 import { characterLocationId } from '#model/rules/party/character-location.ts'
 import { characterPlacement } from '#model/rules/party/character-placement.ts'
 import { questsGivenBy } from '#model/rules/quests/quest-lists.ts'
@@ -28,7 +30,7 @@ import { NpcConversation } from '../talk/npc-conversation.tsx'
 import { useFormToggle } from '../use-form-toggle.ts'
 import { NpcEditor } from './npc-editor.tsx'
 import { BarterLink, NpcGoods, NpcMessages, npcGoods, useNpcTalk } from './npc-interaction.tsx'
-import { type ListedNpc, placeName } from './people-register.tsx'
+import type { ListedNpc } from './people-register.tsx'
 
 interface NpcRecordProps extends ListedNpc {
   table: CampaignTable
@@ -48,7 +50,7 @@ export function NpcRecord({ table, npc, isNear, services, onClose, onDuplicate }
   const placed = purse ?? { id }
   const place = characterPlacement(table, placed).inParty
     ? 'In party'
-    : placeName(readMarket(table.journal.market), characterLocationId(table, placed))
+    : locationLabel(readMarket(table.journal.market), characterLocationId(table, placed))
   const facts = [place, isNear ? 'Nearby' : 'Away / hidden', barterAllowed ? 'Bartering allowed' : 'No bartering']
   const waiting = talk.threads.filter(
     (thread) => isDm && npc.controllerPurseId === null && unanswered(thread).length > 0,
@@ -139,7 +141,10 @@ export function NpcRecord({ table, npc, isNear, services, onClose, onDuplicate }
             </Subject>
           )}
           {isDm ? (
-            <Subject title="Place & downtime" hint={place}>
+            <Subject
+              title="Place & downtime"
+              hint={`${place} · ${isNpcVisible(npc, table) ? 'Visible to players' : 'Hidden from players'}`}
+            >
               <MapRecordStrip reference={{ kind: 'npc', id }} />
               <CharacterPlacementPanel npcId={id} />
             </Subject>

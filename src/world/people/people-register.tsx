@@ -1,12 +1,12 @@
-import { ChevronDown, EyeOff, Scale, ScrollText } from 'lucide-react'
+import { EyeOff, Scale, ScrollText } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
 import { clsx } from 'clsx'
 import { useSeat } from '#ledger/use-ledger.ts'
 import { groupBy } from '#model/base/group-by.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Npc } from '#model/records/npcs/npc.ts'
-import { locationChain, locationPathLabel } from '#model/records/places/location-chain.ts'
-import { type MarketState, readMarket } from '#model/records/places/market-state.ts'
+import { locationLabel, locationPathLabel } from '#model/records/places/location-chain.ts'
+import { readMarket } from '#model/records/places/market-state.ts'
 import { isNpcVisible } from '#model/rules/npcs/npc-presence.ts'
 import { characterLocationId } from '#model/rules/party/character-location.ts'
 import { characterPlacement } from '#model/rules/party/character-placement.ts'
@@ -15,7 +15,7 @@ import { compareNames } from '#platform/compare-names.ts'
 import { useMediaQuery } from '#platform/use-media-query.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { SearchField } from '#ui/controls/search-field.tsx'
-import { Person } from '#ui/icons/person.tsx'
+import { PersonGroup, PersonLine } from '#ui/lists/person-groups.tsx'
 
 /** One of the world's people as the list tells of them. */
 export interface ListedNpc {
@@ -23,13 +23,6 @@ export interface ListedNpc {
   isNear: boolean
   /** What they do for money. */
   services: string
-}
-
-/** A place's last name, and its path only where two are alike. */
-export function placeName(market: MarketState, locationId: string | null | undefined): string {
-  const name = locationChain(market, locationId).at(-1)?.name
-  const isOnly = market.locations.filter((location) => location.name === name).length === 1
-  return name !== undefined && isOnly ? name : locationPathLabel(market, locationId)
 }
 
 interface PeopleRegisterProps {
@@ -62,7 +55,7 @@ export function PeopleRegister({ table, people, openId, onOpen }: PeopleRegister
       const order = place === 'party' ? 0 : isNear ? 1 : 2
       return {
         place,
-        title: place === 'party' ? 'In party' : placeName(market, place),
+        title: place === 'party' ? 'In party' : locationLabel(market, place),
         isNear,
         order,
         group: group.toSorted((a, b) => compareNames(a.npc.name, b.npc.name)),
@@ -86,9 +79,9 @@ export function PeopleRegister({ table, people, openId, onOpen }: PeopleRegister
           Open Trading & Barter <span className="arrow">→</span>
         </AppLink>
       </div>
-      <div className="people-places">
+      <div className="person-groups">
         {places.map(({ place, title, isNear, order, group }) => (
-          <PeoplePlace
+          <PersonGroup
             key={place}
             title={title}
             count={isNear && order > 0 ? `Nearby · ${group.length}` : String(group.length)}
@@ -98,16 +91,12 @@ export function PeopleRegister({ table, people, openId, onOpen }: PeopleRegister
               <li key={npc.id}>
                 <button
                   type="button"
-                  className={clsx('people-row', npc.id === openId && 'is-chosen')}
+                  className={clsx('person-row', npc.id === openId && 'is-chosen')}
                   data-record={npc.id}
                   aria-current={npc.id === openId || undefined}
                   onClick={() => onOpen(npc.id)}
                 >
-                  <Person name={npc.name} portrait={npc.portrait} />
-                  <span className="people-text">
-                    <span className="people-name">{npc.name}</span>{' '}
-                    <span className="small hint">{services || npc.description}</span>
-                  </span>
+                  <PersonLine name={npc.name} portrait={npc.portrait} about={services || npc.description} />
                   <span className="people-marks">
                     {questsGivenBy(table, npc.id, seat).length > 0 && (
                       <Mark label="Gives a quest">
@@ -128,7 +117,7 @@ export function PeopleRegister({ table, people, openId, onOpen }: PeopleRegister
                 </button>
               </li>
             ))}
-          </PeoplePlace>
+          </PersonGroup>
         ))}
       </div>
     </>
@@ -141,29 +130,5 @@ function Mark({ label, children }: { label: string; children: ReactNode }) {
       {children}
       <span className="read-aloud">{label}</span>
     </span>
-  )
-}
-
-interface PeoplePlaceProps {
-  title: string
-  count: string
-  /** Until the user folds it. */
-  isOpen: boolean
-  children: ReactNode
-}
-
-function PeoplePlace({ title, count, isOpen, children }: PeoplePlaceProps) {
-  const [chosen, choose] = useState<boolean>()
-  const isShown = chosen ?? isOpen
-  return (
-    <section className="people-place">
-      <h2>
-        <button type="button" className="people-group" aria-expanded={isShown} onClick={() => choose(!isShown)}>
-          <span className="caps">{title}</span> <span className="small hint">{count}</span>
-          <ChevronDown className="ico disclosure-chevron" aria-hidden />
-        </button>
-      </h2>
-      {isShown && <ul>{children}</ul>}
-    </section>
   )
 }

@@ -1,5 +1,5 @@
-import { ChevronDown, CircleQuestionMark, LogIn } from 'lucide-react'
-import { useLayoutEffect, useRef, useState } from 'react'
+import { CircleQuestionMark, LogIn } from 'lucide-react'
+import { useState } from 'react'
 import { useSeat } from '#ledger/use-ledger.ts'
 import { useCampaignName } from '#ledger/use-campaign-name.ts'
 import type { ManagementDialogProps } from '#shell/frame/shell-slots.ts'
@@ -9,9 +9,9 @@ import { useSessionLabel } from '#shell/session/session-chip.tsx'
 import { openSessionSheet } from '#shell/session/sheet-state.ts'
 import { Button, buttonClass } from '#ui/controls/button.tsx'
 import { DialogFoot, ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
-import { NavigationEmblem } from '#ui/icons/navigation-emblem.tsx'
 import { TestModeSettings } from '../test-mode-settings.tsx'
-import { dmGroups, type ManagementGroup, playerGroups } from './management-groups.tsx'
+import { Group, Ways } from './management-group.tsx'
+import { dmGroups, type GroupId, playerGroups } from './management-groups.tsx'
 import './management.css'
 
 /** Goes on with something else, in place of the dialog. */
@@ -25,7 +25,7 @@ export function ManagementDialog({ onClose, onRoleChange }: ManagementDialogProp
   const isDm = useSeat().role === 'dm'
   const isPreviewing = usePlayerPreview() !== null
   const campaign = useCampaignName()
-  const [open, setOpen] = useState('')
+  const [open, setOpen] = useState<GroupId>()
   return (
     <ThemedDialog open onOpenChange={onClose} title="Settings & Management">
       <div className="management">
@@ -40,15 +40,21 @@ export function ManagementDialog({ onClose, onRoleChange }: ManagementDialogProp
             </p>
           </div>
         </header>
-        {(isDm ? dmGroups : playerGroups).map((group) => (
-          <Group
-            key={group.name}
-            group={group}
-            isOpen={open === group.name}
-            onFold={() => setOpen(open === group.name ? '' : group.name)}
-            onClose={onClose}
-          />
-        ))}
+        {(isDm ? dmGroups : playerGroups).map((group) => {
+          const { id, Content, ways } = group
+          return (
+            <Group
+              key={id}
+              heading="h3"
+              group={group}
+              isOpen={open === id}
+              onFold={() => setOpen(open === id ? undefined : id)}
+            >
+              {Content && <Content onLeave={onClose} />}
+              <Ways ways={ways} onLeave={onClose} />
+            </Group>
+          )
+        })}
         {!isPreviewing && <TestModeSettings inMenu />}
         <DialogFoot>
           <Button
@@ -83,70 +89,5 @@ function QuickHelp({ isDm, onClose }: { isDm: boolean; onClose: () => void }) {
         </Button>
       )}
     </div>
-  )
-}
-
-interface GroupProps {
-  group: ManagementGroup
-  isOpen: boolean
-  onFold: () => void
-  onClose: () => void
-}
-
-function Group({ group: { name, icon, Content, ways }, isOpen, onFold, onClose }: GroupProps) {
-  const section = useRef<HTMLElement>(null)
-  useLayoutEffect(() => {
-    // The group that closed may have stood above it: both its name and as much of it as there is room for stay in sight.
-    if (!isOpen) return
-    section.current?.scrollIntoView({ block: 'nearest' })
-    section.current?.firstElementChild?.scrollIntoView({ block: 'nearest' })
-  }, [isOpen])
-  return (
-    <section ref={section} className="management-group">
-      <button type="button" className="management-name" aria-expanded={isOpen} onClick={onFold}>
-        <NavigationEmblem icon={icon} size={28} />
-        <span>{name}</span>
-        <ChevronDown className="ico disclosure-chevron" aria-hidden />
-      </button>
-      {isOpen && (
-        <div className="management-content">
-          {Content && <Content onClose={onClose} />}
-          {ways.length > 0 && (
-            <ul>
-              {ways.map(([text, to]) => (
-                <li key={text}>
-                  <Way text={text} to={to} onClose={onClose} />
-                </li>
-              ))}
-            </ul>
-          )}
-        </div>
-      )}
-    </section>
-  )
-}
-
-interface WayProps {
-  text: string
-  to: string | (() => void)
-  onClose: () => void
-}
-
-function Way({ text, to, onClose }: WayProps) {
-  const name = (
-    <>
-      {text} <span className="hint">›</span>
-    </>
-  )
-  if (typeof to === 'string')
-    return (
-      <AppLink href={to} className="management-way" onClick={onClose}>
-        {name}
-      </AppLink>
-    )
-  return (
-    <button type="button" className="management-way" onClick={closeAnd(onClose, to)}>
-      {name}
-    </button>
   )
 }

@@ -8,24 +8,46 @@ import { RollModeSettings } from '../roll-mode-settings.tsx'
 import { QuickPreferences } from './quick-preferences.tsx'
 
 interface ContentProps {
-  /** For what leads away from the dialog. */
-  onClose: () => void
+  /** Hears when something leads away. */
+  onLeave?: () => void
 }
+
+/** To a screen, or to a dialog. */
+export type Way = readonly [text: string, to: string | (() => void)]
+
+/** How the settings page's address ends where the group is open. */
+export type GroupId =
+  | 'account'
+  | 'appearance'
+  | 'backups'
+  | 'campaign'
+  | 'character'
+  | 'dashboard'
+  | 'gameplay'
+  | 'help'
+  | 'notifications'
+  | 'players'
+  // "#economy" leads to the Financial Settings.
+  | 'prices'
 
 export interface ManagementGroup {
+  id: GroupId
   name: string
   icon: NavigationIcon
-  /** What can be arranged right here. */
+  /** What the settings page has of it, in a line. */
+  hint: string
+  /** What can be arranged in the dialog. */
   Content?: ComponentType<ContentProps>
-  /** The ways on: to a screen, or to another dialog. */
-  ways: readonly (readonly [text: string, to: string | (() => void)])[]
+  ways: readonly Way[]
 }
 
-const keyboardShortcuts = ['Keyboard shortcuts', openShortcutsSheet] as const
+const keyboardShortcuts: Way = ['Keyboard shortcuts', openShortcutsSheet]
 
 export const dmGroups: readonly ManagementGroup[] = [
   {
+    id: 'campaign',
     name: 'Campaign',
+    hint: 'Name, copies, starting over',
     icon: 'Campaign',
     ways: [
       ['Desk & sessions', '/?view=home#sessions'],
@@ -34,7 +56,9 @@ export const dmGroups: readonly ManagementGroup[] = [
     ],
   },
   {
+    id: 'players',
     name: 'Players & permissions',
+    hint: 'Who may do what, password',
     icon: 'Party',
     Content: PlayerRights,
     ways: [
@@ -45,7 +69,9 @@ export const dmGroups: readonly ManagementGroup[] = [
     ],
   },
   {
+    id: 'gameplay',
     name: 'Gameplay',
+    hint: 'Physical dice or in-app dice',
     icon: 'Dice',
     Content: RollModeSettings,
     ways: [
@@ -56,7 +82,9 @@ export const dmGroups: readonly ManagementGroup[] = [
     ],
   },
   {
+    id: 'prices',
     name: 'Economy',
+    hint: 'Prices, shops, approvals',
     icon: 'Treasury',
     ways: [
       ['Shop schedules', '/features/shops'],
@@ -66,9 +94,11 @@ export const dmGroups: readonly ManagementGroup[] = [
       ['Requests & approvals', '/features/review'],
     ],
   },
-  { name: 'Dashboard', icon: 'Desk', Content: SavedShortcuts, ways: [] },
+  { id: 'dashboard', name: 'Dashboard', hint: 'Saved shortcuts', icon: 'Desk', Content: SavedShortcuts, ways: [] },
   {
+    id: 'appearance',
     name: 'Appearance & notifications',
+    hint: 'Colors, display, sound',
     icon: 'Appearance',
     Content: QuickPreferences,
     ways: [
@@ -77,7 +107,9 @@ export const dmGroups: readonly ManagementGroup[] = [
     ],
   },
   {
+    id: 'backups',
     name: 'Account & backups',
+    hint: 'Device backups, profile',
     icon: 'save',
     ways: [
       ['Profile & security', '/account#account-profile'],
@@ -86,7 +118,9 @@ export const dmGroups: readonly ManagementGroup[] = [
     ],
   },
   {
+    id: 'help',
     name: 'Help & administration',
+    hint: 'Guides, reports, shortcuts',
     icon: 'Help',
     ways: [
       keyboardShortcuts,
@@ -100,7 +134,9 @@ export const dmGroups: readonly ManagementGroup[] = [
 
 export const playerGroups: readonly ManagementGroup[] = [
   {
+    id: 'character',
     name: 'Character',
+    hint: 'Sheets, imports, handouts',
     icon: 'Character',
     ways: [
       ['My character sheets & imports', '/characters'],
@@ -108,7 +144,9 @@ export const playerGroups: readonly ManagementGroup[] = [
     ],
   },
   {
+    id: 'campaign',
     name: 'Campaign',
+    hint: 'Joining and connection',
     icon: 'Campaign',
     ways: [
       ['Join & connection settings', '/share'],
@@ -116,16 +154,40 @@ export const playerGroups: readonly ManagementGroup[] = [
       ['Campaign overview', '/?view=overview'],
     ],
   },
-  { name: 'Rolls', icon: 'Dice', Content: RollModeSettings, ways: [['Dice rolls & history', '/characters#dice']] },
-  { name: 'Appearance', icon: 'Appearance', Content: QuickPreferences, ways: [] },
-  { name: 'Notifications', icon: 'Notifications', ways: [['Messages & turn alerts', '/share?tab=notifications']] },
   {
+    id: 'gameplay',
+    name: 'Rolls',
+    hint: 'Physical dice or in-app dice',
+    icon: 'Dice',
+    Content: RollModeSettings,
+    ways: [['Dice rolls & history', '/characters#dice']],
+  },
+  {
+    id: 'appearance',
+    name: 'Appearance',
+    hint: 'Theme, display, sound',
+    icon: 'Appearance',
+    Content: QuickPreferences,
+    ways: [],
+  },
+  {
+    id: 'notifications',
+    name: 'Notifications',
+    hint: 'Messages and turns',
+    icon: 'Notifications',
+    ways: [['Messages & turn alerts', '/share?tab=notifications']],
+  },
+  {
+    id: 'account',
     name: 'Account & privacy',
+    hint: 'Profile, password, recovery',
     icon: 'Privacy',
     ways: [['Profile, password, recovery & privacy', '/account']],
   },
   {
+    id: 'backups',
     name: 'Backups',
+    hint: 'On this device and online',
     icon: 'save',
     ways: [
       ['Device backups & restore', '/settings#backups'],
@@ -133,7 +195,9 @@ export const playerGroups: readonly ManagementGroup[] = [
     ],
   },
   {
+    id: 'help',
     name: 'Help',
+    hint: 'Guides, reports, shortcuts',
     icon: 'Help',
     ways: [
       keyboardShortcuts,
@@ -155,14 +219,14 @@ function PlayerRights() {
   )
 }
 
-function SavedShortcuts({ onClose }: ContentProps) {
+function SavedShortcuts({ onLeave }: ContentProps) {
   return (
     <>
       <p className="small hint">
         Your six saved shortcuts. Once you save them, or use Pin to Desk at the top of a feature screen, they show as a
         Pinned row on the Desk.
       </p>
-      <AppLink href="/?view=home&customize=1#saved-shortcuts" className="link" onClick={onClose}>
+      <AppLink href="/?view=home&customize=1#saved-shortcuts" className="link" onClick={onLeave}>
         Saved shortcut settings <span className="arrow">→</span>
       </AppLink>
     </>

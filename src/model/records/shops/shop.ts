@@ -9,6 +9,9 @@ export const shopCategories = ['mixed', ...marketCategories] as const
 /** The longest name that forms take. */
 export const longestShopName = 120
 
+/** What a shop is called until somebody names it. */
+export const unnamedShop = 'New shop'
+
 export type ShopWealth = (typeof shopWealths)[number]
 export type ShopCategory = (typeof shopCategories)[number]
 

@@ -17,10 +17,13 @@ interface SheetImportProps {
   onImport: (sheet: CharacterSheet, supplied?: readonly string[]) => Promise<void> | void
   disabled?: boolean
   label?: string
+  /** Of the button. */
+  className?: string
 }
 
 /** Brings in a character from a filled PDF, a picture or a JSON file. */
-export function SheetImport({ onImport, disabled = false, label = 'Import character sheet' }: SheetImportProps) {
+export function SheetImport(props: SheetImportProps) {
+  const { onImport, disabled = false, label = 'Import character sheet', className = '' } = props
   const id = useId()
   const [isBusy, setBusy] = useState(false)
   const [error, setError] = useState('')
@@ -46,11 +49,12 @@ export function SheetImport({ onImport, disabled = false, label = 'Import charac
       <FileButton
         label={label}
         accept={sheetFileTypes}
+        className={className}
         disabled={disabled || isBusy}
         onChoose={(file) => void read(file)}
       >
         <FileUp className="ico" aria-hidden />
-        {isBusy && !reviewed ? 'Reading character sheet…' : label}
+        <span>{isBusy && !reviewed ? 'Reading character sheet…' : label}</span>
       </FileButton>
       {!reviewed && <ErrorLine>{error}</ErrorLine>}
       {reviewed && (

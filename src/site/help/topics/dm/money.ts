@@ -47,7 +47,7 @@ export const money: HelpGroup = {
         '“Sell & split” sells what a party fund owns and shares the money in the same step. A character’s high Charisma lowers the price when they buy: “Why this price?” says by how much.',
         'Who gets an item? Put it into the “Pool” on the Party screen: “Move to pool” is in the menu of everything in a party fund. Players mark “Need”, “Greed” or “Pass”, and you decide under “Treasure pool claims” in the “Review Inbox”. “Fairness” shows what everybody has received so far.',
         'To keep secret what an item is, choose “Mark unidentified” in its menu and write what players read instead. Identify it in the same place.',
-        'When a character leaves the party, you are asked which coins and items come back. You can do it later, too, under “Character locations & downtime”.',
+        'When a character leaves the party, you are asked which coins and items come back. You can do it later, too: “Character locations & downtime” is in the menu above the party’s characters.',
         'A purchase by mistake? Press “Undo” on the message that follows it, or later beside its line in “Full activity”. Both lines stay in the ledger and tell what happened.',
       ],
       links: [

@@ -1,0 +1,144 @@
+import { useCallback } from 'react'
+import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { formatCopper } from '#model/base/money/money-text.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { locationLabel } from '#model/records/places/location-chain.ts'
+import { readMarket } from '#model/records/places/market-state.ts'
+import { longestShopName, type Shop, unnamedShop } from '#model/records/shops/shop.ts'
+import { hasMerchantPurse } from '#model/rules/market/merchant-purse.ts'
+import { recordSpots } from '#model/rules/maps/record-spots.ts'
+import { LocationImageField } from '#shell/location-image-field.tsx'
+import { LocationOptions } from '#shell/location-options.tsx'
+import { MapRecordStrip } from '#shell/maps/map-record-strip.tsx'
+import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { FoldSection } from '#ui/controls/fold-section.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { Select } from '#ui/controls/select.tsx'
+import { TextInput } from '#ui/controls/text-input.tsx'
+import { shopAddress } from '../shop-address.ts'
+import { MarkupPreview } from './markup-preview.tsx'
+import { MerchantPurseForm } from './merchant-purse-form.tsx'
+import type { ShopDrafts } from './use-shop-drafts.ts'
+
+interface ShopDetailsFormProps {
+  /** For the button that saves it, which stands elsewhere. */
+  id: string
+  shop: Shop
+  drafts: ShopDrafts
+  showsMaps: boolean
+}
+
+const takeInHand = (field: HTMLInputElement | null) => {
+  field?.focus()
+  field?.select()
+}
+
+/** Who keeps the shop, where it is, what it can pay, and whether it hides. Closed, each part tells what it says now. */
+export function ShopDetailsForm({ id, shop, drafts, showsMaps }: ShopDetailsFormProps) {
+  const { details, whereabouts, rules, purse, isSaving, setImageBusy, save } = drafts
+  const seat = useSeat()
+  const market = useLedgerValue(({ journal }) => readMarket(journal.market))
+  // The same function while somebody types, or all maps would be searched with each letter.
+  const isOffMaps = useLedgerValue(
+    useCallback(
+      (table: CampaignTable) => showsMaps && recordSpots(table, { kind: 'shop', id: shop.id }, seat).length === 0,
+      [showsMaps, shop.id, seat],
+    ),
+  )
+  const placeId = whereabouts.locationId.value
+  const address = shopAddress(details.place.value, placeId && market ? locationLabel(market, placeId) : undefined)
+  const input = (field: keyof typeof details, label: string) => (
+    <FormField label={label}>
+      <TextInput
+        ref={field === 'name' && shop.name === unnamedShop ? takeInHand : undefined}
+        maxLength={longestShopName}
+        value={details[field].value}
+        onChange={({ currentTarget }) => details[field].set(currentTarget.value)}
+      />
+    </FormField>
+  )
+  return (
+    <form
+      id={id}
+      // The browser can't point at a field in a folded section: the rules themselves say what is wrong.
+      noValidate
+      onSubmit={(event) => {
+        event.preventDefault()
+        void save()
+      }}
+    >
+      <fieldset disabled={isSaving} className="min-w-0">
+        <FoldSection
+          look="line"
+          title="Name, keeper and picture"
+          hint={[details.name.value, details.keeper.value].filter(Boolean).join(' · ')}
+          defaultOpen={shop.name === unnamedShop}
+        >
+          {input('name', 'Shop name')}
+          {input('keeper', 'Shopkeeper')}
+          <LocationImageField
+            label="Shop image"
+            value={whereabouts.image.value ?? undefined}
+            onChange={(image) => whereabouts.image.set(image ?? null)}
+            onBusyChange={setImageBusy}
+            disabled={isSaving}
+          />
+        </FoldSection>
+        <FoldSection
+          look="line"
+          title="Where it is"
+          hint={`${address || 'Campaignwide'}${isOffMaps ? ' · not on any map yet' : ''}`}
+        >
+          {input('place', 'Shop location')}
+          <FormField
+            label="Shop availability"
+            hint="A shop assigned to a region, city or town is also available in its areas. Its address, stock and trading rules stay configured here."
+          >
+            <Select
+              value={placeId ?? ''}
+              onChange={({ currentTarget }) => whereabouts.locationId.set(currentTarget.value || null)}
+            >
+              <option value="">Campaignwide · available everywhere</option>
+              {market && <LocationOptions market={market} />}
+            </Select>
+          </FormField>
+          {showsMaps && <MapRecordStrip reference={{ kind: 'shop', id: shop.id }} />}
+        </FoldSection>
+        <FoldSection look="line" title="Merchant purse and buy list" hint={purseText(shop)}>
+          <MerchantPurseForm shop={shop} draft={purse} />
+        </FoldSection>
+        <FoldSection
+          look="line"
+          title="Black-market vendor rules"
+          hint={rules.hidden.value ? 'Normally hidden.' : 'An ordinary shop.'}
+        >
+          <CheckboxRow
+            label="Normally hidden black-market vendor"
+            checked={rules.hidden.value}
+            onChange={rules.hidden.set}
+          />
+          <FormField label="Price premium multiplier">
+            <TextInput
+              type="number"
+              min={1.01}
+              max={100}
+              step={0.01}
+              value={rules.premium.value}
+              onChange={({ currentTarget }) => rules.premium.set(currentTarget.value)}
+            />
+          </FormField>
+          <MarkupPreview premium={rules.premium.value} />
+          <p className="small hint">
+            The multiplier applies to the existing shop asking price before the usual Charisma adjustment. The DM's live
+            toggle controls visibility; closed vendors and location rules still apply.
+          </p>
+        </FoldSection>
+      </fieldset>
+    </form>
+  )
+}
+
+function purseText(shop: Shop): string {
+  if (!hasMerchantPurse(shop)) return 'Can always pay'
+  return `${formatCopper(shop.merchantPurse)} · players ${shop.showPurse ? 'see it' : 'don’t see it'}`
+}

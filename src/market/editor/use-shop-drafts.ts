@@ -1,0 +1,130 @@
+import { useEffect, useState } from 'react'
+import { failureText, tellOutcome } from '#ledger/run.ts'
+import { type FormDraft, useFormDraft } from '#ledger/use-form-draft.ts'
+import { useLedgerActions } from '#ledger/use-ledger.ts'
+import { must } from '#model/base/refusal.ts'
+import type { Shop } from '#model/records/shops/shop.ts'
+import { shopBlackMarketPremium } from '#model/rules/prices/black-market.ts'
+import { type CommandOutcome, editOutcome } from '#rooms/command-outcome.ts'
+import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
+import { useKeptFocus } from '#ui/use-kept-focus.ts'
+import { usePurseDraft } from './merchant-purse-form.tsx'
+
+const parts = {
+  details: 'Shop details',
+  place: 'Location and image',
+  rules: 'Black-market rules',
+  purse: 'Merchant purse',
+} as const
+
+type Part = keyof typeof parts
+
+const fallbacks: Record<Part, string> = {
+  details: 'Shop details could not be saved.',
+  place: 'The shop could not be saved.',
+  rules: 'The rules could not be saved.',
+  purse: 'Merchant purse settings were not saved.',
+}
+
+type Drafts = Readonly<Record<string, Pick<FormDraft<unknown>, 'dirty' | 'settle'>>>
+
+const isTyped = (drafts: Drafts) => Object.values(drafts).some(({ dirty }) => dirty)
+
+function settle(drafts: Drafts): void {
+  for (const draft of Object.values(drafts)) draft.settle()
+}
+
+/** What is typed about a shop and waits for "Save changes". Each part is saved for itself, all with one press. */
+export function useShopDrafts(shop: Shop, onDirty: (isDirty: boolean) => void) {
+  const { command, updateShop } = useLedgerActions()
+  // Each field for itself: what another window changes beside it stays.
+  const details = { name: useFormDraft(shop.name), keeper: useFormDraft(shop.keeper), place: useFormDraft(shop.place) }
+  const whereabouts = { locationId: useFormDraft(shop.locationId ?? null), image: useFormDraft(shop.image ?? null) }
+  const stored = { hidden: shop.blackMarket ?? false, premium: shopBlackMarketPremium(shop) }
+  const rules = { hidden: useFormDraft(stored.hidden), premium: useFormDraft(String(stored.premium)) }
+  const purse = usePurseDraft(shop)
+  const [isSaving, setSaving] = useState(false)
+  const [isImageBusy, setImageBusy] = useState(false)
+  const [faults, setFaults] = useState<readonly string[]>([])
+  const keepFocus = useKeptFocus(isSaving)
+
+  const isOpen: Record<Part, boolean> = {
+    details: isTyped(details),
+    place: isTyped(whereabouts),
+    rules: isTyped(rules),
+    purse: purse.isDirty,
+  }
+  const open = (Object.keys(parts) as Part[]).filter((part) => isOpen[part])
+  const isDirty = open.length > 0 || isImageBusy
+  useDraftGuard(!isSaving && (isImageBusy || open.some((part) => part !== 'purse')), 'shop edits')
+  useEffect(() => onDirty(isDirty), [isDirty, onDirty])
+
+  const savers: Record<Part, () => Promise<CommandOutcome>> = {
+    details: async () => {
+      const { name, keeper, place } = details
+      const texts: Record<keyof typeof details, string> = {
+        name: name.value.trim() || shop.name,
+        keeper: keeper.value.trim(),
+        place: place.value.trim(),
+      }
+      // The action tells itself what went wrong.
+      must(await updateShop({ ...shop, ...texts }, shop), fallbacks.details)
+      for (const field of Object.keys(details) as (keyof typeof details)[]) details[field].set(texts[field])
+      settle(details)
+      return editOutcome()
+    },
+    place: async () => {
+      const before = { locationId: shop.locationId ?? null, image: shop.image ?? null }
+      const after = { locationId: whereabouts.locationId.value, image: whereabouts.image.value }
+      const outcome = await command({ kind: 'shop-location', shopId: shop.id, before, ...after })
+      settle(whereabouts)
+      return outcome
+    },
+    rules: async () => {
+      const change = { before: stored, hidden: rules.hidden.value, premium: Number(rules.premium.value) }
+      const outcome = await command({ kind: 'shop-black-market', shopId: shop.id, ...change })
+      settle(rules)
+      return outcome
+    },
+    purse: async () => {
+      await purse.save()
+      return editOutcome()
+    },
+  }
+  const save = async () => {
+    if (isSaving || isImageBusy || open.length === 0) return
+    keepFocus()
+    setSaving(true)
+    const told: string[] = []
+    const failed: string[] = []
+    let status: CommandOutcome['status'] = 'committed'
+    for (const part of open) {
+      try {
+        const outcome = await savers[part]()
+        if (outcome.status === 'pending') status = 'pending'
+        told.push(`${parts[part]}: Saved.`)
+      } catch (error) {
+        failed.push(`${parts[part]}: ${failureText(error, fallbacks[part])}`)
+      }
+    }
+    if (told.length > 0) tellOutcome({ status }, told.join(' '))
+    setFaults(failed)
+    setSaving(false)
+  }
+  return {
+    details,
+    whereabouts,
+    rules,
+    purse,
+    isSaving,
+    isImageBusy,
+    setImageBusy,
+    isDirty,
+    /** What isn't saved, by name. */
+    unsaved: open.map((part) => parts[part]),
+    faults: isDirty ? faults : [],
+    save,
+  }
+}
+
+export type ShopDrafts = ReturnType<typeof useShopDrafts>

@@ -1,0 +1,173 @@
+import { useLocation, useNavigate } from '@tanstack/react-router'
+import { lazy, type ReactNode, Suspense, useEffect, useRef } from 'react'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { Purse } from '#model/records/characters/purse.ts'
+import { readWorld } from '#model/records/world/world-state.ts'
+import { characterPlacement } from '#model/rules/party/character-placement.ts'
+import { awayCharacters } from '#model/rules/party/group-summaries.ts'
+import { isPartySplit } from '#model/rules/party/party-groups.ts'
+import { OverflowMenu } from '#shell/frame/overflow-menu.tsx'
+import { AppLink } from '#shell/links/app-link.tsx'
+import { useChangeSearch } from '#shell/links/use-change-search.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { FoldSection } from '#ui/controls/fold-section.tsx'
+import { AwayList } from '../groups/away-list.tsx'
+import { ProfileRow } from './profile-row.tsx'
+import { usePartyReadouts } from './use-party-readouts.ts'
+import './profiles.css'
+
+/** Few parties are split: what tells of groups loads when one is. */
+const PartyGroupsPanel = lazy(async () => ({
+  default: (await import('../groups/party-groups-panel.tsx')).PartyGroupsPanel,
+}))
+const CharacterPlacementPanel = lazy(async () => ({
+  default: (await import('../placement/character-placement-panel.tsx')).CharacterPlacementPanel,
+}))
+
+interface PartyCharactersProps {
+  table: CampaignTable
+  characters: readonly Purse[]
+  isShown: boolean
+  /** Stands in their place while nobody is in the party. */
+  children: ReactNode
+  isLocked: boolean
+  onFunds: () => void
+  onAward: () => void
+  onInventory: (purseId: string) => void
+}
+
+/** Who travels together, and beside them the slip that says where somebody is. */
+export function PartyCharacters({ table, isShown, children, ...rest }: PartyCharactersProps) {
+  const { placedId, place } = usePlacement()
+  const list = useRef<HTMLDivElement>(null)
+  const lastId = useRef(placedId)
+  useEffect(() => {
+    const before = lastId.current
+    lastId.current = placedId
+    if (placedId !== undefined || before === undefined) return
+    const rows = list.current?.querySelectorAll<HTMLElement>('[data-placement]') ?? []
+    const row = Array.from(rows).find(({ dataset }) => dataset.placement === before)
+    row?.querySelector('button')?.focus()
+  }, [placedId])
+  return (
+    <div hidden={!isShown} className="profile-book">
+      <div ref={list} className="profile-list">
+        {isShown && (
+          <>
+            {isPartySplit(table) && (
+              <Suspense fallback={null}>
+                <PartyGroupsPanel onPlacement={place} />
+              </Suspense>
+            )}
+            {rest.characters.length > 0 ? (
+              <Profiles {...rest} table={table} placedId={placedId} onPlacement={place} />
+            ) : (
+              children
+            )}
+            {!isPartySplit(table) && <Away table={table} onPlacement={place} />}
+          </>
+        )}
+      </div>
+      {/* It stays while another section is looked at, and with it what was typed there. */}
+      {placedId !== undefined && (
+        <Suspense fallback={null}>
+          <CharacterPlacementPanel selectedId={placedId} onSelect={place} onClose={() => place()} />
+        </Suspense>
+      )}
+    </div>
+  )
+}
+
+/** In the address, so that a phone's way back leads from the slip to the list. */
+function usePlacement() {
+  const placedId = useLocation({ select: ({ search }) => (search as { placement?: string }).placement })
+  const navigate = useNavigate()
+  const changeSearch = useChangeSearch()
+  const place = (placement?: string) => {
+    // What was typed for somebody outlives a look at somebody else.
+    if (placement !== undefined && placedId !== undefined) return changeSearch({ placement })
+    return void navigate({
+      to: '.',
+      search: (now) => ({ ...now, section: 'characters', placement }),
+      resetScroll: false,
+    })
+  }
+  return { placedId, place }
+}
+
+interface ProfilesProps extends Omit<PartyCharactersProps, 'isShown' | 'children'> {
+  placedId: string | undefined
+  onPlacement: (purseId: string) => void
+}
+
+function Profiles({
+  table,
+  characters,
+  placedId,
+  isLocked,
+  onFunds,
+  onAward,
+  onPlacement,
+  onInventory,
+}: ProfilesProps) {
+  const readouts = usePartyReadouts()
+  return (
+    <section aria-labelledby="party-profiles">
+      <div className="section-head profile-head">
+        <h2 className="heading" id="party-profiles">
+          Characters
+        </h2>
+        <p className="small hint">{characters.length} in the party</p>
+        <span className="actions">
+          <Button variant="secondary" disabled={isLocked} onClick={onAward}>
+            Award XP or milestones
+          </Button>
+          <OverflowMenu
+            label="More for the party"
+            items={[
+              { label: 'Add characters & party funds', onSelect: onFunds },
+              { label: 'Character locations & downtime', onSelect: () => onPlacement('anybody') },
+              { label: 'All character sheets', href: '/characters' },
+              { label: 'Manage members & permissions', href: '/share' },
+            ]}
+          />
+        </span>
+      </div>
+      <ul className="profiles">
+        {characters.map((purse) => (
+          <ProfileRow
+            key={purse.id}
+            table={table}
+            purse={purse}
+            readout={readouts.find(({ purseId }) => purseId === purse.id)}
+            isLocked={isLocked}
+            isPlaced={purse.id === placedId}
+            onPlacement={() => onPlacement(purse.id)}
+            onInventory={() => onInventory(purse.id)}
+          />
+        ))}
+      </ul>
+    </section>
+  )
+}
+
+interface AwayProps {
+  table: CampaignTable
+  onPlacement: (purseId: string) => void
+}
+
+function Away({ table, onPlacement }: AwayProps) {
+  const away = awayCharacters(table)
+  const people = readWorld(table.journal.world).npcs.length
+  if (away.length === 0 && people === 0) return null
+  const hints = away.map((purse) => `${purse.name}${characterPlacement(table, purse).downtime ? ', on downtime' : ''}`)
+  const others = `${people} ${people === 1 ? 'person' : 'people'} in People & NPCs`
+  return (
+    <FoldSection look="line" title="Away" hint={[...hints, others].join(' · ')}>
+      {away.length > 0 && <AwayList table={table} onPlacement={onPlacement} />}
+      <AppLink href="/features/npcs" className="link justify-self-start">
+        People & NPCs <span className="arrow">→</span>
+      </AppLink>
+    </FoldSection>
+  )
+}

@@ -1,0 +1,45 @@
+import { useRef, useState } from 'react'
+import { randomId } from '#contract/cryptography.ts'
+import { failureText } from '#ledger/run.ts'
+import { partySheetId } from '#ledger/sheets/sheet-requests.ts'
+import { SheetRouter } from '#ledger/sheets/sheet-router.ts'
+import { useLedgerActions, useRoomLink, useSeat } from '#ledger/use-ledger.ts'
+import { blankCharacterSheet } from '#model/records/characters/blank-sheet.ts'
+import type { CharacterSheet } from '#model/records/characters/character-sheet.ts'
+import { useMayLeave } from './use-may-leave.ts'
+import type { SheetLibrary } from './use-sheet-library.ts'
+
+const blank = blankCharacterSheet()
+
+/** Makes characters. Those of the DM go into the campaign, unless asked otherwise, and a player's to the account. */
+export function useNewCharacter({ hasAccount, reload }: SheetLibrary, onCreated: (id: string) => void) {
+  const isDm = useSeat().role === 'dm'
+  const { joined, mine } = useRoomLink()
+  const { createCharacter } = useLedgerActions()
+  const [isBusy, setBusy] = useState(false)
+  const [error, setError] = useState('')
+  // Until there is an answer, another try makes the same character.
+  const asked = useRef<{ sheet?: CharacterSheet; requestKey: string }>({ requestKey: '' })
+  const mayLeave = useMayLeave()
+  const createForAccount = async (sheet: CharacterSheet = blank) => {
+    if (asked.current.sheet !== sheet) asked.current = { sheet, requestKey: randomId() }
+    const { id } = await SheetRouter('sheets/save', { sheet, requestKey: asked.current.requestKey })
+    asked.current = { requestKey: '' }
+    reload()
+    return id
+  }
+  const create = async (sheet?: CharacterSheet, isAccountOnly = !isDm) => {
+    if (!(await mayLeave({ title: 'Discard unsaved changes?', body: 'You are about to open a new character.' }))) return
+    onCreated(isAccountOnly ? await createForAccount(sheet) : partySheetId(await createCharacter(sheet)))
+  }
+  const createBlank = async (isAccountOnly?: boolean) => {
+    setBusy(true)
+    setError('')
+    await create(undefined, isAccountOnly).catch((failure: unknown) =>
+      setError(failureText(failure, 'Unable to complete the request.')),
+    )
+    setBusy(false)
+  }
+  const isOff = isBusy || (isDm ? joined && !mine : !hasAccount)
+  return { create, createBlank, isBusy, isOff, error }
+}

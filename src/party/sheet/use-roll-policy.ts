@@ -1,0 +1,47 @@
+import { useCallback, useEffect, useRef, useState } from 'react'
+import type { CampaignRollPolicy } from '#contract/accounts/sheets.ts'
+import { failureText } from '#ledger/run.ts'
+import { SheetRouter } from '#ledger/sheets/sheet-router.ts'
+import { useManualAllowed } from '#ledger/use-room-state.ts'
+
+const failed = 'Unable to complete the request.'
+
+/** Whether typed totals count in a shared campaign, and who plays there. */
+export function useRollPolicy(code: string) {
+  const [readings, read] = useState(0)
+  const [known, setKnown] = useState<{ code: string; policy?: CampaignRollPolicy; error: string }>()
+  const [isBusy, setBusy] = useState(false)
+  // What was read before a change of one's own was saved would undo it on the screen.
+  const changes = useRef(0)
+  // Another device of the DM may have changed it.
+  const told = useManualAllowed()
+  useEffect(() => {
+    if (!code) return undefined
+    const abort = new AbortController()
+    const before = changes.current
+    const isWanted = () => !abort.signal.aborted && before === changes.current
+    SheetRouter('sheets/campaign', { code }, abort.signal).then(
+      (policy) => isWanted() && setKnown({ code, policy, error: '' }),
+      (error: unknown) => isWanted() && setKnown({ code, error: failureText(error, failed) }),
+    )
+    return () => abort.abort()
+  }, [code, readings, told])
+  const { policy, error = '' } = known?.code === code ? known : {}
+
+  const allow = async (allowed: boolean) => {
+    if (!policy) return
+    const show = (manualAllowed: boolean, fault = '') =>
+      setKnown((now) => (now?.code === code ? { code, policy: { ...policy, manualAllowed }, error: fault } : now))
+    setBusy(true)
+    changes.current += 1
+    show(allowed)
+    try {
+      await SheetRouter('sheets/policy', { code, allowed })
+    } catch (fault) {
+      show(policy.manualAllowed, failureText(fault, failed))
+    }
+    changes.current += 1
+    setBusy(false)
+  }
+  return { policy, error, isBusy, allow, reload: useCallback(() => read((count) => count + 1), []) }
+}
