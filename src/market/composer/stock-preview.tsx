@@ -32,7 +32,8 @@ export function StockPreview({ lines, shop, ref, empty }: StockPreviewProps) {
         <p className="hint py-4">{empty}</p>
       ) : (
         <ScrollBoxContext value={box}>
-          <div ref={setBox} className="composer-shelf">
+          {/* oxlint-disable-next-line jsx-a11y/no-noninteractive-tabindex -- without a pointer, only arrow keys slide it */}
+          <div ref={setBox} className="composer-shelf" role="group" tabIndex={0} aria-labelledby="composer-stock">
             <LongList items={rows} keyOf={({ key }) => key} rowHeight={51} label="Planned stock">
               {({ name, category, notes, rarity, quantity, copper }) => {
                 const price = Math.round(copper * shop.sellRate)

@@ -72,6 +72,7 @@ function MainShell({ children }: { children: ReactNode }) {
   useRecentCampaign()
   useWindowTitle()
   useEffect(overlayStatusBar, [])
+  useEffect(keepHelpInSight, [])
   useEffect(() => recordExitPath(pathname, address), [pathname, address])
   return (
     <div className={clsx('shell', `role-${role}`, open ? 'split-on' : pathname === '/maps' && 'maps-shell')}>
@@ -96,6 +97,26 @@ function MainShell({ children }: { children: ReactNode }) {
       <Outcomes />
     </div>
   )
+}
+
+/** Browsers bring a field into view, but not the help below it: that may lie under the tab bar or another one. */
+function keepHelpInSight(): () => void {
+  const show = (event: Event) => {
+    const { target } = event
+    // A list of choices that has just opened would close.
+    if (!(target instanceof Element) || (event.type === 'click' && !target.matches('input, textarea'))) return
+    const help = target.closest('.field')?.querySelector(':scope > .help')
+    if (!help) return
+    const { left, bottom } = help.getBoundingClientRect()
+    const isSeen = help.contains(document.elementFromPoint(left + 1, bottom - 1))
+    if (!isSeen) help.scrollIntoView({ block: 'nearest' })
+  }
+  const listening = new AbortController()
+  const { signal } = listening
+  // Not with the focus: the field would slide away from under the finger.
+  document.addEventListener('click', show, { signal })
+  document.addEventListener('keyup', (event) => event.key === 'Tab' && show(event), { signal })
+  return () => listening.abort()
 }
 
 /** What an action or a player's report came to. Dialogs load when they open. */
