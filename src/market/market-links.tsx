@@ -8,7 +8,7 @@ const links = [
   { label: 'People & NPCs', href: '/features/npcs', icon: 'users' },
   { label: 'Trading & Barter', href: '/features/trading', icon: 'Sell & split' },
   { label: 'Campaign maps', href: '/maps', icon: 'Maps' },
-  { label: 'Property listings · deeds & dwellings', href: '/features/properties', icon: 'Deed' },
+  { label: 'Property listings · deeds & dwellings', href: '/features/properties#property-listings', icon: 'Deed' },
   { label: 'Session Time', href: '/features/time', icon: 'scroll' },
 ] as const
 
