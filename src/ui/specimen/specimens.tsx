@@ -28,6 +28,7 @@ import { TextInput } from '../controls/text-input.tsx'
 import { DialogFoot, ThemedDialog } from '../dialogs/themed-dialog.tsx'
 import { HitPointMeter } from '../hit-point-meter.tsx'
 import { FantasyIcon } from '../icons/fantasy-icon.tsx'
+import type { NavigationIcon } from '../icons/navigation-icons.ts'
 import { Initial, Person } from '../icons/person.tsx'
 import { Figure, FigureHead, FigureTable } from '../lists/figure-table.tsx'
 import { RowSheet, RowsWithSheet, SheetRow } from '../lists/rows-with-sheet.tsx'
@@ -173,6 +174,17 @@ function Fields({ id }: SpecimenProps) {
   )
 }
 
+/** One side of a chosen record. */
+function Cell({ icon, name, state }: { icon: NavigationIcon; name: string; state: string }) {
+  return (
+    <>
+      <FantasyIcon ui={icon} size={28} className="fantasy-icon--plain" />
+      <span className="tab-name">{name}</span>
+      <span className="tab-state">{state}</span>
+    </>
+  )
+}
+
 function Choices({ id }: SpecimenProps) {
   const [isOn, setOn] = useState(true)
   const [view, setView] = useState('holder')
@@ -207,6 +219,20 @@ function Choices({ id }: SpecimenProps) {
       />
       <p {...tabPanel(`${id}-heads`, tab)} className="small">
         What stands under its title.
+      </p>
+      <Tabs
+        look="parts"
+        label="Sawmill"
+        prefix={`${id}-parts`}
+        current={tab}
+        onChange={setTab}
+        tabs={[
+          { id: 'funds', label: <Cell icon="Storage" name="Storage" state="840 / 4,000" /> },
+          { id: 'pool', label: <Cell icon="Work" name="Work" state="1 blocked" /> },
+        ]}
+      />
+      <p {...tabPanel(`${id}-parts`, tab)} className="small">
+        One side of the sawmill.
       </p>
       <Stepper value={count} max={5} less="One fewer" more="One more" onChange={setCount} />
       <SegmentedControl
