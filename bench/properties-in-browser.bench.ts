@@ -40,11 +40,13 @@ const size = await page.evaluate(async (houses) => {
 }, owned)
 console.log(`  500 houses with ${(size / 1_000_000).toFixed(0)} MB of pictures`)
 
-await page.goto('/features/properties')
+await page.goto('/features/properties?list=sale')
 await page.getByText('500 properties found').waitFor({ timeout: 120_000 })
-const reading = await longestTask(page, () =>
-  page.getByText('Linked original property records · 60').waitFor({ timeout: 300_000 }),
-)
+await page.goto('/features/properties?property=house')
+const reading = await longestTask(page, async () => {
+  await page.getByRole('tab', { name: 'Deed' }).click()
+  await page.getByText('Linked original property records · 60').waitFor({ timeout: 300_000 })
+})
 report('finding what was bought in all ended sessions, the longest task', ms(reading), reading < 100)
 
 const goTo = (path: string, until: string) =>
@@ -64,7 +66,7 @@ await page.waitForTimeout(2000)
 await page.requestGC()
 let opened = Number.NaN
 const opening = await longestTask(page, async () => {
-  opened = await goTo('/features/properties', '.property-card')
+  opened = await goTo('/features/properties?list=sale', '.property-card')
   await page.waitForTimeout(1000)
 })
 report('opening the property register', ms(opened), opened < 300)

@@ -28,6 +28,8 @@ const table = fair({
 
 const slip = (page: Page, name: string) => page.getByRole('form', { name })
 const unfold = (page: Page, name: string) => page.getByRole('button', { name }).click()
+/** A list of properties, or one side of the chosen one. */
+const turnTo = (page: Page, name: string) => page.getByRole('tab', { name }).click()
 
 async function choose(page: Page, form: string, label: string, option: string) {
   await slip(page, form).getByRole('combobox', { name: label }).click()
@@ -48,7 +50,7 @@ async function record(page: Page, form: string, button: string) {
 
 /** From nothing to a mill that stores timber, can get a barn, and has a manager who reads letters. */
 async function setUpMill(dm: Page) {
-  await unfold(dm, 'DM estate workshop')
+  await turnTo(dm, 'DM estate workshop')
   await dm.getByRole('combobox', { name: 'Property / building preset' }).click()
   await dm.getByRole('option', { name: 'Logging camp or sawmill' }).click()
   // The draft is saved with it: the campaign has its first template.
@@ -69,12 +71,13 @@ async function setUpMill(dm: Page) {
   await slip(dm, 'Postal rules').getByLabel('Post office: Port Chandler').check()
   await record(dm, 'Postal rules', 'Save')
 
-  await unfold(dm, 'Property settings & permissions')
+  await turnTo(dm, 'Owned')
+  await turnTo(dm, 'Deed & settings')
   await choose(dm, 'Property settings', 'Property template', 'Logging camp or sawmill Saved template')
   await slip(dm, 'Property settings').getByLabel("Enable this property's operations").check()
   await slip(dm, 'Property settings').getByLabel('Require DM approval before player withdrawals').check()
   await record(dm, 'Property settings', 'Save')
-  await unfold(dm, 'Staff & managers')
+  await turnTo(dm, 'Staff & managers')
   const hire = slip(dm, 'Hire property staff')
   await hire.getByLabel('Staff name').fill('Tamsin')
   await hire.getByLabel('Manager with delegated duties').check()
@@ -94,7 +97,7 @@ test('timber is stored at a mill, and a barn stands a month later', async () => 
 
   const player = await joinRoom(await readLink(dm), 'Ana', onPhone)
   await goTo(player, '/features/properties')
-  await unfold(player, 'Storage & material staging')
+  await turnTo(player, 'Storage & material staging')
   const move = slip(player, 'Move stored goods')
   await move.getByLabel('Item quantity').fill('10')
   await record(player, 'Move stored goods', 'Deposit items')
@@ -110,17 +113,17 @@ test('timber is stored at a mill, and a barn stands a month later', async () => 
 
   // Only the DM knows that the logs are what a barn is built of.
   await goTo(dm, '/features/properties')
-  await unfold(dm, 'Storage & material staging')
+  await turnTo(dm, 'Storage & material staging')
   await unfold(dm, 'DM material & weight review')
   await slip(dm, 'Material review: Alder logs').getByLabel('Weight per item').fill('40')
   await record(dm, 'Material review: Alder logs', 'Save')
 
-  await unfold(player, 'Construction, upgrades & downtime work')
+  await turnTo(player, 'Construction, upgrades & downtime work')
   const plan = slip(player, 'Plan property work')
   await plan.getByLabel('Paid full-day workers').fill('1')
   await atEachWidth(player, expectUsable)
   await record(player, 'Plan property work', 'Submit for DM review')
-  await unfold(player, 'Letters & manager orders')
+  await turnTo(player, 'Letters & manager orders')
   await slip(player, 'Send a property letter').getByLabel('Manager instruction').selectOption('report')
   await record(player, 'Send a property letter', 'Pay postage & send')
   await atEachWidth(player, expectUsable)
@@ -136,8 +139,9 @@ test('timber is stored at a mill, and a barn stands a month later', async () => 
 
   const own = player.getByRole('article', { name: 'Marl Mill' })
   await own.getByText('Logging camp or sawmill · Barn').waitFor()
-  await own.getByText('Storage is empty.').waitFor()
   await own.getByText('Marl Mill: 8 stored items; 1 ongoing projects; 1 active staff.').waitFor()
+  await turnTo(player, 'Storage & material staging')
+  await own.getByText('Storage is empty.').waitFor()
   await goTo(player, '/party?section=funds')
   // 100 gp, less 20 for the barn's builder and 3 sp for the letter.
   await player.getByText('79 gp, 7 sp').first().waitFor()

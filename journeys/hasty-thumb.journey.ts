@@ -139,7 +139,7 @@ const byDm: Spending[] = [
     at: '/features/properties',
     button: 'Save',
     before: async (page) => {
-      await press(page, /^Ship expenses/)
+      await page.getByRole('tab', { name: 'Ship expenses' }).click()
       await page.getByLabel('Ship arrears payer').waitFor()
     },
   },
@@ -149,7 +149,7 @@ const byPlayer: Spending[] = [
     at: '/market',
     button: /^Buy/,
     before: async (page) => {
-      await press(page, /^Holdings and property/)
+      await page.getByRole('tab', { name: /^Holdings and property/ }).click()
       await choose(page, { 'Pay for Tent from': 'ana' })
     },
   },

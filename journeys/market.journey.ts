@@ -51,13 +51,12 @@ test.each([
   await page.getByText('Midsummer fair').waitFor()
   expect(await page.getByText('Smugglers').count()).toBe(0)
   // To read and unfold, and nothing to change.
-  await press(page.getByRole('button', { name: /^Holdings and property/ }))
+  // Arrow keys lead from one list to the next.
+  await press(page.getByRole('tab', { name: /^Shops/ }))
+  await page.keyboard.press('End')
   await page.getByText('Nothing is listed.').waitFor()
-  await page.getByRole('button', { name: /^Trade exchange/ }).waitFor()
   expect(await page.getByRole('main').getByRole('button').allTextContents()).toEqual([
-    expect.stringMatching(/^Trade exchange/),
     expect.stringMatching(/^Price-change history/),
-    expect.stringMatching(/^Holdings and property/),
   ])
   expect(await findBarriers(page)).toEqual([])
 })

@@ -66,7 +66,7 @@ test('a region comes from pasted names; a shop in one of its towns is stocked fo
   await page.getByRole('button', { name: 'Create list' }).click()
   await page.getByText('1 item', { exact: true }).waitFor()
 
-  await page.getByRole('button', { name: 'New stocked shop' }).click()
+  await page.getByRole('link', { name: 'New stocked shop' }).click()
   await page.getByRole('heading', { name: /^Stock · [1-9]/ }).waitFor()
   await page.getByRole('button', { name: 'Shuffle the shop' }).click()
   // What came of it is in sight, with the next step.

@@ -89,9 +89,9 @@ test('an inn is posted, compared, bought once at the price that was reviewed, an
   await goTo(player, '/party?section=funds')
   await player.getByText('100 gp').first().waitFor()
 
-  await goTo(dm, '/features/properties')
+  await dm.getByRole('tab', { name: 'Owned' }).click()
   const inn = (page: Page) => page.getByRole('article', { name: 'The Lantern & Oak Inn' })
-  await inn(dm).getByRole('button', { name: 'The Lantern & Oak Inn · Unmanaged' }).click()
+  await inn(dm).getByText('The Lantern & Oak Inn · Unmanaged').waitFor()
   await inn(dm).getByLabel('Property revenue (cp)', { exact: true }).fill('200')
   await inn(dm).getByLabel('Property period in days').fill('30')
   await inn(dm).getByRole('button', { name: 'Save The Lantern & Oak Inn plan' }).click()
@@ -105,6 +105,7 @@ test('an inn is posted, compared, bought once at the price that was reviewed, an
 
   await goTo(player, '/features/properties')
   await inn(player).getByText('Next full period at campaign day 60').waitFor()
+  await inn(player).getByRole('tab', { name: 'Deed' }).click()
   await inn(player)
     .getByRole('button', { name: /^Linked original property records · 2/ })
     .click()

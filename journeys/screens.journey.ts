@@ -92,7 +92,8 @@ async function faultsAtEverySize(page: Page): Promise<unknown[][]> {
   }
   await loaded()
   const others = await page.getByRole('main').getByRole('tab', { selected: false }).allTextContents()
-  for (const tab of [undefined, ...others]) {
+  // Tabs inside of another one leave with it.
+  for (const tab of [undefined, ...others.toReversed()]) {
     // By what it shows: what is read aloud may say more.
     if (tab !== undefined)
       await page
@@ -110,10 +111,19 @@ async function faultsAtEverySize(page: Page): Promise<unknown[][]> {
       // Most of what sheets say holds at every width, and a phone's comes on top.
       const moved = size === phone && (await page.evaluate(movedBySheets, screenSheets))
       if (moved) faults.push([...where, 'looks different after other screens', moved])
+      // On its side, the phone shows all that was folded.
+      if (size !== phone) continue
+      await page.evaluate(unfold)
+      await loaded()
     }
     await page.setViewportSize(wide)
   }
   return faults
+}
+
+function unfold(): void {
+  const folded = 'main .disclosure:not([open]) > summary, main .disclosure-summary[aria-expanded=false]'
+  for (const summary of document.querySelectorAll<HTMLElement>(folded)) summary.click()
 }
 
 /**

@@ -89,7 +89,13 @@ const table = fair({
 })
 
 const slip = (page: Page, name: string) => page.getByRole('form', { name })
-const unfold = (page: Page, name: string) => page.getByRole('button', { name }).first().click()
+/** A list of properties, or one side of the chosen one. */
+const turnTo = (page: Page, name: string) => page.getByRole('tab', { name }).click()
+
+async function goToProperty(dm: Page, name: string) {
+  await goTo(dm, '/features/properties')
+  await dm.getByRole('region', { name: 'Owned properties' }).getByRole('button', { name }).first().click()
+}
 
 async function choose(page: Page, form: string, label: string, option: string) {
   await slip(page, form).getByRole('combobox', { name: label }).click()
@@ -119,11 +125,12 @@ async function passDays(dm: Page, days: number) {
 
 /** The DM offers a ship whose purchase brings all that sails it. */
 async function offerShip(dm: Page) {
-  await unfold(dm, 'DM estate workshop')
+  await turnTo(dm, 'DM estate workshop')
   await dm.getByRole('combobox', { name: 'Property / building preset' }).click()
   await dm.getByRole('option', { name: 'Owned ship' }).click()
   await slip(dm, 'Save property template').getByRole('button', { name: 'Save' }).click()
   await dm.getByText('“Owned ship” saved.').waitFor()
+  await turnTo(dm, 'For sale')
   await dm.getByRole('button', { name: 'Edit The Grey Heron listing' }).click()
   await dm.getByRole('combobox', { name: 'Property operations template' }).click()
   await dm.getByRole('option', { name: 'Owned ship Saved template' }).click()
@@ -174,30 +181,30 @@ test('two sail to another port, trade there, mend the ship and come home to what
   const player = await joinRoom(link, 'Ana', onPhone)
   await goTo(player, '/features/properties')
   await buyShip(player)
-  await unfold(player, 'Storage & material staging')
+  await turnTo(player, 'Storage & material staging')
   await slip(player, 'Move stored goods').getByLabel('Item quantity').fill('10')
   await choose(player, 'Move stored goods', 'Item lot', 'Barrels of pitch')
   await record(player, 'Move stored goods', 'Deposit items')
   await slip(player, 'Move stored goods').getByLabel('Item quantity').fill('1')
   await record(player, 'Move stored goods', 'Deposit items')
   await player.getByText('docked · Port · 1,003/10,000 lb cargo').waitFor()
-  await unfold(player, 'Crew & passengers')
+  await turnTo(player, 'Crew & passengers')
   await record(player, 'Request boarding / disembarking', 'Submit request')
   await atEachWidth(player, expectUsable)
 
-  await goTo(dm, '/features/properties')
-  await unfold(dm, 'DM ship settings')
+  await goToProperty(dm, 'The Grey Heron')
+  await turnTo(dm, 'DM ship settings')
   const settings = slip(dm, 'Review ship settings')
   await settings.getByLabel('Daily sailing maintenance/provisions (cp)').fill('720')
   await settings.getByLabel('Daily docked maintenance (cp)').fill('72')
   await record(dm, 'Review ship settings', 'Save')
   await atEachWidth(dm, expectUsable)
   await approve(dm, 'board')
-  await goTo(dm, '/features/properties')
-  await unfold(dm, 'Crew & passengers')
+  await goToProperty(dm, 'The Grey Heron')
+  await turnTo(dm, 'Crew & passengers')
   await record(dm, 'Board a whole group', 'Board The party as a group')
 
-  await unfold(player, 'Downtime voyages')
+  await turnTo(player, 'Downtime voyages')
   const voyage = 'Propose downtime voyage'
   await choose(player, voyage, 'Voyage destination', 'Mill')
   await slip(player, voyage).getByLabel('Voyage route map').selectOption({ index: 1 })
@@ -226,17 +233,17 @@ test('two sail to another port, trade there, mend the ship and come home to what
   await giveGold(player, 'Ben')
   await goTo(player, '/features/properties')
 
-  await goTo(dm, '/features/properties')
-  await unfold(dm, 'DM damage & teleport overrides')
+  await goToProperty(dm, 'The Grey Heron')
+  await turnTo(dm, 'DM damage & teleport overrides')
   await slip(dm, 'Record ship damage').getByLabel('Incoming damage').fill('30')
   await record(dm, 'Record ship damage', 'Save')
   // Forms about a ship begin anew when it changes.
   await player.getByText('170/200').first().waitFor()
-  await unfold(player, 'Docks, dry storage & shipyards')
+  await turnTo(player, 'dry storage & shipyards')
   await choose(player, 'Change ship storage / launch', 'Ship facility', 'Mill Yard')
   await slip(player, 'Change ship storage / launch').getByLabel('Ship storage mode').selectOption('shipyard')
   await record(player, 'Change ship storage / launch', 'Save')
-  await unfold(player, 'Repairs & ship upgrades')
+  await turnTo(player, 'Repairs & ship upgrades')
   const repair = 'Propose ship work'
   await slip(player, repair).getByLabel('HP to repair').fill('30')
   await slip(player, repair).getByLabel('Paid shipwright workers').fill('0')
@@ -247,21 +254,20 @@ test('two sail to another port, trade there, mend the ship and come home to what
   await passDays(dm, 2)
   await player.getByText('200/200').first().waitFor()
 
-  await goTo(dm, '/features/properties')
-  await unfold(dm, 'DM damage & teleport overrides')
+  await goToProperty(dm, 'The Grey Heron')
+  await turnTo(dm, 'DM damage & teleport overrides')
   await choose(dm, 'DM Override · Teleport Ship', 'Teleport destination', 'Port Coast')
   await record(dm, 'DM Override · Teleport Ship', 'Teleport ship, cargo and occupants')
   await player.getByText('docked · Port · 1,003/10,000 lb cargo').waitFor()
 
-  await goTo(dm, '/features/properties')
-  // What was bought last stands first.
-  await dm.getByRole('button', { name: 'Materials & deliveries' }).last().click()
+  await goToProperty(dm, 'Quay house')
+  await turnTo(dm, 'Materials & deliveries')
   await dm.getByText('An authorized manager or the party must receive this delivery.').first().waitFor()
   await dm.getByRole('button', { name: 'Retry on approved downtime' }).click()
   await dm.getByText('Delivery will be retried').first().waitFor()
   await passDays(dm, 1)
   await goTo(ben, '/features/properties')
-  await ben.getByRole('button', { name: 'Materials & deliveries' }).click()
+  await turnTo(ben, 'Materials & deliveries')
   await ben.getByText(/Received on day/).waitFor()
   // 50 gp for the ship; 720 cp for a day at sea, 280 for the rest of the way, 44 for the rest of that day in port, 72 for
   // another one there. The gifts were as good as each other.

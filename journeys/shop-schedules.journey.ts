@@ -5,7 +5,7 @@ import { atEachWidth, goTo, onPhone, travel, wide } from './travel.ts'
 test('the DM describes a house, and a shop keeps its hours as the days pass', async () => {
   const { page } = await travel('/features/properties', { asDm: true, ...onPhone })
   const house = page.getByRole('article', { name: 'Rooms above the tannery' })
-  await house.getByRole('button', { name: /^Edit location, images & features/ }).click()
+  await house.getByRole('tab', { name: 'Deed' }).click()
   await house.getByLabel('Property features').fill('Lock, Shared pump, Lock')
   await house.getByRole('spinbutton', { name: 'Rooms' }).fill('2')
   await atEachWidth(page, expectUsable)

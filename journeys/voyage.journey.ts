@@ -16,7 +16,7 @@ test('a player draws a ship’s way on a phone, the DM lets it depart, and it co
 
   const player = await joinRoom(await readLink(dm), 'Ana', onPhone)
   await goTo(player, '/features/properties')
-  await player.getByRole('button', { name: 'Downtime voyages' }).click()
+  await player.getByRole('tab', { name: 'Downtime voyages' }).click()
   await player.getByRole('combobox', { name: 'Voyage destination' }).click()
   await player.getByRole('option', { name: /^Mill/ }).click()
   await player.getByLabel('Ana works as sailing crew').check()

@@ -1,15 +1,29 @@
 import { lazy } from 'react'
 import { PriceChangeHistory } from '../encounters/records/price-change-history.tsx'
 import type { MarketSlots } from '../market/market-screen.tsx'
-import { MarketBoard } from '../trade/listings/market-board.tsx'
+import { countGoodsInView } from '../trade/exchanges/exchanges-in-view.ts'
+import { visibleListings } from '../trade/listings/visible-listings.ts'
 import { CommissionRegister } from '../world/services/commission-register.tsx'
 
 /** What the application puts on the market's page. */
 export const marketSlots: MarketSlots = {
-  trade: [lazy(async () => ({ default: (await import('../trade/exchanges/exchange-tile.tsx')).ExchangeTile }))],
+  lists: {
+    exchanges: {
+      count: countGoodsInView,
+      Content: lazy(async () => ({
+        default: (await import('../trade/exchanges/global-market-closed-card.tsx')).GlobalMarketClosedCard,
+      })),
+    },
+    listings: {
+      count: (table, seat) => visibleListings(table, seat).length,
+      Content: lazy(async () => ({
+        default: (await import('../trade/listings/market-listing-list.tsx')).MarketListingList,
+      })),
+    },
+  },
   registers: [
     lazy(async () => ({ default: (await import('../world/forge/commission-register.tsx')).SmithCommissionRegister })),
     CommissionRegister,
   ],
-  records: [PriceChangeHistory, MarketBoard],
+  records: [PriceChangeHistory],
 }

@@ -53,7 +53,7 @@ export const partySearch = reader(({ preview, action, section, period, character
 }))
 
 export const charactersSearch = reader(({ id }) => ({ id: whole(id, 256) }))
-export const marketSearch = reader(({ book }) => ({ book: text(book) ?? '' }))
+export const marketSearch = reader(({ book, create }) => ({ book: text(book) ?? '', create: isOn(create) }))
 export const shopSearch = reader(({ sell, edit }) => ({ sell: whole(sell, 150) || undefined, edit: isOn(edit) }))
 export const booksSearch = reader(({ q }) => ({ q: text(q) ?? '' }))
 export const librarySearch = reader(({ record }) => ({ record: whole(record, 800) }))

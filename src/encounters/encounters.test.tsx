@@ -30,24 +30,22 @@ const list = () => encounterRequest('encounters', { code: 'device' })
 const press = async (name: string | RegExp) => userEvent.click(await screen.findByRole('button', { name }))
 const goTo = async (name: string) => userEvent.click(await screen.findByRole('tab', { name }))
 
-const Workspace = () => <EncounterWorkspace allowsDevice address={useSearch({ strict: false })} />
+const Workspace = ({ soughtId }: { soughtId?: string | undefined }) => (
+  <EncounterWorkspace allowsDevice address={useSearch({ strict: false })} soughtId={soughtId} />
+)
 
 /** The workspace with these encounters, the last one open. */
-async function open(encounters: Partial<Encounter>[], table = campaign({})) {
+async function open(encounters: Partial<Encounter>[], table = campaign({}), soughtId?: string) {
   await ensureDeviceCampaignReady()
   await changeCampaign(() => table)
   onTestFinished(followCampaign())
   let id = ''
   for (const encounter of encounters) id = await createEncounter('device', { ...newEncounter(), ...encounter })
   const history = createMemoryHistory({ initialEntries: [`/?encounter=${id}`] })
-  render(
-    <RouterProvider
-      router={createRouter({ routeTree: createRootRoute({ component: Workspace }), history }) as never}
-    />,
-    {
-      wrapper: PreferencesProvider,
-    },
-  )
+  const component = () => <Workspace soughtId={soughtId} />
+  render(<RouterProvider router={createRouter({ routeTree: createRootRoute({ component }), history }) as never} />, {
+    wrapper: PreferencesProvider,
+  })
 }
 
 test('whoever is no DM here finds only the own account’s drafts', async () => {
@@ -183,6 +181,17 @@ test('who joins is named first, and leaves the focus alone when a turn comes', a
     await press(/^Next turn/)
     expect(document.activeElement?.textContent).toContain('Next turn')
   }
+})
+
+test('whose token led to the fight has an open card beside whoever acts, until the DM looks elsewhere', async () => {
+  const combatants = ['Osk', 'Ulf', 'Tor'].map((name) => ({ ...newCustomEnemy(name), name }))
+  await open([{ combatants, activeId: 'Osk' }], undefined, 'Tor')
+  await screen.findByRole('heading', { name: 'Tor' })
+  const cards = () => screen.getAllByRole('heading', { level: 4 }).map(({ textContent }) => textContent.trim())
+  expect(cards()).toEqual(['Osk', 'Tor'])
+  await goTo('Roll history')
+  await goTo('Battle tracker')
+  expect(cards()).toEqual(['Osk'])
 })
 
 test('who passes a turn hears that the map shows the last one, until it is saved', async () => {

@@ -8,6 +8,7 @@ import type { StockLine } from '#model/records/shops/stock-line.ts'
 import { isBeingSetUp, stockOfShop } from '#model/rules/market/stock-of-shop.ts'
 import { offeredServices, serviceNames } from '#model/rules/services/offered-services.ts'
 import { atGroupLocation, isVendorHidden, shopVisitable } from '#model/rules/party/reach.ts'
+import { shopAddress } from './shop-address.ts'
 
 /** A shop as the market lists it. */
 export interface ListedShop {
@@ -23,24 +24,21 @@ export interface ListedShop {
   isHidden: boolean
 }
 
+/** Anywhere, where the party is, at no place of the campaign, at one of its places, or at an address. */
+export type ShopWhere = '' | 'reach' | 'campaignwide' | `location ${string}` | `address ${string}`
+
 export interface ShopFilters {
   search: string
   state: 'all' | 'open' | 'closed'
-  place: string
+  where: ShopWhere
   category: ShopCategory | ''
-  /** A location's id, or `campaignwide` for shops that have none. */
-  locationId: string
-  /** Only where the party is. */
-  isWithinReach: boolean
 }
 
 export const noFilters: ShopFilters = {
   search: '',
   state: 'all',
-  place: '',
+  where: '',
   category: '',
-  locationId: '',
-  isWithinReach: false,
 }
 
 interface Viewer {
@@ -54,28 +52,43 @@ interface Viewer {
 const stockWords = remembered((lines: readonly StockLine[]) => lines.map(({ name }) => name.toLowerCase()).join(' '))
 
 /** The shops that somebody may visit, in the order given; the DM sees all of them. */
-export function listShops(table: CampaignTable, shops: readonly Shop[], viewer: Viewer): ListedShop[] {
+export function visitableShops(table: CampaignTable, shops: readonly Shop[], viewer: Viewer): readonly Shop[] {
   const { isDm, shopIds, groupIds } = viewer
+  if (isDm) return shops
+  return shops.filter(
+    (shop) => shopIds.includes(shop.id) && shopVisitable(shop, table, groupIds) && !isHidden(shop, table),
+  )
+}
+
+function isHidden(shop: Shop, table: CampaignTable): boolean {
+  return isVendorHidden(shop, table) || isBeingSetUp(shop, table.stock)
+}
+
+/** The same with all that the list tells of them. */
+export function listShops(table: CampaignTable, shops: readonly Shop[], viewer: Viewer): ListedShop[] {
   const market = readMarket(table.journal.market)
   const services = groupBy(offeredServices(table), ({ shopId }) => shopId)
-  return shops
-    .filter((shop) => isDm || (shopIds.includes(shop.id) && shopVisitable(shop, table, groupIds)))
-    .map((shop) => {
-      const { name, keeper, place, category, locationId } = shop
-      const path = locationPathLabel(market, locationId)
-      const stock = stockOfShop(table.stock, shop.id)
-      const offered = serviceNames(services.get(shop.id) ?? [])
-      const own = [name, keeper, place, path, category, offered].join(' ').toLowerCase()
-      return {
-        shop,
-        stockCount: stock.length,
-        services: offered,
-        location: locationId ? locationLabel(market, locationId) : undefined,
-        text: `${own} ${stockWords(stock)}`,
-        isHidden: isVendorHidden(shop, table) || isBeingSetUp(shop, table.stock),
-      }
-    })
-    .filter(({ isHidden }) => isDm || !isHidden)
+  return visitableShops(table, shops, viewer).map((shop) => {
+    const { name, keeper, place, category, locationId } = shop
+    const path = locationPathLabel(market, locationId)
+    const stock = stockOfShop(table.stock, shop.id)
+    const offered = serviceNames(services.get(shop.id) ?? [])
+    const own = [name, keeper, place, path, category, offered].join(' ').toLowerCase()
+    return {
+      shop,
+      stockCount: stock.length,
+      services: offered,
+      location: locationId ? locationLabel(market, locationId) : undefined,
+      text: `${own} ${stockWords(stock)}`,
+      isHidden: isHidden(shop, table),
+    }
+  })
+}
+
+/** The addresses that tell more than the place of their shop does. */
+export function shopAddresses(listed: readonly ListedShop[]): string[] {
+  const told = listed.filter(({ shop, location }) => shop.place && shopAddress(shop.place, location) !== location)
+  return [...new Set(told.map(({ shop }) => shop.place))]
 }
 
 /** The shops that the party can go to from where it is, and behind a name of their own the others. */
@@ -94,12 +107,15 @@ export function filterShops(
   filters: ShopFilters,
   { table, groupIds }: { table: CampaignTable; groupIds: readonly string[] },
 ): ListedShop[] {
-  const { state, place, category, locationId, isWithinReach } = filters
+  const { state, where, category } = filters
   const search = filters.search.trim().toLowerCase()
+  const isThere = (shop: Shop) => {
+    if (where === 'reach') return atGroupLocation(shop, table, groupIds)
+    if (where === 'campaignwide') return !shop.locationId
+    return !where || where === `location ${shop.locationId}` || where === `address ${shop.place}`
+  }
   return listed.filter(({ shop, text }) => {
-    if (locationId && (shop.locationId ?? 'campaignwide') !== locationId) return false
-    if (isWithinReach && !atGroupLocation(shop, table, groupIds)) return false
-    if ((place && shop.place !== place) || (category && shop.category !== category)) return false
+    if (!isThere(shop) || (category && shop.category !== category)) return false
     if (state !== 'all' && (state === 'closed') !== Boolean(shop.closed)) return false
     return text.includes(search)
   })

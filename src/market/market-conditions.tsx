@@ -2,7 +2,7 @@ import { useLedger } from '#ledger/whole-ledger.ts'
 import { shopCategoryOptions } from '#model/records/option-lists.ts'
 import { categoryFactor } from '#model/rules/prices/list-price.ts'
 
-/** What the season and the realm's troubles do to each kind of goods. */
+/** What the season and the realm's troubles do to each kind of goods: one strip of paper across the page. */
 export function MarketConditions() {
   const { realm } = useLedger()
   const conditions = shopCategoryOptions
@@ -10,23 +10,26 @@ export function MarketConditions() {
     .filter(({ percent }) => percent !== 0)
   if (conditions.length === 0) return null
   return (
-    <section aria-labelledby="market-conditions">
-      <h2 id="market-conditions" className="subheading">
+    <div className="market-tape" data-tone="paper">
+      <h2 id="market-conditions" className="caps">
         Market conditions
       </h2>
-      <dl className="lines">
-        {conditions.map(({ label, percent }) => (
-          <div key={label}>
-            <dt>{label}</dt>
-            <dd className={percent > 0 ? 'figure loss' : 'figure gain'}>
-              <span className={percent > 0 ? 'price-mark' : 'price-mark price-mark--down'}>
-                {percent > 0 ? '▲' : '▼'}
-              </span>{' '}
-              {Math.abs(percent)}%
-            </dd>
-          </div>
-        ))}
-      </dl>
-    </section>
+      {/* oxlint-disable-next-line jsx-a11y/no-noninteractive-tabindex -- without a pointer, only arrow keys slide it */}
+      <div role="region" tabIndex={0} aria-labelledby="market-conditions">
+        <dl>
+          {conditions.map(({ label, percent }) => (
+            <div key={label}>
+              <dt>{label}</dt>
+              <dd className="figure">
+                <span className={percent > 0 ? 'price-mark' : 'price-mark price-mark--down'}>
+                  {percent > 0 ? '▲' : '▼'}
+                </span>{' '}
+                {Math.abs(percent)}%
+              </dd>
+            </div>
+          ))}
+        </dl>
+      </div>
+    </div>
   )
 }

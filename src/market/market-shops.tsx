@@ -1,27 +1,27 @@
 import { useCallback, useMemo, useState } from 'react'
-import { usePlacelessLabel, useStandpoints } from '#ledger/use-standpoints.ts'
+import { useMarketHere, usePlacelessLabel, useStandpoints } from '#ledger/use-standpoints.ts'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { type ToldOutcome, useOutcomeText } from '#ledger/use-outcome-text.ts'
 import { useLedger } from '#ledger/whole-ledger.ts'
+import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
 import { blackMarketMarkupMode } from '#model/rules/prices/black-market.ts'
-import { LocationOptions } from '#shell/location-options.tsx'
-import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
-import { ChipButton } from '#ui/controls/chips.tsx'
+import { locationOptions } from '#shell/location-options.tsx'
 import { SearchField } from '#ui/controls/search-field.tsx'
+import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { FilterLine } from '#ui/lists/filter-line.tsx'
 import { LongList } from '#ui/lists/long-list.tsx'
 import { EmptyState } from '#ui/messages/empty-state.tsx'
-import { filterShops, listShops, noFilters, type ShopFilters, withElsewhere } from './find-shops.ts'
+import { filterShops, listShops, noFilters, shopAddresses, type ShopFilters, withElsewhere } from './find-shops.ts'
 import { RestockDialog } from './restock-dialog.tsx'
 import { shopCategoryLabel, ShopTile } from './shop-tile.tsx'
 
 const states = [
-  ['all', 'All'],
-  ['open', 'Open'],
-  ['closed', 'Closed'],
+  { value: 'all', label: 'All' },
+  { value: 'open', label: 'Open' },
+  { value: 'closed', label: 'Closed' },
 ] as const
 
 /** The shops that somebody may visit, found by what they are and by what they sell. */
@@ -30,6 +30,7 @@ export function MarketShops() {
   const isDm = role === 'dm'
   const groupIds = useStandpoints()
   const placeless = usePlacelessLabel()
+  const hereId = useMarketHere()?.currentLocationId
   const { shops } = useLedger()
   const table = useLedgerValue((campaign) => campaign)
   const listed = useMemo(
@@ -57,19 +58,18 @@ export function MarketShops() {
 
   return (
     <section aria-labelledby="shops-here">
-      <div className="section-head">
-        <h2 id="shops-here" className="heading">
-          Shops here
-        </h2>
-        <span role="status" className="small hint">
-          {found.length} {found.length === 1 ? 'shop' : 'shops'}
-        </span>
-      </div>
+      {/* The tab above says both already. */}
+      <h2 id="shops-here" className="read-aloud">
+        Shops here
+      </h2>
+      <p role="status" className="read-aloud">
+        {countOf(found.length, 'shop')}
+      </p>
       <Filters
         table={table}
         isDm={isDm}
-        places={distinct(listed.map(({ shop }) => shop.place))}
-        categories={distinct(listed.map(({ shop }) => shop.category))}
+        addresses={shopAddresses(listed)}
+        categories={[...new Set(listed.map(({ shop }) => shop.category))]}
         filters={filters}
         onChange={(change) => setFilters((last) => ({ ...last, ...change }))}
       />
@@ -100,6 +100,7 @@ export function MarketShops() {
             <ShopTile
               {...row}
               isDm={isDm}
+              hereId={hereId}
               markupMode={markupMode}
               notice={restocked?.shopId === row.shop.id ? restockText : undefined}
               onRestock={beginRestock}
@@ -121,20 +122,16 @@ export function MarketShops() {
   )
 }
 
-function distinct<Value extends string>(values: readonly Value[]): Value[] {
-  return [...new Set(values)].filter(Boolean)
-}
-
 interface FiltersProps {
   table: CampaignTable
   isDm: boolean
-  places: readonly string[]
+  addresses: readonly string[]
   categories: readonly ShopFilters['category'][]
   filters: ShopFilters
   onChange: (change: Partial<ShopFilters>) => void
 }
 
-function Filters({ table, isDm, places, categories, filters, onChange }: FiltersProps) {
+function Filters({ table, isDm, addresses, categories, filters, onChange }: FiltersProps) {
   const market = readMarket(table.journal.market)
   return (
     <FilterLine
@@ -148,23 +145,41 @@ function Filters({ table, isDm, places, categories, filters, onChange }: Filters
       }
     >
       {isDm && (
-        <div role="group" aria-label="Open or closed" className="flex gap-1">
-          {states.map(([state, label]) => (
-            <ChipButton key={state} pressed={filters.state === state} onClick={() => onChange({ state })}>
-              {label}
-            </ChipButton>
-          ))}
-        </div>
+        <SegmentedControl
+          label="Open or closed"
+          value={filters.state}
+          options={states}
+          onChange={(state) => onChange({ state })}
+        />
       )}
       <Select
         aria-label="Market location"
-        value={filters.place}
-        onChange={({ currentTarget }) => onChange({ place: currentTarget.value })}
+        value={filters.where}
+        onChange={({ currentTarget }) => onChange({ where: currentTarget.value as ShopFilters['where'] })}
       >
         <option value="">All locations</option>
-        {places.map((place) => (
-          <option key={place}>{place}</option>
-        ))}
+        {isDm && market.locations.length > 0 && (
+          <>
+            <option value="reach">Available at the party's location</option>
+            <option value="campaignwide">Campaignwide shops</option>
+            <optgroup label="Assigned locations">
+              {locationOptions(market).map(({ value, label, kind }) => (
+                <option key={value} value={`location ${value}`}>
+                  {label} · {kind}
+                </option>
+              ))}
+            </optgroup>
+          </>
+        )}
+        {addresses.length > 0 && (
+          <optgroup label="Addresses">
+            {addresses.map((address) => (
+              <option key={address} value={`address ${address}`}>
+                {address}
+              </option>
+            ))}
+          </optgroup>
+        )}
       </Select>
       <Select
         aria-label="Shop category"
@@ -178,24 +193,6 @@ function Filters({ table, isDm, places, categories, filters, onChange }: Filters
           </option>
         ))}
       </Select>
-      {isDm && market.locations.length > 0 && (
-        <>
-          <Select
-            aria-label="Shop assigned location"
-            value={filters.locationId}
-            onChange={({ currentTarget }) => onChange({ locationId: currentTarget.value })}
-          >
-            <option value="">All assigned locations</option>
-            <option value="campaignwide">Campaignwide shops</option>
-            <LocationOptions market={market} />
-          </Select>
-          <CheckboxRow
-            label="Available at the party's location"
-            checked={filters.isWithinReach}
-            onChange={(isWithinReach) => onChange({ isWithinReach })}
-          />
-        </>
-      )}
     </FilterLine>
   )
 }

@@ -1,16 +1,18 @@
 import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
-import { render, screen, waitFor, within } from '@testing-library/react'
+import { cleanup, render, screen, waitFor, within } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import type { ReactNode } from 'react'
 import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
 import { followCampaign } from '#ledger/snapshot.ts'
 import { campaign, marketEvent, shop, stockLine } from '#model/testing/campaign.ts'
+import { serviceProvider, serviceTown } from '#model/testing/services.ts'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
 import { defaultSeat, setSeat } from '#storage/device/seat.ts'
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
 import { ActiveMarketEvents } from './events/active-market-events.tsx'
 import { MarketEventsManager } from './events/market-events-manager.tsx'
+import { MarketLists } from './market-lists.tsx'
 import { MarketShops } from './market-shops.tsx'
 
 beforeEach(emptyDevice)
@@ -26,6 +28,11 @@ async function open(Screen: () => ReactNode, table = campaign()) {
 }
 
 const press = async (name: string | RegExp) => userEvent.click(await screen.findByRole('button', { name }))
+/** What a row keeps in its menu. */
+const choose = async (shopName: string, action: string) => {
+  await press(`Actions for ${shopName}`)
+  await userEvent.click(await screen.findByRole('menuitem', { name: action }))
+}
 const filled = () => screen.getAllByRole('button').filter((button) => button.classList.contains('btn--primary'))
 
 /** A label reads its field's hint out too. */
@@ -99,7 +106,7 @@ describe('a restock by hand', () => {
 
   test('is shown before, and told in the shop’s row', async () => {
     await open(MarketShops, table(3))
-    await press('Restock The Full Sack')
+    await choose('The Full Sack', 'Restock')
     const dialog = await screen.findByRole('dialog', { name: 'Restock The Full Sack' })
     const lines = () =>
       within(dialog)
@@ -118,7 +125,7 @@ describe('a restock by hand', () => {
 
   test('that is refused keeps its amount, which isn’t thrown away unasked', async () => {
     await open(MarketShops, table(99_990))
-    await press('Restock The Full Sack')
+    await choose('The Full Sack', 'Restock')
     await userEvent.clear(amount())
     await userEvent.type(amount(), '11{Enter}')
     await screen.findByText('Stock quantity is too large.')
@@ -134,13 +141,48 @@ test('a shop that keeps its hours is closed by hand only on purpose', async () =
   await open(MarketShops, campaign({ shops: [shop({ schedule })] }))
   const asked = vi.fn(() => false)
   vi.stubGlobal('confirm', asked)
-  await press('Close The Full Sack')
+  await choose('The Full Sack', 'Close')
   await waitFor(() => expect(asked).toHaveBeenCalledOnce())
   expect((await readCampaign()).shops).toMatchObject([{ schedule }])
   asked.mockReturnValue(true)
-  await press('Close The Full Sack')
-  await press('Open The Full Sack')
+  await choose('The Full Sack', 'Close')
+  await within(screen.getByRole('listitem')).findByText('Closed')
+  await choose('The Full Sack', 'Open')
   // It has no schedule any more: nothing is asked.
-  await screen.findByRole('button', { name: 'Close The Full Sack' })
+  await waitFor(async () => expect((await readCampaign()).shops[0]?.closed).toBeFalsy())
   expect(asked).toHaveBeenCalledTimes(2)
+})
+
+test('a row tells what differs: who only serves has no goods to count, and the party’s own place is read aloud', async () => {
+  const town = serviceTown({
+    providers: [serviceProvider('inn')],
+    stock: [stockLine({ shopId: 'mill' })],
+    shops: [
+      shop({ name: 'The Bent Oar', locationId: 'docks' }),
+      shop({ id: 'mill', name: 'Mill Stores', locationId: 'mill', place: 'The weir', closed: true, sellRate: 1.16 }),
+    ],
+  })
+  await open(MarketShops, town)
+  await screen.findByText('The Bent Oar')
+  const texts = [...document.querySelectorAll('.shop-tile')].map((row) => row.textContent)
+  expect(texts).toEqual([
+    'The Bent OarOpenDocks · InnEdit',
+    'Mill StoresClosed The weir · Mill · General · 1 stock line · High pricesEdit',
+  ])
+})
+
+test('the list that somebody left is the one that they find again', async () => {
+  const goods = { count: () => 3, Content: () => <p>Wheat</p> }
+  const listings = { count: () => 0, Content: () => <input aria-label="Note" /> }
+  const Lists = () => <MarketLists exchanges={goods} listings={listings} />
+  await open(Lists)
+  await userEvent.click(await screen.findByRole('tab', { name: 'Holdings and property' }))
+  await userEvent.type(screen.getByRole('textbox', { name: 'Note' }), 'Old')
+  await userEvent.click(screen.getByRole('tab', { name: 'Trade Exchanges 3' }))
+  await userEvent.click(screen.getByRole('tab', { name: 'Holdings and property' }))
+  // What was typed outlives a look at another list.
+  expect(screen.getByRole('textbox', { name: 'Note' })).toHaveProperty('value', 'Old')
+  cleanup()
+  await open(Lists)
+  expect((await screen.findByRole('tab', { selected: true })).textContent).toBe('Holdings and property')
 })

@@ -1,4 +1,4 @@
-import { ChevronRight, MapPin } from 'lucide-react'
+import { ChevronRight, EyeOff, MapPin } from 'lucide-react'
 import { DropdownMenu } from 'radix-ui'
 import { memo } from 'react'
 import { optionLabel, shopCategoryOptions } from '#model/records/option-lists.ts'
@@ -7,7 +7,8 @@ import type { Shop } from '#model/records/shops/shop.ts'
 import { isMarketCategory } from '#model/records/trade/market-category.ts'
 import { markupTextForDm, shopBlackMarketPremium } from '#model/rules/prices/black-market.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
-import { Button, buttonClass } from '#ui/controls/button.tsx'
+import { Badge } from '#ui/controls/badge.tsx'
+import { buttonClass } from '#ui/controls/button.tsx'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import { ActionMenu, MenuItem } from '#ui/menus/action-menu.tsx'
 import type { ListedShop } from './find-shops.ts'
@@ -20,26 +21,29 @@ export function shopCategoryLabel(category: string): string {
 
 interface ShopTileProps extends ListedShop {
   isDm: boolean
+  /** Where the party is: a row needn't say it again. */
+  hereId: string | null | undefined
   markupMode: MarkupMode
   /** What came of the last thing done here. */
   notice: string | undefined
   onRestock: (shopId: string) => void
 }
 
-/** One shop of the market. */
+/** One shop of the market; it shows what differs from its neighbours. */
 export const ShopTile = memo(function ShopTile(props: ShopTileProps) {
-  const { shop, stockCount, services, location, isHidden, isDm, markupMode, notice, onRestock } = props
+  const { shop, stockCount, services, location = '', isHidden, isDm, hereId, markupMode, notice, onRestock } = props
   const { name, place, category, closed, blackMarket, sellRate, image } = shop
   const href = `/shop/${encodeURIComponent(shop.id)}`
-  const facts = [
-    blackMarket && `Black market (${markupTextForDm(shopBlackMarketPremium(shop), markupMode, isDm)})`,
-    `${closed ? 'Closed' : 'Open'}${isHidden ? ', hidden from players' : ''}`,
+  const isHere = shop.locationId !== undefined && shop.locationId === hereId
+  const address = shopAddress(place, location)
+  const whereabouts = isHere ? (address === location ? '' : place) : address
+  // Whoever sells services alone has no goods to tell of.
+  const goods = (stockCount > 0 || !services) && [
     shopCategoryLabel(category),
     `${stockCount} stock ${stockCount === 1 ? 'line' : 'lines'}`,
     // A markup says already how dear the vendor is.
-    !blackMarket && priceBand(sellRate),
+    ...(blackMarket ? [] : [priceBand(sellRate)]),
   ]
-  const whereabouts = shopAddress(place, location)
   return (
     <div className="shop-tile" data-closed={closed || undefined}>
       {image ? (
@@ -50,15 +54,25 @@ export const ShopTile = memo(function ShopTile(props: ShopTileProps) {
       <div>
         <p className="shop-tile-name">
           <AppLink href={href}>{name}</AppLink>
-          {whereabouts && (
-            <span className="small hint">
-              <MapPin size={14} aria-hidden /> {whereabouts}
-            </span>
+          {blackMarket && (
+            <Badge>Black market ({markupTextForDm(shopBlackMarketPremium(shop), markupMode, isDm)})</Badge>
+          )}
+          {closed ? <Badge>Closed</Badge> : <span className="read-aloud">Open</span>}
+          {isHidden && (
+            <Badge>
+              <EyeOff size={14} aria-hidden /> Hidden from players
+            </Badge>
           )}
         </p>
         <p className="small hint">
-          {services && <strong>{services} · </strong>}
-          {facts.filter(Boolean).join(' · ')}
+          {whereabouts && (
+            <span className="shop-tile-place">
+              <MapPin size={14} aria-hidden /> {whereabouts}
+            </span>
+          )}
+          {whereabouts && ' · '}
+          {isHere && <span className="read-aloud">{location} · </span>}
+          {[services, ...(goods || [])].filter(Boolean).join(' · ')}
         </p>
         {notice && (
           <p role="status" className="small gain">
@@ -70,7 +84,7 @@ export const ShopTile = memo(function ShopTile(props: ShopTileProps) {
         <DmActions shop={shop} href={`${href}?edit=1`} onRestock={() => onRestock(shop.id)} />
       ) : (
         <AppLink href={href} className={buttonClass('outline', 'shop-tile-visit')} aria-label={`Visit ${name}`}>
-          <span>Visit</span>
+          Visit
           <ChevronRight className="ico" aria-hidden />
         </AppLink>
       )}
@@ -84,35 +98,24 @@ interface DmActionsProps {
   onRestock: () => void
 }
 
-/** Side by side where there is room, else in a menu: a phone then shows twice as many shops. */
 function DmActions({ shop, href, onRestock }: DmActionsProps) {
   const { name, closed } = shop
-  const flip = { label: closed ? 'Open' : 'Close', act: () => void openByHand(shop) }
   return (
-    <>
-      <div className="shop-tile-actions">
-        <AppLink href={href} className={buttonClass('ghost')} aria-label={`Edit ${name}`}>
-          Edit
-        </AppLink>
-        <Button variant="ghost" aria-label={`Restock ${name}`} onClick={onRestock}>
-          Restock
-        </Button>
-        <Button variant="ghost" aria-label={`${flip.label} ${name}`} onClick={flip.act}>
-          {flip.label}
-        </Button>
-      </div>
-      <div className="shop-tile-menu">
-        <ActionMenu label={`Actions for ${name}`}>
-          <DropdownMenu.Item asChild>
-            <AppLink href={href} className="menu-item">
-              Edit
-            </AppLink>
-          </DropdownMenu.Item>
-          <MenuItem label="Restock" onSelect={onRestock} />
-          <MenuItem label={flip.label} onSelect={flip.act} />
-        </ActionMenu>
-      </div>
-    </>
+    <div className="shop-tile-actions">
+      <AppLink href={href} className={buttonClass('ghost')} aria-label={`Edit ${name}`}>
+        Edit
+      </AppLink>
+      <ActionMenu label={`Actions for ${name}`}>
+        {/* A phone has no room for it in the row. */}
+        <DropdownMenu.Item asChild>
+          <AppLink href={href} className="menu-item">
+            Edit
+          </AppLink>
+        </DropdownMenu.Item>
+        <MenuItem label="Restock" onSelect={onRestock} />
+        <MenuItem label={closed ? 'Open' : 'Close'} onSelect={() => void openByHand(shop)} />
+      </ActionMenu>
+    </div>
   )
 }
 

@@ -61,8 +61,14 @@ export function WorldActionForm(props: WorldActionFormProps) {
   )
 }
 
+interface WorldActionButtonProps {
+  input: DeviceCommand
+  variant?: ButtonVariant
+  children: ReactNode
+}
+
 /** A button for a command that needs no fields. */
-export function WorldActionButton({ input, children }: { input: DeviceCommand; children: ReactNode }) {
+export function WorldActionButton({ input, variant = 'secondary', children }: WorldActionButtonProps) {
   const label = typeof children === 'string' ? children : 'Record'
-  return <WorldActionForm label={label} submit={() => input} variant="secondary" />
+  return <WorldActionForm label={label} submit={() => input} variant={variant} />
 }

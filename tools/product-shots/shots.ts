@@ -93,18 +93,13 @@ export const dmShots: readonly Shot[] = [
   },
   {
     name: 'properties',
-    path: '/features/properties',
-    before: (page) =>
-      page
-        .getByRole('button', { name: /^Construction, upgrades/ })
-        .last()
-        .click(),
-    from: (page) => page.getByText('Loading crane').first(),
-    below: 80,
+    path: '/features/properties?property=store',
+    before: (page) => page.getByRole('tab', { name: 'Construction, upgrades' }).click(),
+    from: (page) => page.getByRole('tablist', { name: 'Property operations' }),
   },
   {
     name: 'ships',
-    path: '/features/properties',
+    path: '/features/properties?property=heron',
     from: (page) => page.getByText('100/100').first().locator('xpath=ancestor::*[self::svg or self::figure][last()]'),
   },
   { name: 'journal', path: '/features/journal', from: text('The campaign chronicle') },

@@ -1,4 +1,5 @@
 import { createFileRoute } from '@tanstack/react-router'
+import { NewShopScreen } from '../../market/composer/new-shop-screen.tsx'
 import { MarketScreen } from '../../market/market-screen.tsx'
 import { marketSlots } from '../market-slots.ts'
 import { marketSearch } from '../route-search.ts'
@@ -6,6 +7,7 @@ import { marketSearch } from '../route-search.ts'
 export const Route = createFileRoute('/market')({
   validateSearch: marketSearch,
   component: function Market() {
-    return <MarketScreen slots={marketSlots} bookId={Route.useSearch().book} />
+    const { book, create } = Route.useSearch()
+    return create ? <NewShopScreen /> : <MarketScreen slots={marketSlots} bookId={book} />
   },
 })

@@ -65,10 +65,11 @@ export function EncounterReadout({ known, hasFailed }: EncounterReadoutProps) {
 }
 
 /** How the inbox's types are told in one line; the rest is "other". */
-const reviewGroups: { name: string; types: readonly ReviewType[] }[] = [
+const reviewGroups: { name: string; one?: string; types: readonly ReviewType[] }[] = [
   { name: 'financial', types: ['payments', 'loans'] },
   { name: 'property', types: ['property', 'hires', 'ships'] },
   { name: 'treasure pool', types: ['pool'] },
+  { name: 'messages', one: 'message', types: ['messages'] },
 ]
 
 /** What waits in the inbox, as its badge counts it. */
@@ -78,10 +79,10 @@ export function ReviewReadout() {
   const counts = useReviewCounts()
   const isTold = !joined || lastSync > 0
   const countTypes = (types: readonly ReviewType[]) => types.reduce((sum, type) => sum + (counts?.[type] ?? 0), 0)
-  const named = reviewGroups.map(({ name, types }) => ({ name, count: countTypes(types) }))
+  const named = reviewGroups.map(({ types, ...names }) => ({ ...names, count: countTypes(types) }))
   const inCampaign = countTypes(reviewTypes)
   const other = named.reduce((rest, { count }) => rest - count, inCampaign)
-  const groups = [...named, { name: 'other', count: other }]
+  const groups: { name: string; one?: string; count: number }[] = [...named, { name: 'other', count: other }]
   const total = inCampaign + waitingImports
   const nothing = isTold ? 'All caught up' : isOnline ? 'Checking imports…' : 'Nothing else waiting'
   const imports = !joined
@@ -91,7 +92,10 @@ export function ReviewReadout() {
       : isOnline
         ? 'Imports loading…'
         : 'Imports unavailable'
-  const parts = [...groups.map(({ name, count }) => count > 0 && `${count} ${name}`), imports]
+  const parts = [
+    ...groups.map(({ name, one = name, count }) => count > 0 && `${count} ${count === 1 ? one : name}`),
+    imports,
+  ]
   return (
     <Readout
       href="/features/review"

@@ -21,7 +21,7 @@ import { withCombatants } from '#model/rules/encounters/with-combatants.ts'
 import { useIsCampaignOpen } from '../use-is-campaign-open.ts'
 import { CombatantCard, HitPointStep } from './combatant-card.tsx'
 import { CombatantRow } from './combatant-row.tsx'
-import { Placed, showTurn, useOpenCards, useRoomBeside } from './open-cards.tsx'
+import { Placed, showRow, useOpenCards, useRoomBeside } from './open-cards.tsx'
 import './battle.css'
 
 interface BattleTrackerProps {
@@ -33,6 +33,8 @@ interface BattleTrackerProps {
   isLocked: boolean
   /** A combatant that was just added, to be named first. */
   newId: string | undefined
+  /** Whom the DM came to see, while the turn lasts. */
+  soughtId: string | undefined
   onAdd: (combatantId: string) => void
   onBuild: () => void
   /** What the map tells of the turns: players go by it until the encounter is saved. */
@@ -42,7 +44,7 @@ interface BattleTrackerProps {
 
 /** The fight: whose turn it is, and what is left of everybody. */
 export function BattleTracker(props: BattleTrackerProps) {
-  const { id, code, encounter, change, isLocked, newId, onAdd, onBuild, shownTurn } = props
+  const { id, code, encounter, change, isLocked, newId, soughtId, onAdd, onBuild, shownTurn } = props
   const { activeId, round } = encounter
   const purses = useCampaignPurses(code)
   const combatants = useMemo(() => withNamesOfToday(encounter.combatants, purses), [encounter.combatants, purses])
@@ -51,14 +53,17 @@ export function BattleTracker(props: BattleTrackerProps) {
   const placeOf = (combatantId: string) => `${prefix}${combatantId}`
   const { isBeside, measure } = useRoomBeside()
   const hand = active && isBeside ? `${prefix}hand` : undefined
-  const cards = useOpenCards(active?.id, newId)
+  const cards = useOpenCards(active?.id, newId, soughtId)
   const [step, setStep] = useState(1)
   const hitPointStep = useMemo(() => ({ step, setStep }), [step])
-  const turnRow = active && placeOf(active.id)
-  const turnPlace = active && combatants.indexOf(active)
+  const [first] = useState({ activeId, round })
+  const isFirstTurn = first.activeId === activeId && first.round === round
+  const inView = (isFirstTurn && findById(combatants, soughtId ?? '')) || active
+  const rowInView = inView && placeOf(inView.id)
+  const placeInView = inView && combatants.indexOf(inView)
   useEffect(() => {
-    if (turnRow) showTurn(document.getElementById(turnRow))
-  }, [turnRow, turnPlace, isBeside])
+    if (rowInView) showRow(document.getElementById(rowInView))
+  }, [rowInView, placeInView, isBeside])
 
   useEffect(() => {
     if (!newId) return

@@ -2,10 +2,10 @@ import { type ReactNode, useCallback, useEffect, useLayoutEffect, useState } fro
 import { createPortal } from 'react-dom'
 
 /** Open are whoever acts and whom the DM touched last; while nobody acts, everybody whom the DM didn't fold away. */
-export function useOpenCards(activeId: string | undefined, newId: string | undefined) {
+export function useOpenCards(activeId: string | undefined, newId: string | undefined, soughtId: string | undefined) {
   // Before the fight all cards are open: the one that joined last is no other than the rest.
   const joined = activeId ? newId : undefined
-  const [touched, setTouched] = useState(joined)
+  const [touched, setTouched] = useState(joined ?? soughtId)
   const [folded, setFolded] = useState<readonly string[]>([])
   const [lastNew, setLastNew] = useState(newId)
   if (newId !== lastNew) {
@@ -76,7 +76,7 @@ export function Placed({ place, isFirst, isWanted, children }: PlacedProps) {
 }
 
 /** Whoever acts stands at the same height in every turn, with the card under the thumb; beside the roster, in sight. */
-export function showTurn(row: HTMLElement | null): void {
+export function showRow(row: HTMLElement | null): void {
   if (!row) return
   const { top, bottom } = row.getBoundingClientRect()
   const margin = 100

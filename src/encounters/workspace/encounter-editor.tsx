@@ -27,6 +27,8 @@ interface EncounterEditorProps {
   id: string
   /** Whoever opened it wants to see its loot. */
   showsLoot?: boolean
+  /** The combatant whom they want to see. */
+  soughtId?: string | undefined
   /** The list of encounters tells something else by now. */
   onSaved: () => void
   onDuplicate?: (saved: Encounter) => void
@@ -56,14 +58,15 @@ export function EncounterEditor({ ref, id, ...rest }: EncounterEditorProps) {
 
 interface LoadedEncounterProps extends Pick<
   EncounterEditorProps,
-  'onSaved' | 'onDuplicate' | 'onRemove' | 'showsLoot'
+  'onSaved' | 'onDuplicate' | 'onRemove' | 'showsLoot' | 'soughtId'
 > {
   open: OpenEncounter
   saved: NonNullable<OpenEncounter['saved']>
   encounter: Encounter
 }
 
-function LoadedEncounter({ open, saved, encounter, showsLoot, onSaved, onDuplicate, onRemove }: LoadedEncounterProps) {
+function LoadedEncounter(props: LoadedEncounterProps) {
+  const { open, saved, encounter, showsLoot, onSaved, onDuplicate, onRemove } = props
   const { id, isDirty, error, change } = open
   const { status, readOnly = false } = saved
   const isLocked = status === 'awarded' || readOnly
@@ -73,16 +76,18 @@ function LoadedEncounter({ open, saved, encounter, showsLoot, onSaved, onDuplica
   )
   const [xp, setXp] = useState<Partial<XpChoice>>({})
   const [newId, setNewId] = useState<string>()
+  const [soughtId, setSoughtId] = useState(props.soughtId)
   const [search, setSearch] = useState(blankSearch)
   const part = useRef<HTMLElement>(null)
   // A fight that goes on shows whose turn it is instead.
-  const [beginsAtTop] = useState(!encounter.activeId)
+  const [beginsAtTop] = useState(!encounter.activeId && !soughtId)
   useEffect(() => {
     if (beginsAtTop) bringToTop(part.current)
   }, [beginsAtTop])
   const showTab = (next: typeof tab) => {
     setTab(next)
     setNewId(undefined)
+    setSoughtId(undefined)
   }
   return (
     <article ref={part} id="encounter" tabIndex={-1} className="encounter" aria-label={encounter.name}>
@@ -151,6 +156,7 @@ function LoadedEncounter({ open, saved, encounter, showsLoot, onSaved, onDuplica
             change={change}
             isLocked={isLocked}
             newId={newId}
+            soughtId={soughtId}
             onAdd={setNewId}
             onBuild={() => showTab('build')}
             shownTurn={isOnMap && status === 'active' ? saved.body : undefined}

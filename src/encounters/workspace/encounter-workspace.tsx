@@ -34,12 +34,14 @@ const placeHints: Partial<Record<string, string>> = {
 
 interface EncounterWorkspaceProps {
   address: EncountersAddress
+  /** The combatant whom somebody wants to see. */
+  soughtId?: string | undefined
   /** Whoever is the DM here also has the encounters of this device's campaign. */
   allowsDevice: boolean
 }
 
 /** The encounters that are kept, and beside them the one in hand. */
-export function EncounterWorkspace({ address, allowsDevice }: EncounterWorkspaceProps) {
+export function EncounterWorkspace({ address, soughtId, allowsDevice }: EncounterWorkspaceProps) {
   const { list, isOffline, error: listError, reload } = useEncounterList(allowsDevice)
   const { joined, code: roomCode } = useRoomLink()
   const [chosenPlace, setPlace] = useState<string>()
@@ -211,6 +213,7 @@ export function EncounterWorkspace({ address, allowsDevice }: EncounterWorkspace
           ref={editor}
           id={shownId}
           showsLoot={address.review === '1'}
+          soughtId={soughtId}
           onSaved={reload}
           onRemove={(name) => void remove(shownId, name)}
           onDuplicate={(body) => void create(encounterCopy(body, copyName(body.name)))}

@@ -1,13 +1,22 @@
+import { useLocation } from '@tanstack/react-router'
 import { useRoomLink, useSeat } from '#ledger/use-ledger.ts'
 import { AppShell } from '#shell/frame/app-shell.tsx'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
 import { EncounterWorkspace } from './encounter-workspace.tsx'
 import type { EncountersAddress } from './use-shown-encounter.ts'
 
+declare module '@tanstack/react-router' {
+  interface HistoryState {
+    /** Whose token on a map led to the encounter. */
+    combatantId?: string
+  }
+}
+
 /** Where the DM prepares fights and runs them. */
 export function EncountersPage({ address }: { address: EncountersAddress }) {
   const { role } = useSeat()
   const { code = '' } = useRoomLink()
+  const soughtId = useLocation({ select: ({ state }) => state.combatantId })
   return (
     <AppShell>
       {role === 'dm' || address.storage === 'personal' ? (
@@ -15,6 +24,7 @@ export function EncountersPage({ address }: { address: EncountersAddress }) {
           key={`${getActiveCampaignId()}:${code}:${role}`}
           allowsDevice={role === 'dm'}
           address={address}
+          soughtId={soughtId}
         />
       ) : (
         <section className="content">

@@ -13,9 +13,9 @@ import { readCampaign } from '#storage/db/change-table.ts'
 import { defaultSeat, setSeat } from '#storage/device/seat.ts'
 import { setRoomLink } from '#storage/state/room-link.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
+import { OwnedProperty } from '../owned/owned-property.tsx'
 import { WithdrawalReview } from '../review/withdrawal-review.tsx'
 import { openMill } from '../testing/open-mill.tsx'
-import { PropertyOperations } from './property-operations.tsx'
 
 beforeEach(emptyDevice)
 afterEach(() => setRoomLink())
@@ -44,7 +44,7 @@ interface Scene {
 async function open({ sites = [site], purseIds, change = (table) => table }: Scene = {}) {
   const Section = ({ holding: mill }: { holding: Holding }) => (
     <ReviewCardsContext value={cards}>
-      <PropertyOperations holding={mill} />
+      <OwnedProperty holding={mill} isOnMap />
     </ReviewCardsContext>
   )
   await openMill(Section, { sites }, purseIds, (table) => change({ ...table, holdings: [...table.holdings, planks] }))
@@ -57,7 +57,7 @@ const isDisabled = (name: string) => screen.getByRole<HTMLButtonElement>('button
 test('a player asks for stored goods, and collects just what the DM approved', async () => {
   const player = { ...defaultSeat, role: 'player', purseIds: ['ana'] } as const
   const section = await open({ purseIds: ['ana'] })
-  await userEvent.click(section.getByRole('button', { name: /^Storage/ }))
+  await userEvent.click(section.getByRole('tab', { name: /^Storage/ }))
   expect(section.getByText(/Weight 15 \/ 100/)).toBeTruthy()
   await userEvent.selectOptions(section.getByLabelText('Storage action'), 'withdraw')
   const quantity = section.getByLabelText('Item quantity')
@@ -92,7 +92,7 @@ test('from afar, the DM moves goods only with an override', async () => {
       return { ...table, journal: { ...table.journal, market } }
     },
   })
-  await userEvent.click(section.getByRole('button', { name: /^Storage/ }))
+  await userEvent.click(section.getByRole('tab', { name: /^Storage/ }))
   await userEvent.selectOptions(section.getByLabelText('Storage action'), 'withdraw')
   expect(isDisabled('Withdraw items')).toBe(true)
   await userEvent.click(section.getByLabelText('Record a DM location override for this movement'))
@@ -133,7 +133,8 @@ test('a bought property is set up as its listing promised', async () => {
 
 test('a house without a saved template is run as a preset says, once the DM looked at that', async () => {
   const section = await open({ sites: [] })
-  await userEvent.click(section.getByRole('button', { name: 'Property settings & permissions' }))
+  await userEvent.click(section.getByRole('tab', { name: /^Deed/ }))
+  section.getByRole('button', { name: /^Configure this property as a ship/ })
   expect(isDisabled('Save')).toBe(true)
   await userEvent.click(section.getByRole('combobox', { name: 'Property template' }))
   await userEvent.click(await screen.findByRole('option', { name: /^Cottage or house/ }))
@@ -144,12 +145,12 @@ test('a house without a saved template is run as a preset says, once the DM look
   await userEvent.click(section.getByRole('button', { name: 'Save' }))
   await section.findByText(/Operations enabled/)
   expect((await operations()).sites).toMatchObject([{ templateKey: 'house', enabled: true }])
-  section.getByRole('button', { name: /^Rent/ })
+  section.getByRole('tab', { name: /^Rent/ })
 })
 
 test('a refusal leaves the settings as they were typed', async () => {
   const section = await open({ sites: [{ ...site, capacityWeight: null }] })
-  await userEvent.click(section.getByRole('button', { name: 'Property settings & permissions' }))
+  await userEvent.click(section.getByRole('tab', { name: /^Deed/ }))
   await userEvent.type(section.getByLabelText('Operating notes'), 'Mind the wheel.')
   await userEvent.click(section.getByLabelText('Unlimited storage weight'))
   await userEvent.click(section.getByRole('button', { name: 'Save' }))
@@ -165,7 +166,7 @@ test('a refusal leaves the settings as they were typed', async () => {
 test('between sessions, players only look', async () => {
   const section = await open({ purseIds: ['ana'] })
   setRoomLink({ joined: true, viewOnly: true, mine: true, live: true, who: '' })
-  await userEvent.click(section.getByRole('button', { name: /^Storage/ }))
+  await userEvent.click(section.getByRole('tab', { name: /^Storage/ }))
   await section.findByText('Leave the historical view to make changes.')
   expect(section.getByRole<HTMLFieldSetElement>('group', { name: 'Move stored goods' }).disabled).toBe(true)
 })

@@ -15,6 +15,8 @@ type StoredDraft = ReturnType<typeof useStoredDraft>
 export interface PropertyCommandFormProps {
   /** Names the form, and begins what it tells once it worked. */
   title: string
+  /** Stands above the fields in its place. */
+  heading?: string
   /** The fields. */
   children?: ReactNode
   /** Makes the command out of the fields, or several that only count together; what it throws is told. */
@@ -85,7 +87,7 @@ export function PropertyCommandForm(props: PropertyCommandFormProps) {
       }}
     >
       <fieldset disabled={isHeld || isBusy} aria-label={look === 'action' ? title : undefined}>
-        {look !== 'action' && <legend className="subheading">{title}</legend>}
+        {look !== 'action' && <legend className="subheading">{props.heading ?? title}</legend>}
         {look !== 'action' && children}
         <Button type="submit" variant={variant} disabled={submitDisabled}>
           <span className="work-word">{isBusy ? 'Recording…' : label}</span>

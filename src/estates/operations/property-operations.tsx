@@ -8,131 +8,171 @@ import type { Holding } from '#model/records/items/holding.ts'
 import { rentPause } from '#model/rules/estates/operating-readiness.ts'
 import { setupAwaitedBy } from '#model/rules/estates/properties-awaiting-setup.ts'
 import {
+  canStore,
   isSeatAtProperty,
   siteCapabilities,
   siteTemplates,
   storageLoad,
 } from '#model/rules/estates/property-storage.ts'
-import { AppLink } from '#shell/links/app-link.tsx'
-import { PropertyHandoverForm } from '../letters/property-handover-form.tsx'
-import { roadHint } from '../on-the-road.tsx'
 import { PropertyLetters } from '../letters/property-letters.tsx'
-import { ShipManagement } from '../ships/ship-management.tsx'
+import { roadHint } from '../on-the-road.tsx'
+import { useShipParts } from '../ships/use-ship-parts.tsx'
 import { PropertyStaff } from '../staff/property-staff.tsx'
 import { PropertyStorage } from '../storage/property-storage.tsx'
 import { MaterialsAndDeliveries } from '../supplies/materials-and-deliveries.tsx'
 import { RentalAgreementForm } from '../supplies/rental-agreement-form.tsx'
 import { PropertyWorkPlanner } from '../work/property-work-planner.tsx'
-import { PropertyArrears } from './property-arrears.tsx'
-import { PropertySettingsForm } from './property-settings-form.tsx'
+import { type PropertyPart, PropertyParts } from './property-parts.tsx'
 import { PropertySetupPrompt } from './property-setup-prompt.tsx'
-import { SmallFold } from './small-fold.tsx'
-import { WorkFold } from './work-fold.tsx'
 import './operations.css'
 
+interface PropertyOperationsProps {
+  holding: Holding
+  /** What a property has whether or not anything runs there. */
+  papers?: readonly PropertyPart[]
+}
+
 /** Everything that runs at a property, and the DM's word on how. */
-export function PropertyOperations({ holding }: { holding: Holding }) {
+export function PropertyOperations({ holding, papers = [] }: PropertyOperationsProps) {
   const seat = useSeat()
-  const isDm = seat.role === 'dm'
   const shown = useLedgerValue((table) => ({
     state: readPropertyOperations(table.journal.propertyOperations),
     isHere: isSeatAtProperty(table, holding, seat),
-    need: isDm ? setupAwaitedBy(table, holding) : undefined,
+    need: seat.role === 'dm' ? setupAwaitedBy(table, holding) : undefined,
   }))
-  if (!shown) return null
-  const { state, isHere, need } = shown
-  const site = state.sites.find(({ propertyId }) => propertyId === holding.id)
+  const ship = useShipParts(holding)
+  const state = shown?.state
+  const site = state?.sites.find(({ propertyId }) => propertyId === holding.id)
+  const running = useRunningParts(holding, site, state)
+  if (!shown || !state) return null
+  const { isHere, need } = shown
+  const setup: PropertyPart[] = need
+    ? [
+        {
+          id: 'setup',
+          icon: 'Settings',
+          name: 'Set up operations',
+          short: 'set up',
+          state: 'first of all',
+          told: '',
+          tone: 'lead',
+          content: <PropertySetupPrompt key={need.template?.key} need={need} state={state} />,
+        },
+      ]
+    : []
+  const own = [...setup, ...running, ...papers]
   return (
     <section className="operations" aria-label={`${holding.name} operations`}>
-      <ShipManagement holding={holding} />
-      <header className="operations-head">
-        <h4 className="subheading">Property operations</h4>
-        <p>
-          <strong>{site?.enabled ? 'Operations enabled' : 'Awaiting DM setup'}</strong> ·{' '}
-          {isHere ? 'Party is at this location' : 'Remote reports · travel here to move goods'}
-        </p>
-        {need && <PropertySetupPrompt key={need.template?.key} need={need} state={state} />}
-        {isDm && (
-          <SmallFold title="Property settings & permissions">
-            <PropertySettingsForm key={holding.id} holding={holding} state={state} />
-          </SmallFold>
-        )}
+      <h4 className="read-aloud">Property operations</h4>
+      <p className="operations-state small">
+        <strong>{site?.enabled ? 'Operations enabled' : 'Awaiting DM setup'}</strong> ·{' '}
+        {isHere ? 'Party is at this location' : 'Remote reports · travel here to move goods'}
         {site && (
-          <p className="operations-templates">
-            {siteTemplates(state, site)
-              .map(({ name }) => name)
-              .join(' · ')}
-          </p>
+          <span className="hint">
+            <span aria-hidden> · </span>
+            <span>
+              {siteTemplates(state, site)
+                .map(({ name }) => name)
+                .join(' · ')}
+            </span>
+          </span>
         )}
-      </header>
-      {site && <Folds holding={holding} site={site} state={state} />}
-      {isDm && (
-        <p className="operations-links">
-          <AppLink href="/features/downtime" className="link">
-            Review and advance campaign downtime
-          </AppLink>
-          <span aria-hidden> · </span>
-          <AppLink href="/features/review" className="link">
-            Review Inbox
-          </AppLink>
-        </p>
-      )}
+      </p>
+      <PropertyParts
+        label="Property operations"
+        parts={[...ship, ...own.map((part, index) => ({ ...part, isFirst: index === 0 }))]}
+      />
     </section>
   )
 }
 
-interface FoldsProps {
-  holding: Holding
-  site: PropertySite
-  state: PropertyOperationsState
-}
-
 const openWork = new Set(['active', 'blocked', 'draft'])
 
-function Folds(props: FoldsProps) {
-  const { holding, site, state } = props
-  const isDm = useSeat().role === 'dm'
-  const weight = useLedgerValue((table) => storageLoad(table, holding.id).weight) ?? 0
-  const capabilities = siteCapabilities(state, site)
-  const day = useLedgerValue(({ journal }) => parseFinance(journal.finance).day) ?? 0
-  const rules = useLedgerValue(({ journal }) => parseFinance(journal.finance).rules) ?? []
+/** What goes on at a property that has a record of how it is run. */
+function useRunningParts(
+  holding: Holding,
+  site: PropertySite | undefined,
+  state: PropertyOperationsState | undefined,
+): PropertyPart[] {
+  const load = useLedgerValue((table) => storageLoad(table, holding.id)) ?? { weight: 0 }
+  const finance = useLedgerValue(({ journal }) => parseFinance(journal.finance))
+  if (!site || !state || !finance) return []
+  const props = { holding, site, state }
   const isHere = ({ propertyId }: { propertyId: string }) => propertyId === holding.id
   const work = state.jobs.filter((job) => isHere(job) && openWork.has(job.status))
-  const rental = state.rentals.find(isHere)
-  const rentHint =
-    rental && rental.incomeCopper > 0
-      ? `${formatCopper(rental.incomeCopper)} every ${countOf(rental.periodDays, 'day')}${rentPause(rental, state, rules, site, holding) ? ' · Paused' : ''}`
-      : undefined
-  return (
-    <>
-      {(capabilities.has('storage') || capabilities.has('construction-site')) && (
-        <WorkFold icon="Storage" title="Storage & material staging" hint={`${weight} weight stored`}>
-          <PropertyStorage {...props} />
-        </WorkFold>
-      )}
-      <WorkFold icon="Work" title="Construction, upgrades & downtime work" hint={`${work.length} ongoing or proposed`}>
-        <PropertyWorkPlanner {...props} />
-      </WorkFold>
-      <WorkFold icon="users" title="Staff & managers">
-        <PropertyStaff {...props} />
-      </WorkFold>
-      {capabilities.has('rental') && (
-        <WorkFold icon="Deed" title="Rent & operating finances" hint={rentHint}>
-          <RentalAgreementForm key={holding.id} {...props} />
-        </WorkFold>
-      )}
-      <WorkFold icon="Deliveries" title="Materials & deliveries" hint={roadHint(state.shipments.filter(isHere), day)}>
-        <MaterialsAndDeliveries holding={holding} state={state} />
-      </WorkFold>
-      <WorkFold icon="Orders" title="Letters & manager orders" hint={roadHint(state.letters.filter(isHere), day)}>
-        <PropertyLetters holding={holding} state={state} />
-      </WorkFold>
-      {isDm && (
-        <WorkFold icon="Handover" title="DM handover">
-          <PropertyHandoverForm holding={holding} />
-        </WorkFold>
-      )}
-      <PropertyArrears propertyId={holding.id} />
-    </>
-  )
+  const blocked = work.filter(({ status }) => status === 'blocked').length
+  const posts = state.staff.filter((contract) => isHere(contract) && contract.status === 'active').length
+  const rental = state.rentals.find((one) => isHere(one) && one.incomeCopper > 0)
+  const isPaused = rental !== undefined && rentPause(rental, state, finance.rules, site, holding) !== undefined
+  const parts: (PropertyPart | false)[] = [
+    canStore(state, site) && {
+      id: 'storage',
+      icon: 'Storage',
+      name: 'Storage & material staging',
+      short: 'Storage',
+      state: `${load.weight.toLocaleString()} ${site.capacityWeight === null ? 'stored' : `/ ${site.capacityWeight.toLocaleString()}`}`,
+      told: `${load.weight} weight stored`,
+      content: <PropertyStorage {...props} />,
+    },
+    {
+      id: 'work',
+      icon: 'Work',
+      name: 'Construction, upgrades & downtime work',
+      short: 'work',
+      state:
+        [work.length > blocked && work.length, blocked > 0 && `${blocked} blocked`].filter(Boolean).join(', ') ||
+        'none',
+      told: `${work.length} ongoing or proposed${blocked > 0 ? `, ${blocked} blocked` : ''}`,
+      tone: blocked > 0 ? 'loss' : undefined,
+      content: <PropertyWorkPlanner {...props} />,
+    },
+    {
+      id: 'staff',
+      icon: 'users',
+      name: 'Staff & managers',
+      short: 'Staff',
+      state: posts > 0 ? countOf(posts, 'post') : 'nobody',
+      content: <PropertyStaff {...props} />,
+    },
+    siteCapabilities(state, site).has('rental') && {
+      id: 'rent',
+      icon: 'Deed',
+      name: 'Rent & operating finances',
+      short: 'Rent',
+      state: rental ? (isPaused ? 'paused' : formatCopper(rental.incomeCopper)) : 'nobody',
+      told: rental
+        ? `${formatCopper(rental.incomeCopper)} every ${countOf(rental.periodDays, 'day')}${isPaused ? ' · Paused' : ''}`
+        : 'nobody',
+      content: <RentalAgreementForm key={holding.id} {...props} />,
+    },
+    {
+      id: 'deliveries',
+      icon: 'Deliveries',
+      name: 'Materials & deliveries',
+      short: 'deliveries',
+      ...onTheRoad(state.shipments.filter(isHere), finance.day),
+      content: <MaterialsAndDeliveries holding={holding} state={state} />,
+    },
+    {
+      id: 'letters',
+      icon: 'Orders',
+      name: 'Letters & manager orders',
+      short: 'Letters',
+      ...onTheRoad(state.letters.filter(isHere), finance.day),
+      content: <PropertyLetters holding={holding} state={state} />,
+    },
+  ]
+  return parts.filter((part) => part !== false)
+}
+
+/** How much is on its way, or stuck. */
+function onTheRoad(
+  records: Parameters<typeof roadHint>[0],
+  day: number,
+): Pick<PropertyPart, 'state' | 'told' | 'tone'> {
+  const countBy = (wanted: string) => records.filter(({ status }) => status === wanted).length
+  const stuck = countBy('blocked')
+  if (stuck > 0) return { state: `${stuck} blocked`, told: roadHint(records, day), tone: 'loss' }
+  const coming = countBy('in-transit')
+  return coming > 0 ? { state: `${coming} on the road`, told: roadHint(records, day) } : { state: 'none' }
 }

@@ -79,7 +79,7 @@ export function PropertySettingsForm({ holding, state }: PropertySettingsFormPro
   return (
     <PropertyCommandForm
       title="Property settings"
-      look="columns"
+      heading="Property settings & permissions"
       submitDisabled={!draft.templateKey}
       draft={edit}
       onRecorded={() => setSaved(undefined)}

@@ -75,7 +75,8 @@ test('whoever may only use the store of the party’s house changes nothing abou
     ['ben'],
   )
   expect(house.queryByLabelText('Property name')).toBeNull()
-  expect(house.queryByRole('button', { name: /^Edit location/ })).toBeNull()
+  await userEvent.click(house.getByRole('tab', { name: /^Deed/ }))
+  expect(house.queryByRole('form', { name: /^Property particulars/ })).toBeNull()
 })
 
 test('a draft isn’t saved over what was changed elsewhere', async () => {
@@ -113,6 +114,7 @@ test('lines that only an ended session has are found too, and one that doesn’t
     { id: 's2', name: 'The lost page', at: 19, snapshot: '{' },
   ]
   const house = await open(campaign({ purses, holdings: [inn], ledger: [bought('b')], journal: { reports } }))
+  await userEvent.click(house.getByRole('tab', { name: /^Deed/ }))
   await house.findByRole('button', { name: /^Linked original property records · 2/ })
   await screen.findByText('1 archived report is unavailable; no history is fabricated from active records.')
 })

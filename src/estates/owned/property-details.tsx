@@ -1,95 +1,59 @@
-import { useDeferredValue } from 'react'
-import { usePropertyRecords } from '#ledger/archives/use-property-records.ts'
+import { useEffect, useRef } from 'react'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
-import { parseFinance } from '#model/records/finance/finance-state.ts'
-import { readMarket } from '#model/records/places/market-state.ts'
 import { setupAwaitedBy } from '#model/rules/estates/properties-awaiting-setup.ts'
 import { propertiesOf } from '#model/rules/estates/storage-access.ts'
 import { FeatureLink } from '#shell/features/feature-link.tsx'
-import { CampaignHistoryNote } from '#shell/history/campaign-history-note.tsx'
+import { propertyAnchorId } from '#shell/links/anchors.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { useAddressed } from '#ui/use-addressed.ts'
-import { EstateWorkshop } from '../workshop/estate-workshop.tsx'
+import { useSteadyOrder } from '../use-steady-order.ts'
 import { OwnedProperty } from './owned-property.tsx'
+import { OwnedRegister } from './owned-register.tsx'
 import './owned.css'
 
 interface PropertyDetailsProps {
   /** Shows only this property, as beside a map. */
   propertyId?: string
+  /** Of all, the one that is open; the first, unless one was chosen. */
+  chosenId?: string | undefined
+  onChoose?: (propertyId: string) => void
 }
 
 /** What is owned, and what its viewer may do with it. */
-export function PropertyDetails({ propertyId }: PropertyDetailsProps) {
-  const isDm = useSeat().role === 'dm'
-  // It stands below the register, which shows first.
-  const isReady = useDeferredValue(true, false)
-  useAddressed('campaign-operations')
-  useAddressed('owned-properties')
-  return (
-    <section id="campaign-operations" className="owned" aria-labelledby="owned-properties">
-      <header className="owned-head">
-        <h2 id="owned-properties" tabIndex={-1} className="heading scroll-mt-24">
-          Owned properties
-        </h2>
-        <p className="small hint">
-          Edit descriptive details. Ownership, value, revenue and upkeep remain under DM control.
-        </p>
-      </header>
-      {isReady && propertyId === undefined && <EstateWorkshop />}
-      {isReady && <OwnedProperties propertyId={propertyId} />}
-      <CampaignHistoryNote what="Property records" />
-      <p className="owned-links">
-        {isDm && (
-          <AppLink href="/features/financial" className="link">
-            Open the complete recurring rule editor
-          </AppLink>
-        )}
-        <FeatureLink feature={isDm ? 'reports' : 'finances'}>View financial results</FeatureLink>
-      </p>
-    </section>
-  )
-}
-
-function OwnedProperties({ propertyId }: { propertyId: string | undefined }) {
+export function PropertyDetails({ propertyId, chosenId, onChoose }: PropertyDetailsProps) {
   const seat = useSeat()
   const isDm = seat.role === 'dm'
-  const shown = useLedgerValue((table) => {
-    const { journal, purses } = table
-    const properties = propertiesOf(table, seat).filter(({ id }) => propertyId === undefined || id === propertyId)
-    return {
-      properties,
-      purses,
-      market: readMarket(journal.market),
-      finance: parseFinance(journal.finance),
-      awaited: isDm ? properties.filter((holding) => setupAwaitedBy(table, holding)).map(({ name }) => name) : [],
-    }
-  })
-  const { records, unreadable } = usePropertyRecords()
-  if (!shown) return null
-  const { properties, purses, market, finance, awaited } = shown
+  const stored = useLedgerValue((table) => propertiesOf(table, seat))
+  const all = useSteadyOrder(stored ?? [])
+  const properties = propertyId === undefined ? all : all.filter(({ id }) => id === propertyId)
+  const awaited = useLedgerValue((table) =>
+    isDm ? properties.filter((holding) => setupAwaitedBy(table, holding)).map(({ name }) => name) : [],
+  )
+  const open = findById(properties, chosenId ?? '') ?? properties[0]
+  const openId = open?.id
+  const lastId = useRef(openId)
+  useEffect(() => {
+    if (openId === undefined || lastId.current === openId) return
+    lastId.current = openId
+    // The row that was pressed may be gone with the others: whoever uses the keyboard goes on at what it opened.
+    const isGone = !document.activeElement?.getClientRects().length || document.activeElement === document.body
+    if (isGone) document.getElementById(propertyAnchorId(openId))?.focus()
+  }, [openId])
+  useAddressed('campaign-operations')
+  useAddressed('owned-properties')
+  if (!stored) return null
   return (
-    <>
-      {awaited.length > 0 && (
-        <p role="status" className="banner estate-setup-summary">
-          {awaited.length === 1
-            ? '1 bought property needs operations set up: '
-            : `${awaited.length} bought properties need operations set up: `}
-          {awaited.join(', ')}. Open “Set up operations” under each property.
-        </p>
+    <section id="campaign-operations" className="owned" aria-labelledby="owned-properties">
+      <h2 id="owned-properties" tabIndex={-1} className="read-aloud">
+        Owned properties
+      </h2>
+      {properties.length > 1 && open && onChoose && (
+        <OwnedRegister properties={properties} chosenId={open.id} onChoose={onChoose} />
       )}
-      {properties.map((holding) => (
-        <OwnedProperty
-          key={holding.id}
-          holding={holding}
-          ownerName={findById(purses, holding.purseId)?.name ?? 'Missing account'}
-          market={market}
-          finance={finance}
-          records={records.get(holding.id)?.filter(({ purseId }) => purseId === holding.purseId) ?? []}
-          isOnMap={propertyId !== undefined}
-        />
-      ))}
-      {properties.length === 0 && (
+      {open ? (
+        <OwnedProperty key={open.id} holding={open} isOnMap={propertyId !== undefined} />
+      ) : (
         <p className="owned-none">
           No owned properties yet.{' '}
           <AppLink href={isDm ? '/party?section=funds' : '/market'} className="link">
@@ -97,12 +61,30 @@ function OwnedProperties({ propertyId }: { propertyId: string | undefined }) {
           </AppLink>
         </p>
       )}
-      {unreadable > 0 && (
-        <p className="small hint">
-          {unreadable === 1 ? '1 archived report is' : `${unreadable} archived reports are`} unavailable; no history is
-          fabricated from active records.
+      {awaited !== undefined && awaited.length > 0 && (
+        <p role="status" className="estate-setup-summary">
+          {awaited.length === 1
+            ? '1 bought property needs operations set up: '
+            : `${awaited.length} bought properties need operations set up: `}
+          {awaited.join(', ')}. Open “Set up operations” under each property.
         </p>
       )}
-    </>
+      <p className="owned-links">
+        {isDm && (
+          <>
+            <AppLink href="/features/downtime" className="link">
+              Review and advance campaign downtime
+            </AppLink>
+            <AppLink href="/features/review" className="link">
+              Review Inbox
+            </AppLink>
+            <AppLink href="/features/financial" className="link">
+              Open the complete recurring rule editor
+            </AppLink>
+          </>
+        )}
+        <FeatureLink feature={isDm ? 'reports' : 'finances'}>View financial results</FeatureLink>
+      </p>
+    </section>
   )
 }

@@ -108,7 +108,10 @@ export function findListings(
   )
 }
 
-function isOffered({ quantity, status = 'available' }: Listing, wanted: ListingFilters['availability']): boolean {
+export function isOffered(
+  { quantity, status = 'available' }: Listing,
+  wanted: ListingFilters['availability'],
+): boolean {
   switch (wanted) {
     case 'all':
       return true

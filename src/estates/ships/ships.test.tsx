@@ -49,7 +49,7 @@ async function open(table = harbour(), id = 'gull') {
   await screen.findByText('Below the ship')
 }
 
-const unfold = (name: RegExp) => user.click(screen.getByRole('button', { name }))
+const unfold = (name: RegExp) => user.click(screen.getByRole('tab', { name }))
 const form = (name: string) => within(screen.getByRole('form', { name }))
 const drawing = () => within(screen.getByRole('figure', { name: 'Gull in section' }))
 const isAboard = (names: string) => drawing().findByText(`Aboard: ${names}.`)
@@ -131,9 +131,9 @@ const ownYard = { facilities: [{ ...yard, propertyId: 'slip' }] }
 test.each([
   ['a player of a plain property', player('ana'), {}, []],
   ['a player with a shipyard', player('ana'), ownYard, ['Shipyard · Yard']],
-  ['the DM', defaultSeat, ownYard, ['Configure this property as a ship', 'Shipyard · Yard']],
-])('%s sees what there is', async (_, seat, fleet, folds) => {
+  ['the DM', defaultSeat, ownYard, ['Shipyard · Yard']],
+])('%s sees what there is', async (_, seat, fleet, parts) => {
   setSeat(seat)
   await open(harbour({ cargo: [slip], fleet }), 'slip')
-  expect(screen.queryAllByRole('button').map(({ textContent }) => textContent)).toEqual(folds)
+  expect(screen.queryAllByRole('heading').map(({ textContent }) => textContent)).toEqual(parts)
 })

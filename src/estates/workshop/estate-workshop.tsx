@@ -1,21 +1,19 @@
 import { lazy, Suspense } from 'react'
-import { useSeat } from '#ledger/use-ledger.ts'
-import { WorkFold } from '../operations/work-fold.tsx'
+import { useAddressed } from '#ui/use-addressed.ts'
 
 const WorkshopTools = lazy(async () => ({ default: (await import('./workshop-tools.tsx')).WorkshopTools }))
 
 /** The DM's rules for properties, before any of them runs. */
 export function EstateWorkshop() {
-  if (useSeat().role !== 'dm') return null
+  useAddressed('estate-workshop')
   return (
-    <WorkFold
-      icon="Settings"
-      title="DM estate workshop"
-      hint="Templates, work recipes, post offices and reviewed imports"
-    >
+    <section id="estate-workshop" aria-label="DM estate workshop">
+      <p className="small hint">Templates, work recipes, post offices and reviewed imports</p>
       <Suspense fallback={<p role="status">Loading…</p>}>
-        <WorkshopTools />
+        <div className="work-body">
+          <WorkshopTools />
+        </div>
       </Suspense>
-    </WorkFold>
+    </section>
   )
 }

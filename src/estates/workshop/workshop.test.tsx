@@ -35,7 +35,6 @@ async function openWorkshop(...templates: PropertyTemplate[]) {
   render(<RouterProvider router={createRouter({ routeTree, history: createMemoryHistory() }) as never} />, {
     wrapper: PreferencesProvider,
   })
-  await user.click(await screen.findByRole('button', { name: /^DM estate workshop/ }))
   return within(await screen.findByRole('form', { name: 'Save property template' }))
 }
 

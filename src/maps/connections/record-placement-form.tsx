@@ -47,6 +47,7 @@ export function RecordPlacementForm({ reveal = false, ...props }: RecordPlacemen
                   {label ?? mapRecordName(table, record) ?? 'Unavailable'} · {shownTo}
                 </span>
                 <WorldActionButton
+                  variant="remove"
                   input={save({ ...connected, placements: placements.filter((other) => other.id !== id) })}
                 >
                   Remove record pin
@@ -63,7 +64,10 @@ export function RecordPlacementForm({ reveal = false, ...props }: RecordPlacemen
                 <span>
                   {label} → {maps.find((other) => other.id === targetMapId)?.name ?? 'Unavailable'}
                 </span>
-                <WorldActionButton input={save({ ...connected, links: links.filter((other) => other.id !== id) })}>
+                <WorldActionButton
+                  variant="remove"
+                  input={save({ ...connected, links: links.filter((other) => other.id !== id) })}
+                >
                   Remove entrance
                 </WorldActionButton>
               </li>

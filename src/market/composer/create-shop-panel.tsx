@@ -12,6 +12,7 @@ import { seededRandom } from '#model/rules/names/seeded-random.ts'
 import { settlementRarityCap } from '#model/rules/settlements/settlement-limits.ts'
 import { type NewShopDefaults, settlementShopDefaults } from '#model/rules/settlements/settlement-profile.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
+import { FootBar } from '#shell/frame/foot-bar.tsx'
 import { LocationImageField } from '#shell/location-image-field.tsx'
 import { LocationOptions } from '#shell/location-options.tsx'
 import { generateStock, matchingGoods } from '#storage/rules/stock-generator.ts'
@@ -19,11 +20,11 @@ import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { RangeField } from '#ui/controls/range-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
+import { NewShopHead } from './new-shop-head.tsx'
 import { RollField } from './roll-field.tsx'
 import { StockForm } from './stock-form.tsx'
 import { StockPreview } from './stock-preview.tsx'
 import { useShopDraft } from './use-shop-draft.ts'
-import './composer.css'
 
 const none: readonly never[] = []
 const percent = (rate: number) => `${Math.round(rate * 100)}%`
@@ -84,9 +85,8 @@ export function CreateShopPanel() {
   const savedNames = (...kinds: string[]) => lexicon.filter(({ kind }) => kinds.includes(kind)).map(({ name }) => name)
 
   return (
-    <div className="composer">
-      <div className="composer-head">
-        <p className="small hint">Built from the catalog. Shuffle picks a new name, owner, location, and stock.</p>
+    <>
+      <NewShopHead>
         <Button
           variant="secondary"
           aria-label="Shuffle the shop"
@@ -98,95 +98,125 @@ export function CreateShopPanel() {
           <Dices className="ico" aria-hidden />
           Shuffle
         </Button>
+      </NewShopHead>
+      <div className="content composer">
+        <fieldset disabled={isOpening} className="composer-form">
+          <section aria-labelledby="composer-who" className="composer-part">
+            <h2 id="composer-who" className="caps">
+              Whose and where
+            </h2>
+            <RollField
+              label="Shop"
+              value={shop.name}
+              onChange={(name) => changeShop({ name })}
+              onRoll={() => draft.roll('name')}
+              rollLabel="Random shop name"
+              saved={{ label: 'Saved shop names', prompt: 'Saved shop names', names: savedNames('shop') }}
+            />
+            <RollField
+              label="Shopkeeper"
+              placeholder="NPC"
+              value={shop.keeper}
+              onChange={(keeper) => changeShop({ keeper })}
+              onRoll={() => draft.roll('keeper')}
+              rollLabel="Random keeper"
+              saved={{ label: 'Saved people', prompt: 'Assign a saved person', names: savedNames('person') }}
+            />
+            <RollField
+              label="Shop location"
+              placeholder="Shop location"
+              value={shop.place}
+              onChange={(place) => changeShop({ place })}
+              onRoll={() => draft.roll('place')}
+              rollLabel="Random place"
+              saved={{
+                label: 'Saved places',
+                prompt: 'Use a saved place',
+                names: savedNames('place', 'region', 'country', 'continent'),
+              }}
+            />
+            <FormField label="Shop availability" hint={defaults && defaultsText(defaults)}>
+              <Select
+                aria-label="New shop availability"
+                value={locationId}
+                onChange={({ currentTarget }) => draft.chooseLocation(currentTarget.value)}
+              >
+                <option value="">Campaignwide · available everywhere</option>
+                {market && <LocationOptions market={market} />}
+              </Select>
+            </FormField>
+            <div className="composer-two">
+              <LocationImageField
+                label="New shop image"
+                value={shop.image}
+                onChange={(image) => changeShop({ image })}
+                onBusyChange={setImageBusy}
+              />
+            </div>
+          </section>
+          <section aria-labelledby="composer-goods" className="composer-part">
+            <h2 id="composer-goods" className="caps">
+              What it sells
+            </h2>
+            <StockForm
+              stock={stock}
+              cap={cap}
+              onChange={draft.changeStock}
+              onWealth={draft.chooseWealth}
+              count={`${lines.length} item types selected from ${matching} matching catalog items.`}
+            />
+          </section>
+          <section aria-labelledby="composer-prices" className="composer-part">
+            <h2 id="composer-prices" className="caps">
+              What it asks and pays
+            </h2>
+            <RangeField
+              label="Base price multiplier"
+              min={0.5}
+              max={2.5}
+              step={0.05}
+              value={stock.priceScale}
+              display={percent(stock.priceScale)}
+              onChange={(priceScale) => draft.changeStock({ priceScale })}
+            />
+            <RangeField
+              label="Sells at"
+              min={0.5}
+              max={2}
+              step={0.05}
+              value={shop.sellRate}
+              display={percent(shop.sellRate)}
+              onChange={(sellRate) => changeShop({ sellRate })}
+            />
+            <RangeField
+              label="Buys at"
+              min={0.1}
+              max={1}
+              step={0.05}
+              value={shop.buyRate}
+              display={percent(shop.buyRate)}
+              onChange={draft.chooseBuyRate}
+            />
+          </section>
+        </fieldset>
+        <div className="composer-beside">
+          <StockPreview
+            lines={lines}
+            shop={shop}
+            ref={preview}
+            empty={goods ? 'No items match. Check the catalog, or turn a rarity on.' : 'Reading the catalog…'}
+          />
+          <FootBar label="The new shop" data-tone="paper" className="composer-sign">
+            <Button
+              disabled={isOpening || isImageBusy || lines.length === 0 || wish !== stock}
+              onClick={() => void open()}
+            >
+              {isOpening ? 'Opening…' : 'Open this shop'}
+            </Button>
+          </FootBar>
+        </div>
       </div>
-      <fieldset disabled={isOpening} className="composer-form">
-        <RollField
-          label="Shop"
-          value={shop.name}
-          onChange={(name) => changeShop({ name })}
-          onRoll={() => draft.roll('name')}
-          rollLabel="Random shop name"
-          saved={{ label: 'Saved shop names', prompt: 'Saved shop names', names: savedNames('shop') }}
-        />
-        <RollField
-          label="Shopkeeper"
-          placeholder="NPC"
-          value={shop.keeper}
-          onChange={(keeper) => changeShop({ keeper })}
-          onRoll={() => draft.roll('keeper')}
-          rollLabel="Random keeper"
-          saved={{ label: 'Saved people', prompt: 'Assign a saved person', names: savedNames('person') }}
-        />
-        <RollField
-          label="Shop location"
-          placeholder="Shop location"
-          value={shop.place}
-          onChange={(place) => changeShop({ place })}
-          onRoll={() => draft.roll('place')}
-          rollLabel="Random place"
-          saved={{
-            label: 'Saved places',
-            prompt: 'Use a saved place',
-            names: savedNames('place', 'region', 'country', 'continent'),
-          }}
-        />
-        <FormField label="Shop availability" hint={defaults && defaultsText(defaults)}>
-          <Select
-            aria-label="New shop availability"
-            value={locationId}
-            onChange={({ currentTarget }) => draft.chooseLocation(currentTarget.value)}
-          >
-            <option value="">Campaignwide · available everywhere</option>
-            {market && <LocationOptions market={market} />}
-          </Select>
-        </FormField>
-        <LocationImageField
-          label="New shop image"
-          value={shop.image}
-          onChange={(image) => changeShop({ image })}
-          onBusyChange={setImageBusy}
-        />
-        <StockForm
-          stock={stock}
-          cap={cap}
-          onChange={draft.changeStock}
-          onWealth={draft.chooseWealth}
-          count={`${lines.length} item types selected from ${matching} matching catalog items.`}
-        />
-        <RangeField
-          label="Sells at"
-          min={0.5}
-          max={2}
-          step={0.05}
-          value={shop.sellRate}
-          display={percent(shop.sellRate)}
-          onChange={(sellRate) => changeShop({ sellRate })}
-        />
-        <RangeField
-          label="Buys at"
-          min={0.1}
-          max={1}
-          step={0.05}
-          value={shop.buyRate}
-          display={percent(shop.buyRate)}
-          onChange={draft.chooseBuyRate}
-        />
-      </fieldset>
-      <StockPreview
-        lines={lines}
-        shop={shop}
-        ref={preview}
-        empty={goods ? 'No items match. Check the catalog, or turn a rarity on.' : 'Reading the catalog…'}
-      >
-        <Button
-          className="justify-self-start"
-          disabled={isOpening || isImageBusy || lines.length === 0 || wish !== stock}
-          onClick={() => void open()}
-        >
-          {isOpening ? 'Opening…' : 'Open this shop'}
-        </Button>
-      </StockPreview>
-    </div>
+    </>
   )
 }
 

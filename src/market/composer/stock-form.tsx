@@ -25,17 +25,21 @@ interface StockFormProps {
 
 /** What kind of goods the shop has, and how many. */
 export function StockForm({ stock, cap, onChange, onWealth, count }: StockFormProps) {
-  const { category, wealth, flags, priceScale, selection, itemCount, quantities, units, depth } = stock
+  const { category, wealth, flags, selection, itemCount, quantities, units, depth } = stock
   return (
     <>
-      <ChipGroup
-        label="Type of shop"
-        value={category}
-        options={marketCategoryOptions}
-        onChange={(next) => onChange({ category: next })}
-      />
-      <ChipGroup label="Wealth" value={wealth} options={wealthOptions} onChange={onWealth} />
-      <fieldset>
+      <div className="composer-wide">
+        <ChipGroup
+          label="Type of shop"
+          value={category}
+          options={marketCategoryOptions}
+          onChange={(next) => onChange({ category: next })}
+        />
+      </div>
+      <div className="composer-wide">
+        <ChipGroup label="Wealth" value={wealth} options={wealthOptions} onChange={onWealth} />
+      </div>
+      <fieldset className="composer-wide">
         <legend className="label">What it carries</legend>
         <div className="composer-rarities">
           {rarityOptions.map(({ value, label }) => {
@@ -52,21 +56,12 @@ export function StockForm({ stock, cap, onChange, onWealth, count }: StockFormPr
           })}
         </div>
         {cap && (
-          <p className="help">
+          <p className="small hint">
             {cap.source}: generated stock here goes up to {optionLabel(rarityOptions, cap.rarity).toLowerCase()}. Add
             rarer items by hand after opening the shop, or change the cap under Manage regions, cities, towns and areas.
           </p>
         )}
       </fieldset>
-      <RangeField
-        label="Base price multiplier"
-        min={0.5}
-        max={2.5}
-        step={0.05}
-        value={priceScale}
-        display={`${Math.round(priceScale * 100)}%`}
-        onChange={(next) => onChange({ priceScale: next })}
-      />
       <FormField label="Item variety" hint={`${count} Choose Mixed market to include every shop category.`}>
         <Select
           value={selection}

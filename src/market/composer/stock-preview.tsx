@@ -1,4 +1,4 @@
-import { type ReactNode, type Ref, useMemo, useState } from 'react'
+import { type Ref, useMemo, useState } from 'react'
 import type { Shop } from '#model/records/shops/shop.ts'
 import type { PlannedLine } from '#storage/rules/stock-generator.ts'
 import { itemCategory } from '#storage/rules/book-reading/item-category.ts'
@@ -14,44 +14,41 @@ interface StockPreviewProps {
   ref: Ref<HTMLElement>
   /** What stands in place of an empty list. */
   empty: string
-  children: ReactNode
 }
 
 /** What the shop will have on its shelves, at what customers will pay. */
-export function StockPreview({ lines, shop, ref, empty, children }: StockPreviewProps) {
+export function StockPreview({ lines, shop, ref, empty }: StockPreviewProps) {
   const [box, setBox] = useState<HTMLDivElement | null>(null)
   const estimate = useDollarEstimate()
   const rows = useMemo(() => lines.map((line, place) => ({ ...line, key: `${place} ${line.name}` })), [lines])
   return (
-    <section ref={ref} aria-labelledby="composer-stock" className="composer-stock">
-      <div>
-        <h3 id="composer-stock" className="subheading">
-          Stock · {lines.length}
-        </h3>
-        <p className="small hint">{[shop.name, shop.keeper, shop.place].filter(Boolean).join(' · ')}</p>
-      </div>
+    <section ref={ref} aria-labelledby="composer-stock" className="sheet composer-stock" data-tone="paper">
+      <h2 id="composer-stock" className="caps hint">
+        Stock · {lines.length}
+      </h2>
+      <p className="heading">{shop.name}</p>
+      <p className="small hint">{[shop.keeper, shop.place].filter(Boolean).join(' · ')}</p>
       {lines.length === 0 ? (
         <p className="hint py-4">{empty}</p>
       ) : (
         <ScrollBoxContext value={box}>
-          <div ref={setBox} className="composer-shelf">
-            <LongList items={rows} keyOf={({ key }) => key} rowHeight={57} label="Planned stock">
+          {/* oxlint-disable-next-line jsx-a11y/no-noninteractive-tabindex -- without a pointer, only arrow keys slide it */}
+          <div ref={setBox} className="composer-shelf" role="group" tabIndex={0} aria-labelledby="composer-stock">
+            <LongList items={rows} keyOf={({ key }) => key} rowHeight={51} label="Planned stock">
               {({ name, category, notes, rarity, quantity, copper }) => {
                 const price = Math.round(copper * shop.sellRate)
                 const modern = estimate(price)
                 return (
                   <div className="composer-line">
-                    <FantasyIcon entry={{ name, category: category ?? itemCategory(name), notes }} size={32} />
+                    <FantasyIcon entry={{ name, category: category ?? itemCategory(name), notes }} size={28} />
                     <span>
                       {name}
                       <span className="small hint block">
                         {rarity} · {quantity === null ? 'always' : `${quantity} on hand`}
                       </span>
-                    </span>
-                    <span className="text-right">
-                      <Worth copper={price} />
                       {modern && <span className="small hint block">{modern}</span>}
                     </span>
+                    <Worth copper={price} ruled className="cash--folds" />
                   </div>
                 )
               }}
@@ -59,7 +56,6 @@ export function StockPreview({ lines, shop, ref, empty, children }: StockPreview
           </div>
         </ScrollBoxContext>
       )}
-      {children}
     </section>
   )
 }

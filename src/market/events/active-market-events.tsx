@@ -2,6 +2,7 @@ import { useSeat } from '#ledger/use-ledger.ts'
 import { marketEventScopeText, permilleText } from '#model/rules/prices/market-event-text.ts'
 import { activeMarketEvents } from '#model/rules/prices/market-events.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
+import { Badge } from '#ui/controls/badge.tsx'
 import { useMarketEventData } from './use-market-event-data.ts'
 
 /** The market events that hold today. */
@@ -12,31 +13,35 @@ export function ActiveMarketEvents() {
   if (!isDm && active.length === 0) return null
   return (
     <section aria-labelledby="active-events">
-      <h2 id="active-events" className="subheading">
-        Market events
-      </h2>
+      <div className="market-part">
+        <h2 id="active-events" className="subheading">
+          Market events
+        </h2>
+        {isDm && (
+          <AppLink href="/features/financial#market-events" className="link">
+            Manage market events <span className="arrow">→</span>
+          </AppLink>
+        )}
+      </div>
       {active.length === 0 && <p className="small hint py-2">No market events today.</p>}
-      <ul className="lines">
+      <ul>
         {active.map((event) => (
-          <li key={event.id} className="py-2">
-            <div>
-              <p className="font-semibold">
-                {event.name}
-                {event.secret && ' · secret'}
-              </p>
-              <p className="small hint">
-                {permilleText(event.permille)} · {marketEventScopeText(event, names)}
-                {isDm && ` · until day ${event.endDay}`}
-              </p>
-            </div>
+          <li key={event.id} className="market-event">
+            <p className="font-semibold">
+              {event.name}
+              {event.secret && (
+                <>
+                  <span className="read-aloud"> · </span> <Badge>secret</Badge>
+                </>
+              )}
+            </p>
+            <p className="small hint">
+              {permilleText(event.permille)} · {marketEventScopeText(event, names)}
+              {isDm && ` · until day ${event.endDay}`}
+            </p>
           </li>
         ))}
       </ul>
-      {isDm && (
-        <AppLink href="/features/financial#market-events" className="link mt-2">
-          Manage market events <span className="arrow">→</span>
-        </AppLink>
-      )}
     </section>
   )
 }

@@ -13,7 +13,10 @@ export function BlackMarketPanel() {
   if (!isDm && !isActive) return null
   if (!isDm) return <p className="small hint">Black-market vendors are available where the DM has placed them.</p>
   return (
-    <FoldSection title="Black market" hint="Reveal or hide configured vendors live.">
+    <FoldSection
+      title="Black market"
+      hint={`${isActive ? 'Available' : 'Hidden'} · Reveal or hide configured vendors live.`}
+    >
       <div className="grid gap-3">
         <p className="small hint">
           Hidden vendors use ordinary shop stock, locations, availability and purchasing. Configure rare or illegal

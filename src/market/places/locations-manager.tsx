@@ -2,6 +2,7 @@ import { lazy, Suspense, useState } from 'react'
 import type { MarketState } from '#model/records/places/market-state.ts'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { NameImport } from './name-import.tsx'
+import './places.css'
 
 const PlaceForms = lazy(async () => ({ default: (await import('./place-forms.tsx')).PlaceForms }))
 
@@ -10,15 +11,17 @@ export function LocationsManager({ market }: { market: MarketState }) {
   /** The id of the place that is being edited; a new one has its own already. */
   const [inHand, setInHand] = useState<string>()
   return (
-    <FoldSection
-      anchorId="market-locations"
-      title="Manage regions, cities, towns and areas"
-      hint={`${market.locations.length} locations · images and descriptions are player facing`}
-      actions={<NameImport market={market} disabled={inHand !== undefined} />}
-    >
-      <Suspense fallback={<p role="status">Opening the places…</p>}>
-        <PlaceForms market={market} inHand={inHand} onTake={setInHand} />
-      </Suspense>
-    </FoldSection>
+    <div className="places-manager">
+      <FoldSection
+        anchorId="market-locations"
+        title="Manage regions, cities, towns and areas"
+        hint={`${market.locations.length} locations · images and descriptions are player facing`}
+        actions={<NameImport market={market} disabled={inHand !== undefined} />}
+      >
+        <Suspense fallback={<p role="status">Opening the places…</p>}>
+          <PlaceForms market={market} inHand={inHand} onTake={setInHand} />
+        </Suspense>
+      </FoldSection>
+    </div>
   )
 }

@@ -1,6 +1,7 @@
 import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
 import { fireEvent, render, screen, waitFor, within } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
+import type { ReactNode } from 'react'
 import { afterEach, beforeEach, describe, expect, onTestFinished, test } from 'vitest'
 import { followCampaign } from '#ledger/snapshot.ts'
 import type { Journal } from '#model/records/journal/journal.ts'
@@ -12,6 +13,7 @@ import { defaultSeat, setSeat } from '#storage/device/seat.ts'
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
 import { MarketLocationsSection } from './market-locations-section.tsx'
+import { PartyPlace, PartySurroundings } from './party-place.tsx'
 
 beforeEach(emptyDevice)
 afterEach(() => setSeat(defaultSeat))
@@ -20,11 +22,23 @@ const coast: MarketLocation = { id: 'coast', kind: 'region', parentId: null, nam
 const reef: MarketLocation = { ...coast, id: 'reef', kind: 'town', parentId: 'coast', name: 'Reef', description: '' }
 const market = { locations: [coast, reef], currentLocationId: null }
 
-async function open(journal: Partial<Journal> = { market }, shops = [shop({ locationId: 'reef' })]) {
+/** What players find of it, on the market's page. */
+const forPlayers = () => (
+  <>
+    <PartyPlace />
+    <PartySurroundings />
+  </>
+)
+
+async function open(
+  journal: Partial<Journal> = { market },
+  shops = [shop({ locationId: 'reef' })],
+  component: () => ReactNode = MarketLocationsSection,
+) {
   await ensureDeviceCampaignReady()
   await changeCampaign(() => campaign({ journal, shops }))
   onTestFinished(followCampaign())
-  const routeTree = createRootRoute({ component: MarketLocationsSection })
+  const routeTree = createRootRoute({ component })
   render(<RouterProvider router={createRouter({ routeTree, history: createMemoryHistory() }) as never} />)
   await screen.findByRole('heading', { name: 'Where the party is' })
 }
@@ -44,10 +58,14 @@ const change = (changed: Partial<Journal>) =>
 
 test('players read where the party is, and change nothing', async () => {
   setSeat({ ...defaultSeat, role: 'player', purseIds: ['ana'] })
-  await open({
-    market: { ...market, currentLocationId: 'reef' },
-    settlements: { places: { reef: { tier: 'village', population: 'about 300' } } },
-  })
+  await open(
+    {
+      market: { ...market, currentLocationId: 'reef' },
+      settlements: { places: { reef: { tier: 'village', population: 'about 300' } } },
+    },
+    undefined,
+    forPlayers,
+  )
   screen.getByText('Party location: Reef')
   screen.getByText('Village · about 300')
   screen.getByText('Fog.')
@@ -57,7 +75,8 @@ test('players read where the party is, and change nothing', async () => {
 
 test('players out on the road read that no place is within reach', async () => {
   setSeat({ ...defaultSeat, role: 'player', purseIds: ['ana'] })
-  await open({ market, world: { ...emptyWorld(), partyPosition: { environment: 'Roads', description: '' } } })
+  const world = { ...emptyWorld(), partyPosition: { environment: 'Roads' as const, description: '' } }
+  await open({ market, world }, undefined, forPlayers)
   screen.getByText('Party location: On the road')
   screen.getByText('Shops that stand somewhere are out of reach from here.')
 })

@@ -124,7 +124,7 @@ function ShopOpenSwitch({ shop }: { shop: Shop }) {
   const isHidden = useLedgerValue((table) => isVendorHidden(shop, table))
   const isOpen = !shop.closed
   return (
-    <span className="shop-open">
+    <label className="shop-open">
       <span className="small">
         {isOpen ? 'Open' : 'Closed'}
         {isHidden && ', hidden from players'}
@@ -137,6 +137,6 @@ function ShopOpenSwitch({ shop }: { shop: Shop }) {
         aria-label="Open for trading"
         onClick={() => void openByHand(shop)}
       />
-    </span>
+    </label>
   )
 }

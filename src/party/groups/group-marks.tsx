@@ -3,6 +3,7 @@ import type { ReactNode } from 'react'
 import { type GroupColour, groupColours } from '#model/records/party/party-group.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import { Badge } from '#ui/controls/badge.tsx'
+import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { Person } from '#ui/icons/person.tsx'
@@ -91,9 +92,9 @@ export function GroupEditor(props: GroupEditorProps) {
         </fieldset>
         {children}
         {onRemove && (
-          <button type="button" className="text-button justify-self-start" onClick={onRemove}>
+          <Button variant="remove" className="justify-self-start" onClick={onRemove}>
             Remove
-          </button>
+          </Button>
         )}
       </div>
     </section>

@@ -1,4 +1,4 @@
-import { useLocation } from '@tanstack/react-router'
+import { useLocation, useMatch } from '@tanstack/react-router'
 import { lazy, memo, type ReactNode, type RefObject, Suspense, useEffect, useRef, useSyncExternalStore } from 'react'
 import { useSeat } from '#ledger/use-ledger.ts'
 import { overlayStatusBar } from '#platform/phone-bridge.ts'
@@ -45,7 +45,7 @@ export function AppShell({ children }: { children: ReactNode }) {
 
 function PaneShell({ children }: { children: ReactNode }) {
   const { host } = useSplitView()
-  const pathname = useLocation({ select: (location) => location.pathname })
+  const pathname = useOwnPath()
   const screen = useArrivalFocus()
   return (
     <ScrollBoxContext value={host}>
@@ -65,12 +65,14 @@ function MainShell({ children }: { children: ReactNode }) {
   const { open } = useSplitView()
   const pathname = useLocation({ select: (location) => location.pathname })
   const address = useLocation({ select: (location) => location.href })
+  const ownPath = useOwnPath()
   const { notices } = useShellSlots()
   const screen = useArrivalFocus()
   useBackButton(pathname)
   useRecentCampaign()
   useWindowTitle()
   useEffect(overlayStatusBar, [])
+  useEffect(keepHelpInSight, [])
   useEffect(() => recordExitPath(pathname, address), [pathname, address])
   return (
     <div className={clsx('shell', `role-${role}`, open ? 'split-on' : pathname === '/maps' && 'maps-shell')}>
@@ -82,7 +84,7 @@ function MainShell({ children }: { children: ReactNode }) {
           <Notice key={index} />
         ))}
         <SplitWorkspace>
-          <SubmenuScenery pathname={pathname}>
+          <SubmenuScenery pathname={ownPath}>
             <main ref={screen} id="main" tabIndex={-1} className="screen">
               {children}
             </main>
@@ -97,6 +99,26 @@ function MainShell({ children }: { children: ReactNode }) {
   )
 }
 
+/** Browsers bring a field into view, but not the help below it: that may lie under the tab bar or another one. */
+function keepHelpInSight(): () => void {
+  const show = (event: Event) => {
+    const { target } = event
+    // A list of choices that has just opened would close.
+    if (!(target instanceof Element) || (event.type === 'click' && !target.matches('input, textarea'))) return
+    const help = target.closest('.field')?.querySelector(':scope > .help')
+    if (!help) return
+    const { left, bottom } = help.getBoundingClientRect()
+    const isSeen = help.contains(document.elementFromPoint(left + 1, bottom - 1))
+    if (!isSeen) help.scrollIntoView({ block: 'nearest' })
+  }
+  const listening = new AbortController()
+  const { signal } = listening
+  // Not with the focus: the field would slide away from under the finger.
+  document.addEventListener('click', show, { signal })
+  document.addEventListener('keyup', (event) => event.key === 'Tab' && show(event), { signal })
+  return () => listening.abort()
+}
+
 /** What an action or a player's report came to. Dialogs load when they open. */
 function Outcomes() {
   const receipt = useSyncExternalStore(subscribeReceipt, getReceipt)
@@ -107,6 +129,11 @@ function Outcomes() {
       {report && <ActivityReportReview summary={report} />}
     </Suspense>
   )
+}
+
+/** The address changes before its screen is there: until then, the one before it keeps its scene. */
+function useOwnPath(): string {
+  return useMatch({ strict: false, select: ({ pathname }) => pathname })
 }
 
 /** A page that has just loaded begins at its top. */

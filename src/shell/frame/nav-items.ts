@@ -3,6 +3,8 @@ import type { NavigationIcon } from '#ui/icons/navigation-icons.ts'
 export interface NavItem {
   href: string
   label: string
+  /** What follows in the label where there is room for more than a word. */
+  rest?: string
   icon: NavigationIcon
   active: boolean
 }
@@ -42,7 +44,7 @@ const playerPlaces = [
     icon: 'Desk',
     covers: (place: Place) => isAt('/', '/characters')(place) && !isOverview(place),
   },
-  { href: '/party', label: 'Party & inventory', icon: 'Inventory', covers: isAt('/party') },
+  { href: '/party', label: 'Party & inventory', rest: ' & inventory', icon: 'Inventory', covers: isAt('/party') },
   {
     href: '/share',
     label: 'Campaign',

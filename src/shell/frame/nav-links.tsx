@@ -18,7 +18,7 @@ interface NavLinksProps {
 export function NavLinks({ layout = 'full' }: NavLinksProps) {
   const waiting = useReviewCount(useSeat().role === 'dm')
   const waitingId = useId()
-  return usePlaces().map(({ href, label, icon, active, current, note }) => {
+  return usePlaces().map(({ href, label, rest = '', icon, active, current, note }) => {
     const isCompact = layout === 'compact'
     const name = note ? `${label} (${note})` : label
     return (
@@ -32,7 +32,12 @@ export function NavLinks({ layout = 'full' }: NavLinksProps) {
         aria-describedby={icon === 'Desk' && waiting > 0 ? waitingId : undefined}
       >
         <NavigationEmblem icon={icon} size={isCompact ? 24 : 26} />
-        {!isCompact && <span>{label}</span>}
+        {!isCompact && (
+          <span>
+            {label.slice(0, label.length - rest.length)}
+            {rest && <span className="nav-rest">{rest}</span>}
+          </span>
+        )}
         {icon === 'Campaign' && <UnreadBadgeSlot />}
         {icon === 'Desk' && <ReviewBadge count={waiting} descriptionId={waitingId} />}
       </AppLink>

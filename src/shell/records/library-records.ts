@@ -78,7 +78,7 @@ const templates = listEntries(
         : []),
       ...recipes.map((recipe) => [recipe.name, workOf(recipe)] as const),
     ],
-    links: [{ name: 'Manage property templates', href: '/features/properties' }],
+    links: [{ name: 'Manage property templates', href: '/features/properties#estate-workshop' }],
   }),
 )
 
@@ -94,6 +94,6 @@ const materials = listEntries(
     kind: 'Material',
     description: '',
     fields: [['Unit', unit]],
-    links: [{ name: 'Property materials', href: '/features/properties' }],
+    links: [{ name: 'Property materials', href: '/features/properties#estate-workshop' }],
   }),
 )

@@ -34,7 +34,7 @@ export interface ActionScene {
   /** A character of this seat that has no token here and may get one. */
   ownPurseId: string | undefined
   openSheet: (purseId: string) => void
-  openEncounter: (encounterId: string) => void
+  openEncounter: (encounterId: string, combatantId: string) => void
 }
 
 /** Why something can't be done here. */

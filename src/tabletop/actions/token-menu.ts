@@ -16,6 +16,7 @@ import {
 } from 'lucide-react'
 import type { MapToken } from '#model/records/world/map-token.ts'
 import { tokenFootprint, tokenSizeClasses } from '#model/records/world/token-size.ts'
+import { tokenCombatKey } from '#model/rules/maps/map-combat.ts'
 import { tokenSizeLabels } from '#model/rules/maps/tokens.ts'
 import { type ActionScene, mySheet, ping, without } from './action-scene.ts'
 import type { ActionEntry, ActionGroup, ActionMenu } from './action-menu.ts'
@@ -80,7 +81,7 @@ export function tokensForDm(scene: ActionScene): ActionMenu {
             icon: Swords,
             label: 'Open in tracker',
             short: 'Tracker',
-            run: encounterId === undefined ? undefined : () => openEncounter(encounterId),
+            run: encounterId === undefined ? undefined : () => openEncounter(encounterId, tokenCombatKey(only)),
           },
         ]
       : []

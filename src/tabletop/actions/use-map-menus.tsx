@@ -130,7 +130,8 @@ export function useMapMenus({ props, seat, camera, tools, actions, partyPlacemen
       isFighting,
       ownPurseId: isFree ? characterToPlace(table, map, seat)?.id : undefined,
       openSheet: (id) => void navigate({ to: '/characters', search: { id: partySheetId(id) } }),
-      openEncounter: (encounter) => void navigate({ to: '/encounters', search: { encounter } }),
+      openEncounter: (encounter, combatantId) =>
+        void navigate({ to: '/encounters', search: { encounter }, state: { combatantId } }),
     })
   const close = () => {
     setOpen(undefined)

@@ -120,7 +120,7 @@ export function AreaList({ desk, isOpen }: { desk: ToolDesk; isOpen?: boolean })
             {area.label || area.kind} · {(area.distanceFeet * scene.unitsPerFoot).toFixed(1)} {scene.unitLabel}
           </span>
           {isOwn(area) && (
-            <Button variant="ghost" disabled={isLocked} onClick={() => change(areaChange(area.id, area, null))}>
+            <Button variant="remove" disabled={isLocked} onClick={() => change(areaChange(area.id, area, null))}>
               Remove area
             </Button>
           )}

@@ -99,7 +99,7 @@ export function LightList({ desk, isOpen }: { desk: ToolDesk; isOpen?: boolean }
             {visible ? 'Extinguish' : 'Light'}
           </Button>
           <Button
-            variant="ghost"
+            variant="remove"
             disabled={isLocked}
             onClick={() => set((all) => all.filter((each) => each.id !== id))}
           >

@@ -98,7 +98,7 @@ export function WallList({ desk, isOpen }: { desk: ToolDesk; isOpen?: boolean })
           <Button variant="secondary" disabled={isLocked} onClick={() => toggleWall(desk, wall)}>
             {wall.open ? 'Close' : 'Open'}
           </Button>
-          <Button variant="ghost" disabled={isLocked} onClick={() => remove(wall.id)}>
+          <Button variant="remove" disabled={isLocked} onClick={() => remove(wall.id)}>
             Remove segment
           </Button>
         </>

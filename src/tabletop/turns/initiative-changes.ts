@@ -8,6 +8,7 @@ import { type Combatant, newCustomEnemy } from '#model/records/encounters/combat
 import type { Encounter } from '#model/records/encounters/encounter.ts'
 import { characterCombatant } from '#model/rules/encounters/party-combatants.ts'
 import { withoutCombatants } from '#model/rules/encounters/turns.ts'
+import { freeName } from '#model/rules/encounters/with-combatants.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
 import type { MapToken } from '#model/records/world/map-token.ts'
 import { tokenCombatKey } from '#model/rules/maps/map-combat.ts'
@@ -28,14 +29,22 @@ function combatantOf(token: MapToken): Combatant {
 export function addTokensToInitiative(map: MapRecord, encounterId: string | undefined, tokens: readonly MapToken[]) {
   return changeTracker(async () => {
     const id = encounterId ?? refuse('Start an encounter on this map first (Initiative › Start encounter here).')
+    const labels = new Map<string, string>()
     const count = await changeCombatants(id, (body) => {
-      const joining = new Map(tokens.map((token) => [tokenCombatKey(token), token]))
-      const added = [...joining].flatMap(([key, token]) => (findById(body.combatants, key) ? [] : combatantOf(token)))
-      return { ...body, combatants: [...body.combatants, ...added] }
+      const combatants = [...body.combatants]
+      for (const token of tokens) {
+        const combatant = combatantOf(token)
+        if (findById(combatants, combatant.id)) continue
+        const name = token.kind === 'character' ? token.label : freeName(token.label, combatants)
+        labels.set(token.id, name)
+        combatants.push({ ...combatant, name })
+      }
+      return { ...body, combatants }
     })
     const edits = tokens.flatMap((before) => {
-      const token = { ...before, encounterId: id, combatantId: tokenCombatKey(before) }
-      const isLinked = before.encounterId === id && before.combatantId === token.combatantId
+      const label = labels.get(before.id) ?? before.label
+      const token = { ...before, label, encounterId: id, combatantId: tokenCombatKey(before) }
+      const isLinked = before.encounterId === id && before.combatantId === token.combatantId && before.label === label
       // A character is found by its purse.
       return before.kind === 'character' || isLinked ? [] : { tokenId: before.id, before, token }
     })

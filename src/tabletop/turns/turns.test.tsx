@@ -132,7 +132,9 @@ test('the DM passes turns on the map while somebody types in the tracker, and a 
 })
 
 test('tokens join the encounter of their map and leave it', async () => {
-  const id = await createEncounter('device', { ...newEncounter(), combatants: [newCustomEnemy('ogre')], activeId: '' })
+  // Of the same name as a token: the two have to be told apart.
+  const ogre = { ...newCustomEnemy('ogre'), name: 'orc' }
+  const id = await createEncounter('device', { ...newEncounter(), combatants: [ogre], activeId: '' })
   const { map, stored } = await openBridge(id)
   const { tokens = [] } = map
   const fighters = async () => {
@@ -144,11 +146,12 @@ test('tokens join the encounter of their map and leave it', async () => {
   await act(() => addTokensToInitiative(map, id, tokens))
   await told('Added 2 to initiative')
   expect(await fighters()).toEqual({ ids: ['ogre', 'ana', 'orc'], activeId: '' })
-  expect((await stored()).map(({ encounterId, combatantId }) => [encounterId, combatantId])).toEqual([
-    [undefined, undefined],
-    [id, 'orc'],
+  expect((await stored()).map(({ encounterId, combatantId, label }) => [encounterId, combatantId, label])).toEqual([
+    [undefined, undefined, 'Ana'],
+    [id, 'orc', 'orc 2'],
   ])
   const { revision, body } = await encounterRequest('encounters/detail', { id })
+  expect(body.combatants.map(({ name }) => name)).toEqual(['orc', 'Ana', 'orc 2'])
   await encounterRequest('encounters/save', { id, revision, encounter: { ...body, activeId: 'orc' } })
   await removeTokensFromCombat(id, await stored())
   await told('Removed 2 from combat')

@@ -48,7 +48,11 @@ export function MapRegister({ map, table, seat, showsParty, selectMap }: MapRegi
               {marker.visibility === 'dm' && ' · DM only'}
               {marker.description && <span className="small hint block">{marker.description}</span>}
             </span>
-            {isDm && <WorldActionButton input={changeMarker(map.id, marker, null)}>Remove marker</WorldActionButton>}
+            {isDm && (
+              <WorldActionButton variant="remove" input={changeMarker(map.id, marker, null)}>
+                Remove marker
+              </WorldActionButton>
+            )}
           </li>
         ))}
         {entries.map((entry) => (

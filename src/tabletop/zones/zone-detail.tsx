@@ -31,6 +31,7 @@ import { FormField } from '#ui/controls/form-field.tsx'
 import { RadioRow } from '#ui/controls/radio-row.tsx'
 import { SearchSelect } from '#ui/controls/search-select.tsx'
 import { Select } from '#ui/controls/select.tsx'
+import { SwitchRow } from '#ui/controls/switch-row.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { changeZone, joinToZone, setAdjacent, type ZoneChange } from './zone-draft.ts'
 import { splitQuestion, splitRuleLabels, splitRuleSummary, travelWord, zoneKindLabels } from './zone-words.ts'
@@ -325,26 +326,28 @@ function ZoneAdjacencyRow({ draft, place, other, name, onSwitch }: ZoneAdjacency
   const Icon = entrance ? DoorOpen : Route
   const { days } = placeDistanceEstimate(draft, place, other)
   return (
-    <li className="switch-row">
-      <div>
-        <p className="name">{name}</p>
-        <p className="small hint zone-way">
-          <Icon className="ico" aria-hidden />
-          {zoneKindLabels[placeKindOf(draft, other)]} · {entrance ? `via the ${entrance.label} entrance` : 'no link'}
-        </p>
-        <p className="small hint">
-          {isNear
-            ? 'A split here follows the split rule · blocked in combat'
-            : `Not adjacent: about ${countOf(days, 'day')}, needs a journey`}
-        </p>
-      </div>
-      <button
-        type="button"
-        role="switch"
-        className="switch"
-        aria-checked={isNear}
-        aria-label={`${name} is adjacent`}
-        onClick={() => onSwitch(!isNear)}
+    <li>
+      <SwitchRow
+        label={
+          <>
+            {name}
+            <span className="read-aloud"> is adjacent</span>
+          </>
+        }
+        checked={isNear}
+        onChange={onSwitch}
+        hint={
+          <>
+            <span className="zone-way">
+              <Icon className="ico" aria-hidden />
+              {zoneKindLabels[placeKindOf(draft, other)]} ·{' '}
+              {entrance ? `via the ${entrance.label} entrance` : 'no link'}
+            </span>
+            {isNear
+              ? 'A split here follows the split rule · blocked in combat'
+              : `Not adjacent: about ${countOf(days, 'day')}, needs a journey`}
+          </>
+        }
       />
     </li>
   )

@@ -62,19 +62,27 @@ export function CommodityBoard(props: CommodityBoardProps) {
   )
   const listed = overview || isFiltered || showsAll ? found : found.slice(0, firstShown)
   const isNamed = exchanges.length > 1 && !exchangeId
-  const openCount = exchanges.filter(({ open }) => open).length
+  const openText = `${exchanges.filter(({ open }) => open).length} / ${exchanges.length} exchanges open`
   return (
     <section className="quote-board" aria-labelledby={titleId}>
       <div className={clsx('quote-board-body', !overview && rows.length > 0 && 'has-detail')}>
-        <div className="quote-board-head">
-          <p className="caps hint">Campaign commodity exchange</p>
-          <h2 className="heading" id={titleId}>
-            {overview ? 'Global market' : 'Market board'}
-          </h2>
-          <p className="small hint" role="status">
-            {openCount} / {exchanges.length} exchanges open
-          </p>
-        </div>
+        {overview ? (
+          <GlobalMarketHead titleId={titleId} state="open here">
+            <p className="small hint" role="status">
+              {openText}
+            </p>
+          </GlobalMarketHead>
+        ) : (
+          <div className="quote-board-head">
+            <p className="caps hint">Campaign commodity exchange</p>
+            <h2 className="heading" id={titleId}>
+              Market board
+            </h2>
+            <p className="small hint" role="status">
+              {openText}
+            </p>
+          </div>
+        )}
         <FilterLine
           search={
             <SearchField
@@ -150,6 +158,25 @@ export function CommodityBoard(props: CommodityBoardProps) {
         )}
       </div>
     </section>
+  )
+}
+
+interface GlobalMarketHeadProps {
+  titleId?: string
+  state: string
+  children?: ReactNode
+}
+
+/** Begins the quotes on the market's page, whose tab names them already. */
+export function GlobalMarketHead({ titleId, state, children }: GlobalMarketHeadProps) {
+  return (
+    <div className="quote-board-lead">
+      <div>
+        <h2 id={titleId}>Global market</h2> · {state}
+      </div>
+      {children}
+      <FeatureLink feature="economy">Trade Exchanges · regional goods &amp; seasonal market</FeatureLink>
+    </div>
   )
 }
 

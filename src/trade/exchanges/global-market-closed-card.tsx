@@ -1,6 +1,6 @@
 import { currentCity, locationLabel } from '#model/records/places/location-chain.ts'
 import { FeatureLink } from '#shell/features/feature-link.tsx'
-import { CommodityBoard } from './commodity-board.tsx'
+import { CommodityBoard, GlobalMarketHead } from './commodity-board.tsx'
 import { usePlacelessLabel } from '#ledger/use-standpoints.ts'
 import { useTradeView } from './use-trade-view.ts'
 
@@ -14,10 +14,7 @@ export function GlobalMarketClosedCard() {
   const { currentLocationId } = market
   return (
     <section aria-label="Global market access" className="grid gap-1">
-      <div className="section-head">
-        <h3 className="subheading">Global market</h3>
-        <p className="small hint">Closed here</p>
-      </div>
+      <GlobalMarketHead state="closed here · visit a city to trade" />
       <p>Visit a city to access the global market. City areas, such as docks and market districts, also have access.</p>
       <p className="small hint">
         Party location: {currentLocationId ? locationLabel(market, currentLocationId) : placeless}.

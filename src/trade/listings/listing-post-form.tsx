@@ -57,20 +57,23 @@ export function ListingPostForm({ onAdd }: { onAdd: (listing: NewListing) => Pro
         )
       }}
     >
+      <h3 className="caps listing-wide">Post a listing</h3>
       <SegmentedControl label="Listing kind" value={kind} options={kinds} onChange={setKind} />
       <TextInput
         aria-label="Listing name"
         placeholder={kind === 'property' ? 'Old mill' : 'Wagon'}
-        className="listing-wide"
+        className="listing-name"
         {...field('name')}
       />
       <TextInput aria-label="Listing price" placeholder="80 gp" {...field('price')} />
       <TextInput aria-label="Listing quantity" placeholder="Qty, blank if unlimited" {...field('quantity')} />
-      <TextInput aria-label="Listing note" placeholder="Note, optional" className="listing-wide" {...field('notes')} />
-      <FormMessages error={error} notice={notice} />
-      <Button type="submit" variant="secondary" className="justify-self-start" disabled={isBusy}>
+      <TextInput aria-label="Listing note" placeholder="Note, optional" className="listing-note" {...field('notes')} />
+      <Button type="submit" variant="secondary" disabled={isBusy}>
         Post listing
       </Button>
+      <div className="listing-wide empty:hidden">
+        <FormMessages error={error} notice={notice} />
+      </div>
     </form>
   )
 }

@@ -1,27 +1,34 @@
+import { ChevronRight } from 'lucide-react'
 import { useLedgerActions, useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
-import { formatCopper } from '#model/base/money/money-text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Listing } from '#model/records/trade/listing.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
-import { Button } from '#ui/controls/button.tsx'
+import { Button, buttonClass } from '#ui/controls/button.tsx'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import { useDollarEstimate } from '#ui/money/use-dollar-estimate.ts'
+import { columnsFor, Worth } from '#ui/money/worth.tsx'
 import { ListingBuyForm } from './listing-buy-form.tsx'
 import { ListingPostForm } from './listing-post-form.tsx'
+import { visibleListings } from './visible-listings.ts'
 import './listings.css'
 
-const propertyHref = '/features/properties?from=%2Fmarket'
+const propertyHref = '/features/properties?list=sale&from=%2Fmarket'
 
 /** Holdings and places that the DM offers; players buy them from here. */
 export function MarketListingList() {
   const table = useLedgerValue((whole) => whole)
-  const isDm = useSeat().role === 'dm'
+  const seat = useSeat()
+  const isDm = seat.role === 'dm'
   const { addListing } = useLedgerActions()
   if (!table) return null
-  const listings = table.listings.filter(({ quantity }) => isDm || quantity !== 0)
+  const listings = visibleListings(table, seat)
   return (
-    <div className="listings">
+    <section className="listings" aria-labelledby="market-listings">
+      <h2 id="market-listings" className="read-aloud">
+        Holdings and property
+      </h2>
       <p className="small hint">
+        Items and places for sale, apart from the shops.{' '}
         {isDm
           ? 'Post a holding or a property. A player pays from their account and it becomes theirs.'
           : 'Buy a holding or a property with the account on this link. The dungeon master sees the purchase on your activity report.'}
@@ -29,14 +36,14 @@ export function MarketListingList() {
       {listings.length === 0 ? (
         <p className="hint">Nothing is listed.</p>
       ) : (
-        <ul>
+        <ul style={columnsFor(Math.max(...listings.map(({ copper }) => copper)))}>
           {listings.map((listing) => (
             <ListingEntry key={listing.id} listing={listing} table={table} isDm={isDm} />
           ))}
         </ul>
       )}
       {isDm && <ListingPostForm onAdd={addListing} />}
-    </div>
+    </section>
   )
 }
 
@@ -58,14 +65,19 @@ function ListingEntry({ listing, table, isDm }: ListingEntryProps) {
       <div>
         <p className="name">{name}</p>
         <p className="meta">
-          {isProperty ? 'Property' : 'Holding'} · {formatCopper(copper)}
-          {dollars && ` (${dollars})`} · {quantity === null ? 'Unlimited' : `${quantity} left`}
+          {isProperty ? 'Property' : 'Holding'}
+          {dollars && ` · ${dollars}`} · {quantity === null ? 'Unlimited' : `${quantity} left`}
         </p>
         {notes && <p className="small">{notes}</p>}
       </div>
+      <Worth copper={copper} ruled className="cash--folds" />
       {isProperty ? (
-        <AppLink href={propertyHref} className="link">
-          View property listing &amp; purchase
+        <AppLink
+          href={propertyHref}
+          className={buttonClass('ghost', 'btn--square')}
+          aria-label={`View property listing & purchase: ${name}`}
+        >
+          <ChevronRight className="ico" aria-hidden />
         </AppLink>
       ) : (
         isDm && (

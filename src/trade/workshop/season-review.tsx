@@ -30,7 +30,7 @@ export function SeasonReview({ quote, baseline, applied }: SeasonReviewProps) {
   return (
     <section
       className="season-review"
-      aria-label={applied ? 'Seasonal settlement record' : 'Seasonal settlement preview'}
+      aria-label={applied ? `Seasonal settlement record · season ${fromEpoch + 1}` : 'Seasonal settlement preview'}
     >
       <div className="season-head">
         <div>

@@ -17,7 +17,7 @@ export function WhatCounts({ details = false }: { details?: boolean }) {
     <FoldSection title="What counts?" hint="Coins and items received as loot" anchorId={anchorId}>
       <div className="fairness-counts">
         <div>
-          <h4 className="caps">Counts</h4>
+          <h3 className="caps">Counts</h3>
           <ul>
             <li>
               <strong>Coin splits</strong>: each character's share, and leftover copper a character was given. Splits
@@ -37,7 +37,7 @@ export function WhatCounts({ details = false }: { details?: boolean }) {
           </ul>
         </div>
         <div>
-          <h4 className="caps">Does not count</h4>
+          <h3 className="caps">Does not count</h3>
           <ul>
             <li>Purchases, sales, trades, NPC barter and exchange offers.</li>
             <li>
@@ -63,7 +63,7 @@ function Details() {
   return (
     <>
       <div>
-        <h4 className="caps">The gap</h4>
+        <h3 className="caps">The gap</h3>
         <p>
           The gap compares a character's total with the average of everyone currently travelling with the party, for the
           same period. A character who joined later starts behind for “Campaign to date”; choose a single session to
@@ -71,7 +71,7 @@ function Details() {
         </p>
       </div>
       <div>
-        <h4 className="caps">Who sees what</h4>
+        <h3 className="caps">Who sees what</h3>
         <ul>
           <li>
             DM: every party character, characters away from the party (not compared), former characters and the

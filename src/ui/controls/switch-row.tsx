@@ -4,24 +4,24 @@ import { Badge } from './badge.tsx'
 interface SwitchRowProps {
   checked: boolean
   onChange: (checked: boolean) => void
-  label: string
+  label: ReactNode
   /** Stands behind the label, in a word. */
   tag?: string
   hint?: ReactNode
   disabled?: boolean
 }
 
-/** Its words belong to the switch: pressing them turns it, too. */
+/** A switch with its words: pressing them turns it, too. */
 export function SwitchRow({ checked, onChange, label, tag, hint, disabled }: SwitchRowProps) {
-  const hintId = useId()
+  const id = useId()
   return (
     <label className="switch-row">
       <span>
         <span className="font-semibold">
-          {label} {tag && <Badge tone="strong">{tag}</Badge>}
+          <span id={id}>{label}</span> {tag && <Badge tone="strong">{tag}</Badge>}
         </span>
         {hint && (
-          <span id={hintId} className="small hint block">
+          <span id={`${id}hint`} className="small hint block">
             {hint}
           </span>
         )}
@@ -31,8 +31,8 @@ export function SwitchRow({ checked, onChange, label, tag, hint, disabled }: Swi
         role="switch"
         className="switch"
         aria-checked={checked}
-        aria-label={label}
-        aria-describedby={hint ? hintId : undefined}
+        aria-labelledby={id}
+        aria-describedby={hint ? `${id}hint` : undefined}
         disabled={disabled}
         onClick={() => onChange(!checked)}
       />

@@ -14,7 +14,7 @@ interface FigureTableProps {
 export function FigureTable({ label, className, children }: FigureTableProps) {
   return (
     // oxlint-disable-next-line jsx-a11y/no-noninteractive-tabindex -- without a pointer, only arrow keys slide it
-    <div className="figure-slide" role="region" tabIndex={0} aria-label={label}>
+    <div className="figure-slide" role="group" tabIndex={0} aria-label={label}>
       <table className={clsx('figure-table', className)} aria-label={label}>
         {children}
       </table>
@@ -27,12 +27,19 @@ export function FigureHead({ children, className }: { children: ReactNode; class
   return (
     <th scope="col" className={clsx('figure-head', className)}>
       {children}
-      <span className="figure-units" aria-hidden>
-        <span>gp</span>
-        <span>sp</span>
-        <span>cp</span>
-      </span>
+      <FigureUnits />
     </th>
+  )
+}
+
+/** The units of the figures below. */
+export function FigureUnits() {
+  return (
+    <span className="figure-units" aria-hidden>
+      <span>gp</span>
+      <span>sp</span>
+      <span>cp</span>
+    </span>
   )
 }
 

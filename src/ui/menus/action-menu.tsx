@@ -36,15 +36,18 @@ export function ActionMenu({ label, children, trigger, align = 'end' }: ActionMe
         )}
       </DropdownMenu.Trigger>
       <DropdownMenu.Portal container={container}>
-        <DropdownMenu.Content
-          className="popup menu"
-          align={align}
-          sideOffset={6}
-          collisionPadding={8}
-          aria-label={label}
-        >
-          {children}
-        </DropdownMenu.Content>
+        {/* It opens outside of the screen's landmarks: whoever goes through those would miss it. */}
+        <section aria-label={label} className="contents">
+          <DropdownMenu.Content
+            className="popup menu"
+            align={align}
+            sideOffset={6}
+            collisionPadding={8}
+            aria-label={label}
+          >
+            {children}
+          </DropdownMenu.Content>
+        </section>
       </DropdownMenu.Portal>
     </DropdownMenu.Root>
   )

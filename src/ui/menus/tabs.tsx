@@ -17,8 +17,11 @@ interface TabsProps<Id extends string> {
   onChange: (id: Id) => void
   /** Begins the ids of tabs and panels: give the panel `tabPanel(prefix, id)`. */
   prefix: string
-  /** `heads`: lists behind one title, named in large letters. */
-  look?: 'tray' | 'heads'
+  /**
+   * `heads`: lists behind one title, named in large letters. `parts`: all sides of a chosen record, each in a cell with its
+   * emblem, a `tab-name` and a `tab-state`.
+   */
+  look?: 'tray' | 'heads' | 'parts'
 }
 
 /** The parts of a screen, standing in a tray; arrow keys walk along. */
@@ -41,7 +44,7 @@ export function Tabs<Id extends string>(props: TabsProps<Id>) {
     return router?.subscribe('onRendered', show)
   }, [current, router])
   return (
-    <div ref={tray} className={look === 'heads' ? 'tabs tabs--heads' : 'tabs'} role="tablist" aria-label={label}>
+    <div ref={tray} className={look === 'tray' ? 'tabs' : `tabs tabs--${look}`} role="tablist" aria-label={label}>
       {tabs.map(({ id, label: text, name, count = 0 }, index) => (
         <button
           key={id}

@@ -28,8 +28,10 @@ import { TextInput } from '../controls/text-input.tsx'
 import { DialogFoot, ThemedDialog } from '../dialogs/themed-dialog.tsx'
 import { HitPointMeter } from '../hit-point-meter.tsx'
 import { FantasyIcon } from '../icons/fantasy-icon.tsx'
+import type { NavigationIcon } from '../icons/navigation-icons.ts'
 import { Initial, Person } from '../icons/person.tsx'
 import { Figure, FigureHead, FigureTable } from '../lists/figure-table.tsx'
+import { RowSheet, RowsWithSheet, SheetRow } from '../lists/rows-with-sheet.tsx'
 import { PersonGroup, PersonLine } from '../lists/person-groups.tsx'
 import { ActionMenu, MenuItem } from '../menus/action-menu.tsx'
 import { tabPanel, Tabs } from '../menus/tabs.tsx'
@@ -48,6 +50,23 @@ interface SpecimenProps {
 
 const towns = ['Brine', 'Hollowford', 'Redwick', 'Marrow', 'Larkspur'].map((label) => ({ value: label, label }))
 const streets = Array.from({ length: 300 }, (_, index) => ({ value: `${index}`, label: `Street ${index + 1}` }))
+
+/** Rows that show their sheet. */
+function Debts() {
+  const [isOpen, setOpen] = useState(false)
+  return (
+    <RowsWithSheet>
+      <SheetRow name="A mule" about="Hemi" isChosen={isOpen} onChoose={() => setOpen(!isOpen)}>
+        <Worth copper={4710} ruled />
+      </SheetRow>
+      {isOpen && (
+        <RowSheet title="A mule" onClose={() => setOpen(false)}>
+          <p className="say">All about the row in hand.</p>
+        </RowSheet>
+      )}
+    </RowsWithSheet>
+  )
+}
 
 /** A dialog with a form in it, as screens have them. */
 function GiveDialog() {
@@ -155,6 +174,17 @@ function Fields({ id }: SpecimenProps) {
   )
 }
 
+/** One side of a chosen record. */
+function Cell({ icon, name, state }: { icon: NavigationIcon; name: string; state: string }) {
+  return (
+    <>
+      <FantasyIcon ui={icon} size={28} className="fantasy-icon--plain" />
+      <span className="tab-name">{name}</span>
+      <span className="tab-state">{state}</span>
+    </>
+  )
+}
+
 function Choices({ id }: SpecimenProps) {
   const [isOn, setOn] = useState(true)
   const [view, setView] = useState('holder')
@@ -189,6 +219,20 @@ function Choices({ id }: SpecimenProps) {
       />
       <p {...tabPanel(`${id}-heads`, tab)} className="small">
         What stands under its title.
+      </p>
+      <Tabs
+        look="parts"
+        label="Sawmill"
+        prefix={`${id}-parts`}
+        current={tab}
+        onChange={setTab}
+        tabs={[
+          { id: 'funds', label: <Cell icon="Storage" name="Storage" state="840 / 4,000" /> },
+          { id: 'pool', label: <Cell icon="Work" name="Work" state="1 blocked" /> },
+        ]}
+      />
+      <p {...tabPanel(`${id}-parts`, tab)} className="small">
+        One side of the sawmill.
       </p>
       <Stepper value={count} max={5} less="One fewer" more="One more" onChange={setCount} />
       <SegmentedControl
@@ -335,6 +379,7 @@ function Things() {
       <BesideList sum={<GreatWorth copper={4710} />} sheet={<p className="say">Sums and forms lie on paper.</p>}>
         <p className="small">A list, which has the sheets beside it where there is room.</p>
       </BesideList>
+      <Debts />
       <EmptyState title="Nothing here yet" body="Add an item, and it stands here." />
     </>
   )

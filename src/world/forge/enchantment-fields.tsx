@@ -127,7 +127,7 @@ function Enchantment({ enchantment, onChange, onRemove }: EnchantmentProps) {
             onChange={({ currentTarget }) => onChange({ description: currentTarget.value })}
           />
         </FormField>
-        <Button variant="outline" className="justify-self-start" onClick={onRemove}>
+        <Button variant="remove" className="justify-self-start" onClick={onRemove}>
           Remove {name}
         </Button>
       </fieldset>

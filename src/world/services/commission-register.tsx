@@ -1,4 +1,5 @@
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { readServices } from '#model/records/places/services-state.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
@@ -19,7 +20,7 @@ export function CommissionRegister() {
     : []
   if (!table || orders.length === 0) return null
   return (
-    <FoldSection title="Service commission register">
+    <FoldSection title="Service commission register" hint={countOf(orders.length, 'commission')}>
       <p className="small hint">
         Orders keep their original workshop and terms while you travel. Only approved downtime advances work.
       </p>

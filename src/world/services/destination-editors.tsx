@@ -158,7 +158,7 @@ export function CoachRoutesEditor({ provider, table, onChange }: DestinationsPro
             />
             <RouteSource table={table} route={route} onCopy={(way) => change(route, way)} />
             <Button
-              variant="danger"
+              variant="remove"
               className="justify-self-start"
               onClick={() => onChange(routes.filter((each) => each !== route))}
             >

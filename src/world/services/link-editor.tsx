@@ -171,7 +171,7 @@ function HireRoles({ table, roles, onChange }: HireRolesProps) {
             />
           </div>
           <Button
-            variant="danger"
+            variant="remove"
             className="justify-self-start"
             onClick={() => onChange(roles.filter((each) => each !== role))}
           >

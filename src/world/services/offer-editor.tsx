@@ -123,7 +123,7 @@ export function OfferEditor({ kind, offer, onChange, onRemove }: OfferEditorProp
             }
           />
         ))}
-        <Button variant="danger" className="justify-self-start" onClick={onRemove}>
+        <Button variant="remove" className="justify-self-start" onClick={onRemove}>
           Remove {name}
         </Button>
       </div>

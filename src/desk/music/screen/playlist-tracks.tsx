@@ -117,20 +117,10 @@ function TrackRow({ playlistId, track, above, below, editTracks }: TrackRowProps
         <IconButton label={`Move ${track.title} down`} disabled={!below} onClick={(event) => pass(below, 1, event)}>
           <ArrowDown className="ico" aria-hidden />
         </IconButton>
-        <Button variant="ghost" aria-label={`Remove ${track.title} from playlist`} onClick={remove}>
-          <BinIcon />
-          <span className="music-word">Remove</span>
+        <Button variant="remove" aria-label={`Remove ${track.title} from playlist`} onClick={remove}>
+          Remove
         </Button>
       </div>
     </li>
-  )
-}
-
-/** Drawn here: the set's own bin is part of the map's scripts, which would load in one more piece if it were shared. */
-function BinIcon() {
-  return (
-    <svg className="ico" viewBox="0 0 24 24" aria-hidden>
-      <path d="M3 6h18M8 6V3h8v3M5 6l1 15h12l1-15M10 11v6M14 11v6" />
-    </svg>
   )
 }

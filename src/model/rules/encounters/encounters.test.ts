@@ -10,6 +10,7 @@ import { mergeEncounter } from './merge-encounter.ts'
 import { partyCombatants, withNamesOfToday } from './party-combatants.ts'
 import { rollLootTable } from './roll-loot-table.ts'
 import { nextTurn, previousTurn, sortInitiative, withoutCombatants } from './turns.ts'
+import { withCombatants } from './with-combatants.ts'
 
 const enemy = (id: string, fields: Partial<Combatant> = {}): Combatant => ({ ...newCustomEnemy(id), ...fields })
 const fight = (fields: Partial<Encounter> = {}): Encounter => ({ ...newEncounter(), ...fields })
@@ -161,6 +162,15 @@ test('enemies are made up near what the party can take, or by their challenge', 
   expect(make(200, 0, { mode: 'cr', count: 1 })[0]?.name).toBe('Wolf')
   expect(() => make(0, 0)).toThrow('No creatures with XP match these filters.')
   expect(() => make(50, 0, { mode: 'cr', cr: 2 })).toThrow('No enemies match these filters.')
+})
+
+test('enemies of one name are counted on as they join', () => {
+  const names = ['Wolf', 'Wolf', 'Wolf 2', 'Ogre']
+  const joined = withCombatants(
+    fight({ combatants: [enemy('a', { name: 'Wolf' })] }),
+    names.map((name) => enemy(name, { name })),
+  )
+  expect(joined.combatants.map(({ name }) => name)).toEqual(['Wolf', 'Wolf 2', 'Wolf 3', 'Wolf 4', 'Ogre'])
 })
 
 test('a character fights under the name of today, unless the DM gave another one', () => {

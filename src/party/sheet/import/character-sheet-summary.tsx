@@ -40,7 +40,7 @@ export function CharacterSheetSummary({ purseId, face = true }: CharacterSheetSu
   const shown = importedFace(table, purse)
   const href = characterSheetHref(purseId)
   return (
-    <section className="import-brief" aria-label="Character sheet">
+    <section className="import-brief" aria-label={`Character sheet of ${purse.name}`}>
       <AppLink href={href} className="link">
         Open character sheet
       </AppLink>

@@ -174,7 +174,7 @@ export const money: HelpGroup = {
       title: 'Ships and voyages',
       audience: 'DM / Players',
       paragraphs: [
-        'A ship is a property with a location. The DM opens it in “Property Management”, chooses “Configure this property as a ship” and saves its figures.',
+        'A ship is a property with a location. The DM opens it in “Property Management”, chooses “Configure this property as a ship” under “Deed” and saves its figures.',
         'From then on it has a crew, a hold, a berth and hit points. Repairs and upgrades need a shipyard.',
         'To sail, choose “Propose downtime voyage”: where to, who steers, what it may cost. The DM approves it, and the ship moves while downtime passes, not during an evening.',
         'Everybody aboard and all cargo come along. A ship without enough crew, with too much damage or without money for the day stays where it is and says why.',
@@ -189,8 +189,8 @@ export const money: HelpGroup = {
       id: 'property-operations',
       title: 'Properties',
       paragraphs: [
-        '“Property Management” lists what is for sale first, and below it what the party owns. Buying gives the owner a deed.',
-        'A property can store goods, be built on, employ people, earn rent and send letters. The DM switches this on once for each one, under “Property settings & permissions”.',
+        '“Property Management” has a list of what the party owns, and one of what is “For sale”. Buying gives the owner a deed.',
+        'A property can store goods, be built on, employ people, earn rent and send letters. The DM switches this on once for each one, under “Deed”, in its “Property settings & permissions”.',
         'Goods can be moved only while the party is there. Taking something out may need the DM’s approval.',
         'Building, wages and rent go on while downtime passes. Work that lacks material or money waits, and its card says what is missing.',
       ],

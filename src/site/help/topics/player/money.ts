@@ -47,7 +47,7 @@ export const money: HelpGroup = {
       id: 'property-operations',
       title: 'Properties',
       paragraphs: [
-        '“Property Management” shows houses and land for sale, and below them what you own. “Review property purchase” shows the sum before you buy.',
+        '“Property Management” shows what you own, and under “For sale” houses and land to buy. “Review property purchase” shows the sum before you buy.',
         'At a property of yours you can store things, plan building work and hire people. Your DM has to set it up first, and approves most plans.',
         'To put something in or take it out, your character has to be there.',
       ],

@@ -1,0 +1,184 @@
+import { usePropertyRecords } from '#ledger/archives/use-property-records.ts'
+import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { formatCopper } from '#model/base/money/money-text.ts'
+import { countOf } from '#model/base/text.ts'
+import { readPropertyOperations } from '#model/records/estates/property-operations.ts'
+import type { FinanceRule } from '#model/records/finance/finance-rule.ts'
+import { type FinanceState, parseFinance } from '#model/records/finance/finance-state.ts'
+import { readFleet } from '#model/records/fleet/fleet-state.ts'
+import type { Holding } from '#model/records/items/holding.ts'
+import { readMarket } from '#model/records/places/market-state.ts'
+import { DeedThumbnail } from '#party/deed-thumbnail.tsx'
+import { CampaignHistoryNote } from '#shell/history/campaign-history-note.tsx'
+import { AppLink } from '#shell/links/app-link.tsx'
+import { FoldSection } from '#ui/controls/fold-section.tsx'
+import { PropertyHandoverForm } from '../letters/property-handover-form.tsx'
+import { PropertyArrears } from '../operations/property-arrears.tsx'
+import type { PropertyPart } from '../operations/property-parts.tsx'
+import { PropertySettingsForm } from '../operations/property-settings-form.tsx'
+import { ShipSettingsForm } from '../ships/yard/ship-settings-form.tsx'
+import { LinkedPropertyRecords } from './linked-property-records.tsx'
+import { OwnerPlanSummary } from './owner-plan-summary.tsx'
+import { PropertyParticularsEditor } from './property-particulars-editor.tsx'
+import { planOf, PropertyPlanEditor } from './property-plan-editor.tsx'
+
+/** What a property has whether or not anything runs there: what it brings and costs, and its deed. */
+export function usePropertyPapers(holding: Holding, ownerName: string): PropertyPart[] {
+  const isDm = useSeat().role === 'dm'
+  const finance = useLedgerValue(({ journal }) => parseFinance(journal.finance))
+  if (!finance) return []
+  const rules = finance.rules.filter(({ holdingId }) => holdingId === holding.id)
+  const owed = rules.reduce((sum, { arrears }) => sum + arrears, 0)
+  const Plan = isDm ? DmPlan : OwnerPlan
+  return [
+    {
+      id: 'revenue',
+      icon: 'Split coins',
+      name: 'Revenue & upkeep',
+      short: 'Revenue',
+      state: owed > 0 ? `owes ${formatCopper(owed)}` : isDm || rules.length > 0 ? netOf(rules) : 'plan',
+      tone: owed > 0 ? 'loss' : undefined,
+      content: (
+        <div className="work-wide grid gap-4">
+          <Plan holding={holding} ownerName={ownerName} finance={finance} />
+          <PropertyArrears propertyId={holding.id} />
+        </div>
+      ),
+    },
+    {
+      id: 'deed',
+      icon: 'Handover',
+      name: isDm ? 'Deed & settings' : 'Deed & records',
+      short: 'Deed',
+      state: isDm ? 'settings' : 'records',
+      told: '',
+      content: <DeedPapers holding={holding} isDm={isDm} />,
+    },
+  ]
+}
+
+/** "+25 gp, 5 sp", as long as it all falls due in the same rhythm. */
+function netOf(rules: readonly FinanceRule[]): string {
+  const active = rules.filter((rule) => rule.active && rule.copper > 0)
+  const [first] = active
+  if (!first) return rules.length > 0 ? 'paused' : 'none'
+  if (active.some(({ periodDays }) => periodDays !== first.periodDays)) return countOf(active.length, 'schedule')
+  const net = active.reduce((sum, { kind, copper }) => sum + (kind === 'income' ? copper : -copper), 0)
+  return `${net < 0 ? '−' : '+'}${formatCopper(Math.abs(net))}`
+}
+
+interface PlanProps {
+  holding: Holding
+  ownerName: string
+  finance: FinanceState
+}
+
+function DmPlan({ holding, ownerName, finance }: PlanProps) {
+  const rules = finance.rules.filter(({ holdingId }) => holdingId === holding.id)
+  if (rules.some(({ estateOperation }) => estateOperation))
+    return (
+      <p className="owned-plan">
+        Reviewed tenancy and staff schedules are managed in this property’s operating sections below.{' '}
+        <AppLink href="/features/financial" className="link">
+          View all financial schedules
+        </AppLink>
+      </p>
+    )
+  const isManaged = rules.some(({ propertyManaged }) => propertyManaged)
+  const { income, upkeep, periodDays, active } = planOf(rules)
+  return (
+    <>
+      <p>
+        <strong>
+          {holding.name} · {isManaged ? 'Managed' : 'Unmanaged'}
+        </strong>{' '}
+        <span className="small hint">
+          {rules.length === 0
+            ? 'No revenue and no upkeep'
+            : `${formatCopper(Number(income) - Number(upkeep))} every ${countOf(Number(periodDays), 'day')}${active ? '' : ' · Paused'}`}
+        </span>
+      </p>
+      <PropertyPlanEditor
+        holding={holding}
+        ownerName={ownerName}
+        rules={rules}
+        isDowntimePending={finance.downtime.some(({ status }) => status === 'pending')}
+      />
+    </>
+  )
+}
+
+function OwnerPlan({ holding, finance }: PlanProps) {
+  const isRented = useLedgerValue(({ journal }) =>
+    readPropertyOperations(journal.propertyOperations).rentals.some(
+      ({ propertyId, incomeCopper }) => propertyId === holding.id && incomeCopper > 0,
+    ),
+  )
+  return <OwnerPlanSummary holding={holding} finance={finance} isRented={isRented === true} />
+}
+
+/** What a property is, whose it is and who may use it. */
+function DeedPapers({ holding, isDm }: { holding: Holding; isDm: boolean }) {
+  const { id, deed, quantity, purseId } = holding
+  const shown = useLedgerValue(({ journal }) => {
+    const state = readPropertyOperations(journal.propertyOperations)
+    const isHere = ({ propertyId }: { propertyId: string }) => propertyId === id
+    return {
+      state,
+      isRun: state.sites.some(isHere),
+      isShip: readFleet(journal.fleet).vessels.some(isHere),
+      market: readMarket(journal.market),
+    }
+  })
+  const { records, unreadable } = usePropertyRecords()
+  if (!shown) return null
+  const { state, isRun, isShip, market } = shown
+  return (
+    <>
+      <div className="work-records">
+        <header>
+          {isDm && <h5 className="subheading">Edit location, images &amp; features</h5>}
+          <p className="small hint">
+            Edit descriptive details. Ownership, value, revenue and upkeep remain under DM control.
+          </p>
+        </header>
+        {isDm && <PropertyParticularsEditor holding={holding} market={market} />}
+        {deed && (
+          <div className="owned-deed">
+            <DeedThumbnail deed={deed} quantity={quantity} size={72} />
+            <p className="small">
+              Deed held by {deed.ownerName}.
+              <AppLink href="/party?section=funds&action=give" className="link">
+                Transfer to another character
+              </AppLink>
+              <AppLink href="/market" className="link">
+                Sell through an eligible shop
+              </AppLink>
+            </p>
+          </div>
+        )}
+        <div className="owned-folds">
+          {isDm && isRun && (
+            <FoldSection title="DM handover" hint="Give the property to another account, with what belongs to it">
+              <PropertyHandoverForm holding={holding} />
+            </FoldSection>
+          )}
+          {isDm && !isShip && (
+            <FoldSection title="Configure this property as a ship" hint="Gives it a crew, a hold and voyages">
+              <ShipSettingsForm holding={holding} />
+            </FoldSection>
+          )}
+          <LinkedPropertyRecords records={records.get(id)?.filter((record) => record.purseId === purseId) ?? []} />
+        </div>
+        {unreadable > 0 && (
+          <p className="small hint">
+            {unreadable === 1 ? '1 archived report is' : `${unreadable} archived reports are`} unavailable; no history
+            is fabricated from active records.
+          </p>
+        )}
+        <CampaignHistoryNote what="Property records" />
+      </div>
+      {isDm && <PropertySettingsForm holding={holding} state={state} />}
+    </>
+  )
+}

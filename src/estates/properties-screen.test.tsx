@@ -1,0 +1,61 @@
+import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
+import { act, render, screen } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
+import { beforeEach, expect, onTestFinished, test } from 'vitest'
+import { followCampaign } from '#ledger/snapshot.ts'
+import { ledgerActions } from '#ledger/use-ledger.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { campaign, holding, purse } from '#model/testing/campaign.ts'
+import { changeCampaign } from '#storage/db/change-table.ts'
+import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
+import { emptyDevice } from '#storage/testing/empty-device.ts'
+import { ThemedPromptHost } from '#ui/dialogs/themed-prompt-host.tsx'
+import { PropertiesScreen } from './properties-screen.tsx'
+
+beforeEach(emptyDevice)
+
+const houses = ['Inn', 'Mill', 'Tower'].map((name) => holding({ id: name.toLowerCase(), name, kind: 'property' }))
+
+const Page = () => (
+  <>
+    <PropertiesScreen />
+    <ThemedPromptHost />
+  </>
+)
+
+async function open(address: string, changes: Partial<CampaignTable> = { holdings: houses }) {
+  await ensureDeviceCampaignReady()
+  await changeCampaign(() => campaign({ purses: [purse({ copper: 9 })], ...changes }))
+  onTestFinished(followCampaign())
+  const history = createMemoryHistory({ initialEntries: [address] })
+  const router = createRouter({ routeTree: createRootRoute({ component: Page }), history })
+  render(<RouterProvider router={router as never} />)
+  return history
+}
+
+const isOpen = (name: string) => screen.findByRole('article', { name })
+
+test('a link leads to its property, and none takes the place of another with unsaved words', async () => {
+  const history = await open('/#property-mill')
+  await isOpen('Mill')
+  await userEvent.type(screen.getByLabelText('Description & notes'), 'Warm beds')
+  await userEvent.click(screen.getByRole('button', { name: /^Tower/ }))
+  await userEvent.click(await screen.findByRole('button', { name: 'Keep editing' }))
+  await isOpen('Mill')
+  act(() => history.push('/?property=mill#property-inn'))
+  await userEvent.click(await screen.findByRole('button', { name: 'Discard changes' }))
+  await isOpen('Inn')
+  expect(screen.queryByRole('article', { name: 'Mill' })).toBeNull()
+})
+
+test('whoever owns nothing sees what is for sale, and then what they bought', async () => {
+  const farm = { id: 'farm', name: 'Farm', kind: 'property', copper: 5, quantity: 1, notes: '' } as const
+  const history = await open('/', { holdings: [], listings: [farm] })
+  await screen.findByRole('region', { name: 'Property listings' })
+  await act(() =>
+    ledgerActions.command({ kind: 'listing', listingId: 'farm', purseId: 'ana', quantity: 1, before: farm }),
+  )
+  expect(screen.queryByRole('article', { name: 'Farm' })).toBeNull()
+  act(() => history.push('/#owned-properties'))
+  await isOpen('Farm')
+})

@@ -1,0 +1,191 @@
+import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { formatCopper } from '#model/base/money/money-text.ts'
+import { readFleet } from '#model/records/fleet/fleet-state.ts'
+import type { ShipFacility } from '#model/records/fleet/ship-facility.ts'
+import type { Vessel } from '#model/records/fleet/vessel.ts'
+import { isOpenVoyage } from '#model/records/fleet/voyage.ts'
+import type { Holding } from '#model/records/items/holding.ts'
+import { voyagesAnchorId } from '#shell/links/anchors.ts'
+import { FormField } from '#ui/controls/form-field.tsx'
+import { TextInput } from '#ui/controls/text-input.tsx'
+import { PropertyCommandForm } from '../operations/property-command-form.tsx'
+import type { PropertyPart } from '../operations/property-parts.tsx'
+import { useStoredDraft } from '../use-stored-draft.ts'
+import { ShipBerthForm } from './ship-berth-form.tsx'
+import { ShipCrewPanel } from './ship-crew-panel.tsx'
+import { ShipExpenses } from './ship-expenses.tsx'
+import { ShipOverrideForms } from './ship-override-forms.tsx'
+import { ShipStatBlock } from './ship-stat-block.tsx'
+import { ShipVoyagesPanel } from './voyages/ship-voyages-panel.tsx'
+import { voyageDay } from './voyages/voyage-days.ts'
+import { ShipFacilityForm } from './yard/ship-facility-form.tsx'
+import { ShipSettingsForm } from './yard/ship-settings-form.tsx'
+import { ShipWorkForm } from './yard/ship-work-form.tsx'
+import './ships.css'
+
+const berths: Record<Vessel['mode'], string> = {
+  docked: 'launched',
+  sailing: 'at sea',
+  'dry-storage': 'dry storage',
+  shipyard: 'in a yard',
+}
+
+const dailyCosts = {
+  docked: 'dockedCopper',
+  sailing: 'sailingCopper',
+  'dry-storage': 'storedCopper',
+  shipyard: 'storedCopper',
+} as const
+
+/** What there is to do on a ship, and the terms of the property's own shipyards. */
+export function useShipParts(holding: Holding): PropertyPart[] {
+  const isDm = useSeat().role === 'dm'
+  const fleet = useLedgerValue(({ journal }) => readFleet(journal.fleet))
+  if (!fleet) return []
+  const isHere = ({ propertyId }: { propertyId: string | null }) => propertyId === holding.id
+  const vessel = fleet.vessels.find(isHere)
+  const yards = fleet.facilities.filter(isHere).map((facility): PropertyPart => ({
+    id: `yard ${facility.id}`,
+    icon: 'Dock',
+    name: `Shipyard · ${facility.name}`,
+    short: 'Shipyard',
+    state: `${fleet.vessels.filter(({ facilityId }) => facilityId === facility.id).length}/${facility.slots} berths`,
+    content: (
+      <>
+        <OwnShipyard facility={facility} vessels={fleet.vessels} />
+        {isDm && <ShipFacilityForm before={facility} />}
+      </>
+    ),
+  }))
+  if (!vessel) return yards
+  const props = { holding, vessel }
+  const { stats, mode, arrearsCopper } = vessel
+  const worst = stats.components.toSorted((a, b) => a.hp / a.maxHp - b.hp / b.maxHp)[0]
+  const rate = vessel[dailyCosts[mode]]
+  const isDamaged = worst !== undefined && worst.hp < worst.maxHp
+  const voyage = fleet.voyages.find((one) => isHere(one) && isOpenVoyage(one))
+  const parts: (PropertyPart | false)[] = [
+    {
+      id: 'stats',
+      icon: 'Stat block',
+      name: 'Ship stat block',
+      short: 'stat block',
+      state: stats.size,
+      told: `${stats.vesselType} · ${stats.size}`,
+      content: (
+        <>
+          <ShipStatBlock vessel={vessel} />
+          <div className="ship-intro work-wide">
+            <p className="small hint">
+              Use property Storage to load trade goods, Staff & managers to hire sailors or an authorized captain, and
+              property details to rename the ship. Cargo retains its owner.
+            </p>
+            <ShipNameForm holding={holding} />
+          </div>
+        </>
+      ),
+    },
+    {
+      id: 'crew',
+      icon: 'users',
+      name: 'Crew & passengers',
+      short: 'Crew',
+      state: `${fleet.aboard.filter(isHere).length} aboard`,
+      content: <ShipCrewPanel {...props} />,
+    },
+    {
+      id: 'docks',
+      icon: 'Berth',
+      name: 'Docks, dry storage & shipyards',
+      short: 'Docks',
+      state: berths[mode],
+      content: <ShipBerthForm {...props} />,
+    },
+    {
+      id: 'repairs',
+      icon: 'Work',
+      name: 'Repairs & ship upgrades',
+      short: 'Repairs',
+      state: isDamaged ? `${worst.name.toLowerCase()} ${worst.hp}/${worst.maxHp}` : 'sound',
+      tone: isDamaged && worst.hp < worst.maxHp / 2 ? 'loss' : undefined,
+      content: <ShipWorkForm {...props} />,
+    },
+    {
+      id: 'voyages',
+      icon: 'Voyage',
+      name: 'Downtime voyages',
+      short: 'voyages',
+      state: voyage ? (voyage.status === 'active' ? voyageDay(voyage) : voyage.status) : 'none',
+      tone: voyage?.status === 'blocked' ? 'loss' : undefined,
+      anchorId: voyagesAnchorId(holding.id),
+      content: <ShipVoyagesPanel {...props} />,
+    },
+    {
+      id: 'expenses',
+      icon: 'Treasury',
+      name: 'Ship expenses',
+      short: 'expenses',
+      state:
+        arrearsCopper > 0 ? `owes ${formatCopper(arrearsCopper)}` : rate > 0 ? `${formatCopper(rate)} a day` : 'none',
+      tone: arrearsCopper > 0 ? 'loss' : undefined,
+      content: <ShipExpenses {...props} />,
+    },
+    isDm && {
+      id: 'damage',
+      icon: 'Damage',
+      name: 'DM damage & teleport overrides',
+      short: 'damage',
+      state: '& teleport',
+      told: '',
+      content: <ShipOverrideForms key={holding.id} {...props} />,
+    },
+    isDm && {
+      id: 'settings',
+      icon: 'Settings',
+      name: 'DM ship settings',
+      short: 'ship',
+      state: 'settings',
+      told: '',
+      content: <ShipSettingsForm key={holding.id} holding={holding} before={vessel} />,
+    },
+  ]
+  return [...parts.filter((part) => part !== false), ...yards]
+}
+
+function ShipNameForm({ holding: { id, name } }: { holding: Holding }) {
+  const edit = useStoredDraft({ name }, name)
+  return (
+    <PropertyCommandForm
+      title="Name your ship"
+      look="line"
+      variant="secondary"
+      draft={edit}
+      command={() => ({ kind: 'ship-name', propertyId: id, before: edit.source, name: edit.draft.name })}
+    >
+      <FormField label="Ship name">
+        <TextInput
+          required
+          maxLength={160}
+          value={edit.draft.name}
+          onChange={({ currentTarget }) => edit.change({ name: currentTarget.value })}
+        />
+      </FormField>
+    </PropertyCommandForm>
+  )
+}
+
+function OwnShipyard({ facility, vessels }: { facility: ShipFacility; vessels: readonly Vessel[] }) {
+  const { id, slots, maxDimensions, dockCopper, dryCopper, yardCopper } = facility
+  const taken = vessels.filter(({ facilityId }) => facilityId === id).length
+  return (
+    <div className="work-records">
+      <p>
+        {taken}/{slots} berths · {maxDimensions}
+      </p>
+      <p>
+        Dock {formatCopper(dockCopper)}, dry storage {formatCopper(dryCopper)}, yard {formatCopper(yardCopper)} per day.
+        Own ships avoid rental fees; maintenance, wages, materials and labor still apply.
+      </p>
+    </div>
+  )
+}

@@ -1,0 +1,24 @@
+import type { Actor } from '#model/records/actor.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { readTradeEconomy } from '#model/records/trade/trade-economy.ts'
+import type { TradeExchange } from '#model/records/trade/trade-exchange.ts'
+import { seatStandpoints } from '#model/rules/party/group-members.ts'
+import { exchangeReachable } from '#model/rules/trade/exchange-reach.ts'
+
+type Viewer = Pick<Actor, 'role' | 'purseIds'>
+
+/** The exchanges that somebody may see from where they are. */
+export function exchangesInView(table: CampaignTable, viewer: Viewer): readonly TradeExchange[] {
+  const { exchanges } = readTradeEconomy(table.journal.tradeEconomy)
+  if (viewer.role === 'dm') return exchanges
+  const groupIds = seatStandpoints(table, viewer)
+  return exchanges.filter((exchange) => exchange.visible && exchangeReachable(table, exchange, groupIds))
+}
+
+/** In how many goods they trade. */
+export function countGoodsInView(table: CampaignTable, viewer: Viewer): number {
+  const offered = new Set(
+    exchangesInView(table, viewer).flatMap(({ offers }) => offers.map(({ commodityId }) => commodityId)),
+  )
+  return readTradeEconomy(table.journal.tradeEconomy).commodities.filter(({ id }) => offered.has(id)).length
+}
