@@ -22,9 +22,6 @@ export default defineConfig({
     isolate: false,
     unstubGlobals: true,
     pool: 'threads',
-    // Node.js runs the campaign's code as it is, as the server does: it loads faster than what Vite makes of it, and once
-    // for all windows of a test. A module there can't be mocked.
-    server: { deps: { external: [/\/src\/(?:model|contract)\/(?!.*\.test\.).*\.ts$/] } },
     sequence: { sequencer: LongestFirst },
     // Only what hangs fails for its time: a busy machine is no fault. Long tests take a minute on one that has nothing
     // else to do, and many times that beside others; what they wait for has a shorter limit of its own.
@@ -43,6 +40,9 @@ export default defineConfig({
           environment: 'node',
           include: ['{src,server,tools,scripts}/**/*.test.ts'],
           setupFiles: ['tools/set-up-unit-tests.ts'],
+          // Node.js runs the campaign's code as it is, as the server does: it loads faster than what Vite makes of it,
+          // and once for all windows of a test. A module there can't be mocked.
+          server: { deps: { external: [/\/src\/(?:model|contract)\/(?!.*\.test\.).*\.ts$/] } },
         },
       },
       {
