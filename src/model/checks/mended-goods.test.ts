@@ -10,3 +10,10 @@ test('what was used up is gone, what a fund wears is taken off, and all else sta
   expect(mended.holdings).toEqual([rope, worn, holding({ id: 'shield', purseId: 'fund' })])
   expect(mendedGoods(mended).holdings).toBe(mended.holdings)
 })
+
+test('an item that players know is no longer covered by a piece that was split off it', () => {
+  const piece = (ids?: string[]) => holding({ id: 'piece', unidentified: { name: 'String', ...(ids && { ids }) } })
+  const mended = (ids: string[]) => mendedGoods(campaign({ purses: [purse()], holdings: [holding(), piece(ids)] }))
+  expect(mended(['rope']).holdings).toEqual([holding(), piece()])
+  expect(mended(['gone', 'rope']).holdings).toEqual([holding(), piece(['gone'])])
+})

@@ -4,6 +4,7 @@ import type { MapRecord } from '../records/world/map-record.ts'
 import { isOpenCommission, type SmithOrder } from '../records/smithing/smith-order.ts'
 import { recordReferenceKey } from '../records/world/record-reference.ts'
 import { normalizeShop, normalizeStockLine } from '../records/shops/read-defaults.ts'
+import { withoutToldIds } from '../rules/items/identity-index.ts'
 import { takenOffInFunds } from '../rules/items/worn-in-funds.ts'
 import { lostRecordKeys } from '../rules/maps/placed-records.ts'
 import { forgeFault, isCommissionLost } from './validate-blacksmith.ts'
@@ -14,7 +15,9 @@ export function mendedGoods(stored: CampaignTable): CampaignTable {
   return {
     ...stored,
     // What came in while its purse or shop was being removed: nobody sees it, and no backup with it could be restored.
-    holdings: takenOffInFunds({ purses, holdings: remaining(belonging(holdings, purses, ({ purseId }) => purseId)) }),
+    holdings: withoutToldIds(
+      takenOffInFunds({ purses, holdings: remaining(belonging(holdings, purses, ({ purseId }) => purseId)) }),
+    ),
     stock: belonging(stock, shops, ({ shopId }) => shopId).map(normalizeStockLine),
     shops: shops.map(normalizeShop),
     journal: withStandingForges(stored, withoutLostPins(stored)),

@@ -131,13 +131,13 @@ describe('the history', () => {
 })
 
 describe('archived reports', () => {
-  const snapshot = JSON.stringify(
-    campaign({ purses, holdings: [holding({ name: 'Crown', unidentified: { name: 'Hat' } })], ledger: [] }),
-  )
+  const crown = holding({ name: 'Crown', unidentified: { name: 'Hat' } })
+  const splitOff = { ...crown, id: 'piece', unidentified: { name: 'Hat', ids: [crown.id] } }
+  const snapshot = JSON.stringify(campaign({ purses, holdings: [crown, splitOff], ledger: [] }))
   const report = { id: 'r', name: 'Evening', at: 1, snapshot }
   const shown = (table: CampaignTable, actor: typeof dm | typeof ana = ana, ownedDevice = false) =>
     playerView(table, actor, { ownedDevice }).journal.reports
-  const withReport = (fields: object, holdings = [holding({ name: 'Crown', unidentified: { name: 'Hat' } })]) =>
+  const withReport = (fields: object, holdings = [crown]) =>
     campaign({ purses, holdings, journal: { reports: [{ ...report, ...fields }] } })
 
   test('tell an item’s name only once it is identified', () => {
@@ -150,7 +150,6 @@ describe('archived reports', () => {
   })
 
   test('whose text is kept elsewhere tell a player when to read them anew, and nobody else', () => {
-    const crown = holding({ name: 'Crown', unidentified: { name: 'Hat' } })
     const away = keptElsewhere(report, 'there', extractSession(snapshot, []))
     const at = (holdings: Holding[]) => deepFreeze(campaign({ purses, holdings, journal: { reports: [away] } }))
     const reading = (table: CampaignTable, actor: typeof dm | typeof ana = ana) => archiveReadingOf(table, actor, {})

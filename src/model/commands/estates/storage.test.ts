@@ -69,6 +69,14 @@ test('a store weighs what players see: how full it is tells nothing of what an i
   expect(canonicalJson(stored.journal)).not.toContain('Doom')
 })
 
+test('what was identified is stored as what it is, beside a piece that nobody has identified', () => {
+  const start = estate({ goods: [{ ...anvil, quantity: 3 }] })
+  const parted = done(start, ana, moving('deposit', 'anvil', 1, { id: 'first' }))
+  const known = done(parted, dm, { id: 'i', kind: 'item-identify', holdingId: 'anvil', before: cover })
+  const stored = done(known, ana, moving('deposit', 'anvil'))
+  expect(told(stored)).toBe('Ana stored 1 Anvil of Doom at Old mill.')
+})
+
 const others = 'Choose available physical items; reserved materials cannot be moved.'
 test.each<[string, Parameters<typeof estate>[0], object, string, Actor?]>([
   ['from afar', { at: 'mill' }, {}, 'The party must be at this property'],

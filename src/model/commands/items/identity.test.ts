@@ -49,6 +49,19 @@ test('a covered item passes through hands and shops without its name, until the 
   expect(told(applyCommand(sold, dm, identify))).toContain('Identified: A stick is Wand of Fear')
 })
 
+test.each([
+  ['is still unidentified', false],
+  ['was sold', true],
+])('an identified item shows as what it is, even if a piece of it %s', (_, isSold) => {
+  const give = { id: 'g', kind: 'give', fromId: 'ana', toId: 'ben', copper: 0, holdingId: 'wand', quantity: 1 } as const
+  const given = applyCommand(covered, dm, give)
+  const pieceId = given.holdings.find(({ purseId }) => purseId === 'ben')?.id ?? ''
+  const sell = { id: 's', kind: 'sell', holdingId: pieceId, shopId: 'shop', quantity: 1 } as const
+  const known = applyCommand(isSold ? applyCommand(given, dm, sell) : given, dm, identify)
+  expect(playerView(known, player('ana')).holdings).toEqual([{ ...wand, quantity: 2 }])
+  expect(JSON.stringify(playerView(known, player('ben')))).not.toContain('Wand of Fear')
+})
+
 test('an unchanged cover leaves no trace, and a new one keeps the ids of what merged into the item', () => {
   const merged = campaign({ holdings: [{ ...wand, unidentified: { ...cover, ids: ['old'] } }] })
   const before = { ...cover, ids: ['old'] }

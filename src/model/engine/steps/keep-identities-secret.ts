@@ -6,10 +6,21 @@ import { cutText } from '../../base/text.ts'
 import type { CommandRun } from '../../commands/command-run.ts'
 import type { CampaignTable, TableDraft } from '../../records/campaign-table.ts'
 import type { Holding } from '../../records/items/holding.ts'
-import { identityIndex, sameUnidentifiedLot, unidentifiedHoldings } from '../../rules/items/identity-index.ts'
+import {
+  identityIndex,
+  sameUnidentifiedLot,
+  unidentifiedHoldings,
+  withoutToldIds,
+} from '../../rules/items/identity-index.ts'
 import { redactUnidentified } from '../../rules/items/redact-unidentified.ts'
 
 const maxCoverIds = 50
+
+/** However players came to know an item, nothing covers it any more. */
+export function uncoverTold(after: CampaignTable, { before }: CommandRun): CampaignTable {
+  const holdings = after.holdings === before.holdings ? after.holdings : withoutToldIds(after.holdings)
+  return holdings === after.holdings ? after : { ...after, holdings }
+}
 
 /** An unidentified item that was split up, joined to another or let go stays covered in all that was written of it. */
 export function recordEndedIdentities(after: CampaignTable, { before, command, now }: CommandRun): CampaignTable {
@@ -42,7 +53,8 @@ export function recordEndedIdentities(after: CampaignTable, { before, command, n
       purseId: lot.purseId,
       summary: cutText(`An unidentified item left the inventory: ${lot.name} (players saw ${cover.name})`, 500),
       identityEnded: {
-        holdingIds: [lot.id, ...(cover.ids ?? [])],
+        // What is still there covers itself, until players know it.
+        holdingIds: [lot.id, ...(cover.ids ?? []).filter((id) => indexOfId(after.holdings, id) < 0)],
         unitCopper: lot.unitCopper,
         ...(cover.value !== undefined && { value: cover.value }),
       },

@@ -6,7 +6,7 @@ import { forgetAtProperties } from './forget-at-properties.ts'
 import { forgetInQuests } from './forget-in-quests.ts'
 import { forgetOnMaps } from './forget-on-maps.ts'
 import { forgetOwnWords } from './forget-own-words.ts'
-import { recordEndedIdentities, redactNewRecords } from './keep-identities-secret.ts'
+import { recordEndedIdentities, redactNewRecords, uncoverTold } from './keep-identities-secret.ts'
 import { keepPoolSound } from './keep-pool-sound.ts'
 import { reconcileZoneRequests } from './reconcile-zone-requests.ts'
 import { takeOffInFunds } from './take-off-in-funds.ts'
@@ -20,6 +20,7 @@ export const stepsAfterEdits: readonly ClosingStep[] = [
   takeOffInFunds,
   endLostAttunements,
   recordEndedIdentities,
+  uncoverTold,
   redactNewRecords,
   nameNpcsByTheirPurses,
   nameTokensByTheirPurses,

@@ -34,6 +34,21 @@ export function identityIndex(holdings: readonly Holding[]): IdentityIndex {
   return index
 }
 
+/** Once players know an item, what was split off it and is still unidentified no longer covers it. */
+export function withoutToldIds(holdings: readonly Holding[]): readonly Holding[] {
+  const covering = unidentifiedHoldings(holdings).filter(({ unidentified }) => unidentified?.ids)
+  if (covering.length === 0) return holdings
+  const told = new Set(holdings.flatMap(({ id, unidentified }) => (unidentified ? [] : id)))
+  const outdated = new Set(covering.filter(({ unidentified }) => unidentified?.ids?.some((id) => told.has(id))))
+  if (outdated.size === 0) return holdings
+  return holdings.map((holding) => {
+    if (!holding.unidentified || !outdated.has(holding)) return holding
+    const { ids = [], ...cover } = holding.unidentified
+    const left = ids.filter((id) => !told.has(id))
+    return { ...holding, unidentified: { ...cover, ...(left.length > 0 && { ids: left }) } }
+  })
+}
+
 /** No text that anybody wrote equals it: of an item that is gone, only the value stays covered. */
 const noText = '\u0000'
 

@@ -3,7 +3,12 @@ import { parseArchivedSnapshot } from '../../checks/archive/parse-archived-snaps
 import type { CampaignReport } from '../../records/journal/campaign-report.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { type FairnessExtension, fairnessExtensionSchema } from '../../records/treasure/fairness-extension.ts'
-import { type IdentityIndex, unidentifiedHoldings, unidentifiedIndex } from '../../rules/items/identity-index.ts'
+import {
+  type IdentityIndex,
+  unidentifiedHoldings,
+  unidentifiedIndex,
+  withoutToldIds,
+} from '../../rules/items/identity-index.ts'
 import { redactUnidentified } from '../../rules/items/redact-unidentified.ts'
 import { isDeferredReport } from '../../rules/journal/deferred-report.ts'
 import { fairnessFor, type FairnessReader } from '../treasure/fairness.ts'
@@ -76,7 +81,7 @@ function projected(
     const { unidentified: _, ...identified } = holding
     return identified
   })
-  const table = deepFreeze({ ...archived, holdings })
+  const table = deepFreeze({ ...archived, holdings: withoutToldIds(holdings) })
   const { tabletopProjected, hiddenFactions } = options
   const index = new Map([...identities, ...unidentifiedIndex(table)])
   const { journal, ...stores } = view(table, actor, { tabletopProjected, hiddenFactions })
