@@ -6,6 +6,7 @@ import type { PropertyOperationsState } from '#model/records/estates/property-op
 import type { PropertySite } from '#model/records/estates/property-site.ts'
 import type { PropertyTemplate } from '#model/records/estates/property-template.ts'
 import type { Holding } from '#model/records/items/holding.ts'
+import { takeOver } from '#party/placement/take-over.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
@@ -49,6 +50,7 @@ export function PropertySettingsForm({ holding, state }: PropertySettingsFormPro
   const { access, accessPurseIds, capacityWeight } = draft
   /** The preset of which a template is being made. */
   const [preset, setPreset] = useState('')
+  const [hasReviewed, setReviewed] = useState(false)
   const [saved, setSaved] = useState<ToldOutcome>()
   const savedText = useOutcomeText(saved)
   useDraftGuard(preset !== '' && edit.isDirty, 'property operation')
@@ -70,6 +72,7 @@ export function PropertySettingsForm({ holding, state }: PropertySettingsFormPro
         purpose="settings"
         onLeave={(made) => {
           setPreset('')
+          setReviewed(true)
           if (!made) return
           chooseTemplate(made.template)
           setSaved(made.told)
@@ -85,7 +88,7 @@ export function PropertySettingsForm({ holding, state }: PropertySettingsFormPro
       onRecorded={() => setSaved(undefined)}
       command={() => ({ kind: 'estate-site', before: edit.source, site: draft })}
     >
-      <div className="field">
+      <div ref={hasReviewed ? takeOver : undefined} tabIndex={-1} className="field scroll-mt-24">
         <span className="label" aria-hidden>
           Property template
         </span>

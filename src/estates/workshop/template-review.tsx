@@ -47,7 +47,7 @@ export function TemplateReview({ preset, purpose, onBusy, onLeave }: TemplateRev
   }
   if (!state) return null
   return (
-    <section className="grid gap-4" aria-labelledby="template-review">
+    <section className="template-review grid gap-4" aria-labelledby="template-review">
       <header className="grid gap-2">
         <h3 id="template-review" ref={beginHere} tabIndex={-1} className="subheading">
           Review operations template
