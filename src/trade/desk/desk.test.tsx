@@ -161,6 +161,31 @@ test('links to a loan and to a property’s money show their sheets', async () =
   await waitFor(() => expect(screen.getByLabelText<HTMLInputElement>('Schedule name').value).toBe('A room'))
 })
 
+test('what another window changed in a loan or a schedule holds, while its name is edited here', async () => {
+  const loan = debtFromLoanRequest({ id: 'r', purseId: 'ana', copper: 5000, note: 'A mule' })
+  const agreed = { day: 0, loans: [loan], rules: [rent], downtime: [] }
+  const meanwhile = { ...agreed, loans: [{ ...loan, rateBps: 250 }], rules: [{ ...rent, copper: 9, active: false }] }
+  const change = async () => {
+    await changeCampaign((table) => ({ ...table, journal: { ...table.journal, finance: meanwhile } }))
+    await act(showNewest)
+  }
+  await open(campaign({ purses, journal: { finance: agreed } }), 'bank')
+  await press('A mule')
+  await press('Edit terms')
+  await fill('Loan name', 'Two mules')
+  await change()
+  submit('Edit loan terms')
+  await waitFor(async () => expect((await finance()).loans[0]).toMatchObject({ name: 'Two mules', rateBps: 250 }))
+  cleanup()
+  await open(campaign({ purses, journal: { finance: agreed } }), 'settings')
+  await press('A room')
+  await fill('Schedule name', 'Two rooms')
+  await change()
+  submit('Edit schedule')
+  const rules = [{ name: 'Two rooms', copper: 9, active: false }]
+  await waitFor(async () => expect(await finance()).toMatchObject({ rules }))
+})
+
 test('a loan from before debts were kept is followed at its bank’s terms, without new coins', async () => {
   const link = { loan: { rateBps: 500, periodDays: 7, compound: true, maxCopper: 0 } }
   const bank = serviceProvider('temple', { kind: 'bank', name: 'The Counting House', offers: [], link })
