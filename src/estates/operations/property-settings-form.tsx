@@ -6,11 +6,11 @@ import type { PropertyOperationsState } from '#model/records/estates/property-op
 import type { PropertySite } from '#model/records/estates/property-site.ts'
 import type { PropertyTemplate } from '#model/records/estates/property-template.ts'
 import type { Holding } from '#model/records/items/holding.ts'
-import { takeOver } from '#party/placement/take-over.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
+import { showTop } from '#ui/take-over.ts'
 import { useStoredDraft } from '../use-stored-draft.ts'
 import { TemplateReview } from '../workshop/template-review.tsx'
 import { TemplateSelect } from '../workshop/template-select.tsx'
@@ -88,7 +88,7 @@ export function PropertySettingsForm({ holding, state }: PropertySettingsFormPro
       onRecorded={() => setSaved(undefined)}
       command={() => ({ kind: 'estate-site', before: edit.source, site: draft })}
     >
-      <div ref={hasReviewed ? takeOver : undefined} tabIndex={-1} className="field scroll-mt-24">
+      <div ref={hasReviewed ? showTop : undefined} tabIndex={-1} className="field scroll-mt-24">
         <span className="label" aria-hidden>
           Property template
         </span>

@@ -77,6 +77,7 @@ test('days pass as they were reviewed; what changed meanwhile is worked out anew
   await waitFor(() => expect(sheet.querySelector('dl')?.textContent).toBe('Expenses paid4 gp'))
   await press('Approve downtime now')
   await screen.findByRole('button', { name: 'Preview downtime' })
+  expect(document.activeElement).toBe(screen.getByRole('region', { name: 'Campaign finances & downtime' }))
   expect([money(await readCampaign(), 'ana'), (await finance()).day]).toEqual([600, 13])
 })
 
