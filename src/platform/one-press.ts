@@ -6,6 +6,8 @@ const reach = 32
 interface Press {
   control: Element | undefined
   event: MouseEvent
+  /** The screen that it was meant for. */
+  screen: string
   /** Undefined while its work goes on. */
   doneAt?: number
 }
@@ -20,11 +22,11 @@ let isKeyHeld = false
 function pressOf(event: MouseEvent): Press {
   const target = event.target instanceof Element ? event.target : undefined
   const control = target?.closest('[data-one-press]') ?? target?.closest('button, a, summary, [role=button]')
-  return { control: control ?? undefined, event }
+  return { control: control ?? undefined, event, screen: window.location.pathname }
 }
 
 /** The press whose second half this one is. */
-function firstHalf({ control, event }: Press): Press | undefined {
+function firstHalf({ control, event, screen }: Press): Press | undefined {
   const { pageX, pageY, clientX, clientY, timeStamp } = event
   return [...presses].find((first) => {
     const { doneAt } = first
@@ -32,7 +34,12 @@ function firstHalf({ control, event }: Press): Press | undefined {
     // What has moved up under the finger isn't what it meant, unless somebody scrolled. A key presses without a place.
     const hasPlace = clientX !== 0 || clientY !== 0
     const isSoon = timeStamp < (doneAt ?? first.event.timeStamp) + hastyPause
-    return hasPlace && isSoon && Math.hypot(pageX - first.event.pageX, pageY - first.event.pageY) < reach
+    // The next screen begins at its top, wherever the last one was scrolled to.
+    const [x, y] =
+      first.screen === screen
+        ? [pageX - first.event.pageX, pageY - first.event.pageY]
+        : [clientX - first.event.clientX, clientY - first.event.clientY]
+    return hasPlace && isSoon && Math.hypot(x, y) < reach
   })
 }
 
