@@ -26,10 +26,11 @@ interface PoolLotProps {
   options: readonly Purse[]
   isDm: boolean
   isReadOnly: boolean
+  isFirst: boolean
 }
 
 /** One thing, or one stack, of the pool: what it is, and who wants it. */
-export function PoolLot({ table, lot, claimants, options, isDm, isReadOnly }: PoolLotProps) {
+export function PoolLot({ table, lot, claimants, options, isDm, isReadOnly, isFirst }: PoolLotProps) {
   const { id, name, quantity, notes, unidentified, pool } = lot
   const fund = purseNameOr(table, lot.purseId)
   const claims = lotClaims(table, id)
@@ -64,7 +65,7 @@ export function PoolLot({ table, lot, claimants, options, isDm, isReadOnly }: Po
         {notes && <p className="small hint">“{notes}”</p>}
       </div>
       <LotWorth lot={lot} isDm={isDm} />
-      <div className="pool-lot-body">
+      <div className={clsx('pool-lot-body', isReadOnly && 'is-read-only')}>
         {chosen && !isReadOnly && (
           <ClaimControls
             lot={lot}
@@ -73,6 +74,7 @@ export function PoolLot({ table, lot, claimants, options, isDm, isReadOnly }: Po
             onChoose={setChosenId}
             claim={claims.find(({ purseId }) => purseId === chosen.id)}
             isDm={isDm}
+            isFirst={isFirst}
             onFault={(text) => setFault(text && `Claim not saved. ${text} Nothing changed.`)}
           />
         )}

@@ -226,7 +226,7 @@ function Lots({ table, lots, claimants, mine, isReadOnly }: LotsProps) {
           )}
         </div>
       )}
-      {parts[filter].map((lot) => (
+      {parts[filter].map((lot, index) => (
         <PoolLot
           key={lot.id}
           table={table}
@@ -235,6 +235,7 @@ function Lots({ table, lots, claimants, mine, isReadOnly }: LotsProps) {
           options={options}
           isDm={!mine}
           isReadOnly={isReadOnly}
+          isFirst={index === 0}
         />
       ))}
       {lots.length === 0 && (
