@@ -68,6 +68,7 @@ test.each([
     // A double press decides one request, however slow the device.
     await goTo(page, '/features/bank')
     for (const note of ['One', 'Two', 'Three', 'Four']) {
+      await page.getByRole('button', { name: 'Queue a payment' }).click()
       await page.getByLabel('Payment account').selectOption('Party fund')
       await page.getByLabel('Payment amount in copper').fill('1')
       await page.getByLabel('Payment description').fill(note)

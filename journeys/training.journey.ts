@@ -58,6 +58,7 @@ test('a lesson is logged on a phone, and charged once when the DM approves it', 
   await player.getByText('Ana: 58 hours available · 0 awaiting review').waitFor()
 
   await goTo(dm, '/features/downtime')
+  await dm.getByRole('button', { name: /^Training totals/ }).click()
   await dm.getByText('Ana learning from Mira (paid lessons)').waitFor()
   expect(await findBarriers(dm)).toEqual([])
 })

@@ -1,26 +1,43 @@
 import { useLocation } from '@tanstack/react-router'
-import { FinancialRequests } from '#encounters/journal/financial-requests.tsx'
+import { approvalText, FinancialRequests } from '#encounters/journal/financial-requests.tsx'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { hasPendingDowntime } from '#model/rules/finance/pending-downtime.ts'
 import { FeatureLink } from '#shell/features/feature-link.tsx'
 import type { FeatureProps } from '#shell/features/feature-screen.tsx'
+import { FinanceReadinessNotice } from '#shell/finance-readiness-notice.tsx'
+import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { ServiceRequestList } from '#world/services/service-request-list.tsx'
+import { campaignRecordsOnly, CampaignTotals } from './desk/desk-head.tsx'
 import { FinanceDesk } from './desk/finance-desk.tsx'
 import { OwnLoans } from './finances/player-finances.tsx'
 import { LoanRequestPanel } from './loan-request-panel.tsx'
 
 /** Where players ask for money and pay it back, the DM lends it, and everybody follows what was asked. */
 export function BankScreen({ dm }: FeatureProps) {
+  return dm ? <LoanOffice /> : <BankCounter />
+}
+
+function LoanOffice() {
+  const table = useLedgerValue((whole) => whole)
+  if (!table) return null
   return (
     <>
-      <p className="hint">
-        {dm
-          ? 'Loan officer desk · applications, terms and repayments'
-          : 'Banking services · loans, repayments and financial requests'}
-      </p>
-      {dm ? <FinanceDesk section="bank" /> : <BankCounter />}
+      <CampaignTotals table={table} />
+      <FinanceReadinessNotice pendingDowntime={hasPendingDowntime(table)} />
       <FinancialRequests>
         <ServiceRequestList />
       </FinancialRequests>
+      <FinanceDesk section="bank" />
+      <FoldSection
+        look="plain"
+        title="How loans, approvals and repayments work"
+        hint="Loan officer desk · applications, terms and repayments"
+      >
+        <div className="desk-read small hint">
+          <p>{approvalText}</p>
+          <p>{campaignRecordsOnly}</p>
+        </div>
+      </FoldSection>
     </>
   )
 }
@@ -29,14 +46,20 @@ function BankCounter() {
   const bank = useLocation({ select: ({ search }) => (search as { bank?: string }).bank })
   const table = useLedgerValue((whole) => whole)
   return (
-    <div className="owing">
-      {table && <OwnLoans table={table} bank />}
-      <div className="grid gap-4">
-        <LoanRequestPanel bankProviderId={bank} />
-        <p>
-          <FeatureLink feature="finances" />
-        </p>
+    <>
+      <p className="hint">Banking services · loans, repayments and financial requests</p>
+      <div className="owing">
+        {table && <OwnLoans table={table} bank />}
+        <div className="grid gap-4">
+          <LoanRequestPanel bankProviderId={bank} />
+          <p>
+            <FeatureLink feature="finances" />
+          </p>
+        </div>
       </div>
-    </div>
+      <FinancialRequests>
+        <ServiceRequestList />
+      </FinancialRequests>
+    </>
   )
 }

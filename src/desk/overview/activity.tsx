@@ -10,9 +10,8 @@ import { useMediaQuery } from '#platform/use-media-query.ts'
 import { FeatureLink } from '#shell/features/feature-link.tsx'
 import { useHistoryState } from '#shell/history/use-history.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
-import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
+import { AccountPicture } from '#ui/icons/account-picture.tsx'
 import { NavigationEmblem } from '#ui/icons/navigation-emblem.tsx'
-import { Person } from '#ui/icons/person.tsx'
 import { EmptyState } from '#ui/messages/empty-state.tsx'
 import { CoinStack } from '#ui/money/coin-stack.tsx'
 import { SignedAmount } from '#ui/money/signed-amount.tsx'
@@ -142,11 +141,7 @@ function Funds({ purses, isDm }: AccountsProps) {
         {purses.slice(0, 6).map(({ id, name, kind, portrait, coins }) => (
           <li key={id}>
             <AppLink href="/party" className="overview-row">
-              {kind === 'party' ? (
-                <FantasyIcon entry={{ name: 'chest' }} size={40} />
-              ) : (
-                <Person name={name} portrait={portrait} />
-              )}
+              <AccountPicture account={{ name, kind, portrait }} />
               <span className="min-w-0">
                 <span className="block font-semibold">{name}</span>{' '}
                 <span className="small hint">{kind === 'party' ? 'Shared fund' : 'Character'}</span>

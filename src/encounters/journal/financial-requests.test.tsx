@@ -35,7 +35,7 @@ async function open(hash = '') {
   const history = createMemoryHistory({ initialEntries: [`/${hash}`] })
   const router = createRouter({ routeTree: createRootRoute({ component: FinancialRequests }), history })
   render(<RouterProvider router={router as never} />)
-  await screen.findByText(/requests shown/)
+  await screen.findByRole('heading', { name: /awaiting approval|My payment/ })
   return router
 }
 
@@ -43,6 +43,7 @@ const told = () => screen.queryAllByRole('listitem').map((item) => item.querySel
 
 test('an approved loan leads to its debt, or says that nobody knows it any more', async () => {
   await open()
+  await userEvent.click(screen.getByRole('button', { name: /^Request history/ }))
   const [boat, mule] = screen.getAllByRole('listitem')
   const record = within(boat as HTMLElement).getByRole('link', { name: 'View resulting loan record' })
   expect(record.getAttribute('href')).toMatch(/#loan-/)

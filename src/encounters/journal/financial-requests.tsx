@@ -1,38 +1,23 @@
-import { useLocation } from '@tanstack/react-router'
-import { type ReactNode, useState } from 'react'
+import { Plus } from 'lucide-react'
+import { type ReactNode, useId, useState } from 'react'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { decidedOutcome, waitingReviews } from '#model/rules/review/review-queue.ts'
 import { GroupMoves } from '#party/groups/group-moves.tsx'
+import { compareAccounts } from '#platform/compare-names.ts'
+import { accountsToChoose } from '#shell/accounts-to-choose.ts'
 import { FinanceReadinessNotice } from '#shell/finance-readiness-notice.tsx'
 import { loanRequestAnchorId } from '#shell/links/anchors.ts'
+import { ReviewList } from '#shell/review/review-list.tsx'
+import { useDenyReasons } from '#shell/review/use-deny-reasons.ts'
+import { useReviewRows } from '#shell/review/use-review-rows.ts'
 import { JourneyRequests } from '#tabletop/travel/journey-requests.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
-import { SearchField } from '#ui/controls/search-field.tsx'
-import { Select } from '#ui/controls/select.tsx'
-import { FilterLine } from '#ui/lists/filter-line.tsx'
+import { RowSheet, RowsWithSheet } from '#ui/lists/rows-with-sheet.tsx'
 import { useAddressed } from '#ui/use-addressed.ts'
-import { PaymentRequestForm } from './payment-request-form.tsx'
-import { type FinancialRequest, RequestList } from './request-list.tsx'
-
-const noFilter = { query: '', status: 'all', kind: 'all' } as const
-type Filter = { query: string; status: 'all' | 'pending' | 'decided'; kind: 'all' | 'loan' | 'payment' }
-
-/** What this seat may see: loans in their order, then payments, the latest first. */
-function requestsIn(table: CampaignTable, isOpen: (purseId: string) => boolean): FinancialRequest[] {
-  const { loans, purses, journal } = table
-  const nameOf = (id: string) => purses.find((purse) => purse.id === id)?.name ?? 'A character'
-  return [
-    ...loans.map((loan) => ({ ...loan, kind: 'loan' as const, who: loan.purseName })),
-    ...journal.requests
-      .toSorted((a, b) => b.at - a.at)
-      .map((payment) => ({ ...payment, kind: 'payment' as const, who: nameOf(payment.purseId) })),
-  ]
-    .filter(({ purseId }) => isOpen(purseId))
-    .map(({ kind, id, purseId, who, note, copper, status }) => {
-      return { key: `${kind}:${id}`, kind, id, purseId, who, note, copper, status }
-    })
-}
+import { paymentFormId, PaymentRequestForm } from './payment-request-form.tsx'
+import { RequestList, requestsIn, useLinkedRequest } from './request-list.tsx'
 
 interface FinancialRequestsProps {
   /** Beside a list of all that waits: only what was decided. */
@@ -42,121 +27,151 @@ interface FinancialRequestsProps {
 }
 
 /** The payments and loans that players ask for: the DM decides them, players follow theirs. */
-export function FinancialRequests(props: FinancialRequestsProps) {
+export function FinancialRequests({ reviewOnly = false, children }: FinancialRequestsProps) {
   const table = useLedgerValue((whole) => whole)
-  return table && <Requests {...props} table={table} />
-}
-
-interface RequestsProps extends FinancialRequestsProps {
-  table: CampaignTable
-}
-
-function Requests({ table, reviewOnly = false, children }: RequestsProps) {
-  const seat = useSeat()
-  const { role, purseIds } = seat
-  const dm = role === 'dm'
-  const hash = useLocation({ select: (location) => location.hash })
-  const [filter, setFilter] = useState<Filter>(noFilter)
-  const change = (part: Partial<Filter>) => setFilter((last) => ({ ...last, ...part }))
-  const all = requestsIn(table, (purseId) => dm || purseIds.includes(purseId))
-  const pending = all.filter(({ status }) => status === 'pending').length
-  const isAddressed = all.some(({ kind, id }) => kind === 'loan' && loanRequestAnchorId(id) === hash)
-  const [shownHash, setShownHash] = useState('')
-  useAddressed(isAddressed ? hash : undefined)
-  if (isAddressed && shownHash !== hash) {
-    // What a link leads to must not be hidden by a filter.
-    setShownHash(hash)
-    setFilter(noFilter)
-  }
-  const wanted = filter.query.trim().toLowerCase()
-  const shown = all.filter(
-    ({ kind, status, note, who }) =>
-      !(reviewOnly && status === 'pending') &&
-      (filter.kind === 'all' || filter.kind === kind) &&
-      (filter.status === 'all' || (filter.status === 'pending') === (status === 'pending')) &&
-      `${note} ${who} ${status}`.toLowerCase().includes(wanted),
+  const { role } = useSeat()
+  if (!table) return null
+  if (role !== 'dm') return <OwnRequests table={table}>{children}</OwnRequests>
+  return reviewOnly ? (
+    <DecidedRequests table={table}>{children}</DecidedRequests>
+  ) : (
+    <WaitingRequests table={table}>{children}</WaitingRequests>
   )
-  const title = !dm
-    ? 'My payment and loan requests'
-    : reviewOnly
-      ? 'Payment & loan history'
-      : 'Payments & loans awaiting approval'
+}
 
+interface RequestsProps {
+  table: CampaignTable
+  children: ReactNode
+}
+
+const inboxId = 'review-inbox'
+
+/** What the DM reads about requests. */
+export const approvalText =
+  'Review character spending requests and loan applications. Approving a payment deducts the requested coins from that character’s account; approving a loan credits their account. Permitted shop purchases use Buy in the Market.'
+
+/** What waits for the DM, and folded below it all that was ever asked. */
+function WaitingRequests({ table, children }: RequestsProps) {
+  const seat = useSeat()
+  const all = requestsIn(table, () => true)
+  const pending = all.filter(({ status }) => status === 'pending').length
+  const savedReasons = useDenyReasons()
+  const { rows, mark } = useReviewRows(
+    waitingReviews(table),
+    ({ key }) => key,
+    (row) => decidedOutcome(table, row),
+  )
+  // What is decided here stays until the screen is left.
+  const waiting = rows.filter(({ key }) => all.some((request) => request.key === key))
+  const above = waiting.map(({ key }) => key)
+  const linked = useLinkedRequest(all)
+  useAddressed(linked && loanRequestAnchorId(linked.id))
+  useAddressed(inboxId)
+  const timesAsked = useAddressed(paymentFormId)
+  const [timesOpened, setTimesOpened] = useState<typeof timesAsked>(false)
+  const [isQueuing, setQueuing] = useState(false)
+  if (timesAsked !== timesOpened) {
+    setTimesOpened(timesAsked)
+    if (timesAsked) setQueuing(true)
+  }
+  const titleId = useId()
+  return (
+    <section id={inboxId} aria-labelledby={titleId} className="scroll-mt-24">
+      <header className="section-head pb-1">
+        <h2 id={titleId} className="heading">
+          Payments &amp; loans awaiting approval
+        </h2>
+        <span className="small hint">{pending} pending</span>
+        <Button variant="ghost" onClick={() => setQueuing(true)}>
+          <Plus className="ico" aria-hidden />
+          Queue a payment
+        </Button>
+      </header>
+      <RowsWithSheet>
+        {isQueuing && (
+          <RowSheet title="Queue a character payment for approval" onClose={() => setQueuing(false)}>
+            <PaymentRequestForm purses={accountsToChoose(table)} dm onSent={() => setQueuing(false)} />
+          </RowSheet>
+        )}
+        <div className="rows-narrowed grid gap-4">
+          <JourneyRequests table={table} seat={seat} />
+          <GroupMoves table={table} />
+          {children}
+          {waiting.length > 0 && <ReviewList rows={waiting} mark={mark} savedReasons={savedReasons} />}
+          {pending === 0 && <p className="hint py-2">No payments or loans need approval.</p>}
+        </div>
+      </RowsWithSheet>
+      {all.length > 0 && (
+        <FoldSection
+          look="plain"
+          title="Request history"
+          hint={`${all.length - pending} decided`}
+          reveal={linked !== undefined && !above.includes(linked.key)}
+        >
+          <RequestList requests={all} table={table} dm above={above} />
+        </FoldSection>
+      )}
+    </section>
+  )
+}
+
+/** What the DM has decided, below a list of all that waits. */
+function DecidedRequests({ table, children }: RequestsProps) {
+  const requests = requestsIn(table, () => true)
+  const pending = requests.filter(({ status }) => status === 'pending').length
+  const linked = useLinkedRequest(requests)
+  useAddressed(linked && loanRequestAnchorId(linked.id))
   return (
     <FoldSection
-      title={`${title} · ${pending} pending`}
-      anchorId={reviewOnly ? 'review-history' : 'review-inbox'}
+      title={`Payment & loan history · ${pending} pending`}
+      anchorId="review-history"
       defaultOpen
-      reveal={isAddressed}
+      reveal={linked !== undefined}
     >
       <div className="grid gap-4">
-        <h2 className="read-aloud">{title}</h2>
-        <p className="small hint">
-          {dm
-            ? 'Review character spending requests and loan applications. Approving a payment deducts the requested coins from that character’s account; approving a loan credits their account.'
-            : 'Ask the DM to approve spending from your character’s account. Coins are deducted when the DM approves your payment. Your loan applications and their original decisions remain in this history.'}{' '}
-          Permitted shop purchases use Buy in the Market.
-        </p>
+        <h2 className="read-aloud">Payment & loan history</h2>
+        <p className="small hint">{approvalText}</p>
         <FinanceReadinessNotice />
-        {!reviewOnly && (
-          <>
-            <JourneyRequests table={table} seat={seat} />
-            <GroupMoves table={table} />
-          </>
-        )}
         {children}
-        {all.length > 0 && <Filters filter={filter} onChange={change} />}
-        <p className="small hint" role="status">
-          {reviewOnly
-            ? `${shown.length} decided requests shown. Pending requests are in the queue above.`
-            : `${shown.length} of ${all.length} requests shown. ${pending} still need DM review; filters do not change their status.`}
-        </p>
-        {dm && !reviewOnly && pending === 0 && <p>No payments or loans need approval.</p>}
-        <RequestList requests={shown} table={table} dm={dm} readOnly={reviewOnly} />
-        {all.length > 0 && shown.length === 0 && (
-          <p className="hint">No requests match. Clear request filters to see the complete authorized history.</p>
-        )}
-        {!reviewOnly && (
-          <PaymentRequestForm purses={table.purses.filter(({ id }) => dm || purseIds.includes(id))} dm={dm} />
-        )}
+        <RequestList requests={requests} table={table} dm reviewOnly />
       </div>
     </FoldSection>
   )
 }
 
-function Filters({ filter, onChange }: { filter: Filter; onChange: (part: Partial<Filter>) => void }) {
+/** What a player asked for, and the form to ask for more. */
+function OwnRequests({ table, children }: RequestsProps) {
+  const seat = useSeat()
+  const isOwn = (purseId: string) => seat.purseIds.includes(purseId)
+  const requests = requestsIn(table, isOwn)
+  const pending = requests.filter(({ status }) => status === 'pending').length
+  const linked = useLinkedRequest(requests)
+  useAddressed(linked && loanRequestAnchorId(linked.id))
   return (
-    <FilterLine
-      search={
-        <SearchField
-          label="Search financial requests"
-          placeholder="Find a request, account or decision"
-          value={filter.query}
-          onChange={({ currentTarget }) => onChange({ query: currentTarget.value })}
-        />
-      }
+    <FoldSection
+      title={`My payment and loan requests · ${pending} pending`}
+      anchorId={inboxId}
+      defaultOpen
+      reveal={linked !== undefined}
     >
-      <Select
-        aria-label="Financial request status"
-        value={filter.status}
-        onChange={({ currentTarget }) => onChange({ status: currentTarget.value as Filter['status'] })}
-      >
-        <option value="all">All request history</option>
-        <option value="pending">Pending DM review</option>
-        <option value="decided">Decided requests</option>
-      </Select>
-      <Select
-        aria-label="Financial request type"
-        value={filter.kind}
-        onChange={({ currentTarget }) => onChange({ kind: currentTarget.value as Filter['kind'] })}
-      >
-        <option value="all">Loans and payments</option>
-        <option value="loan">Loan applications</option>
-        <option value="payment">Payment requests</option>
-      </Select>
-      <Button variant="ghost" onClick={() => onChange(noFilter)}>
-        Clear request filters
-      </Button>
-    </FilterLine>
+      <div className="grid gap-4">
+        <h2 className="read-aloud">My payment and loan requests</h2>
+        <p className="small hint">
+          Ask the DM to approve spending from your character’s account. Coins are deducted when the DM approves your
+          payment. Your loan applications and their original decisions remain in this history. Permitted shop purchases
+          use Buy in the Market.
+        </p>
+        <FinanceReadinessNotice />
+        <JourneyRequests table={table} seat={seat} />
+        <GroupMoves table={table} />
+        {children}
+        <RequestList requests={requests} table={table} dm={false} />
+        <PaymentRequestForm
+          purses={table.purses.filter(({ id }) => isOwn(id)).toSorted(compareAccounts)}
+          dm={false}
+          title={<h3 className="subheading">Request approval to spend coins</h3>}
+        />
+      </div>
+    </FoldSection>
   )
 }

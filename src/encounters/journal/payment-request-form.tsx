@@ -1,10 +1,9 @@
-import { type SubmitEvent, useState } from 'react'
+import { type ReactNode, type SubmitEvent, useState } from 'react'
 import { toast } from 'sonner'
 import { failureText, runCommand, tellOutcome } from '#ledger/run.ts'
 import { useCommandId } from '#ledger/use-command-id.ts'
 import { useFinanceReadiness } from '#ledger/use-finance-readiness.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
-import { compareAccounts } from '#platform/compare-names.ts'
 import { outcomeMessage } from '#rooms/command-outcome.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -15,17 +14,25 @@ import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
 import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
 import { PurseSelect } from '#ui/controls/purse-select.tsx'
 
-const formId = 'request-payment'
+/** Where links to the form lead. */
+export const paymentFormId = 'request-payment'
+
+interface PaymentRequestFormProps {
+  purses: readonly Purse[]
+  dm: boolean
+  /** Stands above the fields. */
+  title?: ReactNode
+  onSent?: () => void
+}
 
 /** Asks the DM to let a purse pay for something, or notes such an expense for later. */
-export function PaymentRequestForm({ purses: accounts, dm }: { purses: readonly Purse[]; dm: boolean }) {
-  const purses = accounts.toSorted(compareAccounts)
+export function PaymentRequestForm({ purses, dm, title, onSent }: PaymentRequestFormProps) {
   const [chosen, setChosen] = useState('')
   const [amount, setAmount] = useState('')
   const [note, setNote] = useState('')
   const [isBusy, setBusy] = useState(false)
   const { locked } = useFinanceReadiness()
-  useAddressed(formId)
+  useAddressed(paymentFormId)
   useDraftGuard(amount !== '' || note !== '', 'payment request')
   const purse = chosenOrOnly(purses, chosen)
   const { commandId, renew } = useCommandId([purse?.id, amount, note].join('|'))
@@ -45,6 +52,7 @@ export function PaymentRequestForm({ purses: accounts, dm }: { purses: readonly 
       renew()
       setAmount('')
       setNote('')
+      onSent?.()
     } catch (error) {
       toast.error(failureText(error, 'Could not save'))
     } finally {
@@ -53,17 +61,15 @@ export function PaymentRequestForm({ purses: accounts, dm }: { purses: readonly 
   }
 
   return (
-    <form id={formId} className="grid max-w-xl scroll-mt-24 gap-3" onSubmit={(event) => void send(event)}>
-      <h3 className="subheading">
-        {dm ? 'Queue a character payment for approval' : 'Request approval to spend coins'}
-      </h3>
+    <form id={paymentFormId} className="grid max-w-xl scroll-mt-24 gap-3" onSubmit={(event) => void send(event)}>
+      {title}
       <p className="small hint">
         {dm
           ? 'Record a proposed expense from the selected character or party account, then approve or decline it in Review Inbox. This queues an expense; it does not send a payment demand to a player.'
           : 'Enter an expense such as an inn bill or service. Approval spends these coins once. Use the Market to buy shop items.'}
       </p>
       <FormField label="Payment account">
-        <PurseSelect purses={purses} value={purse?.id} onChange={setChosen} />
+        <PurseSelect prompt="Choose an account" purses={purses} value={purse?.id} onChange={setChosen} />
       </FormField>
       <CoinAmountField
         label="Payment amount in copper"

@@ -1,25 +1,10 @@
-import { useState } from 'react'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
-import type { CampaignTable } from '#model/records/campaign-table.ts'
-import { countOf } from '#model/base/text.ts'
-import { formatMoment } from '#platform/format-moment.ts'
 import { SessionForm } from '#shell/session/session-form.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
-import { SearchField } from '#ui/controls/search-field.tsx'
-import { Select } from '#ui/controls/select.tsx'
-import { FilterLine } from '#ui/lists/filter-line.tsx'
-import { LongList } from '#ui/lists/long-list.tsx'
-import { PlaySessionEntry } from './play-session-entry.tsx'
-import './play-sessions.css'
-
-interface PlaySessionsProps {
-  defaultOpen?: boolean
-  /** The same screen has the review of the days before the next evening. */
-  isReviewed?: boolean
-}
+import { RecordedSessions } from './recorded-sessions.tsx'
 
 /** The evenings of play: the DM begins and ends them, everybody finds what they moved. */
-export function PlaySessions({ defaultOpen = false, isReviewed = false }: PlaySessionsProps) {
+export function PlaySessions() {
   const table = useLedgerValue((whole) => whole)
   const { role } = useSeat()
   const running = table?.journal.sessions.find(({ endedAt }) => endedAt === undefined)
@@ -28,76 +13,15 @@ export function PlaySessions({ defaultOpen = false, isReviewed = false }: PlaySe
       anchorId="sessions"
       title={running ? `Session · ${running.name}` : 'Play sessions'}
       hint="Named sessions, with recorded coin movement."
-      defaultOpen={defaultOpen}
     >
       <div className="grid gap-6">
         {role === 'dm' && (
           <div className="max-w-xl">
-            <SessionForm isReviewed={isReviewed} />
+            <SessionForm />
           </div>
         )}
         {table && <RecordedSessions table={table} />}
       </div>
     </FoldSection>
-  )
-}
-
-const states = { all: 'All sessions', running: 'In progress', ended: 'Ended records' } as const
-type State = keyof typeof states
-
-function RecordedSessions({ table }: { table: CampaignTable }) {
-  const [query, setQuery] = useState('')
-  const [state, setState] = useState<State>('all')
-  const { sessions } = table.journal
-  if (sessions.length === 0)
-    return <p className="hint">No sessions recorded yet. Earlier activity remains in the ledger.</p>
-  const wanted = query.trim().toLowerCase()
-  const shown = sessions
-    .filter(
-      ({ name, startedAt, endedAt }) =>
-        (state === 'all' || (state === 'ended') === (endedAt !== undefined)) &&
-        `${name} ${formatMoment(startedAt)}`.toLowerCase().includes(wanted),
-    )
-    .toSorted((a, b) => b.startedAt - a.startedAt)
-  return (
-    <div>
-      <h2 className="read-aloud">Recorded sessions</h2>
-      <FilterLine
-        search={
-          <SearchField
-            label="Search recorded sessions"
-            placeholder="Search sessions or dates"
-            value={query}
-            onChange={({ currentTarget }) => setQuery(currentTarget.value)}
-          />
-        }
-      >
-        <Select
-          aria-label="Session state"
-          value={state}
-          onChange={({ currentTarget }) => setState(currentTarget.value as State)}
-        >
-          {Object.entries(states).map(([value, label]) => (
-            <option key={value} value={value}>
-              {label}
-            </option>
-          ))}
-        </Select>
-      </FilterLine>
-      <p className="small hint" role="status">
-        {shown.length} of {countOf(sessions.length, 'session record')}
-      </p>
-      {shown.length === 0 ? (
-        <p className="hint py-4">No sessions match. Clear the search or choose All sessions.</p>
-      ) : (
-        <LongList items={shown} keyOf={({ id }) => id} rowHeight={104} label="Recorded sessions">
-          {(session) => <PlaySessionEntry session={session} table={table} />}
-        </LongList>
-      )}
-      <p className="small hint pt-3">
-        Received/spent excludes internal coin transfers. Net is the balance movement; this is not a measure of newly
-        earned wealth or changes in item valuations.
-      </p>
-    </div>
   )
 }

@@ -1,12 +1,14 @@
+import { useLocation } from '@tanstack/react-router'
+import { useState } from 'react'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { FinanceLoan } from '#model/records/finance/finance-loan.ts'
-import { decidedOutcome, waitingReviews } from '#model/rules/review/review-queue.ts'
 import { loanAnchorId, loanRequestAnchorId } from '#shell/links/anchors.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
-import { ReviewList } from '#shell/review/review-list.tsx'
-import { useDenyReasons } from '#shell/review/use-deny-reasons.ts'
-import { useReviewRows } from '#shell/review/use-review-rows.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { SearchField } from '#ui/controls/search-field.tsx'
+import { Select } from '#ui/controls/select.tsx'
+import { FilterLine } from '#ui/lists/filter-line.tsx'
 
 /** A payment or a loan that somebody asked for. */
 export interface FinancialRequest {
@@ -20,35 +22,123 @@ export interface FinancialRequest {
   status: 'pending' | 'approved' | 'denied'
 }
 
+/** What this seat may see: loans in their order, then payments, the latest first. */
+export function requestsIn(table: CampaignTable, isOpen: (purseId: string) => boolean): FinancialRequest[] {
+  const { loans, purses, journal } = table
+  const nameOf = (id: string) => purses.find((purse) => purse.id === id)?.name ?? 'A character'
+  return [
+    ...loans.map((loan) => ({ ...loan, kind: 'loan' as const, who: loan.purseName })),
+    ...journal.requests
+      .toSorted((a, b) => b.at - a.at)
+      .map((payment) => ({ ...payment, kind: 'payment' as const, who: nameOf(payment.purseId) })),
+  ]
+    .filter(({ purseId }) => isOpen(purseId))
+    .map(({ kind, id, purseId, who, note, copper, status }) => {
+      return { key: `${kind}:${id}`, kind, id, purseId, who, note, copper, status }
+    })
+}
+
+/** The request that the page's address leads to. */
+export function useLinkedRequest(requests: readonly FinancialRequest[]): FinancialRequest | undefined {
+  const hash = useLocation({ select: (location) => location.hash })
+  return requests.find(({ kind, id }) => kind === 'loan' && loanRequestAnchorId(id) === hash)
+}
+
+const noFilter = { query: '', status: 'all', kind: 'all' } as const
+type Filter = { query: string; status: 'all' | 'pending' | 'decided'; kind: 'all' | 'loan' | 'payment' }
+
 interface RequestListProps {
   requests: readonly FinancialRequest[]
   table: CampaignTable
   dm: boolean
-  /** Only tells of requests, beside another list that decides them. */
-  readOnly: boolean
+  /** Beside a list of all that waits: only what was decided. */
+  reviewOnly?: boolean
+  /** The keys of those that stand above as well, where links lead to them. */
+  above?: readonly string[]
 }
 
-/** What the DM can decide stands as in every list of requests; all else is told in a line. */
-export function RequestList({ requests, table, dm, readOnly }: RequestListProps) {
-  const savedReasons = useDenyReasons()
-  const { rows, mark } = useReviewRows(
-    waitingReviews(table),
-    ({ key }) => key,
-    (row) => decidedOutcome(table, row),
+/** What was asked for, and what became of it. */
+export function RequestList({ requests, table, dm, reviewOnly = false, above = [] }: RequestListProps) {
+  const [filter, setFilter] = useState<Filter>(noFilter)
+  const change = (part: Partial<Filter>) => setFilter((last) => ({ ...last, ...part }))
+  const linked = useLinkedRequest(requests)?.key
+  const [lastLinked, setLastLinked] = useState<string>()
+  if (linked !== lastLinked) {
+    // What a link leads to must not be hidden by a filter.
+    setLastLinked(linked)
+    if (linked) setFilter(noFilter)
+  }
+  const pending = requests.filter(({ status }) => status === 'pending').length
+  const wanted = filter.query.trim().toLowerCase()
+  const shown = requests.filter(
+    ({ kind, status, note, who }) =>
+      !(reviewOnly && status === 'pending') &&
+      (filter.kind === 'all' || filter.kind === kind) &&
+      (filter.status === 'all' || (filter.status === 'pending') === (status === 'pending')) &&
+      `${note} ${who} ${status}`.toLowerCase().includes(wanted),
   )
-  const decidable = dm && !readOnly ? rows.filter((row) => requests.some(({ key }) => key === row.key)) : []
-  const told = requests.filter(({ key }) => !decidable.some((row) => row.key === key))
   return (
-    <>
-      {decidable.length > 0 && <ReviewList rows={decidable} mark={mark} savedReasons={savedReasons} />}
-      {told.length > 0 && (
+    <div>
+      {requests.length > 0 && <Filters filter={filter} onChange={change} />}
+      <p className="small hint" role="status">
+        {reviewOnly
+          ? `${shown.length} decided requests shown. Pending requests are in the queue above.`
+          : `${shown.length} of ${requests.length} requests shown. ${pending} still need DM review; filters do not change their status.`}
+      </p>
+      {shown.length > 0 && (
         <ul className="lines">
-          {told.map((request) => (
-            <RequestLine key={request.key} request={request} table={table} dm={dm} />
+          {shown.map((request) => (
+            <RequestLine
+              key={request.key}
+              request={request}
+              table={table}
+              dm={dm}
+              isCopy={above.includes(request.key)}
+            />
           ))}
         </ul>
       )}
-    </>
+      {requests.length > 0 && shown.length === 0 && (
+        <p className="hint">No requests match. Clear request filters to see the complete authorized history.</p>
+      )}
+    </div>
+  )
+}
+
+function Filters({ filter, onChange }: { filter: Filter; onChange: (part: Partial<Filter>) => void }) {
+  return (
+    <FilterLine
+      search={
+        <SearchField
+          label="Search financial requests"
+          placeholder="Find a request, account or decision"
+          value={filter.query}
+          onChange={({ currentTarget }) => onChange({ query: currentTarget.value })}
+        />
+      }
+    >
+      <Select
+        aria-label="Financial request status"
+        value={filter.status}
+        onChange={({ currentTarget }) => onChange({ status: currentTarget.value as Filter['status'] })}
+      >
+        <option value="all">All request history</option>
+        <option value="pending">Pending DM review</option>
+        <option value="decided">Decided requests</option>
+      </Select>
+      <Select
+        aria-label="Financial request type"
+        value={filter.kind}
+        onChange={({ currentTarget }) => onChange({ kind: currentTarget.value as Filter['kind'] })}
+      >
+        <option value="all">Loans and payments</option>
+        <option value="loan">Loan applications</option>
+        <option value="payment">Payment requests</option>
+      </Select>
+      <Button variant="ghost" onClick={() => onChange(noFilter)}>
+        Clear request filters
+      </Button>
+    </FilterLine>
   )
 }
 
@@ -58,12 +148,14 @@ interface RequestLineProps {
   request: FinancialRequest
   table: CampaignTable
   dm: boolean
+  /** Links to the request lead elsewhere. */
+  isCopy: boolean
 }
 
-function RequestLine({ request, table, dm }: RequestLineProps) {
+function RequestLine({ request, table, dm, isCopy }: RequestLineProps) {
   const { kind, id, who, copper, note, status } = request
   return (
-    <li id={kind === 'loan' ? loanRequestAnchorId(id) : undefined} className="scroll-mt-24 py-2">
+    <li id={kind === 'loan' && !isCopy ? loanRequestAnchorId(id) : undefined} className="scroll-mt-24 py-2">
       <div>
         <p className="font-semibold">
           {kind === 'loan' ? 'Loan' : 'Payment'} · {who} · {formatCopper(copper)}

@@ -1,4 +1,4 @@
-import { Suspense, useContext, useState } from 'react'
+import { type CSSProperties, Suspense, useContext, useState } from 'react'
 import { reviewLink } from '#model/rules/review/review-queue.ts'
 import { type ReviewRequest, reviewTypeLabel } from '#model/rules/review/review-request.ts'
 import { InHandContext, type ReviewCardProps, ReviewCardsContext, type ReviewDecision } from './review-cards.ts'
@@ -23,7 +23,13 @@ export function ReviewList({ rows, mark, savedReasons }: ReviewListProps) {
   const inHand = open.find(({ key }) => key === focused) ?? open[0]
   // Ten times as much leaves room for the sign.
   const greatest = Math.max(10_000, ...open.flatMap(({ item }) => [item.copper ?? 0, Math.abs(item.balanceAfter ?? 0)]))
-  const loading = <p role="status">Loading…</p>
+  // What stands below stays where it is.
+  const room = { '--rows': rows.length } as CSSProperties
+  const loading = (
+    <p role="status" className="review-loading" style={room}>
+      Loading…
+    </p>
+  )
   return (
     <InHandContext value={inHand?.key}>
       <div className="review-queue" data-review-queue style={columnsFor(10 * greatest)}>
@@ -40,7 +46,7 @@ export function ReviewList({ rows, mark, savedReasons }: ReviewListProps) {
             )
             return (
               <div key={key} className="contents" onFocus={() => setFocused(key)}>
-                {atFirst.has(key) ? card : <Suspense fallback={loading}>{card}</Suspense>}
+                {atFirst.has(key) ? card : <Suspense fallback={<p role="status">Loading…</p>}>{card}</Suspense>}
               </div>
             )
           })}

@@ -8,8 +8,7 @@ import type { DowntimeReceipt } from '#model/records/finance/downtime-receipt.ts
 import { quotedJourneys } from '#model/rules/finance/pending-downtime.ts'
 import { isExchangeTreasury } from '#model/rules/party/party-funds.ts'
 import { seasonName } from '#model/rules/prices/realm-conditions.ts'
-import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
-import { Person } from '#ui/icons/person.tsx'
+import { AccountPicture } from '#ui/icons/account-picture.tsx'
 import { WorthPair } from '#ui/money/worth-pair.tsx'
 import { columnsFor, Worth } from '#ui/money/worth.tsx'
 import './session.css'
@@ -57,15 +56,10 @@ export function DaysInAll({ table, receipt }: DaysInAllProps) {
         <ul style={columnsFor(Math.max(...balances.flatMap(({ before, after }) => [before, after])))}>
           {balances.map(({ purseId, before, after }) => {
             const purse = findById(table.purses, purseId)
-            const who = purse?.name ?? 'Missing account'
             return (
               <li key={purseId}>
-                {purse?.kind === 'party' ? (
-                  <FantasyIcon entry={{ name: 'chest' }} size={28} />
-                ) : (
-                  <Person name={who} portrait={purse?.portrait} small />
-                )}
-                <strong>{who}</strong>
+                <AccountPicture account={purse} small />
+                <strong>{purse?.name ?? 'Missing account'}</strong>
                 <WorthPair before={before} now={after} />
               </li>
             )

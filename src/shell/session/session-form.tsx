@@ -30,7 +30,7 @@ interface SessionFormProps {
   onEnd?: () => void
   /** A link leads to another screen. */
   onLeave?: () => void
-  /** The days that wait are reviewed beside it. */
+  /** Days are prepared and reviewed beside it: until there are some, they are the next step while an evening goes on. */
   isReviewed?: boolean
 }
 
@@ -172,15 +172,17 @@ function Form({ table, onStart, onEnd, onLeave, isReviewed = false }: SessionFor
           />
         </>
       ) : (
-        <Disclosure variant="inline" summary="Campaign finances & downtime">
-          <SwitchRow
-            label="Remind me to set downtime before sessions"
-            checked={isReminded}
-            onChange={(isOn) =>
-              void run(() => command({ kind: 'downtime-preference', days: isOn ? Math.max(1, usualDays) : 0 }))
-            }
-          />
-        </Disclosure>
+        !isReviewed && (
+          <Disclosure variant="inline" summary="Campaign finances & downtime">
+            <SwitchRow
+              label="Remind me to set downtime before sessions"
+              checked={isReminded}
+              onChange={(isOn) =>
+                void run(() => command({ kind: 'downtime-preference', days: isOn ? Math.max(1, usualDays) : 0 }))
+              }
+            />
+          </Disclosure>
+        )
       )}
       {splits.length > 0 && (
         <SplitRequests table={table} requests={splits} declined={declined} onChange={setDeclined} />
@@ -190,11 +192,15 @@ function Form({ table, onStart, onEnd, onLeave, isReviewed = false }: SessionFor
       )}
       {!isAsking && <ErrorLine>{error}</ErrorLine>}
       <div className="flex flex-wrap gap-2">
-        <Button type="submit" disabled={isBusy || !name.trim() || (pending && !isApproved)}>
+        <Button
+          type="submit"
+          variant={isReviewed && running && !pending ? 'outline' : 'primary'}
+          disabled={isBusy || !name.trim() || (pending && !isApproved)}
+        >
           {pending ? 'Approve downtime & start session' : running ? 'End & start next' : 'Start session'}
         </Button>
         {running && (
-          <Button variant="secondary" disabled={isBusy} onClick={end}>
+          <Button variant={isReviewed ? 'ghost' : 'secondary'} disabled={isBusy} onClick={end}>
             End recorded session
           </Button>
         )}

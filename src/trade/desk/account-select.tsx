@@ -22,7 +22,7 @@ export function AccountSelect({ label, purses, value, onChange, none, disabled }
           <PurseOptions purses={purses} />
         </Select>
       ) : (
-        <PurseSelect purses={purses} value={value} disabled={disabled} onChange={onChange} />
+        <PurseSelect prompt="Choose an account" purses={purses} value={value} disabled={disabled} onChange={onChange} />
       )}
     </FormField>
   )

@@ -1,5 +1,5 @@
 import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
-import { act, fireEvent, render, screen, waitFor, within } from '@testing-library/react'
+import { act, cleanup, fireEvent, render, screen, waitFor, within } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { followCampaign, showNewest } from '#ledger/snapshot.ts'
@@ -34,7 +34,7 @@ const rent: FinanceRule = {
   arrears: 0,
 }
 
-async function open(table: CampaignTable, section: Parameters<typeof FinanceDesk>[0]['section']) {
+async function open(table: CampaignTable, section: Parameters<typeof FinanceDesk>[0]['section'], hash = '') {
   await ensureDeviceCampaignReady()
   await changeCampaign(() => table)
   onTestFinished(followCampaign())
@@ -45,7 +45,11 @@ async function open(table: CampaignTable, section: Parameters<typeof FinanceDesk
     </>
   )
   const routeTree = createRootRoute({ component })
-  render(<RouterProvider router={createRouter({ routeTree, history: createMemoryHistory() }) as never} />)
+  render(
+    <RouterProvider
+      router={createRouter({ routeTree, history: createMemoryHistory({ initialEntries: [`/${hash}`] }) }) as never}
+    />,
+  )
 }
 
 const press = async (name: string) => userEvent.click(await whenReady(() => screen.getByRole('button', { name })))
@@ -123,24 +127,38 @@ test('where days can’t pass, the reason stands beside what was asked for', asy
 test('a loan’s terms are the DM’s, and nobody pays back more than there is', async () => {
   const loan = debtFromLoanRequest({ id: 'r', purseId: 'ana', copper: 5000, note: 'A mule' })
   await open(campaign({ purses, journal: { finance: { day: 0, loans: [loan], rules: [], downtime: [] } } }), 'bank')
+  await press('Create a campaign loan')
   await fill('Loan name', 'Another')
+  await press('A mule')
   await press('Edit terms')
   await press('Keep editing')
+  await press('Create a campaign loan')
   expect(screen.getByLabelText<HTMLInputElement>('Loan name').value).toBe('Another')
   await userEvent.clear(screen.getByLabelText('Loan name'))
+  await press('A mule')
   await press('Edit terms')
   await fill('Interest per period (%)', '2.5')
   submit('Edit loan terms')
   await waitFor(async () => expect((await finance()).loans[0]).toMatchObject({ rateBps: 250, name: 'A mule' }))
 
-  await userEvent.click(screen.getByText('Record a repayment'))
-  const pay = screen.getByRole('button', { name: 'Record repayment' })
+  const pay = await screen.findByRole('button', { name: 'Record repayment' })
   await fill('Repayment in copper for A mule', '301')
   expect(pay).toHaveProperty('disabled', true)
   await fill('Repayment in copper for A mule', '300')
   screen.getByText(/^Interest first 0 cp · Principal 3 gp · Remaining debt 47 gp/)
   await userEvent.click(pay)
   await waitFor(async () => expect((await finance()).loans[0]).toMatchObject({ principal: 4700, paid: 300 }))
+})
+
+test('links to a loan and to a property’s money show their sheets', async () => {
+  const loan = { ...debtFromLoanRequest({ id: 'r', purseId: 'ana', copper: 5000, note: 'A mule' }), principal: 0 }
+  const finance = { day: 0, loans: [loan], rules: [{ ...rent, holdingId: 'mill' }], downtime: [] }
+  const table = campaign({ purses, journal: { finance } })
+  await open(table, 'bank', `#loan-${loan.id}`)
+  within(await screen.findByRole('region', { name: 'A mule' })).getByText('Paid in full')
+  cleanup()
+  await open(table, 'settings', '#property-mill')
+  await waitFor(() => expect(screen.getByLabelText<HTMLInputElement>('Schedule name').value).toBe('A room'))
 })
 
 test('a loan from before debts were kept is followed at its bank’s terms, without new coins', async () => {
@@ -161,6 +179,7 @@ test('a loan from before debts were kept is followed at its bank’s terms, with
 
 test('a wage is agreed on, and paused', async () => {
   await open(campaign({ purses }), 'settings')
+  await press('Add a schedule')
   await fill('Schedule name', 'Wages')
   await userEvent.selectOptions(screen.getByLabelText('Type'), 'Expense / recurring payment')
   await press('Save schedule')
@@ -168,7 +187,7 @@ test('a wage is agreed on, and paused', async () => {
   expect([account.validity.valueMissing, (await finance()).rules]).toEqual([true, []])
   await userEvent.selectOptions(account, 'Ana')
   await press('Save schedule')
-  await press('Edit schedule')
+  await press('Wages')
   await userEvent.click(screen.getByRole('switch', { name: 'Active' }))
   await press('Save schedule')
   await waitFor(async () =>

@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useId, useState } from 'react'
 import { tellOutcome } from '#ledger/run.ts'
 import { countOf, wholeNumberIn } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
@@ -17,8 +17,8 @@ import { FormField } from '#ui/controls/form-field.tsx'
 import { SwitchRow } from '#ui/controls/switch-row.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
-import { DeskBlock, deskSubject, deskTexts } from './desk-head.tsx'
-import { DowntimeHistory } from './downtime-history.tsx'
+import { useAddressed } from '#ui/use-addressed.ts'
+import { AwaitingApproval, CampaignTotals, deskAnchor, deskSubject, deskTexts } from './desk-head.tsx'
 import { QuotedWork } from './quoted-work.tsx'
 import { SettledAgreements } from './settled-agreements.tsx'
 
@@ -28,24 +28,23 @@ export function DowntimeDesk({ table }: { table: CampaignTable }) {
   const asking = useCommandForm(deskTexts)
   const deciding = useCommandForm(deskTexts)
   const isBusy = asking.isBusy || deciding.isBusy
+  useAddressed(deskAnchor)
+  const titleId = useId()
   return (
-    <DeskBlock title="Campaign finances & downtime" table={table} className="days">
+    <section id={deskAnchor} aria-labelledby={titleId} className="days">
+      <CampaignTotals table={table} />
+      <h2 id={titleId} className="heading">
+        Campaign finances &amp; downtime
+        <AwaitingApproval table={table} />
+      </h2>
       {pending && <DaysSheet table={table} receipt={pending} form={deciding} isBusy={isBusy} />}
       <div className="days-main">
         <FinanceReadinessNotice />
         <DaysForm table={table} pending={pending} form={asking} isBusy={isBusy} />
         {pending && <SettledAgreements table={table} quote={pending.quote} />}
-        <p className="small hint days-rules">
-          Only complete periods accrue; unused days carry forward. Income settles first, loan installments next in
-          creation order, then expenses. Payments never overdraw a purse. Interest is charged per completed period
-          before its installment; repayments pay interest first. Fractional copper interest carries forward. Approve
-          after review at the end of this recorded session, now, or when starting the next session. Session Time
-          advances the clock without settling a season.
-        </p>
         {pending && <QuotedWork table={table} receipt={pending} />}
-        <DowntimeHistory table={table} />
       </div>
-    </DeskBlock>
+    </section>
   )
 }
 

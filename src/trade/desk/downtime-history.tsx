@@ -5,18 +5,17 @@ import type { DowntimeReceipt } from '#model/records/finance/downtime-receipt.ts
 import { parseFinance } from '#model/records/finance/finance-state.ts'
 import { formatMoment } from '#platform/format-moment.ts'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
-import { FoldSection } from '#ui/controls/fold-section.tsx'
 
 /** The days that were prepared so far, and what became of them. */
 export function DowntimeHistory({ table }: { table: CampaignTable }) {
   const receipts = parseFinance(table.journal.finance).downtime
   return (
-    <FoldSection title="Downtime history" hint={countOf(receipts.length, 'downtime record')}>
+    <div className="py-2">
       {receipts.length === 0 && <p className="hint">No days were prepared yet.</p>}
       {receipts.toReversed().map((receipt) => (
         <PastDays key={receipt.id} receipt={receipt} />
       ))}
-    </FoldSection>
+    </div>
   )
 }
 

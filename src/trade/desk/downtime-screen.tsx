@@ -1,27 +1,96 @@
 import { useLocation } from '@tanstack/react-router'
-import { PlaySessions } from '#encounters/journal/play-sessions.tsx'
+import { useState } from 'react'
+import { RecordedSessions } from '#encounters/journal/recorded-sessions.tsx'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { parseFinance } from '#model/records/finance/finance-state.ts'
 import { FeatureLink } from '#shell/features/feature-link.tsx'
 import type { FeatureProps } from '#shell/features/feature-screen.tsx'
 import { TravelSection } from '#tabletop/travel/travel-section.tsx'
+import { FoldSection } from '#ui/controls/fold-section.tsx'
+import { tabPanel, Tabs } from '#ui/menus/tabs.tsx'
 import { DowntimeActivities } from '#world/training/downtime-activities.tsx'
+import { campaignRecordsOnly } from './desk-head.tsx'
+import { DowntimeHistory } from './downtime-history.tsx'
 import { FinanceDesk } from './finance-desk.tsx'
+import { SessionAtHand } from './session-at-hand.tsx'
 
 /** The days between the evenings: what they bring and cost, who travels meanwhile and what everybody does. */
 export function DowntimeScreen({ dm }: FeatureProps) {
   const table = useLedgerValue((whole) => whole)
   const seat = useSeat()
   const lesson = useLocation({ select: ({ search }) => (search as { lesson?: string }).lesson })
-  return (
+  const others = (
     <>
-      <h2 className="read-aloud">Between the sessions</h2>
-      <FinanceDesk section="downtime" />
       {table && <TravelSection table={table} seat={seat} />}
       <DowntimeActivities initialLessonId={lesson} />
       <p className="empty:hidden">
         <FeatureLink feature="properties">Property Management</FeatureLink>
       </p>
-      {dm && <PlaySessions defaultOpen isReviewed />}
     </>
+  )
+  if (!dm) {
+    return (
+      <>
+        <h2 className="read-aloud">Between the sessions</h2>
+        {others}
+      </>
+    )
+  }
+  return (
+    table && (
+      <>
+        <div className="days-desk">
+          <FinanceDesk section="downtime" />
+          <SessionAtHand table={table} />
+          <div className="days-others">{others}</div>
+        </div>
+        <PastTime table={table} />
+        <FoldSection
+          look="plain"
+          title="How days, interest and balances are counted"
+          hint="Only complete periods accrue; unused days carry forward"
+        >
+          <div className="desk-read small hint">
+            <p>
+              Only complete periods accrue; unused days carry forward. Income settles first, loan installments next in
+              creation order, then expenses. Payments never overdraw a purse. Interest is charged per completed period
+              before its installment; repayments pay interest first. Fractional copper interest carries forward. Approve
+              after review at the end of this recorded session, now, or when starting the next session. Session Time
+              advances the clock without settling a season.
+            </p>
+            <p>{campaignRecordsOnly}</p>
+          </div>
+        </FoldSection>
+      </>
+    )
+  )
+}
+
+const records = 'time-records'
+
+/** What was played, and what passed between. */
+function PastTime({ table }: { table: CampaignTable }) {
+  const [shown, setShown] = useState<'sessions' | 'days'>('sessions')
+  const { sessions, finance } = table.journal
+  const days = parseFinance(finance).downtime
+  if (sessions.length + days.length === 0) return null
+  return (
+    <section aria-label="What was played and what passed" className="min-w-0">
+      <Tabs
+        label="Records"
+        look="heads"
+        prefix={records}
+        current={shown}
+        onChange={setShown}
+        tabs={[
+          { id: 'sessions', label: 'Recorded sessions', count: sessions.length },
+          { id: 'days', label: 'Downtime history', count: days.length },
+        ]}
+      />
+      <div {...tabPanel(records, shown)}>
+        {shown === 'sessions' ? <RecordedSessions table={table} /> : <DowntimeHistory table={table} />}
+      </div>
+    </section>
   )
 }

@@ -1,8 +1,10 @@
-import { useState } from 'react'
+import { useLocation } from '@tanstack/react-router'
+import { ChevronDown, Plus } from 'lucide-react'
+import { Fragment, useId, useState } from 'react'
 import { findById } from '#model/base/index-of-id.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { sameParts } from '#model/base/same-parts.ts'
-import { cutText } from '#model/base/text.ts'
+import { countOf, cutText } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { FinanceLoan } from '#model/records/finance/finance-loan.ts'
 import { parseFinance } from '#model/records/finance/finance-state.ts'
@@ -11,17 +13,27 @@ import { hasPendingDowntime } from '#model/rules/finance/pending-downtime.ts'
 import { bankProviderForLoan, bankTermsFor } from '#model/rules/services/bank-loans.ts'
 import { askConfirm } from '#platform/dialogs.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
-import { FinanceReadinessNotice } from '#shell/finance-readiness-notice.tsx'
+import { loanAnchorId } from '#shell/links/anchors.ts'
 import { useCommandForm } from '#shell/use-command-form.ts'
 import { Button } from '#ui/controls/button.tsx'
-import { DeskBlock, deskSubject, deskTexts } from './desk-head.tsx'
-import { FormBeside } from './form-beside.tsx'
+import { AccountPicture } from '#ui/icons/account-picture.tsx'
+import { FigureUnits } from '#ui/lists/figure-table.tsx'
+import { RowsWithSheet, SheetRow } from '#ui/lists/rows-with-sheet.tsx'
+import { columnsFor, Worth } from '#ui/money/worth.tsx'
+import { useAddressed } from '#ui/use-addressed.ts'
+import { AwaitingApproval, deskAnchor, deskSubject, deskTexts } from './desk-head.tsx'
 import { blankLoan, type LoanDraft, LoanForm } from './loan-form.tsx'
-import { LoanEntry } from './loan-entry.tsx'
+import { LoanSheet } from './loan-sheet.tsx'
 
 const termsQuestion = 'Discard unsaved loan terms?'
 
 const isSameDraft = (a: LoanDraft, b: LoanDraft) => a.principal === b.principal && sameParts(a.terms, b.terms)
+
+const newLoan = 'new'
+/** What the form stands for in the list: a loan, a request, or none of them yet. */
+const subjectOf = ({ loanId, requestId }: LoanDraft) => loanId || requestId || newLoan
+
+const isOwed = ({ principal, interest }: FinanceLoan) => principal + interest > 0
 
 /** Grants loans, follows them and takes what is paid back. */
 export function LoanDesk({ table }: { table: CampaignTable }) {
@@ -31,8 +43,26 @@ export function LoanDesk({ table }: { table: CampaignTable }) {
   const [saved, setSaved] = useState(blankLoan)
   const [draft, setDraft] = useState(saved)
   const [repayments, setRepayments] = useState<Readonly<Record<string, string>>>({})
+  /** The loan, the request or the new loan whose sheet is open. A draft waits while another one is looked at. */
+  const [openId, setOpenId] = useState('')
+  const [showsPaid, setShowsPaid] = useState(false)
   const isDirty = !isSameDraft(draft, saved)
   useDraftGuard(isDirty || Object.values(repayments).some((text) => text !== ''), deskSubject)
+  useAddressed(deskAnchor)
+  const titleId = useId()
+
+  const hash = useLocation({ select: (location) => location.hash })
+  const linked = loans.find(({ id }) => loanAnchorId(id) === hash)
+  const timesLinked = useAddressed(linked && hash)
+  const link = linked && `${linked.id} ${timesLinked}`
+  const [followed, setFollowed] = useState<string>()
+  if (link !== followed) {
+    setFollowed(link)
+    if (linked) {
+      setOpenId(linked.id)
+      if (!isOwed(linked)) setShowsPaid(true)
+    }
+  }
 
   const load = (next: LoanDraft) => {
     setSaved(next)
@@ -43,6 +73,16 @@ export function LoanDesk({ table }: { table: CampaignTable }) {
     const body = reason === undefined ? {} : { body: reason }
     if (isDirty && !(await askConfirm({ title: termsQuestion, tone: 'discard', ...body }))) return
     load(next)
+    setOpenId(subjectOf(next))
+  }
+  const close = async () => {
+    if (isDirty && !(await askConfirm({ title: termsQuestion, tone: 'discard' }))) return
+    leaveForm()
+  }
+  /** Back to the loan that was edited, if there is one. */
+  const leaveForm = () => {
+    setOpenId(draft.loanId)
+    load(blankLoan)
   }
   const edit = ({ id: loanId, principal, ...loan }: FinanceLoan) => {
     const { name, purseId, lenderId, rateBps, periodDays, compound, payment } = loan
@@ -53,73 +93,174 @@ export function LoanDesk({ table }: { table: CampaignTable }) {
     const terms = { ...blankLoan.terms, ...bankTermsFor(table, note), name: cutText(note, 100), purseId }
     void open({ terms, principal: copper, loanId: '', requestId }, 'You are about to record this existing debt.')
   }
+  const create = () => {
+    if (subjectOf(draft) === newLoan) setOpenId(newLoan)
+    else void open(blankLoan)
+  }
+
   const isIdle = !form.isBusy && !isPending
-  const owed = loans.filter(({ principal, interest }) => principal + interest > 0).length
-  return (
-    <DeskBlock title="Loans & repayments" table={table} className="finance">
-      <FinanceReadinessNotice pendingDowntime={isPending} />
-      <div className="finance-parts">
-        <section aria-label={`${owed} outstanding`} className="finance-list">
-          <h3 className="caps">Loans · {owed} outstanding</h3>
-          {loans.length === 0 && (
-            <p className="hint py-3">Nothing is lent. Loans that you grant stand here with what is still owed.</p>
-          )}
-          {loans.map((loan) => (
-            <LoanEntry
-              key={loan.id}
-              loan={loan}
-              table={table}
-              isIdle={isIdle}
-              amount={repayments[loan.id] ?? ''}
-              onType={(text) => setRepayments((last) => ({ ...last, [loan.id]: text }))}
-              onEdit={() => edit(loan)}
-            />
-          ))}
-          <UntrackedLoans table={table} isIdle={isIdle} onTrack={trackExistingDebt} />
-        </section>
-        <FormBeside label="Create a campaign loan" loaded={draft.loanId || draft.requestId}>
-          <LoanForm
+  const owed = loans.filter(isOwed)
+  const paid = loans.filter((loan) => !isOwed(loan))
+  const formFor = (subject: string) =>
+    subject === openId &&
+    subject === subjectOf(draft) && (
+      <LoanForm
+        key={`form ${subject}`}
+        table={table}
+        draft={draft}
+        form={form}
+        isIdle={isIdle}
+        onChange={setDraft}
+        onSaved={leaveForm}
+        onCancel={() => void close()}
+      />
+    )
+  const row = (loan: FinanceLoan) => (
+    <Fragment key={loan.id}>
+      <LoanRow
+        loan={loan}
+        table={table}
+        isChosen={loan.id === openId}
+        onChoose={() => setOpenId(loan.id === openId ? '' : loan.id)}
+      />
+      {formFor(loan.id) ||
+        (loan.id === openId && (
+          <LoanSheet
+            key={loan.id}
+            loan={loan}
             table={table}
-            draft={draft}
-            form={form}
             isIdle={isIdle}
-            onChange={setDraft}
-            onSaved={() => load(blankLoan)}
-            onCancel={() => void open(blankLoan)}
+            amount={repayments[loan.id] ?? ''}
+            onType={(text) => setRepayments((last) => ({ ...last, [loan.id]: text }))}
+            onEdit={() => edit(loan)}
+            onClose={() => setOpenId('')}
           />
-        </FormBeside>
-      </div>
-    </DeskBlock>
+        ))}
+    </Fragment>
+  )
+  return (
+    <section id={deskAnchor} aria-labelledby={titleId} className="desk-part">
+      <header className="section-head">
+        <h2 id={titleId} className="heading">
+          Loans &amp; repayments
+          <AwaitingApproval table={table} />
+        </h2>
+        <span className="small hint">{owed.length} outstanding</span>
+        <Button variant="secondary" onClick={create}>
+          <Plus className="ico" aria-hidden />
+          Create a campaign loan
+        </Button>
+      </header>
+      <RowsWithSheet
+        className="desk-loans"
+        style={columnsFor(Math.max(0, ...owed.map(({ principal, interest }) => principal + interest)))}
+      >
+        {formFor(newLoan)}
+        {owed.length > 0 ? (
+          <div className="rows-heads is-wide" aria-hidden>
+            <span className="caps">Loan / borrower</span>
+            <span className="caps">Interest</span>
+            <span className="rows-units">
+              <span className="caps">Installment</span>
+              <FigureUnits />
+            </span>
+            <span className="rows-units">
+              <span className="caps">Owed</span>
+              <FigureUnits />
+            </span>
+          </div>
+        ) : (
+          <p className="hint py-3">Nothing is lent. Loans that you grant stand here with what is still owed.</p>
+        )}
+        {owed.map(row)}
+        {paid.length > 0 && (
+          <button
+            type="button"
+            className="desk-paid"
+            aria-expanded={showsPaid}
+            onClick={() => setShowsPaid(!showsPaid)}
+          >
+            Paid in full · {paid.length}
+            <ChevronDown className="ico disclosure-chevron" aria-hidden />
+          </button>
+        )}
+        {/* One that has just been paid back stays in sight. */}
+        {paid.filter(({ id }) => showsPaid || id === openId).map(row)}
+        {untrackedLoans(table).map((request) => {
+          const bank = bankProviderForLoan(table, request.note)
+          return (
+            <Fragment key={request.id}>
+              <div className="desk-earlier">
+                <p className="small">
+                  Earlier approved loan: {request.note} · {formatCopper(request.copper)}
+                  {bank?.link?.loan && ` · names ${bank.name}: its terms fill the form`}
+                </p>
+                <Button variant="ghost" disabled={!isIdle} onClick={() => trackExistingDebt(request)}>
+                  Track existing debt (no new coins)
+                </Button>
+              </div>
+              {formFor(request.id)}
+            </Fragment>
+          )
+        })}
+      </RowsWithSheet>
+    </section>
   )
 }
 
-interface UntrackedLoansProps {
-  table: CampaignTable
-  isIdle: boolean
-  onTrack: (request: LoanRecord) => void
-}
-
 /** Loans that were granted before debts were kept. */
-function UntrackedLoans({ table, isIdle, onTrack }: UntrackedLoansProps) {
+function untrackedLoans(table: CampaignTable): LoanRecord[] {
   const { loans } = parseFinance(table.journal.finance)
-  const untracked = table.loans.filter(
+  return table.loans.filter(
     ({ id, status, purseId }) =>
       status === 'approved' &&
       findById(table.purses, purseId) &&
       loans.every(({ sourceLoanId }) => sourceLoanId !== id),
   )
-  return untracked.map((request) => {
-    const bank = bankProviderForLoan(table, request.note)
-    return (
-      <div key={request.id} className="finance-entry">
-        <p>
-          Earlier approved loan: {request.note} · {formatCopper(request.copper)}
-          {bank?.link?.loan && ` · names ${bank.name}: its terms fill the form`}
-        </p>
-        <Button variant="secondary" className="justify-self-start" disabled={!isIdle} onClick={() => onTrack(request)}>
-          Track existing debt (no new coins)
-        </Button>
-      </div>
-    )
-  })
+}
+
+interface LoanRowProps {
+  loan: FinanceLoan
+  table: CampaignTable
+  isChosen: boolean
+  onChoose: () => void
+}
+
+function LoanRow({ loan, table, isChosen, onChoose }: LoanRowProps) {
+  const { id, name, purseId, principal, interest, due, paid, rateBps, compound, periodDays, payment } = loan
+  const borrower = findById(table.purses, purseId)
+  return (
+    <SheetRow
+      name={name}
+      id={loanAnchorId(id)}
+      picture={<AccountPicture account={borrower} small />}
+      about={
+        <>
+          {borrower?.name ?? 'Missing account'}
+          {due > 0 && <span className="loss"> · overdue {formatCopper(due)}</span>}
+        </>
+      }
+      isChosen={isChosen}
+      onChoose={onChoose}
+    >
+      {isOwed(loan) ? (
+        <>
+          <p className="is-wide small">
+            {rateBps > 0 ? `${rateBps / 100}% ${compound ? 'compound' : 'simple'}` : 'no interest'}
+            <span className="hint block">{payment + rateBps > 0 ? countOf(periodDays, 'day') : 'by hand'}</span>
+          </p>
+          <span className="read-aloud">Installment</span>
+          {payment > 0 ? (
+            <Worth copper={payment} ruled className="is-wide" />
+          ) : (
+            <span className="cash--ruled is-wide" />
+          )}
+          <span className="read-aloud">Owed</span>
+          <Worth copper={principal + interest} ruled className="desk-figure" />
+        </>
+      ) : (
+        <p className="small hint desk-repaid">Repaid {formatCopper(paid)}</p>
+      )}
+    </SheetRow>
+  )
 }

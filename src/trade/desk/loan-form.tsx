@@ -1,8 +1,8 @@
 import { maxCopper } from '#model/base/money/coins.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { LoanTerms } from '#model/records/finance/finance-loan.ts'
-import { compareAccounts } from '#platform/compare-names.ts'
-import { FormMessages } from '#shell/form-messages.tsx'
+import { tellOutcome } from '#ledger/run.ts'
+import { accountsToChoose } from '#shell/accounts-to-choose.ts'
 import type { CommandForm } from '#shell/use-command-form.ts'
 import type { DeviceCommand } from '#storage/ops/run-command.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -11,8 +11,12 @@ import { FormField } from '#ui/controls/form-field.tsx'
 import { NumberInput } from '#ui/controls/number-input.tsx'
 import { SwitchRow } from '#ui/controls/switch-row.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
+import { RowSheet } from '#ui/lists/rows-with-sheet.tsx'
+import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { CoinNumberField } from '#ui/money/coin-number-field.tsx'
+import { GreatWorth } from '#ui/money/worth.tsx'
 import { AccountSelect } from './account-select.tsx'
+import { deskTexts } from './desk-head.tsx'
 
 /** What the form holds: a new loan, one whose terms change, or a granted request whose debt isn't kept yet. */
 export interface LoanDraft {
@@ -42,7 +46,7 @@ interface LoanFormProps {
 }
 
 export function LoanForm({ table, draft, form, isIdle, onChange, onSaved, onCancel }: LoanFormProps) {
-  const purses = table.purses.toSorted(compareAccounts)
+  const purses = accountsToChoose(table)
   const { loanId, requestId, principal } = draft
   const terms = { ...draft.terms, purseId: chosenOrOnly(purses, draft.terms.purseId)?.id ?? draft.terms.purseId }
   const change = (changes: Partial<LoanTerms>) => {
@@ -60,26 +64,29 @@ export function LoanForm({ table, draft, form, isIdle, onChange, onSaved, onCanc
       ? { kind: 'finance-terms', loanId, terms }
       : { kind: 'finance-loan', terms, principal, ...(requestId && { sourceLoanId: requestId }) }
   return (
-    <form
-      // Another loan begins with closed coin fields.
-      key={loanId + requestId}
-      aria-label={title}
-      onSubmit={(event) => {
-        event.preventDefault()
-        if (isIdle) void form.send(build, onSaved)
-      }}
-    >
-      <h3 className="subheading">{title}</h3>
-      <fieldset disabled={!isIdle} className="finance-fields">
-        <FormField label="Loan name">
-          <TextInput
-            required
-            maxLength={100}
-            value={terms.name}
-            onChange={({ currentTarget }) => change({ name: currentTarget.value })}
-          />
-        </FormField>
-        <div className="finance-pair">
+    <RowSheet title={title} onClose={onCancel}>
+      <form
+        aria-label={title}
+        className="desk-fields"
+        onSubmit={(event) => {
+          event.preventDefault()
+          if (!isIdle) return
+          void form.send(build, (_, outcome) => {
+            // The sheet goes, and with it what it could tell.
+            tellOutcome(outcome, deskTexts.done)
+            onSaved()
+          })
+        }}
+      >
+        <fieldset disabled={!isIdle} className="desk-fields">
+          <FormField label="Loan name">
+            <TextInput
+              required
+              maxLength={100}
+              value={terms.name}
+              onChange={({ currentTarget }) => change({ name: currentTarget.value })}
+            />
+          </FormField>
           <AccountSelect
             label="Borrower"
             purses={purses}
@@ -96,72 +103,70 @@ export function LoanForm({ table, draft, form, isIdle, onChange, onSaved, onCanc
             disabled={isOpenTerms}
             onChange={(lenderId) => change({ lenderId })}
           />
-        </div>
-        {!loanId && (
-          <CoinNumberField
-            label="Principal (cp)"
-            min={1}
-            max={maxCopper}
-            value={principal}
-            disabled={requestId !== ''}
-            set={(copper) => {
-              form.hush()
-              onChange({ ...draft, principal: copper })
-            }}
-          />
-        )}
-        <div className="finance-pair">
-          <FormField label="Interest per period (%)">
-            <NumberInput
-              required
-              max={1000}
-              step={0.01}
-              value={terms.rateBps / 100}
-              onChange={(percent) => change({ rateBps: Math.round(percent * 100) })}
-            />
-          </FormField>
-          <FormField label="Period (in-game days)">
-            <NumberInput
-              required
+          {!loanId && (
+            <CoinNumberField
+              label="Principal (cp)"
               min={1}
-              max={3650}
-              value={terms.periodDays}
-              onChange={(periodDays) => change({ periodDays })}
+              max={maxCopper}
+              value={principal}
+              disabled={requestId !== ''}
+              set={(copper) => {
+                form.hush()
+                onChange({ ...draft, principal: copper })
+              }}
             />
-          </FormField>
-        </div>
-        <CoinNumberField
-          label="Scheduled repayment per period (cp)"
-          max={maxCopper}
-          value={terms.payment}
-          set={(payment) => change({ payment })}
-        />
-        <SwitchRow
-          label="Compound unpaid interest each period"
-          checked={terms.compound}
-          onChange={(compound) => change({ compound })}
-        />
+          )}
+          <div className="desk-pair">
+            <FormField label="Interest per period (%)">
+              <NumberInput
+                required
+                max={1000}
+                step={0.01}
+                value={terms.rateBps / 100}
+                onChange={(percent) => change({ rateBps: Math.round(percent * 100) })}
+              />
+            </FormField>
+            <FormField label="Period (in-game days)">
+              <NumberInput
+                required
+                min={1}
+                max={3650}
+                value={terms.periodDays}
+                onChange={(periodDays) => change({ periodDays })}
+              />
+            </FormField>
+          </div>
+          <CoinNumberField
+            label="Scheduled repayment per period (cp)"
+            max={maxCopper}
+            value={terms.payment}
+            set={(payment) => change({ payment })}
+          />
+          <SwitchRow
+            label="Compound unpaid interest each period"
+            checked={terms.compound}
+            onChange={(compound) => change({ compound })}
+          />
+        </fieldset>
         <p className="small hint">
           Simple interest uses remaining principal. A zero installment requires manual repayment. Creating a new loan
           transfers its principal immediately; recording an earlier approved loan does not credit coins again. Inventory
           is never sold or seized automatically.
         </p>
-      </fieldset>
-      <FormMessages error={form.error} notice={form.notice} />
-      <div className="finance-entry-acts">
-        <Button
-          type="submit"
-          variant={terms.name.trim() ? 'primary' : 'secondary'}
-          disabled={!isIdle || purses.length === 0}
-        >
-          {label}
-        </Button>
-        {isOpenTerms && (
-          <Button variant="ghost" onClick={onCancel}>
-            Cancel editing
+        <ErrorLine>{form.error}</ErrorLine>
+        <div className="rows-foot">
+          {isOpenTerms ? (
+            <Button variant="ghost" onClick={onCancel}>
+              Cancel editing
+            </Button>
+          ) : (
+            principal > 0 && <GreatWorth copper={principal} className="great--mid" />
+          )}
+          <Button type="submit" disabled={!isIdle || purses.length === 0}>
+            {label}
           </Button>
-        )}
-      </div>
-    </form>
+        </div>
+      </form>
+    </RowSheet>
   )
 }

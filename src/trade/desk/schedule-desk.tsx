@@ -1,19 +1,20 @@
-import { useState } from 'react'
+import { useLocation } from '@tanstack/react-router'
+import { Plus } from 'lucide-react'
+import { Fragment, useId, useState } from 'react'
 import { randomId } from '#contract/cryptography.ts'
+import { tellOutcome } from '#ledger/run.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { maxCopper } from '#model/base/money/coins.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { sameParts } from '#model/base/same-parts.ts'
-import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { FinanceRule, FinanceRuleTerms } from '#model/records/finance/finance-rule.ts'
 import { parseFinance } from '#model/records/finance/finance-state.ts'
 import { hasPendingDowntime } from '#model/rules/finance/pending-downtime.ts'
-import { compareAccounts } from '#platform/compare-names.ts'
 import { askConfirm } from '#platform/dialogs.ts'
+import { accountsToChoose } from '#shell/accounts-to-choose.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
 import { FinanceReadinessNotice } from '#shell/finance-readiness-notice.tsx'
-import { FormMessages } from '#shell/form-messages.tsx'
 import { propertyAnchorId } from '#shell/links/anchors.ts'
 import { type CommandForm, useCommandForm } from '#shell/use-command-form.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -23,12 +24,22 @@ import { NumberInput } from '#ui/controls/number-input.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { SwitchRow } from '#ui/controls/switch-row.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
+import { AccountPicture } from '#ui/icons/account-picture.tsx'
+import { FigureUnits } from '#ui/lists/figure-table.tsx'
+import { RowSheet, RowsWithSheet, SheetRow } from '#ui/lists/rows-with-sheet.tsx'
+import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { CoinNumberField } from '#ui/money/coin-number-field.tsx'
-import { Worth } from '#ui/money/worth.tsx'
+import { columnsFor, Worth } from '#ui/money/worth.tsx'
 import { useAddressed } from '#ui/use-addressed.ts'
 import { AccountSelect } from './account-select.tsx'
-import { DeskBlock, deskSubject, deskTexts } from './desk-head.tsx'
-import { FormBeside } from './form-beside.tsx'
+import {
+  AwaitingApproval,
+  campaignRecordsOnly,
+  CampaignTotals,
+  deskAnchor,
+  deskSubject,
+  deskTexts,
+} from './desk-head.tsx'
 
 const blankRule: FinanceRuleTerms = {
   id: '',
@@ -41,6 +52,12 @@ const blankRule: FinanceRuleTerms = {
   active: true,
 }
 
+const newSchedule = 'new'
+const kinds = [
+  ['income', 'Revenue'],
+  ['expense', 'Expenses'],
+] as const
+
 /** What comes in and goes out again and again: wages, rents, dues. */
 export function ScheduleDesk({ table }: { table: CampaignTable }) {
   const { rules } = parseFinance(table.journal.finance)
@@ -48,195 +65,286 @@ export function ScheduleDesk({ table }: { table: CampaignTable }) {
   const form = useCommandForm(deskTexts)
   const [saved, setSaved] = useState(blankRule)
   const [draft, setDraft] = useState(saved)
+  const [isOpen, setOpen] = useState(false)
   const isDirty = !sameParts(draft, saved)
   const isIdle = !form.isBusy && !isPending
   useDraftGuard(isDirty, deskSubject)
+  useAddressed(deskAnchor)
+  const titleId = useId()
 
-  const load = (next: FinanceRuleTerms) => {
+  const load = (next: FinanceRuleTerms, opens: boolean) => {
     setSaved(next)
     setDraft(next)
-  }
-  const edit = async ({ carryDays: _, arrears: _arrears, ...terms }: FinanceRule) => {
-    const question = {
-      title: 'Discard unsaved recurring schedule?',
-      body: 'You are about to edit another schedule.',
-      tone: 'discard',
-    } as const
-    if (isDirty && !(await askConfirm(question))) return
+    setOpen(opens)
     form.hush()
-    load(terms)
   }
+
+  // Links to a property's finances lead to its first schedule.
+  const hash = useLocation({ select: (location) => location.hash })
+  const linked = rules.find(({ holdingId }) => holdingId && propertyAnchorId(holdingId) === hash)
+  const timesLinked = useAddressed(linked && hash)
+  const link = linked && `${linked.id} ${timesLinked}`
+  const [followed, setFollowed] = useState<string>()
+  if (link !== followed) {
+    setFollowed(link)
+    if (linked && !isDirty) load(termsOf(linked), true)
+  }
+
+  const leave = async (next: FinanceRuleTerms, opens: boolean, body?: string) => {
+    const question = { title: 'Discard unsaved recurring schedule?', tone: 'discard', ...(body && { body }) } as const
+    if (!isDirty || (await askConfirm(question))) load(next, opens)
+  }
+  const press = (rule: FinanceRule) => {
+    if (isOpen && draft.id === rule.id) void leave(blankRule, false)
+    else void leave(termsOf(rule), true, 'You are about to edit another schedule.')
+  }
+  const sheet = (rule?: FinanceRule) =>
+    isOpen &&
+    draft.id === (rule?.id ?? '') && (
+      <ScheduleSheet
+        key={rule?.id ?? newSchedule}
+        table={table}
+        stored={rule}
+        draft={draft}
+        form={form}
+        isIdle={isIdle}
+        onChange={setDraft}
+        onSaved={() => load(blankRule, false)}
+        onClose={() => void leave(blankRule, false)}
+      />
+    )
   return (
-    <DeskBlock title="Recurring financial agreements" table={table} className="finance">
+    <section id={deskAnchor} aria-labelledby={titleId} className="desk-part">
+      <CampaignTotals table={table} />
       <FinanceReadinessNotice pendingDowntime={isPending} />
-      <div className="finance-parts">
-        <section className="finance-list" aria-label="Recurring revenue & expenses">
-          <h3 className="caps">Recurring revenue &amp; expenses</h3>
-          {rules.length === 0 && (
-            <p className="hint py-3">Nothing is agreed. Wages, rents and dues stand here, and downtime settles them.</p>
-          )}
-          {rules.map((rule, index) => (
-            <ScheduleEntry
-              key={rule.id}
-              rule={rule}
-              account={findById(table.purses, rule.purseId)?.name ?? 'Missing account'}
-              isFirstOfSource={rules.findIndex(({ holdingId }) => holdingId === rule.holdingId) === index}
-              isIdle={isIdle}
-              onEdit={() => void edit(rule)}
-            />
-          ))}
-        </section>
-        <FormBeside label="Add a schedule" loaded={draft.id}>
-          <ScheduleForm
-            key={draft.id}
-            table={table}
-            draft={draft}
-            form={form}
-            isIdle={isIdle}
-            onChange={setDraft}
-            onSaved={() => load(blankRule)}
-          />
-        </FormBeside>
-      </div>
-    </DeskBlock>
+      <header className="section-head">
+        <h2 id={titleId} className="heading">
+          Recurring financial agreements
+          <AwaitingApproval table={table} />
+        </h2>
+        <Button variant="secondary" onClick={() => void leave(blankRule, true)}>
+          <Plus className="ico" aria-hidden />
+          Add a schedule
+        </Button>
+      </header>
+      <RowsWithSheet className="desk-schedules" style={columnsFor(Math.max(0, ...rules.map(({ copper }) => copper)))}>
+        {sheet()}
+        {rules.length === 0 && (
+          <p className="hint py-3">Nothing is agreed. Wages, rents and dues stand here, and downtime settles them.</p>
+        )}
+        {kinds.map(([kind, title]) => {
+          const agreed = rules.filter((rule) => rule.kind === kind)
+          return (
+            agreed.length > 0 && (
+              <Fragment key={kind}>
+                <div className="rows-heads">
+                  <h3 className="caps">{title}</h3>
+                  <FigureUnits />
+                </div>
+                {agreed.map((rule) => (
+                  <Fragment key={rule.id}>
+                    <ScheduleRow
+                      rule={rule}
+                      table={table}
+                      isFirstOfSource={rules.find(({ holdingId }) => holdingId === rule.holdingId) === rule}
+                      isChosen={isOpen && draft.id === rule.id}
+                      onChoose={() => press(rule)}
+                    />
+                    {sheet(rule)}
+                  </Fragment>
+                ))}
+              </Fragment>
+            )
+          )
+        })}
+      </RowsWithSheet>
+      <p className="small hint">{campaignRecordsOnly}</p>
+    </section>
   )
 }
 
-interface ScheduleEntryProps {
+const termsOf = ({ carryDays: _, arrears: _arrears, ...terms }: FinanceRule): FinanceRuleTerms => terms
+
+interface ScheduleRowProps {
   rule: FinanceRule
-  account: string
-  /** Links to a property's finances lead to its first schedule. */
+  table: CampaignTable
   isFirstOfSource: boolean
-  isIdle: boolean
-  onEdit: () => void
+  isChosen: boolean
+  onChoose: () => void
 }
 
-function ScheduleEntry({ rule, account, isFirstOfSource, isIdle, onEdit }: ScheduleEntryProps) {
-  const { name, kind, copper, periodDays, active, carryDays, arrears, holdingId } = rule
-  const anchorId = holdingId && isFirstOfSource ? propertyAnchorId(holdingId) : undefined
-  useAddressed(anchorId)
+function ScheduleRow({ rule, table, isFirstOfSource, isChosen, onChoose }: ScheduleRowProps) {
+  const { name, purseId, copper, periodDays, active, arrears, holdingId } = rule
+  const account = findById(table.purses, purseId)
   return (
-    <article id={anchorId} className="finance-entry" aria-label={name}>
-      <div>
-        <h4 className="name">{name}</h4>
-        <p className="meta">
-          {account} · {kind} · {formatCopper(copper)} every {countOf(periodDays, 'day')} ·{' '}
-          {active ? 'Active' : 'Paused'} · {countOf(carryDays, 'day')} carried
-          {arrears > 0 && <strong className="loss"> · Unpaid {formatCopper(arrears)}</strong>}
-        </p>
-      </div>
-      <Worth copper={kind === 'income' ? copper : -copper} {...(kind === 'income' && { sign: '+' })} />
-      <Button variant="outline" disabled={!isIdle} onClick={onEdit}>
-        Edit schedule
-      </Button>
-    </article>
+    <SheetRow
+      name={name}
+      id={holdingId && isFirstOfSource ? propertyAnchorId(holdingId) : undefined}
+      picture={<AccountPicture account={account} small />}
+      about={
+        <>
+          {account?.name ?? 'Missing account'}
+          {!active && ' · paused'}
+          {arrears > 0 && <span className="loss"> · unpaid {formatCopper(arrears)}</span>}
+        </>
+      }
+      isChosen={isChosen}
+      onChoose={onChoose}
+    >
+      <p className="is-wide small hint">{everyText(periodDays)}</p>
+      <Worth copper={copper} ruled className="desk-figure" />
+    </SheetRow>
   )
 }
 
-interface ScheduleFormProps {
+const everyText = (days: number) => (days === 1 ? 'every day' : `every ${days} days`)
+
+interface ScheduleSheetProps {
   table: CampaignTable
+  /** As it is agreed; none for a new one. */
+  stored: FinanceRule | undefined
   draft: FinanceRuleTerms
   form: CommandForm
   isIdle: boolean
   onChange: (draft: FinanceRuleTerms) => void
   onSaved: () => void
+  onClose: () => void
 }
 
-function ScheduleForm({ table, draft, form, isIdle, onChange, onSaved }: ScheduleFormProps) {
-  const { holdings } = table
-  const purses = table.purses.toSorted(compareAccounts)
-  const isStored = draft.id !== ''
+function ScheduleSheet(props: ScheduleSheetProps) {
+  const { table, stored, draft, form, isIdle, onChange, onSaved, onClose } = props
+  const purses = accountsToChoose(table)
   const rule = { ...draft, purseId: chosenOrOnly(purses, draft.purseId)?.id ?? draft.purseId }
   const change = (changes: Partial<FinanceRuleTerms>) => {
     form.hush()
     onChange({ ...draft, ...changes })
   }
-  const title = isStored ? 'Edit schedule' : 'Add a schedule'
+  const title = stored ? 'Edit schedule' : 'Add a schedule'
   return (
-    <form
-      aria-label={title}
-      onSubmit={(event) => {
-        event.preventDefault()
-        if (isIdle)
-          void form.send(() => ({ kind: 'finance-rule', rule: { ...rule, id: rule.id || randomId() } }), onSaved)
-      }}
-    >
-      <h3 className="subheading">{title}</h3>
-      <fieldset disabled={!isIdle} className="finance-fields">
-        <FormField label="Schedule name">
-          <TextInput
-            required
-            maxLength={100}
-            value={rule.name}
-            onChange={({ currentTarget }) => change({ name: currentTarget.value })}
-          />
-        </FormField>
-        <div className="finance-pair">
-          <AccountSelect
-            label="Campaign account"
-            purses={purses}
-            value={rule.purseId}
-            disabled={isStored}
-            onChange={(purseId) => change({ purseId, holdingId: '' })}
-          />
-          <FormField label="Type">
-            <Select
-              value={rule.kind}
-              disabled={isStored}
-              onChange={({ currentTarget }) =>
-                change({ kind: currentTarget.value as FinanceRuleTerms['kind'], holdingId: '' })
-              }
-            >
-              <option value="income">Revenue</option>
-              <option value="expense">Expense / recurring payment</option>
-            </Select>
+    <RowSheet title={title} onClose={onClose}>
+      <form
+        aria-label={title}
+        className="desk-fields"
+        onSubmit={(event) => {
+          event.preventDefault()
+          if (!isIdle) return
+          void form.send(
+            () => ({ kind: 'finance-rule', rule: { ...rule, id: rule.id || randomId() } }),
+            (_, outcome) => {
+              // The sheet goes, and with it what it could tell.
+              tellOutcome(outcome, deskTexts.done)
+              onSaved()
+            },
+          )
+        }}
+      >
+        <fieldset disabled={!isIdle} className="desk-fields">
+          <FormField label="Schedule name">
+            <TextInput
+              required
+              maxLength={100}
+              value={rule.name}
+              onChange={({ currentTarget }) => change({ name: currentTarget.value })}
+            />
           </FormField>
-        </div>
-        <CoinNumberField
-          label="Amount per period (cp)"
-          min={1}
-          max={maxCopper}
-          value={rule.copper}
-          set={(copper) => change({ copper })}
-        />
-        <FormField label="Every (in-game days)">
-          <NumberInput
-            required
+          {stored ? (
+            <AgreedFacts rule={stored} account={findById(purses, stored.purseId)?.name ?? 'Missing account'} />
+          ) : (
+            <>
+              <AccountSelect
+                label="Campaign account"
+                purses={purses}
+                value={rule.purseId}
+                onChange={(purseId) => change({ purseId, holdingId: '' })}
+              />
+              <FormField label="Type">
+                <Select
+                  value={rule.kind}
+                  onChange={({ currentTarget }) =>
+                    change({ kind: currentTarget.value as FinanceRuleTerms['kind'], holdingId: '' })
+                  }
+                >
+                  {Object.entries(typeLabels).map(([kind, label]) => (
+                    <option key={kind} value={kind}>
+                      {label}
+                    </option>
+                  ))}
+                </Select>
+              </FormField>
+            </>
+          )}
+          <CoinNumberField
+            label="Amount per period (cp)"
             min={1}
-            max={3650}
-            value={rule.periodDays}
-            onChange={(periodDays) => change({ periodDays })}
+            max={maxCopper}
+            value={rule.copper}
+            set={(copper) => change({ copper })}
           />
-        </FormField>
-        {rule.kind === 'income' && (
-          <FormField label="Optional inventory source">
-            <Select value={rule.holdingId} onChange={({ currentTarget }) => change({ holdingId: currentTarget.value })}>
-              <option value="">No inventory link</option>
-              {holdings
-                .filter(({ purseId }) => purseId === rule.purseId)
-                .map(({ id, name }) => (
-                  <option key={id} value={id}>
-                    {name}
-                  </option>
-                ))}
-            </Select>
+          <FormField label="Every (in-game days)">
+            <NumberInput
+              required
+              min={1}
+              max={3650}
+              value={rule.periodDays}
+              onChange={(periodDays) => change({ periodDays })}
+            />
           </FormField>
-        )}
-        <SwitchRow label="Active" checked={rule.active} onChange={(active) => change({ active })} />
+          {rule.kind === 'income' && (
+            <FormField label="Optional inventory source">
+              <Select
+                value={rule.holdingId}
+                onChange={({ currentTarget }) => change({ holdingId: currentTarget.value })}
+              >
+                <option value="">No inventory link</option>
+                {table.holdings
+                  .filter(({ purseId }) => purseId === rule.purseId)
+                  .map(({ id, name }) => (
+                    <option key={id} value={id}>
+                      {name}
+                    </option>
+                  ))}
+              </Select>
+            </FormField>
+          )}
+          <SwitchRow label="Active" checked={rule.active} onChange={(active) => change({ active })} />
+        </fieldset>
         <p className="small hint">
           An inventory link requires that holding to remain in the selected account; it does not consume or sell items.
           Pausing stops new accrual and payment attempts while retaining unpaid amounts.
         </p>
-      </fieldset>
-      <FormMessages error={form.error} notice={form.notice} />
-      <Button
-        type="submit"
-        variant={rule.name.trim() ? 'primary' : 'secondary'}
-        className="justify-self-start"
-        disabled={!isIdle || purses.length === 0}
-      >
-        Save schedule
-      </Button>
-    </form>
+        <ErrorLine>{form.error}</ErrorLine>
+        <div className="rows-foot">
+          <p className="small">
+            <Worth copper={rule.kind === 'income' ? rule.copper : -rule.copper} />
+            <span className="block">{everyText(rule.periodDays)}</span>
+          </p>
+          <Button type="submit" disabled={!isIdle || purses.length === 0}>
+            Save schedule
+          </Button>
+        </div>
+      </form>
+    </RowSheet>
+  )
+}
+
+const typeLabels = { income: 'Revenue', expense: 'Expense / recurring payment' }
+
+/** What stays as it was agreed. */
+function AgreedFacts({ rule: { kind, carryDays, arrears }, account }: { rule: FinanceRule; account: string }) {
+  const facts = {
+    'Campaign account': account,
+    Type: typeLabels[kind],
+    'Days carried': carryDays,
+    ...(arrears > 0 && { Unpaid: formatCopper(arrears) }),
+  }
+  return (
+    <dl className="lines small">
+      {Object.entries(facts).map(([label, fact]) => (
+        <div key={label}>
+          <dt>{label}</dt>
+          <dd>{fact}</dd>
+        </div>
+      ))}
+    </dl>
   )
 }

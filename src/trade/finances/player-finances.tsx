@@ -16,8 +16,7 @@ import { FeatureLink } from '#shell/features/feature-link.tsx'
 import { FinanceReadinessNotice } from '#shell/finance-readiness-notice.tsx'
 import { loanAnchorId, loanRequestAnchorId, propertyAnchorId } from '#shell/links/anchors.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
-import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
-import { Person } from '#ui/icons/person.tsx'
+import { AccountPicture } from '#ui/icons/account-picture.tsx'
 import { useAddressed } from '#ui/use-addressed.ts'
 import { MoneySums } from './money-sums.tsx'
 import { OriginalRecordDialog } from './original-record-dialog.tsx'
@@ -76,18 +75,14 @@ interface AccountProps extends Required<OwnLoansProps> {
 }
 
 function Account({ purse, table, bank, locked }: AccountProps) {
-  const { id, kind, name, portrait, coins } = purse
+  const { id, name, coins } = purse
   const { loans, rules } = parseFinance(table.journal.finance)
   const owed = loans.filter(({ purseId }) => purseId === id)
   const agreed = rules.filter(({ purseId }) => purseId === id)
   return (
     <section className="sheet owed" data-tone="paper" aria-label={name}>
       <div className="owed-who">
-        {kind === 'party' ? (
-          <FantasyIcon entry={{ name: 'chest' }} size={40} />
-        ) : (
-          <Person name={name} portrait={portrait} />
-        )}
+        <AccountPicture account={purse} />
         <div>
           <h2 className="heading">{name}</h2>
           <p className="small hint">

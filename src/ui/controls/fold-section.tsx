@@ -15,8 +15,11 @@ interface FoldSectionProps {
   hint?: ReactNode
   children: ReactNode
   defaultOpen?: boolean
-  /** A line: one of a record's subjects, with the hint in a column of its own. */
-  look?: 'section' | 'line'
+  /**
+   * `line`: one of a record's subjects, with the hint in a column of its own. `plain`: what is read once a month, with the
+   * hint below.
+   */
+  look?: 'section' | 'line' | 'plain'
   /** Something inside is being talked about: opens the section, and never closes it. */
   reveal?: boolean
   /** An address that ends in it opens the section and brings it into view. */

@@ -10,16 +10,18 @@ interface PurseSelectProps<P extends NamedPurse> extends Omit<ComponentPropsWith
   purses: readonly P[]
   value: string | undefined
   onChange: (purseId: string) => void
+  /** Stands there while nobody is chosen. */
+  prompt?: string
   /** What an entry says; the name without it. */
   describe?: (purse: P) => string
 }
 
 /** Who pays, gives or gets something. While nobody is chosen, the browser says so instead of sending the form. */
 export function PurseSelect<P extends NamedPurse>(props: PurseSelectProps<P>) {
-  const { purses, value = '', onChange, describe, children, ...rest } = props
+  const { purses, value = '', onChange, prompt = 'Choose…', describe, children, ...rest } = props
   return (
     <Select required {...rest} value={value} onChange={({ currentTarget }) => onChange(currentTarget.value)}>
-      {value === '' && <option value="">Choose…</option>}
+      {value === '' && <option value="">{prompt}</option>}
       <PurseOptions purses={purses} describe={describe} />
       {children}
     </Select>

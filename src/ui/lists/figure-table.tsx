@@ -27,12 +27,19 @@ export function FigureHead({ children, className }: { children: ReactNode; class
   return (
     <th scope="col" className={clsx('figure-head', className)}>
       {children}
-      <span className="figure-units" aria-hidden>
-        <span>gp</span>
-        <span>sp</span>
-        <span>cp</span>
-      </span>
+      <FigureUnits />
     </th>
+  )
+}
+
+/** The units of the figures below. */
+export function FigureUnits() {
+  return (
+    <span className="figure-units" aria-hidden>
+      <span>gp</span>
+      <span>sp</span>
+      <span>cp</span>
+    </span>
   )
 }
 

@@ -31,6 +31,7 @@ import { FantasyIcon } from '../icons/fantasy-icon.tsx'
 import type { NavigationIcon } from '../icons/navigation-icons.ts'
 import { Initial, Person } from '../icons/person.tsx'
 import { Figure, FigureHead, FigureTable } from '../lists/figure-table.tsx'
+import { RowSheet, RowsWithSheet, SheetRow } from '../lists/rows-with-sheet.tsx'
 import { PersonGroup, PersonLine } from '../lists/person-groups.tsx'
 import { ActionMenu, MenuItem } from '../menus/action-menu.tsx'
 import { tabPanel, Tabs } from '../menus/tabs.tsx'
@@ -49,6 +50,23 @@ interface SpecimenProps {
 
 const towns = ['Brine', 'Hollowford', 'Redwick', 'Marrow', 'Larkspur'].map((label) => ({ value: label, label }))
 const streets = Array.from({ length: 300 }, (_, index) => ({ value: `${index}`, label: `Street ${index + 1}` }))
+
+/** Rows that show their sheet. */
+function Debts() {
+  const [isOpen, setOpen] = useState(false)
+  return (
+    <RowsWithSheet>
+      <SheetRow name="A mule" about="Hemi" isChosen={isOpen} onChoose={() => setOpen(!isOpen)}>
+        <Worth copper={4710} ruled />
+      </SheetRow>
+      {isOpen && (
+        <RowSheet title="A mule" onClose={() => setOpen(false)}>
+          <p className="say">All about the row in hand.</p>
+        </RowSheet>
+      )}
+    </RowsWithSheet>
+  )
+}
 
 /** A dialog with a form in it, as screens have them. */
 function GiveDialog() {
@@ -361,6 +379,7 @@ function Things() {
       <BesideList sum={<GreatWorth copper={4710} />} sheet={<p className="say">Sums and forms lie on paper.</p>}>
         <p className="small">A list, which has the sheets beside it where there is room.</p>
       </BesideList>
+      <Debts />
       <EmptyState title="Nothing here yet" body="Add an item, and it stands here." />
     </>
   )

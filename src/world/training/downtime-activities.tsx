@@ -1,23 +1,33 @@
+import { Plus } from 'lucide-react'
 import { useState } from 'react'
 import { useFinanceReadiness } from '#ledger/use-finance-readiness.ts'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { groupBy } from '#model/base/group-by.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
-import { type DowntimeSettings, parseDowntimeActivities } from '#model/records/finance/downtime-activities.ts'
+import {
+  type DowntimeActivities as DowntimeActivitiesState,
+  type DowntimeSettings,
+  parseDowntimeActivities,
+  type TrainingRequest,
+} from '#model/records/finance/downtime-activities.ts'
 import { isExchangeTreasury } from '#model/rules/party/party-funds.ts'
+import { trainingCountersByCategory } from '#model/rules/training/training-counters.ts'
 import { isResting } from '#model/rules/training/training-hours.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
+import { Button } from '#ui/controls/button.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { SearchSelect } from '#ui/controls/search-select.tsx'
+import { ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
 import { PagedList } from '#ui/lists/paged-list.tsx'
 import { useAddressed } from '#ui/use-addressed.ts'
 import { DowntimeHourSettingsForm } from './downtime-hour-settings-form.tsx'
 import { FreeHours } from './free-hours.tsx'
 import { PaidLessonsLog } from './paid-lessons-log.tsx'
 import { CategoryTotals, ProgressCounters } from './training-counters.tsx'
-import { TrainingForm } from './training-form.tsx'
+import { blankTraining, type TrainingDraft, TrainingForm } from './training-form.tsx'
 import { TrainingRequestCard } from './training-request-card.tsx'
-import { windowOptions } from './words.ts'
+import { trainingCategoryLabels, trainingDaysText, windowOptions } from './words.ts'
 import './training.css'
 
 interface DowntimeActivitiesProps {
@@ -47,76 +57,149 @@ function Activities({ table, initialLessonId, initialNpcId }: DowntimeActivities
   const characters = table.purses.filter(
     ({ id, kind }) => kind === 'character' && (dm || purseIds.includes(id)) && !isExchangeTreasury(table, id),
   )
+  const isNamed = initialNpcId !== undefined
+  const [isTraining, setTraining] = useState(isNamed)
+  const [draft, setDraft] = useState<TrainingDraft>({ ...blankTraining, npcId: initialNpcId ?? '' })
   useAddressed(anchor)
+  const waiting = requests.filter(({ status }) => status === 'pending').toReversed()
+  const decided = requests.filter(({ status }) => status !== 'pending').toReversed()
+  const list = (shown: readonly TrainingRequest[]) => (
+    <PagedList label="NPC training requests" className="training-list" items={shown}>
+      {(request) => <TrainingRequestCard request={request} dm={dm} locked={locked} />}
+    </PagedList>
+  )
+  const hours = window && (
+    <>
+      <div className="field training-window">
+        <span className="label">Approved downtime period</span>
+        <SearchSelect
+          label="Approved downtime period"
+          value={window.id}
+          options={windowOptions(windows)}
+          onChange={setChosenId}
+        />
+      </div>
+      <FreeHours activities={activities} window={window} characters={characters} />
+    </>
+  )
+  const training = window && (
+    <TrainingForm
+      {...{ table, window, characters, locked, draft }}
+      onChange={setDraft}
+      {...(dm && { onSent: () => setTraining(false) })}
+    />
+  )
+  const lessons = <PaidLessonsLog table={table} locked={locked} initialLessonId={initialLessonId} />
   return (
     <section id={anchor} aria-label="Hourly downtime activities" className="training">
       <header>
-        <h2 className="heading">Hourly downtime & NPC training</h2>
+        <div className="section-head">
+          <h2 className="heading">Hourly downtime & NPC training</h2>
+          {dm && training && (
+            <Button variant="secondary" aria-haspopup="dialog" onClick={() => setTraining(true)}>
+              <Plus className="ico" aria-hidden />
+              Train an NPC
+            </Button>
+          )}
+        </div>
         <p className="small hint">
           Split approved hours across activities. Ship travel uses no personal downtime hours.
         </p>
-        <TimeRules settings={settings} />
+        {!dm && <TimeRules settings={settings} />}
       </header>
       {pending && (
         <p role="status" className="banner">
           The DM must approve or cancel the campaign preview before allocating hours.
         </p>
       )}
-      {dm && <DowntimeHourSettingsForm settings={settings} locked={locked} />}
-      {window ? (
-        <>
-          <div className="field training-window">
-            <span className="label">Approved downtime period</span>
-            <SearchSelect
-              label="Approved downtime period"
-              value={window.id}
-              options={windowOptions(windows)}
-              onChange={setChosenId}
-            />
-          </div>
-          <FreeHours activities={activities} window={window} characters={characters} />
+      {dm && waiting.length > 0 && list(waiting)}
+      {hours ?? <p>The DM needs to approve campaign downtime before hours can be allocated.</p>}
+      {!dm && training && (
+        <FoldSection
+          title="Train an NPC"
+          hint="Allocate hours, describe training, then request DM review"
+          defaultOpen
+          reveal={isNamed}
+        >
+          {training}
+        </FoldSection>
+      )}
+      {dm ? (
+        <div>
+          {lessons}
+          {window && (
+            <FoldSection look="plain" title="Training totals & progress" hint={totalsText(activities)}>
+              <CategoryTotals activities={activities} dm locked={locked} />
+              <ProgressCounters activities={activities} dm locked={locked} />
+            </FoldSection>
+          )}
+          {decided.length > 0 && (
+            <FoldSection look="plain" title="NPC training requests" hint={`${decided.length} decided`}>
+              {list(decided)}
+            </FoldSection>
+          )}
+          <DowntimeHourSettingsForm settings={settings} locked={locked} />
           <FoldSection
-            title="Train an NPC"
-            hint="Allocate hours, describe training, then request DM review"
-            defaultOpen
-            reveal={initialNpcId !== undefined}
+            look="plain"
+            title="Time rules & training eligibility"
+            hint="Who can be trained, and how hours count"
           >
-            <TrainingForm {...{ table, window, characters, locked, initialNpcId }} />
+            <TimeRulesText settings={settings} />
           </FoldSection>
-        </>
+        </div>
       ) : (
-        <p>The DM needs to approve campaign downtime before hours can be allocated.</p>
-      )}
-      <PaidLessonsLog table={table} locked={locked} initialLessonId={initialLessonId} />
-      {window && (
         <>
-          <CategoryTotals activities={activities} dm={dm} locked={locked} />
-          <ProgressCounters activities={activities} dm={dm} locked={locked} />
+          {lessons}
+          {window && (
+            <>
+              <CategoryTotals activities={activities} dm={false} locked={locked} />
+              <ProgressCounters activities={activities} dm={false} locked={locked} />
+            </>
+          )}
+          <FoldSection title="NPC training requests" defaultOpen>
+            {requests.length === 0 ? (
+              <p className="hint">No pending training requests.</p>
+            ) : (
+              list(requests.toReversed())
+            )}
+          </FoldSection>
+          <p>
+            <AppLink href="/features/journal" className="link">
+              Open Journal <span className="arrow">→</span>
+            </AppLink>
+          </p>
         </>
       )}
-      <FoldSection title="NPC training requests" defaultOpen>
-        {requests.length === 0 ? (
-          <p className="hint">No pending training requests.</p>
-        ) : (
-          <PagedList label="NPC training requests" className="training-list" items={requests.toReversed()}>
-            {(request) => <TrainingRequestCard request={request} dm={dm} locked={locked} />}
-          </PagedList>
-        )}
-      </FoldSection>
-      {!dm && (
-        <p>
-          <AppLink href="/features/journal" className="link">
-            Open Journal <span className="arrow">→</span>
-          </AppLink>
-        </p>
+      {dm && training && (
+        <ThemedDialog open={isTraining} onOpenChange={setTraining} title="Train an NPC">
+          {training}
+        </ThemedDialog>
       )}
     </section>
   )
 }
 
-function TimeRules({ settings: { hoursPerDay, trainingHoursPerDay } }: { settings: DowntimeSettings }) {
+/** What was trained since the last rewards, in a line. */
+function totalsText(activities: DowntimeActivitiesState): string {
+  const days = groupBy(trainingCountersByCategory(activities), ({ record }) => record.category)
+  const totals = [...days].map(
+    ([category, counters]) =>
+      `${trainingCategoryLabels[category]} ${trainingDaysText(counters.reduce((sum, { currentDays }) => sum + currentDays, 0))}`,
+  )
+  return totals.join(' · ') || 'No approved training yet'
+}
+
+function TimeRules({ settings }: { settings: DowntimeSettings }) {
   return (
-    <Disclosure variant="inline" summary="Time rules & training eligibility" className="training-rules">
+    <Disclosure variant="inline" summary="Time rules & training eligibility">
+      <TimeRulesText settings={settings} />
+    </Disclosure>
+  )
+}
+
+function TimeRulesText({ settings: { hoursPerDay, trainingHoursPerDay } }: { settings: DowntimeSettings }) {
+  return (
+    <div className="training-rules">
       <p>
         A calendar day is 24 elapsed hours. Each approved downtime day provides {hoursPerDay} usable hours per
         character. One training day is {trainingHoursPerDay} hours. Each approved period keeps its original budget and
@@ -131,6 +214,6 @@ function TimeRules({ settings: { hoursPerDay, trainingHoursPerDay } }: { setting
         must be together. Training allocates the same hours to both participants. Missing sheets or unrecognized class
         levels require a DM review note.
       </p>
-    </Disclosure>
+    </div>
   )
 }

@@ -13,6 +13,7 @@ export function DowntimeHourSettingsForm({ settings, locked }: { settings: Downt
   const draft = useFormDraft({ hoursPerDay: `${hoursPerDay}`, trainingHoursPerDay: `${trainingHoursPerDay}` })
   return (
     <FoldSection
+      look="plain"
       title="DM downtime hour settings"
       hint={`${hoursPerDay} usable hours a day · ${trainingHoursPerDay} make a training day`}
     >

@@ -52,7 +52,9 @@ export function PaidLessonsLog({ table, locked, initialLessonId }: PaidLessonsLo
       title="Learn from a paid teacher"
       hint="Paid lessons: log a session, charged once when the DM approves it"
       anchorId="paid-lessons"
-      defaultOpen
+      look={dm ? 'plain' : 'section'}
+      // What a link chose a lesson for.
+      defaultOpen={!dm || initialLessonId !== undefined}
     >
       {first && newest ? (
         <SessionForm {...{ table, locked, initialLessonId, active, first, newest, dm }} />

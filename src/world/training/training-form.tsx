@@ -1,4 +1,3 @@
-import { useState } from 'react'
 import { findById } from '#model/base/index-of-id.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
@@ -18,22 +17,24 @@ interface TrainingFormProps {
   window: DowntimeWindow
   characters: readonly Purse[]
   locked: boolean
-  initialNpcId: string | undefined
+  /** What is filled in so far. */
+  draft: TrainingDraft
+  onChange: (draft: TrainingDraft) => void
+  onSent?: () => void
 }
 
 const told = { topic: '', description: '', className: '', isHistorical: false, context: '' }
-const blank = { ...told, trainerId: '', npcId: '', category: 'martial' as const, hours: '8' }
+export const blankTraining = { ...told, trainerId: '', npcId: '', category: 'martial' as const, hours: '8' }
 
-interface Draft extends Omit<typeof blank, 'category'> {
+export interface TrainingDraft extends Omit<typeof blankTraining, 'category'> {
   category: (typeof trainingCategories)[number]
 }
 
 /** A character spends hours on teaching an NPC, if the DM agrees. */
 export function TrainingForm(props: TrainingFormProps) {
-  const { table, window, characters, locked, initialNpcId = '' } = props
-  const [draft, setDraft] = useState<Draft>({ ...blank, npcId: initialNpcId })
+  const { table, window, characters, locked, draft, onChange, onSent } = props
   const { npcId, category, topic, description, className, hours, isHistorical, context } = draft
-  const change = (changes: Partial<Draft>) => setDraft({ ...draft, ...changes })
+  const change = (changes: Partial<TrainingDraft>) => onChange({ ...draft, ...changes })
   const trainerId = draft.trainerId || (characters[0]?.id ?? '')
   const options = (purses: readonly Purse[]) => purses.map(({ id, name }) => ({ value: id, label: name }))
   const npcs = table.purses.filter((purse) => isNpcCharacter(table, purse))
@@ -44,7 +45,10 @@ export function TrainingForm(props: TrainingFormProps) {
       draft="Request NPC training"
       dirty={topic + description + className + context !== ''}
       disabled={locked || !trainerId || !npcId || !topic.trim() || (isHistorical && !context.trim())}
-      onDone={() => setDraft((last) => ({ ...last, ...told }))}
+      onDone={() => {
+        onChange({ ...draft, ...told })
+        onSent?.()
+      }}
       submit={() => ({
         kind: 'downtime-training',
         windowId: window.id,
@@ -122,7 +126,7 @@ export function TrainingForm(props: TrainingFormProps) {
           <FormField label="Training category">
             <Select
               value={category}
-              onChange={({ currentTarget }) => change({ category: currentTarget.value as Draft['category'] })}
+              onChange={({ currentTarget }) => change({ category: currentTarget.value as TrainingDraft['category'] })}
             >
               {trainingCategories.map((each) => (
                 <option key={each} value={each}>

@@ -3,6 +3,7 @@ import { formatCopper } from '#model/base/money/money-text.ts'
 import type { TrainingRequest } from '#model/records/finance/downtime-activities.ts'
 import { WorldActionButton, WorldActionForm } from '#shell/world-action-form.tsx'
 import { Badge } from '#ui/controls/badge.tsx'
+import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { RadioRow } from '#ui/controls/radio-row.tsx'
@@ -22,7 +23,7 @@ export function TrainingRequestCard({ request, dm, locked }: TrainingRequestCard
   return (
     <article className={status === 'pending' ? 'training-request is-waiting' : 'training-request'}>
       <Person name={trainerName} small />
-      <div>
+      <div className="training-asked">
         <h3 className="name">
           {lessonOrderId ? (
             `${trainerName} learns ${topic} from ${npcName} · ${formatHours(minutes)} h`
@@ -139,8 +140,20 @@ const noAnswer: TrainingAnswer = { note: '', isConfirmed: false }
 
 function TrainingReviewForm({ request, locked }: { request: TrainingRequest; locked: boolean }) {
   const [answer, setAnswer] = useState(noAnswer)
-  const [approve, setApprove] = useState(true)
+  const [approve, setApprove] = useState<boolean>()
   const labels = decisionLabels(request)
+  if (approve === undefined) {
+    return (
+      <div className="training-acts">
+        <Button variant="secondary" disabled={locked} onClick={() => setApprove(true)}>
+          Approve…
+        </Button>
+        <Button variant="outline" disabled={locked} onClick={() => setApprove(false)}>
+          Deny…
+        </Button>
+      </div>
+    )
+  }
   return (
     <WorldActionForm
       label="Record training decision"

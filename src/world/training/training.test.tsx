@@ -45,6 +45,7 @@ test('each period counts by its own hours, and odd ones are sent as whole minute
   const { before } = quoteServiceOrder(town, 'trainer', 'sword', 'ana', request)
   const lessons = { providerId: 'trainer', offerKey: 'sword', purseId: 'ana', request, before }
   await runCommand({ kind: 'service-order', id: 'lessons', ...lessons })
+  await userEvent.click(await screen.findByRole('button', { name: /^Learn from a paid teacher/ }))
   await screen.findByText('The DM needs to approve campaign downtime before you can log a session.')
 
   await rest('First', 1)

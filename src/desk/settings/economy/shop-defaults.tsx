@@ -6,7 +6,8 @@ import { ChipButton, ChipGroup } from '#ui/controls/chips.tsx'
 import { RangeField } from '#ui/controls/range-field.tsx'
 import { percentText } from '#model/rules/prices/realm-text.ts'
 
-const carryPreferences = {
+/** Whether new shops have goods of a rarity. */
+export const carryPreferences = {
   common: 'carryCommon',
   uncommon: 'carryUncommon',
   rare: 'carryRare',

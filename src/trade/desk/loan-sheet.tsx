@@ -6,17 +6,18 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { FinanceLoan } from '#model/records/finance/finance-loan.ts'
 import { splitLoanRepayment } from '#model/rules/finance/loan-repayment.ts'
 import { FormMessages } from '#shell/form-messages.tsx'
-import { loanAnchorId, loanRequestAnchorId } from '#shell/links/anchors.ts'
+import { loanRequestAnchorId } from '#shell/links/anchors.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { useCommandForm } from '#shell/use-command-form.ts'
 import { Button } from '#ui/controls/button.tsx'
-import { Disclosure } from '#ui/controls/disclosure.tsx'
+import { AccountPicture } from '#ui/icons/account-picture.tsx'
+import { RowSheet } from '#ui/lists/rows-with-sheet.tsx'
 import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
-import { Worth } from '#ui/money/worth.tsx'
-import { useAddressed } from '#ui/use-addressed.ts'
+import { GreatWorth } from '#ui/money/worth.tsx'
+import { MoneySums } from '../finances/money-sums.tsx'
 import { deskTexts } from './desk-head.tsx'
 
-interface LoanEntryProps {
+interface LoanSheetProps {
   loan: FinanceLoan
   table: CampaignTable
   /** Nothing is on its way, and no days wait for the DM. */
@@ -25,51 +26,59 @@ interface LoanEntryProps {
   amount: string
   onType: (amount: string) => void
   onEdit: () => void
+  onClose: () => void
 }
 
-/** One loan of the campaign, with what is owed on it. */
-export function LoanEntry({ loan, table, isIdle, amount, onType, onEdit }: LoanEntryProps) {
-  const { id, name, purseId, lenderId, principal, interest, due, paid, sourceLoanId = '' } = loan
+/** One loan of the campaign: its terms, what is owed on it, and what is paid back. */
+export function LoanSheet({ loan, table, isIdle, amount, onType, onEdit, onClose }: LoanSheetProps) {
+  const { name, purseId, lenderId, principal, interest, due, paid, sourceLoanId = '' } = loan
   const nameOf = (purse: string) => findById(table.purses, purse)?.name ?? 'Missing account'
-  const anchorId = loanAnchorId(id)
-  useAddressed(anchorId)
-  const isOwed = principal + interest > 0
+  const borrower = findById(table.purses, purseId)
   const request = findById(table.loans, sourceLoanId)
+  const isOwed = principal + interest > 0
   return (
-    <article id={anchorId} className="finance-entry" aria-label={name}>
-      <div>
-        <h4 className="name">{name}</h4>
-        <p className="meta">
-          {nameOf(purseId)} · Principal {formatCopper(principal)} · Interest {formatCopper(interest)} · Repaid{' '}
-          {formatCopper(paid)} · <span className={due > 0 ? 'loss' : undefined}>Overdue {formatCopper(due)}</span>
-        </p>
-        <p className="meta">
-          {termsText(loan)} · Lender: {lenderId ? nameOf(lenderId) : 'External / NPC lender'}
-        </p>
-        {request?.purseId === purseId && (
-          <AppLink href={`/features/bank#${loanRequestAnchorId(request.id)}`} className="link">
-            View original loan request
-          </AppLink>
-        )}
-      </div>
-      {isOwed ? <Worth copper={principal + interest} /> : <strong className="cash">Paid in full</strong>}
-      {isOwed && (
-        <Button variant="outline" disabled={!isIdle} onClick={onEdit}>
-          Edit terms
-        </Button>
+    <RowSheet
+      title={name}
+      picture={<AccountPicture account={borrower} />}
+      about={`${nameOf(purseId)} · Lender: ${lenderId ? nameOf(lenderId) : 'External / NPC lender'}`}
+      onClose={onClose}
+    >
+      <MoneySums
+        sums={[
+          { label: 'Principal', copper: principal },
+          { label: 'Interest', copper: interest },
+          { label: 'Outstanding', copper: principal + interest, className: 'total summed' },
+          ...(due > 0 ? [{ label: 'Overdue', copper: due, className: 'loss' }] : []),
+          ...(paid > 0 ? [{ label: 'Repaid', copper: paid }] : []),
+        ]}
+      />
+      <p className="small hint">{termsText(loan)}</p>
+      {(isOwed || request?.purseId === purseId) && (
+        <div className="desk-links">
+          {isOwed && (
+            <button type="button" className="link" disabled={!isIdle} onClick={onEdit}>
+              Edit terms
+            </button>
+          )}
+          {request?.purseId === purseId && (
+            <AppLink href={`/features/bank#${loanRequestAnchorId(request.id)}`} className="link">
+              View original loan request
+            </AppLink>
+          )}
+        </div>
       )}
-      {isOwed && (
-        <Disclosure variant="inline" summary="Record a repayment">
-          <Repayment
-            loan={loan}
-            coins={coinsToCopper(findById(table.purses, purseId)?.coins ?? emptyCoins())}
-            isIdle={isIdle}
-            amount={amount}
-            onType={onType}
-          />
-        </Disclosure>
+      {isOwed ? (
+        <Repayment
+          loan={loan}
+          coins={coinsToCopper(borrower?.coins ?? emptyCoins())}
+          isIdle={isIdle}
+          amount={amount}
+          onType={onType}
+        />
+      ) : (
+        <strong>Paid in full</strong>
       )}
-    </article>
+    </RowSheet>
   )
 }
 
@@ -77,7 +86,7 @@ function termsText({ rateBps, compound, periodDays, payment, carryDays }: Financ
   return `${rateBps / 100}% ${compound ? 'compound' : 'simple'} every ${countOf(periodDays, 'day')} · Installment ${formatCopper(payment)} · ${countOf(carryDays, 'day')} carried`
 }
 
-type RepaymentProps = Pick<LoanEntryProps, 'loan' | 'isIdle' | 'amount' | 'onType'> & {
+type RepaymentProps = Pick<LoanSheetProps, 'loan' | 'isIdle' | 'amount' | 'onType'> & {
   /** What the borrower has. */
   coins: number
 }
@@ -88,7 +97,7 @@ function Repayment({ loan, coins, isIdle, amount, onType }: RepaymentProps) {
   const parts = splitLoanRepayment(copper, loan, coins)
   return (
     <form
-      className="finance-repay"
+      className="desk-fields"
       noValidate
       onSubmit={(event) => {
         event.preventDefault()
@@ -111,16 +120,24 @@ function Repayment({ loan, coins, isIdle, amount, onType }: RepaymentProps) {
         }}
       />
       {amount !== '' && (
-        <p className="small" role="status">
+        <p ref={showWhole} className="say desk-outcome" role="status">
           {parts
             ? `Interest first ${formatCopper(parts.towardInterest)} · Principal ${formatCopper(parts.towardPrincipal)} · Remaining debt ${formatCopper(parts.remainingDebt)}. The final operation checks available funds.`
             : 'Choose a whole-copper amount within available coins and outstanding debt. No money has moved.'}
         </p>
       )}
       <FormMessages error={error} notice={notice} />
-      <Button type="submit" variant="secondary" className="justify-self-start" disabled={!parts || !isIdle || isBusy}>
-        Record repayment
-      </Button>
+      <div className="rows-foot">
+        {copper > 0 && <GreatWorth copper={copper} className="great--mid" />}
+        <Button type="submit" disabled={!parts || !isIdle || isBusy}>
+          Record repayment
+        </Button>
+      </div>
     </form>
   )
+}
+
+/** On a phone it would appear behind the button. */
+function showWhole(text: HTMLElement | null): void {
+  text?.scrollIntoView({ block: 'nearest' })
 }

@@ -1,0 +1,71 @@
+import { useState } from 'react'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { countOf } from '#model/base/text.ts'
+import { formatMoment } from '#platform/format-moment.ts'
+import { SearchField } from '#ui/controls/search-field.tsx'
+import { Select } from '#ui/controls/select.tsx'
+import { FilterLine } from '#ui/lists/filter-line.tsx'
+import { LongList } from '#ui/lists/long-list.tsx'
+import { PlaySessionEntry } from './play-session-entry.tsx'
+import './play-sessions.css'
+
+const states = { all: 'All sessions', running: 'In progress', ended: 'Ended records' } as const
+type State = keyof typeof states
+
+/** The evenings of play that went on record, the latest first. */
+export function RecordedSessions({ table }: { table: CampaignTable }) {
+  const [query, setQuery] = useState('')
+  const [state, setState] = useState<State>('all')
+  const { sessions } = table.journal
+  if (sessions.length === 0)
+    return <p className="hint">No sessions recorded yet. Earlier activity remains in the ledger.</p>
+  const wanted = query.trim().toLowerCase()
+  const shown = sessions
+    .filter(
+      ({ name, startedAt, endedAt }) =>
+        (state === 'all' || (state === 'ended') === (endedAt !== undefined)) &&
+        `${name} ${formatMoment(startedAt)}`.toLowerCase().includes(wanted),
+    )
+    .toSorted((a, b) => b.startedAt - a.startedAt)
+  return (
+    <div>
+      <h2 className="read-aloud">Recorded sessions</h2>
+      <FilterLine
+        search={
+          <SearchField
+            label="Search recorded sessions"
+            placeholder="Search sessions or dates"
+            value={query}
+            onChange={({ currentTarget }) => setQuery(currentTarget.value)}
+          />
+        }
+      >
+        <Select
+          aria-label="Session state"
+          value={state}
+          onChange={({ currentTarget }) => setState(currentTarget.value as State)}
+        >
+          {Object.entries(states).map(([value, label]) => (
+            <option key={value} value={value}>
+              {label}
+            </option>
+          ))}
+        </Select>
+      </FilterLine>
+      <p className="small hint" role="status">
+        {shown.length} of {countOf(sessions.length, 'session record')}
+      </p>
+      {shown.length === 0 ? (
+        <p className="hint py-4">No sessions match. Clear the search or choose All sessions.</p>
+      ) : (
+        <LongList items={shown} keyOf={({ id }) => id} rowHeight={104} label="Recorded sessions">
+          {(session) => <PlaySessionEntry session={session} table={table} />}
+        </LongList>
+      )}
+      <p className="small hint pt-3">
+        Received/spent excludes internal coin transfers. Net is the balance movement; this is not a measure of newly
+        earned wealth or changes in item valuations.
+      </p>
+    </div>
+  )
+}

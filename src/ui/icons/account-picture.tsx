@@ -1,0 +1,18 @@
+import type { Purse } from '#model/records/characters/purse.ts'
+import { FantasyIcon } from './fantasy-icon.tsx'
+import { Person } from './person.tsx'
+
+interface AccountPictureProps {
+  /** None once it is gone. */
+  account: { kind: Purse['kind']; name: string; portrait?: string | undefined } | undefined
+  small?: boolean
+}
+
+/** Whose money it is: a face, or the chest that several share. */
+export function AccountPicture({ account, small = false }: AccountPictureProps) {
+  return account?.kind === 'party' ? (
+    <FantasyIcon entry={{ name: 'chest' }} size={small ? 28 : 40} />
+  ) : (
+    <Person name={account?.name ?? 'Missing account'} portrait={account?.portrait} small={small} />
+  )
+}
