@@ -128,8 +128,8 @@ async function openLine(site: string) {
     const callee = keep(connect(Number(new URL(site).port), '127.0.0.1'))
     keep(caller).pipe(callee).pipe(caller)
     // A connection that broke on one side alone would leave its request without an answer for good.
-    callee.on('close', () => caller.destroy())
-    caller.on('close', () => callee.destroy())
+    callee.on('close', () => caller.destroySoon())
+    caller.on('close', () => callee.destroySoon())
   })
   const listen = (port: number) => new Promise<void>((done) => server.listen(port, '127.0.0.1', done))
   await listen(0)

@@ -12,7 +12,7 @@ import type { EncounterStatus } from '#model/records/encounters/kept-encounter.t
 import { blankCharacterSheet } from '#model/records/characters/blank-sheet.ts'
 import { combatPresentationSchema } from '#model/records/world/combat-presentation.ts'
 import { emptyWorld } from '#model/records/world/world-state.ts'
-import { campaign, purse } from '#model/testing/campaign.ts'
+import { campaign, position, purse } from '#model/testing/campaign.ts'
 import { answerQuestion } from '#platform/testing/answer-question.ts'
 import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
 import { changeCampaign } from '#storage/db/change-table.ts'
@@ -234,6 +234,45 @@ test('the party joins the fight as its sheets tell, each once', async () => {
   expect(body.combatants.slice(1)).toMatchObject([
     { id: 'ana', name: 'Ana', side: 'ally', hp: 7, maxHp: 12, ac: 16, initiativeBonus: 3, initiative: null },
     { id: 'bo', name: 'Bo', side: 'ally' },
+  ])
+})
+
+test('people of the world join the fight together, whoever is near first', async () => {
+  const away = (id: string, locationId: string) => position({ purseId: id, inParty: false, locationId })
+  const town = { kind: 'region', parentId: null, description: '' } as const
+  const table = campaign({
+    purses: [purse(), ...['Abe', 'Zed', 'Yun'].map((name) => purse({ id: name, name }))],
+    journal: {
+      market: {
+        currentLocationId: 'port',
+        locations: [
+          { ...town, id: 'port', name: 'Port' },
+          { ...town, id: 'hill', name: 'Hill' },
+        ],
+      },
+      world: { ...emptyWorld(), characterPositions: [away('Abe', 'hill'), away('Zed', 'port'), away('Yun', 'port')] },
+    },
+  })
+  await open([{}], table)
+  await press('Add character')
+  await userEvent.click(await screen.findByRole('menuitem', { name: 'People & NPCs…' }))
+  const people = screen.getAllByRole('checkbox')
+  expect(people.map((box) => box.closest('label')?.textContent)).toEqual([
+    'YunPort · Nearby',
+    'ZedPort · Nearby',
+    'AbeHill',
+  ])
+  await userEvent.click(screen.getByRole('checkbox', { name: /^Zed/ }))
+  // Whoever was chosen stays so while others are looked for.
+  await userEvent.type(screen.getByLabelText('Find somebody'), 'hill')
+  await userEvent.click(screen.getByRole('checkbox'))
+  await press('Add 2')
+  await press('Save encounter')
+  await screen.findByText('Encounter saved.')
+  const { body } = await encounterRequest('encounters/detail', { id: (await list()).encounters[0]?.id ?? '' })
+  expect(body.combatants.map(({ id, side }) => [id, side])).toEqual([
+    ['Zed', 'enemy'],
+    ['Abe', 'enemy'],
   ])
 })
 

@@ -8,17 +8,17 @@ import type { Purse } from '#model/records/characters/purse.ts'
 import { type Combatant, newCustomEnemy } from '#model/records/encounters/combatant.ts'
 import { type Encounter, mostCombatants } from '#model/records/encounters/encounter.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
-import { partyCombatants, withNamesOfToday } from '#model/rules/encounters/party-combatants.ts'
+import { withNamesOfToday } from '#model/rules/encounters/party-combatants.ts'
 import { nextTurn, previousTurn, sortInitiative } from '#model/rules/encounters/turns.ts'
 import { FootBar } from '#shell/frame/foot-bar.tsx'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { IconButton } from '#ui/controls/icon-button.tsx'
 import { NumberInput } from '#ui/controls/number-input.tsx'
-import { ActionMenu, MenuItem } from '#ui/menus/action-menu.tsx'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import { withCombatants } from '#model/rules/encounters/with-combatants.ts'
 import { useIsCampaignOpen } from '../use-is-campaign-open.ts'
+import { AddCharacter } from './add-character.tsx'
 import { CombatantCard, HitPointStep } from './combatant-card.tsx'
 import { CombatantRow } from './combatant-row.tsx'
 import { Placed, showRow, useOpenCards, useRoomBeside } from './open-cards.tsx'
@@ -203,30 +203,6 @@ const nobody: readonly Purse[] = []
 function useCampaignPurses(code: string): readonly Purse[] {
   const purses = useLedgerValue((table) => table.purses) ?? nobody
   return useIsCampaignOpen(code) ? purses : nobody
-}
-
-type AddCharacterProps = Pick<BattleTrackerProps, 'code' | 'encounter' | 'change'>
-
-/** Those of the party who don't fight yet, as their sheets tell. */
-function AddCharacter({ code, encounter: { combatants }, change }: AddCharacterProps) {
-  const missing = useLedgerValue((table) => partyCombatants(table, combatants)) ?? []
-  const room = mostCombatants - combatants.length
-  if (!useIsCampaignOpen(code) || missing.length === 0 || room < missing.length) return null
-  const join = (joining: readonly Combatant[]) =>
-    change((now) =>
-      withCombatants(
-        now,
-        joining.filter(({ id }) => !findById(now.combatants, id)),
-      ),
-    )
-  return (
-    <ActionMenu label="Add character" align="start" trigger={<Button variant="secondary">Add character</Button>}>
-      {missing.length > 1 && <MenuItem label={`All ${missing.length}`} onSelect={() => join(missing)} />}
-      {missing.map((combatant) => (
-        <MenuItem key={combatant.id} label={combatant.name} onSelect={() => join([combatant])} />
-      ))}
-    </ActionMenu>
-  )
 }
 
 function BattleHead({ id, children }: { id: string; children: ReactNode }) {

@@ -5,6 +5,7 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { parseFinance } from '#model/records/finance/finance-state.ts'
 import type { CharacterDowntime as Downtime, CharacterPosition } from '#model/records/party/character-position.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
+import { readWorld } from '#model/records/world/world-state.ts'
 import { campaignMinute, minutesOfDay } from '#model/rules/finance/campaign-minute.ts'
 import { WorldActionForm } from '#shell/world-action-form.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
@@ -43,7 +44,12 @@ export function CharacterDowntime({ table, placement, locationId }: CharacterDow
           />
         </>
       ) : (
-        <FoldSection look="line" title="Start a downtime action" hint="Away for some days or hours">
+        <FoldSection
+          look="line"
+          title="Start a downtime action"
+          hint="Away for some days or hours"
+          defaultOpen={begunNow(table) !== undefined}
+        >
           <StartDowntimeForm table={table} placement={placement} locationId={locationId} onDone={onDone} />
         </FoldSection>
       )}
@@ -59,15 +65,31 @@ function returnText(table: CampaignTable, { finishMinute, returnInParty }: Downt
   return `Returns after ${hours} campaign hours, ${when}. Returns to ${where}.`
 }
 
+/** What somebody else went away for at this very time. Several mostly go together. */
+function begunNow({ journal }: CampaignTable): Downtime | undefined {
+  const now = campaignMinute(parseFinance(journal.finance))
+  return readWorld(journal.world).characterPositions.findLast(({ downtime }) => downtime?.startedMinute === now)
+    ?.downtime
+}
+
 const units = {
   days: { label: 'Campaign days', min: 1, max: 3650, step: 1 },
   hours: { label: 'Elapsed campaign hours', min: 0.25, max: 87_600, step: 0.25 },
 }
 
+/** The form as it is filled in before anybody touches it. */
+function usualDowntime(last: Downtime | undefined): { name: string; unit: keyof typeof units; amount: string } {
+  if (!last) return { name: '', unit: 'days', amount: '1' }
+  const hours = (last.finishMinute - last.startedMinute) / 60
+  const isDays = hours % 24 === 0
+  return { name: last.name, unit: isDays ? 'days' : 'hours', amount: String(isDays ? hours / 24 : hours) }
+}
+
 function StartDowntimeForm({ table, placement, onDone, ...entered }: CharacterDowntimeProps & { onDone: () => void }) {
-  const [name, setName] = useState('')
-  const [unit, setUnit] = useState<keyof typeof units>('days')
-  const [amount, setAmount] = useState('1')
+  const [usual] = useState(() => usualDowntime(begunNow(table)))
+  const [name, setName] = useState(usual.name)
+  const [unit, setUnit] = useState(usual.unit)
+  const [amount, setAmount] = useState(usual.amount)
   const [chosen, setChosen] = useState<string | null>()
   const locationId = chosen === undefined ? entered.locationId : chosen
   const { label, ...limits } = units[unit]
@@ -80,7 +102,7 @@ function StartDowntimeForm({ table, placement, onDone, ...entered }: CharacterDo
       label="Start character downtime"
       draft="character downtime"
       variant="secondary"
-      dirty={name !== '' || unit !== 'days' || amount !== '1'}
+      dirty={name !== usual.name || unit !== usual.unit || amount !== usual.amount}
       submitDisabled={name.trim() === ''}
       submit={() => {
         const { purseId } = placement

@@ -41,8 +41,23 @@ export function CharacterPlacementEditor({ purse, table, variant, onLeft }: Char
   const isLeaving = (placement.inParty && !next.inParty) || (placement.visible && !next.visible)
   const set = (change: Partial<PlacementFields>) => setTouched({ ...touched, ...change })
 
+  const { currentLocationId } = market
   return (
     <>
+      {!isOnDowntime && !placement.inParty && currentLocationId !== null && (
+        <WorldActionForm
+          label="Move to where the party is"
+          variant="secondary"
+          submitDisabled={placement.locationId === currentLocationId}
+          submit={() => {
+            const { visible, sheetVisible } = placement
+            const there = { inParty: false, locationId: currentLocationId, visible, sheetVisible }
+            return { kind: 'character-position', purseId: purse.id, before: placement, ...there }
+          }}
+          // What else was touched waits for its own button.
+          onDone={() => setTouched(({ locationId: _, ...others }) => others)}
+        />
+      )}
       <WorldActionForm
         label="Save character placement"
         draft="character placement"

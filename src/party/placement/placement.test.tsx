@@ -1,5 +1,5 @@
 import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
-import { act, render, screen } from '@testing-library/react'
+import { act, render, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { useState } from 'react'
 import { beforeEach, expect, onTestFinished, test } from 'vitest'
@@ -112,6 +112,24 @@ test('a downtime in hours ends to the minute, and until then nothing but the vis
   await press('Cancel character downtime & restore placement')
   await screen.findByText('Start a downtime action')
   expect(await placeOf('ana')).toEqual(position({ visible: false }))
+})
+
+test('who is elsewhere comes to the party with one press, and several go away for the same', async () => {
+  await open(start({}, { inParty: false, locationId: null, visible: false }))
+  await press('Move to where the party is')
+  await screen.findByText('At a location · Inn · Hidden from players')
+  expect(await placeOf('ana')).toEqual(position({ inParty: false, locationId: 'inn', visible: false }))
+
+  await press(/^Start a downtime action/)
+  await userEvent.type(screen.getByLabelText('Action'), 'Guard duty')
+  await write('Campaign days', '3')
+  await press('Start character downtime')
+  await screen.findByText('Downtime: Guard duty')
+  await userEvent.selectOptions(screen.getByLabelText('Choose a character or NPC'), 'Ben · In party')
+  await press('Start character downtime')
+  await waitFor(async () =>
+    expect((await placeOf('ben')).downtime).toMatchObject({ name: 'Guard duty', finishMinute: 3 * 1440 }),
+  )
 })
 
 test('an NPC’s own screen shows nobody else, and closes the sheet to players', async () => {

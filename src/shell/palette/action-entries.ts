@@ -52,6 +52,12 @@ const look = 'theme appearance mode colors bright night'
 /** What is looked for by name, since it stands within a screen that is called something else. */
 const dmTasks: readonly Action[] = [
   backup,
+  [
+    'Character locations & downtime',
+    'Party → Characters',
+    '/party?section=characters&placement=anybody',
+    'placement move place npc companion away',
+  ],
   ['Import a character', 'Character sheets → Import', '/characters', 'pdf json picture'],
   ['Import a PDF book', 'Library → Books', '/books', 'rulebook'],
   ['Import a resource pack', 'Library → Resource packs', '/library#resource-packs', 'json creatures items'],

@@ -34,12 +34,16 @@ import type { ListedNpc } from './people-register.tsx'
 
 interface NpcRecordProps extends ListedNpc {
   table: CampaignTable
+  /** The DM looked after the place of the last one. */
+  isPlacing: boolean
+  onPlacing: (isPlacing: boolean) => void
   onClose: () => void
   onDuplicate: () => void
 }
 
 /** All about one of the world's people, a line for each subject. What waits is open. */
-export function NpcRecord({ table, npc, isNear, services, onClose, onDuplicate }: NpcRecordProps) {
+export function NpcRecord(props: NpcRecordProps) {
+  const { table, npc, isNear, services, isPlacing, onPlacing, onClose, onDuplicate } = props
   const seat = useSeat()
   const isDm = seat.role === 'dm'
   const { joined, mine } = useRoomLink()
@@ -116,13 +120,13 @@ export function NpcRecord({ table, npc, isNear, services, onClose, onDuplicate }
                 countText(messages, 'message')
               )
             }
-            isOpen={asking.length > 0 || !talk.talks}
+            isOpen={asking.length > 0 || (!talk.talks && !isPlacing)}
             anchorId="npc-messages"
           >
             <NpcMessages npc={npc} talk={talk} />
           </Subject>
           {isDm && talk.talks && (
-            <Subject title="Talk & barter" hint="As one of the party" isOpen={asking.length === 0}>
+            <Subject title="Talk & barter" hint="As one of the party" isOpen={asking.length === 0 && !isPlacing}>
               <NpcConversation npc={npc} table={table} isIntroduced />
             </Subject>
           )}
@@ -144,6 +148,8 @@ export function NpcRecord({ table, npc, isNear, services, onClose, onDuplicate }
             <Subject
               title="Place & downtime"
               hint={`${place} · ${isNpcVisible(npc, table) ? 'Visible to players' : 'Hidden from players'}`}
+              isOpen={isPlacing}
+              onFold={onPlacing}
             >
               <MapRecordStrip reference={{ kind: 'npc', id }} />
               <CharacterPlacementPanel npcId={id} />
@@ -172,13 +178,10 @@ interface SubjectProps {
   hint: ReactNode
   isOpen?: boolean
   anchorId?: string
+  onFold?: (isOpen: boolean) => void
   children: ReactNode
 }
 
-function Subject({ title, hint, isOpen = false, anchorId, children }: SubjectProps) {
-  return (
-    <FoldSection look="line" title={title} hint={hint} defaultOpen={isOpen} {...(anchorId && { anchorId })}>
-      {children}
-    </FoldSection>
-  )
+function Subject({ isOpen = false, ...rest }: SubjectProps) {
+  return <FoldSection look="line" defaultOpen={isOpen} {...rest} />
 }

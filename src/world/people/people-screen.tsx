@@ -34,6 +34,8 @@ export function LocationNpcs({ dm }: FeatureProps) {
   const asked = useLocation({ select: ({ search }) => (search as { npc?: string }).npc ?? '' })
   const navigate = useNavigate()
   const [template, setTemplate] = useState<Npc>()
+  // Whoever sends one person somewhere mostly sends others, too.
+  const [isPlacing, setPlacing] = useState(false)
   if (!table) return <p role="status">Loading…</p>
 
   // In the address, so that the way back leads to the list, and asks when something isn't saved.
@@ -92,6 +94,8 @@ export function LocationNpcs({ dm }: FeatureProps) {
           <NpcRecord
             {...shown}
             table={table}
+            isPlacing={isPlacing}
+            onPlacing={setPlacing}
             onClose={() => open()}
             onDuplicate={() => write(duplicateNpc(shown.npc))}
           />

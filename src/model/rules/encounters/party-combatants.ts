@@ -3,8 +3,13 @@ import { findById } from '../../base/index-of-id.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Purse } from '../../records/characters/purse.ts'
 import { type Combatant, newCustomEnemy } from '../../records/encounters/combatant.ts'
+import { locationLabel } from '../../records/places/location-chain.ts'
+import { readMarket } from '../../records/places/market-state.ts'
 import { characterSheetView, importedSheetOf } from '../characters/character-sheet-view.ts'
+import { characterLocationId } from '../party/character-location.ts'
 import { isInParty } from '../party/character-placement.ts'
+import { isExchangeTreasury } from '../party/party-funds.ts'
+import { groupIsWithin, partyGroupIds } from '../party/party-groups.ts'
 
 const calledInFights = ({ name }: Purse) => name.slice(0, 120).trim()
 
@@ -42,4 +47,30 @@ export function partyCombatants(table: CampaignTable, fighting: readonly Pick<Co
   return table.purses
     .filter((purse) => purse.kind === 'character' && !ids.has(purse.id) && isInParty(table, purse))
     .map((purse) => characterCombatant(table, purse))
+}
+
+/** Everybody else who could fight: first those whom the party would meet where it is, then place by place. */
+export function otherCharacters(table: CampaignTable, fighting: readonly Pick<Combatant, 'id'>[]) {
+  const ids = new Set(fighting.map(({ id }) => id))
+  const market = readMarket(table.journal.market)
+  const groupIds = partyGroupIds(table)
+  return table.purses
+    .filter(
+      (purse) =>
+        purse.kind === 'character' &&
+        !ids.has(purse.id) &&
+        !isInParty(table, purse) &&
+        !isExchangeTreasury(table, purse.id),
+    )
+    .map((purse) => {
+      const locationId = characterLocationId(table, purse)
+      const isNear = groupIds.some((groupId) => groupIsWithin(table, groupId, locationId))
+      return { purse, isNear, place: locationLabel(market, locationId) }
+    })
+    .toSorted(
+      (a, b) =>
+        Number(b.isNear) - Number(a.isNear) ||
+        a.place.localeCompare(b.place) ||
+        a.purse.name.localeCompare(b.purse.name),
+    )
 }

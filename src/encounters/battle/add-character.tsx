@@ -1,0 +1,120 @@
+import { useState } from 'react'
+import type { OpenEncounter } from '#ledger/encounters/use-open-encounter.ts'
+import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { findById } from '#model/base/index-of-id.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { Combatant } from '#model/records/encounters/combatant.ts'
+import { type Encounter, mostCombatants } from '#model/records/encounters/encounter.ts'
+import { characterCombatant, otherCharacters, partyCombatants } from '#model/rules/encounters/party-combatants.ts'
+import { withCombatants } from '#model/rules/encounters/with-combatants.ts'
+import { Button } from '#ui/controls/button.tsx'
+import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { SearchField } from '#ui/controls/search-field.tsx'
+import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
+import { DialogFoot, ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
+import { ActionMenu, MenuItem } from '#ui/menus/action-menu.tsx'
+import { useIsCampaignOpen } from '../use-is-campaign-open.ts'
+
+interface AddCharacterProps {
+  /** Where the encounter is kept. */
+  code: string
+  encounter: Encounter
+  change: OpenEncounter['change']
+}
+
+/** The campaign's characters who don't fight yet, as their sheets tell: the party at once, all others out of a list. */
+export function AddCharacter({ code, encounter: { combatants }, change }: AddCharacterProps) {
+  const table = useLedgerValue((campaign) => campaign)
+  const [isChoosing, setChoosing] = useState(false)
+  const isOpen = useIsCampaignOpen(code)
+  if (!isOpen || !table) return null
+  const missing = partyCombatants(table, combatants)
+  const others = otherCharacters(table, combatants)
+  const room = mostCombatants - combatants.length
+  const fitting = room < missing.length ? [] : missing
+  if (room <= 0 || fitting.length + others.length === 0) return null
+  const join = (joining: readonly Combatant[]) =>
+    change((now) =>
+      withCombatants(
+        now,
+        joining.filter(({ id }) => !findById(now.combatants, id)),
+      ),
+    )
+  return (
+    <>
+      <ActionMenu label="Add character" align="start" trigger={<Button variant="secondary">Add character</Button>}>
+        {fitting.length > 1 && <MenuItem label={`All ${fitting.length}`} onSelect={() => join(fitting)} />}
+        {fitting.map((combatant) => (
+          <MenuItem key={combatant.id} label={combatant.name} onSelect={() => join([combatant])} />
+        ))}
+        {others.length > 0 && <MenuItem label="People & NPCs…" onSelect={() => setChoosing(true)} />}
+      </ActionMenu>
+      <ThemedDialog open={isChoosing} onOpenChange={setChoosing} title="People & NPCs">
+        <OtherCharacters
+          table={table}
+          others={others}
+          room={room}
+          onJoin={(joining) => {
+            join(joining)
+            setChoosing(false)
+          }}
+        />
+      </ThemedDialog>
+    </>
+  )
+}
+
+interface OtherCharactersProps {
+  table: CampaignTable
+  others: ReturnType<typeof otherCharacters>
+  room: number
+  onJoin: (joining: readonly Combatant[]) => void
+}
+
+function OtherCharacters({ table, others, room, onJoin }: OtherCharactersProps) {
+  const [query, setQuery] = useState('')
+  const [ticked, setTicked] = useState<readonly string[]>([])
+  const [side, setSide] = useState<Combatant['side']>('enemy')
+  const wanted = query.trim().toLowerCase()
+  const found = others.filter(({ purse, place }) => `${purse.name}\n${place}`.toLowerCase().includes(wanted))
+  const joining = others.filter(({ purse }) => ticked.includes(purse.id))
+  return (
+    <div className="grid gap-3">
+      <SearchField
+        label="Find somebody"
+        placeholder="Name or place"
+        value={query}
+        onChange={({ currentTarget }) => setQuery(currentTarget.value)}
+      />
+      <div className="battle-people">
+        {found.map(({ purse: { id, name }, isNear, place }) => (
+          <CheckboxRow
+            key={id}
+            label={name}
+            hint={isNear ? `${place} · Nearby` : place}
+            checked={ticked.includes(id)}
+            onChange={(isTicked) => setTicked([...ticked.filter((each) => each !== id), ...(isTicked ? [id] : [])])}
+          />
+        ))}
+      </div>
+      {found.length === 0 && <p className="hint">Nobody matches.</p>}
+      <DialogFoot>
+        <SegmentedControl
+          label="Side"
+          value={side}
+          onChange={setSide}
+          options={[
+            { value: 'enemy', label: 'Enemies' },
+            { value: 'ally', label: 'Allies' },
+          ]}
+        />
+        <Button
+          disabled={joining.length === 0 || joining.length > room}
+          onClick={() => onJoin(joining.map(({ purse }) => ({ ...characterCombatant(table, purse), side })))}
+        >
+          {joining.length > 0 ? `Add ${joining.length}` : 'Add'}
+        </Button>
+      </DialogFoot>
+    </div>
+  )
+}
