@@ -40,6 +40,9 @@ export default defineConfig({
           environment: 'node',
           include: ['{src,server,tools,scripts}/**/*.test.ts'],
           setupFiles: ['tools/set-up-unit-tests.ts'],
+          // Node.js runs the campaign's code as it is, as the server does: it loads faster than what Vite makes of it,
+          // and once for all windows of a test. A module there can't be mocked.
+          server: { deps: { external: [/\/src\/(?:model|contract)\/(?!.*\.test\.).*\.ts$/] } },
         },
       },
       {

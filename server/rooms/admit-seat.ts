@@ -5,6 +5,7 @@ import { currentStatus } from '../staff/standing.ts'
 import { claimedSeatId, sameSecret, seatToken } from './credentials.ts'
 import type { Room, Seat } from './room.ts'
 import type { RoomService } from './room-service.ts'
+import { withSeat } from './seats.ts'
 import type { StoredRoom } from './store/stored-room.ts'
 
 /** A seat whose secret was right, and its room as it is stored at this moment. */
@@ -70,4 +71,14 @@ export function seatIn(room: Room, { id, version }: Pick<Seat, 'id' | 'version'>
   if (room.closed) refuseClosed()
   if (seat?.status !== 'seated' || seat.version !== version) refuseStranger()
   return seat
+}
+
+/** The caller's room as it is now, and the seat in it. */
+export async function roomOf({ rooms }: RoomService, caller: Caller): Promise<{ room: StoredRoom; seat: Seat }> {
+  const { code, revision, called } = caller
+  // From its first call on, a seat is known to have reached its device, and nobody else gets it.
+  const room = called
+    ? await rooms.read(code, revision)
+    : await rooms.change(code, (before) => withSeat(before, { ...seatIn(before, caller), called: 1 }))
+  return { room, seat: seatIn(room, caller) }
 }

@@ -2,7 +2,6 @@ import { randomUUID } from 'node:crypto'
 import type { Transaction } from 'kysely'
 import { isRecord } from '#model/base/is-record.ts'
 import { must } from '#model/base/refusal.ts'
-import { commandSchema } from '#model/engine/vocabulary.ts'
 import type { Schema } from '../database/schema.ts'
 import type { SentCommand } from './receipts.ts'
 import type { Room, Seat } from './room.ts'
@@ -38,20 +37,7 @@ export async function setDraftAside(transaction: Transaction<Schema>, room: Room
   return withDraft(room, seat, [])
 }
 
-async function keepAside(transaction: Transaction<Schema>, { id }: Seat, commands: readonly unknown[]) {
+export async function keepAside(transaction: Transaction<Schema>, { id }: Seat, commands: readonly unknown[]) {
   const unsent = { id: randomUUID(), seatId: id, takenAt: Date.now(), commands: JSON.stringify(commands) }
   await transaction.insertInto('unsentTurn').values(unsent).execute()
-}
-
-/** Whether this version still knows a command. Devices refuse everything that comes with one they don't know. */
-export function isKnown(command: unknown): boolean {
-  return commandSchema.safeParse(command).success
-}
-
-export async function withoutUnknown(transaction: Transaction<Schema>, room: Room, seat: Seat): Promise<Room> {
-  const draft = draftOf(room, seat)
-  const unknown = draft.filter((command) => !isKnown(command))
-  if (unknown.length === 0) return room
-  await keepAside(transaction, seat, unknown)
-  return withDraft(room, seat, draft.filter(isKnown))
 }

@@ -7,7 +7,7 @@ import { deleteAccount } from '../accounts/administration.ts'
 import { connectDatabase } from '../database/connect.ts'
 import { readSettings } from '../settings.ts'
 import { host, join, read, readWhole, send, signUp, type TestSeat } from '../testing/play.ts'
-import { viewOf } from './room-answer.ts'
+import { viewOf } from './seat-view.ts'
 import { OpenRooms } from './store/open-rooms.ts'
 import { startTestServer, testDatabases, type TestServer } from '../testing/test-server.ts'
 

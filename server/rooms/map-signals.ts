@@ -8,8 +8,7 @@ import { must } from '#model/base/refusal.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
 import { mapOpenToActor } from '#model/rules/maps/movement.ts'
 import type { Schema } from '../database/schema.ts'
-import { admitSeat } from './admit-seat.ts'
-import { roomOf } from './read-room.ts'
+import { admitSeat, roomOf } from './admit-seat.ts'
 import type { RoomService } from './room-service.ts'
 
 /** Tells the pings on a map to whoever may open it, and takes one from there. */

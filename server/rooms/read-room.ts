@@ -8,15 +8,13 @@ import {
 import { roomImageRef } from '#contract/rooms/room-images.ts'
 import type { roomInputs } from '#contract/rooms/room-inputs.ts'
 import { HttpRefusal } from '../http-refusal.ts'
-import { admitSeat, type Caller, seatIn } from './admit-seat.ts'
-import type { Seat } from './room.ts'
-import { recentViewOf, roomAnswer, viewOf } from './room-answer.ts'
+import { admitSeat, roomOf } from './admit-seat.ts'
+import { roomAnswer } from './room-answer.ts'
+import { recentViewOf, viewOf } from './seat-view.ts'
 import { newestRoll } from './roll-log.ts'
 import { countLarge, type RoomService } from './room-service.ts'
-import { withSeat } from './seats.ts'
 import { shownMedia } from './shown-media.ts'
 import { readImage, withImages } from './store/room-images.ts'
-import type { StoredRoom } from './store/stored-room.ts'
 import { readSections } from './view-sections.ts'
 
 /** The protocol of a device that asks for the campaign with all map pictures in it, which takes much memory. */
@@ -26,16 +24,6 @@ export const withPictures = 3
 const bytesOfSection = 12_000
 
 type Input<Name extends keyof typeof roomInputs> = z.output<(typeof roomInputs)[Name]>
-
-/** The caller's room as it is now, and the seat in it. */
-export async function roomOf({ rooms }: RoomService, caller: Caller): Promise<{ room: StoredRoom; seat: Seat }> {
-  const { code, revision, called } = caller
-  // From its first call on, a seat is known to have reached its device, and nobody else gets it.
-  const room = called
-    ? await rooms.read(code, revision)
-    : await rooms.change(code, (before) => withSeat(before, { ...seatIn(before, caller), called: 1 }))
-  return { room, seat: seatIn(room, caller) }
-}
 
 export async function readRoom(service: RoomService, input: Input<'read'>): Promise<RoomResponse> {
   const { room, seat } = await roomOf(service, await admitSeat(service, input))

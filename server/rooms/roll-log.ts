@@ -8,7 +8,7 @@ import { isCharacterVisible } from '#model/rules/party/character-placement.ts'
 import type { Schema } from '../database/schema.ts'
 import { admitSeat, type Caller, seatIn } from './admit-seat.ts'
 import type { Room, Seat } from './room.ts'
-import { viewOf } from './room-answer.ts'
+import { viewOf } from './seat-view.ts'
 import type { RoomService } from './room-service.ts'
 import { pursesOf } from './seats.ts'
 

@@ -1,13 +1,11 @@
 import type { DepartedSeat, RoomResponse } from '#contract/rooms/room-answers.ts'
-import type { CampaignTable } from '#model/records/campaign-table.ts'
-import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
-import { archiveReaderOf, archiveReadingOf, playerView } from '#model/view/player-view.ts'
 import { invitationTo } from './credentials.ts'
-import { draftOf, isKnown } from './drafts.ts'
-import { recentView } from './recent-view.ts'
+import { draftOf } from './drafts.ts'
+import { isKnown } from './known-commands.ts'
 import type { Room, Seat } from './room.ts'
 import { countLarge, type RoomService } from './room-service.ts'
-import { actorOf, departed, pursesOf, seated } from './seats.ts'
+import { departed, pursesOf, seated } from './seats.ts'
+import { recentViewOf } from './seat-view.ts'
 import { shownMedia } from './shown-media.ts'
 import { mostCampaignBytes, totalBytes } from './store/changed-campaign.ts'
 import { snapshotBytes } from './store/ended-sessions.ts'
@@ -30,23 +28,6 @@ export interface AnswerWish {
   unsectioned?: boolean
   /** The sections that it holds. */
   viewSections?: readonly string[]
-}
-
-const viewOptions = { directory: true }
-
-/** The campaign as a seat may know it. */
-export function viewOf(room: Room, seat: Seat): CampaignTable {
-  return playerView(room.table, actorOf(room, seat), viewOptions)
-}
-
-/** The same as answers have it: without what lies longer back. */
-export function recentViewOf(room: Room, seat: Seat) {
-  return recentView(seat.id, viewOf(room, seat), archiveReadingOf(room.table, actorOf(room, seat), viewOptions))
-}
-
-/** Gives an ended session, whose text was kept elsewhere, as a seat may read it. */
-export function archiveReader(room: Room, seat: Seat): (report: CampaignReport) => CampaignReport {
-  return archiveReaderOf(room.table, actorOf(room, seat), viewOptions)
 }
 
 /** The room as one seat sees it. `done` are commands of the request itself that the room has applied. */

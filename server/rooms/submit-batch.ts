@@ -8,7 +8,8 @@ import { HttpRefusal, refuseBusy } from '../http-refusal.ts'
 import { admitSeat, seatIn } from './admit-seat.ts'
 import { applyForSeat } from './apply-for-seat.ts'
 import { newArchives } from './archives.ts'
-import { draftOf, withDraft, withoutCommands, withoutUnknown } from './drafts.ts'
+import { draftOf, withDraft, withoutCommands } from './drafts.ts'
+import { withoutUnknown } from './known-commands.ts'
 import { readTurnState } from './map-combat.ts'
 import {
   findLinkedSessions,

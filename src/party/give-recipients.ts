@@ -25,10 +25,12 @@ export function useGiveRecipients(fromId?: string): Recipients {
   const table = useLedgerValue((campaign) => campaign)
   const { roster, rosterError } = useRoster(table?.purses.length)
   const everybody = roster ?? (table && (isDm ? table.purses : playedCharacters(table))) ?? []
+  // Most of what is given stays in the party, which fifty people of the world would hide.
+  const party = new Set(isDm ? table?.purses.filter((purse) => isInParty(table, purse)).map(({ id }) => id) : [])
   const recipients = everybody
     .filter(({ id }) => id !== fromId)
     .map(({ id, name }) => ({ id, name }))
-    .toSorted((a, b) => a.name.localeCompare(b.name))
+    .toSorted((a, b) => Number(party.has(b.id)) - Number(party.has(a.id)) || a.name.localeCompare(b.name))
   return { recipients, rosterError }
 }
 

@@ -21,7 +21,7 @@ import type { Schema } from '../../database/schema.ts'
 import { refuseCampaign } from '../../rooms/account-seat.ts'
 import { random32 } from '../../rooms/character-rolls.ts'
 import { lockAccount } from '../../rooms/memberships.ts'
-import { viewOf } from '../../rooms/room-answer.ts'
+import { viewOf } from '../../rooms/seat-view.ts'
 import type { RoomService } from '../../rooms/room-service.ts'
 import type { Account } from '../read-account.ts'
 import {

@@ -29,8 +29,9 @@ test('a player’s device shows what happens at a property as the room does it',
     'fulfilled',
   ])
   let table = estate({ goods })
-  // The rarest need some luck.
-  for (let round = 0; round < 20 * makers.length || (untried.size > 0 && round < 5000); round += 1) {
+  // The rarest need some luck. A property that has stood for long makes each round slow: a new one takes its place.
+  for (let round = 0; round < 120 * makers.length || (untried.size > 0 && round < 5000); round += 1) {
+    if (round % 400 === 0) table = estate({ goods })
     const maker = makers[round % makers.length]
     const actor = seats[maker?.isForPlayers ? 1 + chance.below(2) : chance.below(3)] ?? dm
     const seen = playerView(table, actor, { directory: true })
