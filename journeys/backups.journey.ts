@@ -66,6 +66,14 @@ test('a campaign that can’t be read any more makes room for its copy', async (
   const { page, openWindow } = await travel('/settings', { asDm: true })
   await page.getByRole('button', { name: 'Save', exact: true }).click()
   await page.getByText('Backup saved on this device.').waitFor()
+  await page.getByLabel('Save name').fill('Spare')
+  await page.getByLabel('Save name').press('Enter')
+  await page.getByRole('button', { name: 'Actions for Spare' }).press('Enter')
+  await page.getByRole('menuitem', { name: 'Remove' }).press('Enter')
+  await page.getByRole('button', { name: 'Remove', exact: true }).press('Enter')
+  await page.getByText('Save removed.').waitFor()
+  // Whoever uses the keyboard goes on with the neighbour.
+  await expect.poll(() => page.evaluate(() => document.activeElement?.ariaLabel)).toMatch(/^Actions for /)
   await page.evaluate(
     () =>
       new Promise((done) => {

@@ -210,6 +210,15 @@ test('whatever a hasty thumb spends, sells or gives away counts once, and is tol
     if (after !== changes + 1 || told > 1) faults.push({ at, button, times: after - changes, told })
   }
   for (const each of byDm) await spend(each)
+
+  // What lies at the same place on the next screen isn't meant, either.
+  await goTo(page, '/market')
+  await pressHastily(page.getByRole('button', { name: 'New shop', exact: true }))
+  await press(page, 'Remove shop')
+  await pressHastily(page.getByRole('button', { name: 'Remove', exact: true }).last())
+  await page.getByText('Shop removed.').waitFor()
+  expect(new URL(page.url()).pathname).toBe('/market')
+
   await handToPlayer(page)
   for (const each of byPlayer) await spend(each)
   expect(faults).toEqual([])

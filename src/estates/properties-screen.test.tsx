@@ -48,6 +48,15 @@ test('a link leads to its property, and none takes the place of another with uns
   expect(screen.queryByRole('article', { name: 'Mill' })).toBeNull()
 })
 
+test('what is typed in another list stays there without a question while a property is chosen', async () => {
+  const history = await open('/?list=workshop')
+  const name = await screen.findByLabelText<HTMLInputElement>('Template name')
+  await userEvent.type(name, ' by the sea')
+  act(() => history.push('/?list=owned&property=tower'))
+  await isOpen('Tower')
+  expect(name.isConnected && name.value).toMatch(/ by the sea$/)
+})
+
 test('whoever owns nothing sees what is for sale, and then what they bought', async () => {
   const farm = { id: 'farm', name: 'Farm', kind: 'property', copper: 5, quantity: 1, notes: '' } as const
   const history = await open('/', { holdings: [], listings: [farm] })

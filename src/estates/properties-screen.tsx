@@ -4,6 +4,7 @@ import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { propertiesOf } from '#model/rules/estates/storage-access.ts'
+import { StayingDraftsContext } from '#shell/drafts/use-draft-guard.ts'
 import { FeatureGround } from '#shell/features/feature-screen.tsx'
 import { propertyAnchorId, voyagesAnchorId } from '#shell/links/anchors.ts'
 import { tabPanel, Tabs } from '#ui/menus/tabs.tsx'
@@ -103,7 +104,7 @@ function Properties({ owned }: { owned: readonly Holding[] }) {
         .filter(({ id }) => seen.includes(id))
         .map(({ id, content }) => (
           <div key={id} hidden={id !== list} className="min-w-0" {...(id === list && tabPanel('properties', id))}>
-            {content}
+            <StayingDraftsContext value={id !== 'owned'}>{content}</StayingDraftsContext>
           </div>
         ))}
     </>

@@ -177,12 +177,10 @@ export function reportEdit(make: EditMaker<unknown>, text?: string): Promise<boo
   })
 }
 
-/** What to tell of a change by hand: in a room, it may have to wait for the end of the turn. */
-export function savedText(text: string): string {
-  return hasPendingCommands() ? pendingText : text
-}
-
-/** Tells it in a message, which has a tick only when nothing waits. What waits can be undone as well. */
+/**
+ * Tells of a change by hand, with a tick only when nothing waits: in a room, that may be for the end of the turn. What
+ * waits can be undone as well.
+ */
 export function tellSaved(text: string, undo?: () => void): void {
   if (!hasPendingCommands()) toastWithActions(text, undo && { undo })
   else toast.info(pendingText, undo && { duration: 10_000, action: { label: 'Undo', onClick: undo } })

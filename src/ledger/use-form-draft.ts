@@ -2,12 +2,15 @@ import { useState } from 'react'
 
 interface Kept<T> {
   draft: T
+  base: T
   /** What the source was when the draft was saved: until it changes, the form goes on showing what was saved. */
   savedOver?: { text: string | undefined }
 }
 
 export interface FormDraft<T> {
   value: T
+  /** The stored value that the draft was made of. */
+  base: T
   dirty: boolean
   set: (next: T | ((now: T) => T)) => void
   /** Says that the draft was saved. */
@@ -24,15 +27,18 @@ export function useFormDraft<T>(source: T): FormDraft<T> {
   const savedOver = kept?.savedOver
   const isOver = kept && (savedOver ? savedOver.text !== sourceText : textOf(kept.draft) === sourceText)
   if (isOver) setKept(undefined)
-  const value = kept && !isOver ? kept.draft : source
+  const { draft: value, base } = kept && !isOver ? kept : { draft: source, base: source }
   return {
     value,
+    base,
     dirty: kept !== undefined && !isOver && !savedOver,
     set: (next) =>
       setKept((last) => {
-        const now = last && !isOver ? last.draft : source
-        return { draft: next instanceof Function ? next(now) : next }
+        const now: Kept<T> = last && !isOver ? last : { draft: source, base: source }
+        // What is edited after a save began with what was saved.
+        const before = now.savedOver ? now.draft : now.base
+        return { draft: next instanceof Function ? next(now.draft) : next, base: before }
       }),
-    settle: () => setKept((last) => last && { draft: last.draft, savedOver: { text: sourceText } }),
+    settle: () => setKept((last) => last && { ...last, savedOver: { text: sourceText } }),
   }
 }

@@ -1,5 +1,5 @@
 import { ChevronDown } from 'lucide-react'
-import { useState } from 'react'
+import { type ReactNode, useState } from 'react'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import type { Journal } from '#model/records/journal/journal.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
@@ -14,10 +14,12 @@ interface MapLibraryProps {
   maps: readonly MapRecord[]
   currentId?: string | undefined
   select: (mapId: string) => void
+  /** What else sifts the maps; stands beside the search. */
+  children?: ReactNode
 }
 
 /** All maps that somebody may open, by their pictures. */
-export function MapLibrary({ maps, currentId, select }: MapLibraryProps) {
+export function MapLibrary({ maps, currentId, select, children }: MapLibraryProps) {
   const [isOpen, setOpen] = useState(false)
   const [search, setSearch] = useState('')
   const journal: Partial<Journal> = useLedgerValue((table) => table.journal) ?? {}
@@ -41,6 +43,7 @@ export function MapLibrary({ maps, currentId, select }: MapLibraryProps) {
             onChange={({ currentTarget }) => setSearch(currentTarget.value)}
           />
         )}
+        {children}
       </div>
       {isOpen && cards.length === 0 && <p className="hint">No maps match this search.</p>}
       {isOpen && cards.length > 0 && (

@@ -1,5 +1,5 @@
 import { useNavigate } from '@tanstack/react-router'
-import { type ComponentType, lazy, Suspense, useRef } from 'react'
+import { type ComponentType, lazy, Suspense } from 'react'
 import { reportFailure } from '#ledger/run.ts'
 import { useLedgerActions, useLedgerState, useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { useMarketHere } from '#ledger/use-standpoints.ts'
@@ -7,6 +7,7 @@ import { countOf } from '#model/base/text.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
 import { readShopLists } from '#model/records/shops/shop-lists.ts'
 import { normalizeRealm } from '#model/rules/prices/realm-conditions.ts'
+import { onePress } from '#platform/one-press.ts'
 import { usePreferences } from '#platform/preferences/preferences-provider.tsx'
 import { AppShell } from '#shell/frame/app-shell.tsx'
 import { FeatureHeader } from '#shell/frame/feature-header.tsx'
@@ -152,11 +153,8 @@ function NewShopButton() {
   const { createShop } = useLedgerActions()
   const { prefs } = usePreferences()
   const locationId = useMarketHere()?.currentLocationId
-  const running = useRef(false)
-  const create = async () => {
-    if (running.current) return
-    running.current = true
-    await reportFailure(async () => {
+  const create = () =>
+    reportFailure(async () => {
       const shopId = await createShop({
         wealth: prefs.defaultWealth,
         sellRate: prefs.defaultSell,
@@ -167,10 +165,8 @@ function NewShopButton() {
       })
       await navigate({ to: '/shop/$shopId', params: { shopId }, search: { edit: '1' } })
     }, 'The shop could not be created.')
-    running.current = false
-  }
   return (
-    <Button variant="secondary" onClick={() => void create()}>
+    <Button variant="secondary" onClick={() => void onePress(create)}>
       New shop
     </Button>
   )

@@ -24,6 +24,9 @@ const states = [
   { value: 'closed', label: 'Closed' },
 ] as const
 
+/** Whoever comes back from a shop goes on with the same search; a page that loads anew begins without. */
+let lastFilters = noFilters
+
 /** The shops that somebody may visit, found by what they are and by what they sell. */
 export function MarketShops() {
   const { role, shopIds } = useSeat()
@@ -37,7 +40,7 @@ export function MarketShops() {
     () => (table ? listShops(table, shops, { isDm, shopIds, groupIds }) : []),
     [table, shops, isDm, shopIds, groupIds],
   )
-  const [filters, setFilters] = useState(noFilters)
+  const [filters, setFilters] = useState(lastFilters)
   const found = useMemo(
     () => (table ? filterShops(listed, filters, { table, groupIds }) : []),
     [listed, filters, table, groupIds],
@@ -71,7 +74,10 @@ export function MarketShops() {
         addresses={shopAddresses(listed)}
         categories={[...new Set(listed.map(({ shop }) => shop.category))]}
         filters={filters}
-        onChange={(change) => setFilters((last) => ({ ...last, ...change }))}
+        onChange={(change) => {
+          lastFilters = { ...filters, ...change }
+          setFilters(lastFilters)
+        }}
       />
       {found.length === 0 && (
         <EmptyState

@@ -6,6 +6,8 @@ const reach = 32
 interface Press {
   control: Element | undefined
   event: MouseEvent
+  /** The page that it was meant for, and how long that was. */
+  page?: { path: string; length: number }
   /** Undefined while its work goes on. */
   doneAt?: number
 }
@@ -23,6 +25,16 @@ function pressOf(event: MouseEvent): Press {
   return { control: control ?? undefined, event }
 }
 
+const pageLength = () => document.documentElement.scrollHeight
+
+/** Whether the page has moved by itself: the next one begins at its top, and one that gets shorter slides to its end. */
+function hasSlipped({ page }: Press): boolean {
+  if (!page) return false
+  const length = pageLength()
+  const isAtEnd = window.scrollY + window.innerHeight >= length - 1
+  return page.path !== window.location.pathname || (length < page.length && isAtEnd)
+}
+
 /** The press whose second half this one is. */
 function firstHalf({ control, event }: Press): Press | undefined {
   const { pageX, pageY, clientX, clientY, timeStamp } = event
@@ -32,7 +44,10 @@ function firstHalf({ control, event }: Press): Press | undefined {
     // What has moved up under the finger isn't what it meant, unless somebody scrolled. A key presses without a place.
     const hasPlace = clientX !== 0 || clientY !== 0
     const isSoon = timeStamp < (doneAt ?? first.event.timeStamp) + hastyPause
-    return hasPlace && isSoon && Math.hypot(pageX - first.event.pageX, pageY - first.event.pageY) < reach
+    const [x, y] = hasSlipped(first)
+      ? [clientX - first.event.clientX, clientY - first.event.clientY]
+      : [pageX - first.event.pageX, pageY - first.event.pageY]
+    return hasPlace && isSoon && Math.hypot(x, y) < reach
   })
 }
 
@@ -79,7 +94,7 @@ if (typeof document !== 'undefined') {
  */
 export async function onePress<Result>(action: () => Promise<Result>): Promise<Result> {
   if (!inHand) return action()
-  const press: Press = { ...inHand }
+  const press: Press = { ...inHand, page: { path: window.location.pathname, length: pageLength() } }
   presses.add(press)
   try {
     return await action()

@@ -31,7 +31,7 @@ export function GuideOffer() {
   }
   return (
     <>
-      <Button variant="secondary" onClick={() => setOpen('guide')}>
+      <Button variant="secondary" className="guide-offer" onClick={() => setOpen('guide')}>
         Help
       </Button>
       <Suspense>

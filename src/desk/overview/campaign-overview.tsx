@@ -100,6 +100,7 @@ function OverviewHeader() {
   const names = useLedgerValue((table) => treasuryPurses(table, seat).map((purse) => purse.name)) ?? []
   return (
     <FeatureHeader
+      className="overview-head"
       eyebrow="Campaign overview"
       title={name}
       primary={<GuideOffer />}

@@ -1,3 +1,4 @@
+import { useRef } from 'react'
 import { toast } from 'sonner'
 import type { BackupAction } from '#ledger/backups/backup-actions.ts'
 import { reportFailure } from '#ledger/run.ts'
@@ -22,22 +23,27 @@ export function BackupList({ backups, isBusy, onAction, onRemoved }: BackupListP
   const { role } = useSeat()
   const { joined } = useRoomLink()
   const { open, others } = useCampaigns()
+  const list = useRef<HTMLUListElement>(null)
   if (backups.length === 0) return <p className="hint">No saves yet.</p>
   const campaignOf = ({ campaignId }: DeviceBackup) =>
     campaignId === open.id ? '' : (others.find(({ id }) => id === campaignId)?.name ?? 'Deleted campaign')
-  const remove = async ({ id }: DeviceBackup) => {
+  const remove = async (save: DeviceBackup) => {
     const body =
       'The copy is deleted from this device. The campaign that is open is not changed. Export it first if you still want the file.'
     const question = { title: 'Remove this save?', body, tone: 'danger', confirmLabel: 'Remove' } as const
     if (!(await askConfirm(question))) return
     await reportFailure(async () => {
-      await removeDeviceBackup(id)
+      await removeDeviceBackup(save.id)
+      // The menu that had the focus goes with its row.
+      const place = backups.indexOf(save)
+      const neighbour = list.current?.children[place + 1] ?? list.current?.children[place - 1]
+      neighbour?.querySelector<HTMLElement>('[aria-haspopup]')?.focus()
       onRemoved()
       toast.success('Save removed.')
     }, 'That save could not be removed.')
   }
   return (
-    <ul className="border-t border-ruled" aria-label="Saved copies">
+    <ul ref={list} className="border-t border-ruled" aria-label="Saved copies">
       {backups.map((save) => (
         <li key={save.id} className="flex min-h-14 items-center gap-3 border-b border-line">
           <div className="min-w-0 grow">

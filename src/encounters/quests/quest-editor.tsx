@@ -252,9 +252,13 @@ function useObjectivesInView(isPlayed: boolean) {
   const ref = useRef<HTMLDivElement>(null)
   const [wasPlayed] = useState(isPlayed)
   useEffect(() => {
-    const part = ref.current
-    if (wasPlayed && part && part.getBoundingClientRect().top > window.innerHeight / 2)
-      part.scrollIntoView({ block: 'start' })
+    if (!wasPlayed) return undefined
+    // Whoever comes by a link is first taken to the top.
+    const frame = requestAnimationFrame(() => {
+      const part = ref.current
+      if (part && part.getBoundingClientRect().top > window.innerHeight / 2) part.scrollIntoView({ block: 'start' })
+    })
+    return () => cancelAnimationFrame(frame)
   }, [wasPlayed])
   return ref
 }

@@ -114,8 +114,8 @@ export function QuestStep({ table, objective, isNew = false }: QuestStepProps) {
         </p>
         {(isNew || optional || settled || place) && (
           <p className="small hint">
-            {isNew && <Badge tone="strong">New</Badge>} {optional && 'Optional · '}
-            {settled} {place}
+            {isNew && <Badge tone="strong">New</Badge>}{' '}
+            {[optional && 'Optional', settled, place].filter(Boolean).join(' · ')}
           </p>
         )}
       </div>

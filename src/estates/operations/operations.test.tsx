@@ -141,7 +141,8 @@ test('a house without a saved template is run as a preset says, once the DM look
   await userEvent.click(
     within(section.getByRole('form', { name: 'Save property template' })).getByRole('button', { name: 'Save' }),
   )
-  await section.findByText(/^Cottage or house template saved\./)
+  const told = await section.findByText(/^Cottage or house template saved\./)
+  expect(told.closest('[tabindex]')).toBe(document.activeElement)
   await userEvent.click(section.getByRole('button', { name: 'Save' }))
   await section.findByText(/Operations enabled/)
   expect((await operations()).sites).toMatchObject([{ templateKey: 'house', enabled: true }])

@@ -10,6 +10,7 @@ import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
+import { showTop } from '#ui/take-over.ts'
 import { useStoredDraft } from '../use-stored-draft.ts'
 import { TemplateReview } from '../workshop/template-review.tsx'
 import { TemplateSelect } from '../workshop/template-select.tsx'
@@ -49,6 +50,7 @@ export function PropertySettingsForm({ holding, state }: PropertySettingsFormPro
   const { access, accessPurseIds, capacityWeight } = draft
   /** The preset of which a template is being made. */
   const [preset, setPreset] = useState('')
+  const [hasReviewed, setReviewed] = useState(false)
   const [saved, setSaved] = useState<ToldOutcome>()
   const savedText = useOutcomeText(saved)
   useDraftGuard(preset !== '' && edit.isDirty, 'property operation')
@@ -70,6 +72,7 @@ export function PropertySettingsForm({ holding, state }: PropertySettingsFormPro
         purpose="settings"
         onLeave={(made) => {
           setPreset('')
+          setReviewed(true)
           if (!made) return
           chooseTemplate(made.template)
           setSaved(made.told)
@@ -85,7 +88,7 @@ export function PropertySettingsForm({ holding, state }: PropertySettingsFormPro
       onRecorded={() => setSaved(undefined)}
       command={() => ({ kind: 'estate-site', before: edit.source, site: draft })}
     >
-      <div className="field">
+      <div ref={hasReviewed ? showTop : undefined} tabIndex={-1} className="field scroll-mt-24">
         <span className="label" aria-hidden>
           Property template
         </span>

@@ -27,7 +27,7 @@ export const PropertyCard = memo(function PropertyCard(props: PropertyCardProps)
   const { id, name, copper, notes, property } = listing
   const status = listingStatusLabel(listing)
   return (
-    <article className="property-card" aria-label={name}>
+    <article className={clsx('property-card', !property?.images?.[0] && 'is-unpictured')} aria-label={name}>
       <div className="property-card-picture">
         <PropertyImage listing={listing} />
         <span className={clsx('property-status', status !== 'For sale' && 'is-off')}>{status}</span>

@@ -1,5 +1,8 @@
+import { clsx } from 'clsx'
+import { type ReactNode, useState } from 'react'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { parseFinance } from '#model/records/finance/finance-state.ts'
+import type { Shop } from '#model/records/shops/shop.ts'
 import { hasPendingDowntime } from '#model/rules/finance/pending-downtime.ts'
 import { stockOfShop } from '#model/rules/market/stock-of-shop.ts'
 import { FinanceReadinessNotice } from '#shell/finance-readiness-notice.tsx'
@@ -37,14 +40,18 @@ export function ShopSchedulesAndPlans() {
         </p>
         <FinanceReadinessNotice pendingDowntime={isPending} />
         <h2 className="caps">Opening days &amp; restocks</h2>
-        {table.shops.map((shop) => (
-          <FoldSection
-            key={shop.id}
-            title={`${shop.name} · ${shop.schedule ? 'Scheduled' : 'Manual'} · ${shop.closed ? 'Closed' : 'Open'}`}
-          >
-            <ShopScheduleEditor shop={shop} stock={stockOfShop(table.stock, shop.id)} day={day} disabled={isPending} />
-          </FoldSection>
-        ))}
+        <div className="schedule-shops">
+          {table.shops.map((shop) => (
+            <ScheduledShop key={shop.id} shop={shop}>
+              <ShopScheduleEditor
+                shop={shop}
+                stock={stockOfShop(table.stock, shop.id)}
+                day={day}
+                disabled={isPending}
+              />
+            </ScheduledShop>
+          ))}
+        </div>
         {table.shops.length === 0 && (
           <p>
             <AppLink href="/market" className="link">
@@ -55,5 +62,32 @@ export function ShopSchedulesAndPlans() {
         )}
       </div>
     </FoldSection>
+  )
+}
+
+/** Its line says what is so today; an open one takes the whole width. */
+function ScheduledShop({ shop: { name, schedule, closed }, children }: { shop: Shop; children: ReactNode }) {
+  const [isOpen, setOpen] = useState(false)
+  return (
+    <div className={clsx(isOpen && 'is-open')}>
+      <FoldSection
+        onFold={setOpen}
+        title={
+          <span className="schedule-title">
+            <span>{name}</span>
+            <span className={clsx('small', !schedule && 'hint')}>
+              <span className="read-aloud"> · </span>
+              {schedule ? 'Scheduled' : 'Manual'}
+            </span>
+            <span className={clsx('small', !closed && 'hint')}>
+              <span className="read-aloud"> · </span>
+              {closed ? 'Closed' : 'Open'}
+            </span>
+          </span>
+        }
+      >
+        {children}
+      </FoldSection>
+    </div>
   )
 }

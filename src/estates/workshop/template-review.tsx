@@ -6,6 +6,7 @@ import { readPropertyOperations } from '#model/records/estates/property-operatio
 import type { PropertyTemplate } from '#model/records/estates/property-template.ts'
 import { askConfirm } from '#platform/dialogs.ts'
 import { Button } from '#ui/controls/button.tsx'
+import { showTop } from '#ui/take-over.ts'
 import { PropertyTemplateEditor } from './property-template-editor.tsx'
 
 /** The form that waits for the template. */
@@ -47,9 +48,9 @@ export function TemplateReview({ preset, purpose, onBusy, onLeave }: TemplateRev
   }
   if (!state) return null
   return (
-    <section className="grid gap-4" aria-labelledby="template-review">
+    <section className="template-review grid gap-4" aria-labelledby="template-review">
       <header className="grid gap-2">
-        <h3 id="template-review" ref={beginHere} tabIndex={-1} className="subheading">
+        <h3 id="template-review" ref={beginHere} tabIndex={-1} className="subheading scroll-mt-24">
           Review operations template
         </h3>
         <p className="small">{words.hint}</p>
@@ -83,5 +84,5 @@ export function TemplateReview({ preset, purpose, onBusy, onLeave }: TemplateRev
 /** The dialog was scrolled to the field that led here. */
 function beginHere(heading: HTMLElement | null): void {
   heading?.closest('.modal-body')?.scrollTo(0, 0)
-  heading?.focus({ preventScroll: true })
+  showTop(heading)
 }

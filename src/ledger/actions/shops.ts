@@ -23,7 +23,7 @@ export const shopActions = {
       'Shop prices updated.',
     ),
 
-  deleteShop: (shopId: string): Promise<boolean> => reportEdit(({ removeShop }) => removeShop(shopId), 'Shop removed.'),
+  deleteShop: (shopId: string): Promise<boolean> => reportEdit(({ removeShop }) => removeShop(shopId)),
 
   /** Opens a shop with all that stands on its shelves, and gives its id. */
   openShelf: (plan: Partial<NewShopPlan> & Pick<NewShopPlan, 'lines'>): Promise<string> =>

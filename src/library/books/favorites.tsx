@@ -14,7 +14,11 @@ import { pageRangeText } from './page-range-text.ts'
 export function FavoritesPage() {
   return (
     <AppShell>
-      <FeatureHeader title="Favorites" />
+      <FeatureHeader title="Favorites">
+        <AppLink className="link" href="/books">
+          <span className="arrow arrow--back">←</span> Books
+        </AppLink>
+      </FeatureHeader>
       <div className="content">
         <div className="shelf">
           <FavoritesList />

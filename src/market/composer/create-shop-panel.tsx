@@ -3,7 +3,7 @@ import { Dices } from 'lucide-react'
 import { useDeferredValue, useMemo, useRef, useState } from 'react'
 import { toast } from 'sonner'
 import { useDeviceGoods } from '#ledger/device-goods.ts'
-import { failureText, savedText } from '#ledger/run.ts'
+import { failureText, tellSaved } from '#ledger/run.ts'
 import { useLedgerActions, useLedgerValue } from '#ledger/use-ledger.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { optionLabel, wealthOptions } from '#model/records/option-lists.ts'
@@ -11,6 +11,7 @@ import { readMarket } from '#model/records/places/market-state.ts'
 import { seededRandom } from '#model/rules/names/seeded-random.ts'
 import { settlementRarityCap } from '#model/rules/settlements/settlement-limits.ts'
 import { type NewShopDefaults, settlementShopDefaults } from '#model/rules/settlements/settlement-profile.ts'
+import { onePress } from '#platform/one-press.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
 import { FootBar } from '#shell/frame/foot-bar.tsx'
 import { LocationImageField } from '#shell/location-image-field.tsx'
@@ -74,9 +75,11 @@ export function CreateShopPanel() {
         ...(merchantPurse !== undefined && { merchantPurse }),
         ...(merchantPurseRefill !== undefined && { merchantPurseRefill }),
       })
-      toast.success(savedText('Shop opened.'))
       draft.settle()
-      await navigate({ to: '/shop/$shopId', params: { shopId } })
+      // The way back leads to the market, not to the form of a shop that is open by now.
+      await navigate({ to: '/shop/$shopId', params: { shopId }, replace: true })
+      // Messages leave with their screen: this one is for the next.
+      tellSaved('Shop opened.')
     } catch (error) {
       toast.error(failureText(error, 'The shop could not be opened.'))
     }
@@ -209,7 +212,7 @@ export function CreateShopPanel() {
           <FootBar label="The new shop" data-tone="paper" className="composer-sign">
             <Button
               disabled={isOpening || isImageBusy || lines.length === 0 || wish !== stock}
-              onClick={() => void open()}
+              onClick={() => void onePress(open)}
             >
               {isOpening ? 'Opening…' : 'Open this shop'}
             </Button>

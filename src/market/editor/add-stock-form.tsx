@@ -1,5 +1,5 @@
 import { Plus } from 'lucide-react'
-import { type SubmitEvent, useRef, useState } from 'react'
+import { type SubmitEvent, useEffect, useRef, useState } from 'react'
 import { failureText } from '#ledger/run.ts'
 import { useLedgerActions } from '#ledger/use-ledger.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
@@ -10,17 +10,22 @@ import { typedPrice, typedQuantity } from './typed-stock.ts'
 
 const empty = { name: '', price: '', quantity: '' }
 
+interface AddStockFormProps {
+  shopId: string
+  /** Hears whether something is typed here that isn't on the shelves yet. */
+  onAdding: (isAdding: boolean) => void
+}
+
 /** Puts something new on the shelves. */
-export function AddStockForm({ shopId }: { shopId: string }) {
+export function AddStockForm({ shopId, onAdding }: AddStockFormProps) {
   const { addStock } = useLedgerActions()
   const [draft, setDraft] = useState(empty)
   const [isBusy, setBusy] = useState(false)
   const [error, setError] = useState('')
   const nameField = useRef<HTMLInputElement>(null)
-  useDraftGuard(
-    Object.values(draft).some((text) => text.trim()),
-    'shop item',
-  )
+  const isTyped = Object.values(draft).some((text) => text.trim())
+  useDraftGuard(isTyped, 'shop item')
+  useEffect(() => onAdding(isTyped), [isTyped, onAdding])
   const add = async (event: SubmitEvent) => {
     event.preventDefault()
     if (isBusy) return

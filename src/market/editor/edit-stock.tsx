@@ -23,14 +23,19 @@ import { typedPrice, typedQuantity } from './typed-stock.ts'
 
 const none: readonly never[] = []
 
-interface EditStockProps {
+interface StockDialogsProps {
   shop: Shop
   /** Something about the shop isn't saved yet. */
   isDirty: boolean
 }
 
+interface EditStockProps extends StockDialogsProps {
+  /** Hears whether a new item is typed that isn't on the shelves yet. */
+  onAdding: (isAdding: boolean) => void
+}
+
 /** What is on the shelves, each field to be written over in place. What is typed beside them draws none of them again. */
-export const EditStock = memo(function EditStock({ shop, isDirty }: EditStockProps) {
+export const EditStock = memo(function EditStock({ shop, isDirty, onAdding }: EditStockProps) {
   const lines = useLedgerValue(({ stock }) => stockOfShop(stock, shop.id)) ?? none
   const [query, setQuery] = useState('')
   const wanted = useDeferredValue(query).trim().toLowerCase()
@@ -70,7 +75,7 @@ export const EditStock = memo(function EditStock({ shop, isDirty }: EditStockPro
         <span>Price</span>
         <span>Quantity</span>
       </p>
-      <AddStockForm shopId={shop.id} />
+      <AddStockForm shopId={shop.id} onAdding={onAdding} />
       {shown.length === 0 ? (
         <p className="hint py-4">{lines.length > 0 ? 'No items match these filters.' : 'This shop has no items.'}</p>
       ) : (
@@ -83,7 +88,7 @@ export const EditStock = memo(function EditStock({ shop, isDirty }: EditStockPro
 })
 
 /** The ways to many goods at once. */
-function StockDialogs({ shop, isDirty }: EditStockProps) {
+function StockDialogs({ shop, isDirty }: StockDialogsProps) {
   const [open, setOpen] = useState<'catalog' | 'lists'>()
   /** Whoever closes the catalog for a look at the shelves finds it as it was. */
   const [selected, setSelected] = useState<ReadonlySet<string>>(() => new Set())

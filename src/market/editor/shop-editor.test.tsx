@@ -1,20 +1,27 @@
 import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
-import { act, render, screen, waitFor } from '@testing-library/react'
+import { act, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
-import { beforeEach, expect, onTestFinished, test } from 'vitest'
+import { toast } from 'sonner'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { followCampaign, getSnapshot, publishTable } from '#ledger/snapshot.ts'
-import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { ledgerActions, useLedgerValue } from '#ledger/use-ledger.ts'
 import { deepFreeze } from '#model/base/frozen.ts'
+import type { Journal } from '#model/records/journal/journal.ts'
 import { type Shop, unnamedShop } from '#model/records/shops/shop.ts'
 import { campaign, purse, shop, stockLine } from '#model/testing/campaign.ts'
 import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
+import { unhurried } from '#platform/testing/unhurried.ts'
+import { noteArrived } from '#rooms/command-outcome.ts'
+import { publishNoRoom, publishRoomState } from '#rooms/room-state-store.ts'
 import { changeCampaign } from '#storage/db/change-table.ts'
+import { forgetRoomSeat, saveRoomSeat } from '#storage/device/room/room-seat.ts'
 import { defaultSeat, setSeat } from '#storage/device/seat.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
 import { RouteToaster } from '#ui/messages/route-toaster.tsx'
 import { ShopEditor } from './shop-editor.tsx'
 
 const user = userEvent.setup()
+const onDirty = vi.fn<(isDirty: boolean) => void>()
 
 beforeEach(async () => {
   await emptyDevice()
@@ -22,23 +29,28 @@ beforeEach(async () => {
   setSeat(defaultSeat)
 })
 
-async function editShop(fields: Partial<Shop> = {}) {
-  const table = campaign({ purses: [purse()], shops: [shop(fields)], stock: [stockLine()] })
+async function editShop(fields: Partial<Shop> = {}, journal: Partial<Journal> = {}) {
+  const table = campaign({ purses: [purse()], shops: [shop(fields)], stock: [stockLine()], journal })
   onTestFinished(followCampaign())
   await waitFor(() => expect(getSnapshot().ready).toBe(true))
   publishTable(await changeCampaign(() => deepFreeze(table)))
+  const history = createMemoryHistory()
   const Screen = () => {
     const stored = useLedgerValue(({ shops }) => shops[0])
     return (
       <>
-        {stored && <ShopEditor shop={stored} onDirty={() => {}} onRemoved={() => {}} showsMaps={false} />}
+        {stored && (
+          <ShopEditor shop={stored} onDirty={onDirty} onRemoved={() => history.push('/market')} showsMaps={false} />
+        )}
         <RouteToaster />
       </>
     )
   }
-  const router = createRouter({ routeTree: createRootRoute({ component: Screen }), history: createMemoryHistory() })
+  const routeTree = createRootRoute({ component: Screen, notFoundComponent: () => null })
+  const router = createRouter({ routeTree, history })
   render(<RouterProvider router={router as never} />, { wrapper: PreferencesProvider })
   await screen.findByRole('heading', { name: 'Shop inventory' })
+  return history
 }
 
 /** As another window does. */
@@ -96,6 +108,82 @@ test('somebody who trades meanwhile changes the purse, and not what is being typ
   expect(stored()).toMatchObject({ merchantPurse: 120, merchantPurseRefill: 900 })
 })
 
+test('a shop that moved elsewhere meanwhile stays there, and the choice that was made here isn’t lost', async () => {
+  const place = { kind: 'region', parentId: null, description: '' } as const
+  const locations = ['Cove', 'Reef'].map((name) => ({ ...place, id: name, name }))
+  await editShop({}, { market: { locations, currentLocationId: null } })
+  await unfold(/^Where it is/)
+  await user.selectOptions(field('Shop availability'), 'Cove')
+  await changeShop({ locationId: 'Reef' })
+  await user.click(screen.getByRole('button', { name: 'Save changes' }))
+  await screen.findByText(/This shop's location or image changed elsewhere\./)
+  expect([stored()?.locationId, field('Shop availability').value]).toEqual(['Reef', 'Cove'])
+})
+
+test('a save that waits for the room says so for as long as it does, and then that it is done', async () => {
+  // The form takes its actions when it is drawn.
+  const sent = vi.spyOn(ledgerActions, 'command').mockResolvedValue({ status: 'pending', commandId: 'waits' })
+  await editShop()
+  const ids = { code: 'ABCD', token: 't', seatId: 's', batchId: 'b' }
+  const pending = [{ id: 'waits', kind: 'message', to: 'party', purseId: '', text: 'Hello' }] as const
+  saveRoomSeat({ ...ids, role: 'dm', purseIds: [], revision: 1, pending })
+  publishRoomState({ live: true })
+  onTestFinished(() => {
+    sent.mockRestore()
+    forgetRoomSeat()
+    publishNoRoom()
+  })
+  await unfold(/^Black-market vendor rules/)
+  await user.click(screen.getByRole('checkbox', { name: 'Normally hidden black-market vendor' }))
+  await user.click(screen.getByRole('button', { name: 'Save changes' }))
+  await screen.findByText(/^Not in the room yet/)
+  act(() => {
+    noteArrived(['waits'])
+    publishRoomState({ lastSync: 1 })
+  })
+  await screen.findByText('Black-market rules: Saved.')
+  expect(screen.queryByText(/^Not in the room yet/)).toBeNull()
+})
+
+test('a premium out of bounds is told by the field’s name', async () => {
+  await editShop()
+  await unfold(/^Black-market vendor rules/)
+  await retype('Price premium multiplier', '0.5')
+  await user.click(screen.getByRole('button', { name: 'Save changes' }))
+  await screen.findByText(/Price premium multiplier: enter a number from 1\.01 to 100\.$/)
+})
+
+test('what was done with the whole shop is told on the screen that follows', async () => {
+  const history = await editShop()
+  const told = () => toast.getToasts().map((message) => 'title' in message && message.title)
+  await user.click(screen.getByRole('button', { name: 'Duplicate shop' }))
+  await waitFor(() => expect(history.location.pathname).toMatch(/^\/shop\/.+/))
+  expect(told()).toEqual(['The Full Sack (copy) created with 1 stock line.'])
+  await unhurried()
+  await user.click(screen.getByRole('button', { name: 'Remove shop' }))
+  await user.click(screen.getByRole('button', { name: 'Remove' }))
+  await waitFor(() => expect(history.location.pathname).toBe('/market'))
+  expect(told()).toEqual(['Shop removed.'])
+})
+
+test('a dialog stays when the press that opened it was a double one', async () => {
+  await editShop()
+  await user.click(screen.getByRole('button', { name: 'Shop lists' }))
+  const dialog = await screen.findByRole('dialog')
+  const pressBeside = async () => {
+    // Both the dialog's listening and its answer take a moment.
+    await new Promise((resolve) => setTimeout(resolve, 50))
+    fireEvent.pointerDown(document.body)
+    fireEvent.click(document.body)
+    await new Promise((resolve) => setTimeout(resolve, 50))
+  }
+  await pressBeside()
+  expect(dialog.isConnected).toBe(true)
+  await unhurried()
+  await pressBeside()
+  await waitFor(() => expect(dialog.isConnected).toBe(false))
+})
+
 test('a purse that is no longer limited by mistake gets its limit back as it was', async () => {
   const purse = { merchantPurse: 1234, merchantPurseRefill: 700 }
   await editShop(purse)
@@ -124,6 +212,7 @@ test.each([
   ['Quantity of Lantern', '-4', /^Choose a whole quantity/, '', { quantity: null }],
   ['Quantity of Lantern', '2.7', /^Choose a whole quantity/, '2', { quantity: 2 }],
   ['Quantity of Lantern', '99999999999999999999', /^Choose a whole quantity/, '9', { quantity: 9 }],
+  ['Price of Lantern', 'much', 'Enter a price such as 2 gp.', '2.5', { copper: 250 }],
   ['Good', ' ', 'Every item needs a name.', 'Lamp', { name: 'Lamp' }],
 ])(
   '%s: "%s" stays as it was typed, with what is wrong, and saves nothing',
@@ -146,6 +235,15 @@ test.each([
     expect(document.activeElement).toBe(input)
   },
 )
+
+test('a new item that is only typed counts as unsaved when the shop is left for its counter', async () => {
+  await editShop()
+  expect(onDirty).toHaveBeenLastCalledWith(false)
+  await user.type(field('New item'), 'Rope')
+  expect(onDirty).toHaveBeenLastCalledWith(true)
+  // It is no change of the shop that “Save changes” could save.
+  expect(screen.queryByRole('button', { name: 'Save changes' })).toBeNull()
+})
 
 test('what was taken off the shelves comes back as it was', async () => {
   await editShop()

@@ -1,13 +1,14 @@
 import { useRouter } from '@tanstack/react-router'
 import { clsx } from 'clsx'
 import { Copy, Trash2 } from 'lucide-react'
-import { useId, useState } from 'react'
+import { useEffect, useId, useState } from 'react'
 import { toast } from 'sonner'
 import { copyName } from '#ledger/duplicates.ts'
 import { failureText, tellSaved } from '#ledger/run.ts'
 import { useLedgerActions, useLedgerValue } from '#ledger/use-ledger.ts'
 import { longestShopName, type Shop, unnamedShop } from '#model/records/shops/shop.ts'
 import { stockOfShop } from '#model/rules/market/stock-of-shop.ts'
+import { onePress } from '#platform/one-press.ts'
 import { FootBar } from '#shell/frame/foot-bar.tsx'
 import { navigateTo } from '#shell/links/navigate-to.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -30,7 +31,10 @@ type Part = 'stock' | 'details' | 'prices'
 export function ShopEditor({ shop, onDirty, onRemoved, showsMaps }: ShopEditorProps) {
   const formId = useId()
   const [part, setPart] = useState<Part>(shop.name === unnamedShop ? 'details' : 'stock')
-  const drafts = useShopDrafts(shop, onDirty)
+  const drafts = useShopDrafts(shop)
+  const [isAdding, setAdding] = useState(false)
+  const hasDraft = drafts.isDirty || isAdding
+  useEffect(() => onDirty(hasDraft), [hasDraft, onDirty])
   const count = useLedgerValue(({ stock }) => stockOfShop(stock, shop.id).length)
   const partProps = (id: Part) => ({
     id: tabPanel('shop-part', id).id,
@@ -52,7 +56,7 @@ export function ShopEditor({ shop, onDirty, onRemoved, showsMaps }: ShopEditorPr
           ]}
         />
         <div {...partProps('stock')}>
-          <EditStock shop={shop} isDirty={drafts.isDirty} />
+          <EditStock shop={shop} isDirty={drafts.isDirty} onAdding={setAdding} />
         </div>
         <div {...partProps('details')}>
           <h2 className="caps shop-part-name">Shop details</h2>
@@ -64,6 +68,9 @@ export function ShopEditor({ shop, onDirty, onRemoved, showsMaps }: ShopEditorPr
         <div className={clsx('shop-last', part !== 'details' && 'is-away')}>
           <DuplicateShop shop={shop} isDirty={drafts.isDirty} />
           <RemoveShop shop={shop} onRemoved={onRemoved} />
+          {drafts.isDirty && (
+            <p className="small hint basis-full">Save the shop first: the copy is made from the saved shop.</p>
+          )}
         </div>
       </div>
       <SaveLine formId={formId} drafts={drafts} />
@@ -73,16 +80,16 @@ export function ShopEditor({ shop, onDirty, onRemoved, showsMaps }: ShopEditorPr
 
 /** What isn't saved stays in sight, with the button that saves it; without it, the line is only read aloud. */
 function SaveLine({ formId, drafts }: { formId: string; drafts: ShopDrafts }) {
-  const { unsaved, isSaving, isImageBusy, isDirty, faults } = drafts
+  const { unsaved, isSaving, isImageBusy, isDirty, faults, waiting } = drafts
   const state = isSaving
     ? 'Saving…'
     : isImageBusy
       ? 'Preparing the image…'
       : unsaved.length > 0
         ? `Unsaved: ${unsaved.join(', ')}`
-        : 'All changes saved'
+        : waiting || 'All changes saved'
   return (
-    <FootBar label="Save" className={clsx('reach--form shop-save', !isDirty && !isSaving && 'is-clean')}>
+    <FootBar label="Save" className={clsx('reach--form shop-save', !isDirty && !isSaving && !waiting && 'is-clean')}>
       <p role="status">{state}</p>
       {faults.map((fault) => (
         <ErrorLine key={fault}>{fault}</ErrorLine>
@@ -111,20 +118,16 @@ function DuplicateShop({ shop, isDirty }: { shop: Shop; isDirty: boolean }) {
     )
     try {
       const id = await duplicateShop(shop.id, name)
-      tellSaved(`${name} created with ${lines} stock ${lines === 1 ? 'line' : 'lines'}.`)
       navigateTo(router, `/shop/${encodeURIComponent(id)}`)
+      // Messages leave with their screen: this one is for the next.
+      tellSaved(`${name} created with ${lines} stock ${lines === 1 ? 'line' : 'lines'}.`)
     } catch (error) {
       toast.error(failureText(error, 'The shop could not be duplicated.'))
     }
     setBusy(false)
   }
   return (
-    <Button
-      variant="secondary"
-      disabled={isBusy || isDirty}
-      title={isDirty ? 'Save the shop first: the copy is made from the saved shop.' : undefined}
-      onClick={() => void duplicate()}
-    >
+    <Button variant="secondary" disabled={isBusy || isDirty} onClick={() => void onePress(duplicate)}>
       <Copy className="ico" aria-hidden />
       {isBusy ? 'Duplicating…' : 'Duplicate shop'}
     </Button>
@@ -134,6 +137,11 @@ function DuplicateShop({ shop, isDirty }: { shop: Shop; isDirty: boolean }) {
 function RemoveShop({ shop, onRemoved }: { shop: Shop; onRemoved: () => void }) {
   const { deleteShop } = useLedgerActions()
   const [isAsking, setAsking] = useState(false)
+  const remove = async () => {
+    if (!(await deleteShop(shop.id))) return
+    onRemoved()
+    tellSaved('Shop removed.')
+  }
   return (
     <>
       <Button variant="ghost" className="shop-remove" onClick={() => setAsking(true)}>
@@ -146,7 +154,7 @@ function RemoveShop({ shop, onRemoved }: { shop: Shop; onRemoved: () => void }) 
         title="Remove this shop?"
         body="The shop and its stock are deleted. Purchases already in the ledger stay."
         confirmLabel="Remove"
-        onConfirm={() => void deleteShop(shop.id).then((isGone) => isGone && onRemoved())}
+        onConfirm={() => void onePress(remove)}
       />
     </>
   )

@@ -1,11 +1,10 @@
-import { maxCopper } from '#model/base/money/coins.ts'
-import { parseCoinText } from '#model/base/money/money-text.ts'
 import { wholeNumberIn } from '#model/base/text.ts'
+import { parseGpToCopper } from '../gold-text.ts'
 
-/** The copper of a price that was typed, or what to type instead. */
+/** The copper of a price that was typed, plain numbers being gold pieces, or what to type instead. */
 export function typedPrice(text: string): number | string {
-  const copper = parseCoinText(text)
-  return copper !== null && copper <= maxCopper ? copper : 'Enter a price such as 2 gp.'
+  const copper = parseGpToCopper(text)
+  return typeof copper === 'number' ? copper : 'Enter a price such as 2 gp.'
 }
 
 /** The quantity that was typed, null for one that never runs out, or what to type instead. */

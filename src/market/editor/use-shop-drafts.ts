@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react'
 import { failureText, tellOutcome } from '#ledger/run.ts'
 import { type FormDraft, useFormDraft } from '#ledger/use-form-draft.ts'
 import { useLedgerActions } from '#ledger/use-ledger.ts'
+import { type ToldOutcome, useOutcomeText } from '#ledger/use-outcome-text.ts'
 import { must } from '#model/base/refusal.ts'
 import type { Shop } from '#model/records/shops/shop.ts'
 import { shopBlackMarketPremium } from '#model/rules/prices/black-market.ts'
@@ -35,7 +36,7 @@ function settle(drafts: Drafts): void {
 }
 
 /** What is typed about a shop and waits for "Save changes". Each part is saved for itself, all with one press. */
-export function useShopDrafts(shop: Shop, onDirty: (isDirty: boolean) => void) {
+export function useShopDrafts(shop: Shop) {
   const { command, updateShop } = useLedgerActions()
   // Each field for itself: what another window changes beside it stays.
   const details = { name: useFormDraft(shop.name), keeper: useFormDraft(shop.keeper), place: useFormDraft(shop.place) }
@@ -46,6 +47,7 @@ export function useShopDrafts(shop: Shop, onDirty: (isDirty: boolean) => void) {
   const [isSaving, setSaving] = useState(false)
   const [isImageBusy, setImageBusy] = useState(false)
   const [faults, setFaults] = useState<readonly string[]>([])
+  const [saved, setSaved] = useState<ToldOutcome>()
   const keepFocus = useKeptFocus(isSaving)
 
   const isOpen: Record<Part, boolean> = {
@@ -57,7 +59,6 @@ export function useShopDrafts(shop: Shop, onDirty: (isDirty: boolean) => void) {
   const open = (Object.keys(parts) as Part[]).filter((part) => isOpen[part])
   const isDirty = open.length > 0 || isImageBusy
   useDraftGuard(!isSaving && (isImageBusy || open.some((part) => part !== 'purse')), 'shop edits')
-  useEffect(() => onDirty(isDirty), [isDirty, onDirty])
 
   const savers: Record<Part, () => Promise<CommandOutcome>> = {
     details: async () => {
@@ -74,14 +75,17 @@ export function useShopDrafts(shop: Shop, onDirty: (isDirty: boolean) => void) {
       return editOutcome()
     },
     place: async () => {
-      const before = { locationId: shop.locationId ?? null, image: shop.image ?? null }
+      // Who moved the shop meanwhile isn't overruled by somebody who didn't see it.
+      const before = { locationId: whereabouts.locationId.base, image: whereabouts.image.base }
       const after = { locationId: whereabouts.locationId.value, image: whereabouts.image.value }
       const outcome = await command({ kind: 'shop-location', shopId: shop.id, before, ...after })
       settle(whereabouts)
       return outcome
     },
     rules: async () => {
-      const change = { before: stored, hidden: rules.hidden.value, premium: Number(rules.premium.value) }
+      const premium = Number(rules.premium.value)
+      must(premium >= 1.01 && premium <= 100, 'Price premium multiplier: enter a number from 1.01 to 100.')
+      const change = { before: stored, hidden: rules.hidden.value, premium }
       const outcome = await command({ kind: 'shop-black-market', shopId: shop.id, ...change })
       settle(rules)
       return outcome
@@ -97,20 +101,25 @@ export function useShopDrafts(shop: Shop, onDirty: (isDirty: boolean) => void) {
     setSaving(true)
     const told: string[] = []
     const failed: string[] = []
-    let status: CommandOutcome['status'] = 'committed'
+    let last: CommandOutcome = { status: 'committed' }
     for (const part of open) {
       try {
         const outcome = await savers[part]()
-        if (outcome.status === 'pending') status = 'pending'
+        if (outcome.status === 'pending') last = outcome
         told.push(`${parts[part]}: Saved.`)
       } catch (error) {
         failed.push(`${parts[part]}: ${failureText(error, fallbacks[part])}`)
       }
     }
-    if (told.length > 0) tellOutcome({ status }, told.join(' '))
+    if (told.length > 0) setSaved({ ...last, text: told.join(' ') })
     setFaults(failed)
     setSaving(false)
   }
+  const savedText = useOutcomeText(saved)
+  const hasArrived = saved !== undefined && savedText === saved.text
+  useEffect(() => {
+    if (hasArrived) tellOutcome({ status: 'committed' }, saved.text)
+  }, [hasArrived, saved])
   return {
     details,
     whereabouts,
@@ -123,6 +132,8 @@ export function useShopDrafts(shop: Shop, onDirty: (isDirty: boolean) => void) {
     /** What isn't saved, by name. */
     unsaved: open.map((part) => parts[part]),
     faults: isDirty ? faults : [],
+    /** What to say of a save for as long as it waits for the room. */
+    waiting: hasArrived ? '' : savedText,
     save,
   }
 }

@@ -24,6 +24,7 @@ test.each([
   ['as it was', ropeRow, rope],
   ['with another name', { ...ropeRow, name: ' Line ' }, { ...rope, name: 'Line' }],
   ['with another price', { ...ropeRow, price: '2 gp' }, { ...rope, copper: 200, baseCopper: 200 }],
+  ['priced in plain gold', { ...ropeRow, price: '2' }, { ...rope, copper: 200, baseCopper: 200 }],
   ['without a quantity', { ...ropeRow, quantity: ' ' }, { ...rope, quantity: null }],
   [
     'that is new',

@@ -32,6 +32,9 @@ export function ShopListsForShop({ shop, disabled }: ShopListsForShopProps) {
       <p className="small hint">
         {active === undefined ? 'No shop list swapped in yet.' : `Stock last swapped to ${active}.`}
       </p>
+      {disabled && (
+        <p className="banner">Save the shop’s changes first: a list can be saved or swapped in only after that.</p>
+      )}
       <SwapStock shop={shop} disabled={disabled} before={before} />
       <SaveStock shop={shop} disabled={disabled} before={before} />
     </div>

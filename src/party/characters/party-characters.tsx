@@ -48,10 +48,12 @@ export function PartyCharacters({ table, isShown, children, ...rest }: PartyChar
     const rows = list.current?.querySelectorAll<HTMLElement>('[data-placement]') ?? []
     const row = Array.from(rows).find(({ dataset }) => dataset.placement === before)
     row?.querySelector('button')?.focus()
+    // Whoever left the party may be folded away.
+    if (!list.current?.contains(document.activeElement)) list.current?.focus({ preventScroll: true })
   }, [placedId])
   return (
     <div hidden={!isShown} className="profile-book">
-      <div ref={list} className="profile-list">
+      <div ref={list} tabIndex={-1} className="profile-list">
         {isShown && (
           <>
             {isPartySplit(table) && (
@@ -161,9 +163,9 @@ function Away({ table, onPlacement }: AwayProps) {
   const people = readWorld(table.journal.world).npcs.length
   if (away.length === 0 && people === 0) return null
   const hints = away.map((purse) => `${purse.name}${characterPlacement(table, purse).downtime ? ', on downtime' : ''}`)
-  const others = `${people} ${people === 1 ? 'person' : 'people'} in People & NPCs`
+  if (people > 0) hints.push(`${people} ${people === 1 ? 'person' : 'people'} in People & NPCs`)
   return (
-    <FoldSection look="line" title="Away" hint={[...hints, others].join(' · ')}>
+    <FoldSection look="line" title="Away" hint={hints.join(' · ')}>
       {away.length > 0 && <AwayList table={table} onPlacement={onPlacement} />}
       <AppLink href="/features/npcs" className="link justify-self-start">
         People & NPCs <span className="arrow">→</span>

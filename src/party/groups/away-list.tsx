@@ -30,9 +30,11 @@ export function AwayList({ table, onPlacement }: AwayListProps) {
               <AppLink href={characterSheetHref(id)} className="link" aria-label={`Open sheet: ${name}`}>
                 Open sheet
               </AppLink>
-              <Button variant="ghost" aria-label={`Placement of ${name}`} onClick={() => onPlacement(id)}>
-                Placement
-              </Button>
+              <span data-placement={id}>
+                <Button variant="ghost" aria-label={`Placement of ${name}`} onClick={() => onPlacement(id)}>
+                  Placement
+                </Button>
+              </span>
             </>
           )
         }}

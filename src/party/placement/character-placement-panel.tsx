@@ -16,10 +16,10 @@ import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { IconButton } from '#ui/controls/icon-button.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { Person } from '#ui/icons/person.tsx'
+import { showTop } from '#ui/take-over.ts'
 import { CharacterPlacementEditor } from './character-placement-editor.tsx'
 import { DepartedCharacterPrompt } from './departed-character-prompt.tsx'
 import { ReturnToPartyForm } from './return-to-party-form.tsx'
-import { showTop } from './take-over.ts'
 import './placement.css'
 
 interface CharacterPlacementPanelProps {

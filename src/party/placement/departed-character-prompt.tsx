@@ -3,8 +3,8 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import { canReturnToParty, keptGoodsReasons, returnableSummary } from '#model/rules/treasure/loot-return.ts'
 import { Button } from '#ui/controls/button.tsx'
+import { takeOver } from '#ui/take-over.ts'
 import { ReturnToPartyForm } from './return-to-party-form.tsx'
-import { takeOver } from './take-over.ts'
 
 interface DepartedCharacterPromptProps {
   table: CampaignTable

@@ -8,8 +8,8 @@ import { lootReturnFingerprint } from '#model/rules/treasure/loot-return.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import { Worth } from '#ui/money/worth.tsx'
+import { takeOver } from '#ui/take-over.ts'
 import type { ReturnPlan } from './plan-return.ts'
-import { takeOver } from './take-over.ts'
 
 interface ReturnReviewProps {
   /** The campaign as it was when the review opened: that is what the DM agrees to, whatever happens meanwhile. */

@@ -14,11 +14,11 @@ import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { SwitchRow } from '#ui/controls/switch-row.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { takeOver } from '#ui/take-over.ts'
 import { AmountField } from '../actions/amount-field.tsx'
 import { CountField } from '../actions/count-field.tsx'
 import { planReturn, type ReturnChoices } from './plan-return.ts'
 import { ReturnReview } from './return-review.tsx'
-import { takeOver } from './take-over.ts'
 
 interface ReturnToPartyFormProps {
   table: CampaignTable

@@ -1,5 +1,5 @@
 import { createMemoryHistory, createRootRoute, createRoute, createRouter, RouterProvider } from '@tanstack/react-router'
-import { render, screen, waitFor } from '@testing-library/react'
+import { act, render, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { followCampaign } from '#ledger/snapshot.ts'
@@ -24,7 +24,7 @@ beforeEach(async () => {
   onTestFinished(followCampaign())
 })
 
-async function visit(address: string, isReady = () => screen.findByRole('button', { name: '−1 HP' })): Promise<void> {
+async function visit(address: string, isReady = () => screen.findByRole('button', { name: '−1 HP' })) {
   const rootRoute = createRootRoute()
   const route = createRoute({ getParentRoute: () => rootRoute, path: '/characters', component: CharacterWorkspace })
   const history = createMemoryHistory({ initialEntries: [address] })
@@ -32,6 +32,7 @@ async function visit(address: string, isReady = () => screen.findByRole('button'
   const { unmount } = render(<RouterProvider router={router as never} />, { wrapper: PreferencesProvider })
   await isReady()
   leave = unmount
+  return history
 }
 let leave = () => {}
 const shown = () => screen.getByRole('heading', { level: 2 }).textContent
@@ -83,7 +84,7 @@ test('another character asks for what isn’t saved', async () => {
 
 test('the DM chooses from a list of everybody, and comes back to it', async () => {
   setSeat(defaultSeat)
-  await visit('/characters', () => screen.findByRole('link', { name: /^Ana/ }))
+  const history = await visit('/characters', () => screen.findByRole('link', { name: /^Ana/ }))
   await userEvent.type(screen.getByLabelText('Choose character'), 'be')
   expect(screen.queryByRole('link', { name: /^Ana/ })).toBeNull()
   await userEvent.click(screen.getByRole('link', { name: /^Ben/ }))
@@ -91,6 +92,10 @@ test('the DM chooses from a list of everybody, and comes back to it', async () =
   expect(shown()).toBe('Ben')
   await userEvent.click(screen.getByRole('link', { name: '← Character sheets' }))
   await screen.findByRole('link', { name: /^Ana/ })
+  await userEvent.click(screen.getByRole('button', { name: 'Create character' }))
+  await screen.findByRole('button', { name: '−1 HP' })
+  act(() => history.back())
+  await userEvent.click(await screen.findByRole('link', { name: /^Ben/ }))
   leave()
   // Whoever only wants dice goes on with the sheet that was open last.
   await visit('/characters#dice')

@@ -27,12 +27,18 @@ export function CharacterWorkspace() {
   const isAsked = useLocation({
     select: ({ search, hash }) => Boolean((search as { id?: string }).id) || hash === 'dice',
   })
+  const navigate = useNavigate()
+  // The way back from a new sheet leads to the list, as from any other.
+  const openNew = (id: string) => {
+    choice.keep(id)
+    void navigate({ to: '/characters', search: { id } })
+  }
   const isUnknown = library.characters !== undefined && !choice.chosen
   return (
     <AppShell>
       {isDm && (!isAsked || isUnknown) ? (
         <Suspense fallback={null}>
-          <AllSheets library={library} onCreated={choice.choose} onOpen={choice.keep} />
+          <AllSheets library={library} onCreated={openNew} onOpen={choice.keep} />
         </Suspense>
       ) : (
         <CharacterSheets library={library} {...choice} />

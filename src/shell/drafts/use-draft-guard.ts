@@ -1,5 +1,5 @@
 import { useBlocker } from '@tanstack/react-router'
-import { useEffect } from 'react'
+import { createContext, use, useEffect } from 'react'
 import { sameCanonical } from '#model/base/canonical-json.ts'
 import { confirmDiscard } from '#platform/dialogs.ts'
 import { usePaneSide } from '../panes/pane-side.ts'
@@ -14,13 +14,20 @@ interface Place {
 const isSameScreen = (a: Place, b: Place) =>
   a.pathname === b.pathname && sameCanonical({ ...a.search, beside: undefined }, { ...b.search, beside: undefined })
 
+/** Forms in here stay on the page whatever else their screen shows: only another screen takes them away. */
+export const StayingDraftsContext = createContext(false)
+
 /** Keeps what isn't saved yet: whatever would take it away asks first. The subject names it, as in "shop schedule". */
 export function useDraftGuard(dirty: boolean, subject: string): void {
   const side = usePaneSide()
+  const stays = use(StayingDraftsContext)
   useBlocker({
     disabled: !dirty,
     enableBeforeUnload: false,
-    shouldBlockFn: async ({ current, next }) => !isSameScreen(current, next) && !(await confirmDiscard([subject])),
+    shouldBlockFn: async ({ current, next }) => {
+      const isKept = stays ? current.pathname === next.pathname : isSameScreen(current, next)
+      return !isKept && !(await confirmDiscard([subject]))
+    },
   })
   useEffect(() => {
     if (!dirty) return undefined

@@ -1,6 +1,6 @@
 import { Link, type LinkComponentProps, useLocation, useRouter } from '@tanstack/react-router'
 import { askAgain } from '#ui/use-addressed.ts'
-import { withReturnParam } from './app-paths.ts'
+import { isSameAddress, readAppUrl, withReturnParam } from './app-paths.ts'
 
 type AppLinkProps = Omit<LinkComponentProps, 'to' | 'search' | 'hash' | 'params' | 'from' | 'href'> & {
   /** A path, or a search or hash relative to the current screen. */
@@ -13,10 +13,11 @@ type AppLinkProps = Omit<LinkComponentProps, 'to' | 'search' | 'hash' | 'params'
 export function AppLink({ href, returnLink = false, ...rest }: AppLinkProps) {
   const router = useRouter()
   const current = useLocation({ select: (location) => location.href })
-  const { pathname, search, hash } = withReturnParam(href, current, !returnLink)
+  const address = withReturnParam(href, current, !returnLink)
+  const { pathname, search, hash } = address
   const target = { to: pathname, search: router.options.parseSearch(search), hash: hash.slice(1) }
   // The address is that already, and nothing would follow.
-  const isAgain = hash !== '' && current.endsWith(href)
+  const isAgain = hash !== '' && isSameAddress(address, readAppUrl(current))
   return (
     <Link
       {...rest}

@@ -36,11 +36,22 @@ export function safeReturnPath(value: unknown): string {
   return url.pathname + url.search + url.hash
 }
 
-/** Where a link leads from the current screen; a feature screen also learns where to return to. */
+/** Where a link leads from the current screen; another feature screen also learns where to return to. */
 export function withReturnParam(href: string, currentHref: string, addReturn = true): URL {
-  const target = readAppUrl(href, readAppUrl(currentHref).href)
+  const current = readAppUrl(currentHref)
+  const target = readAppUrl(href, current.href)
   const [, top, feature] = target.pathname.split('/')
-  if (addReturn && top === 'features' && isFeatureId(feature) && !target.searchParams.has('from'))
-    target.searchParams.set('from', safeReturnPath(currentHref))
+  if (!addReturn || top !== 'features' || !isFeatureId(feature) || target.searchParams.has('from')) return target
+  // A link within a screen is no way back from it.
+  const back = target.pathname === current.pathname ? current.searchParams.get('from') : safeReturnPath(currentHref)
+  if (back !== null) target.searchParams.set('from', back)
   return target
+}
+
+/** Whether both are the same address, whatever the order of what it says. */
+export function isSameAddress(a: URL, b: URL): boolean {
+  const [first, second] = [a, b].map(({ pathname, searchParams, hash }) =>
+    JSON.stringify([pathname, hash, Array.from(searchParams, String).toSorted()]),
+  )
+  return first === second
 }

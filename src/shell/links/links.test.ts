@@ -38,6 +38,8 @@ describe('the way back', () => {
     ['/features/bank?from=%2Fmaps', '/party', true, '?from=%2Fmaps'],
     ['/features/bank', '/party', false, ''],
     ['/features/unheard-of', '/party', true, ''],
+    ['/features/bank?loan=a', '/features/bank?from=%2Fparty', true, '?loan=a&from=%2Fparty'],
+    ['/features/bank?loan=a', '/features/bank', true, '?loan=a'],
     ['?section=pool', '/party?section=funds', true, '?section=pool'],
   ])('%s from %s (%s) carries "%s"', (href, current, addReturn, search) =>
     expect(withReturnParam(href, current, addReturn).search).toBe(search),

@@ -1,5 +1,5 @@
 import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
-import { act, render, screen, waitFor } from '@testing-library/react'
+import { act, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { expect, test } from 'vitest'
 import { mapRecordSchema } from '#model/records/world/map-record.ts'
@@ -49,7 +49,10 @@ test.each([
   })
   render(<RouterProvider router={router as never} />)
   await waitFor(() => expect(openMenu).toBeDefined())
-  act(() => openMenu?.({ x: 0, y: 0 }, 'token'))
-  await userEvent.click(await screen.findByRole('menuitem', { name }))
+  act(() => openMenu?.({ x: 0, y: 0 }, 'token', true))
+  const entry = await screen.findByRole('menuitem', { name })
+  // The mouse button that opened the menu is let go over what rose there.
+  fireEvent.pointerUp(entry, { button: 2 })
+  await userEvent.click(screen.getByRole('menuitem', { name }))
   await waitFor(() => expect(router.state.location.href).toBe(characterSheetHref('ana')))
 })

@@ -15,6 +15,7 @@ interface MapTokenButtonProps {
   /** What stands at it; empty for nothing. */
   name: string
   isNamedAbove: boolean
+  isCrowded: boolean
   /** How many others stand on the very same squares, below it. */
   pile: number
   portrait: string | undefined
@@ -80,6 +81,7 @@ export const MapTokenButton = memo(function MapTokenButton(props: MapTokenButton
           acting: isActing,
           tinted: style?.color !== undefined,
           'is-named-above': isNamedAbove,
+          'is-crowded': props.isCrowded,
         })}
         style={{ ...rimOf(style?.color), zIndex }}
         title={`Combatant: ${label}`}

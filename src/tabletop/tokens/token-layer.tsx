@@ -18,7 +18,7 @@ import { PlacementGhosts, WaitingGhosts } from './ghost-tokens.tsx'
 import { MapTokenButton } from './map-token.tsx'
 import { MovingTokens, SelectionRectangle } from './moving-tokens.tsx'
 import { Reach } from './reach.tsx'
-import { actingPhrase, isPlayedBy, namedAbove, pilesOf, pixelBox, shownName } from './token-look.ts'
+import { actingPhrase, crowdedTokens, isPlayedBy, namedAbove, pilesOf, pixelBox, shownName } from './token-look.ts'
 import './tokens.css'
 
 interface TokenLayerProps {
@@ -65,6 +65,7 @@ export function TokenLayer(props: TokenLayerProps) {
   const acting = isCombat ? findById(tokens, turn.acting?.tokenId ?? '') : undefined
   const refused = isWaiting ? findById(tokens, notTurn) : undefined
   const above = namedAbove(tokens)
+  const crowded = crowdedTokens(tokens)
   const piles = pilesOf(tokens)
   return (
     <>
@@ -81,6 +82,7 @@ export function TokenLayer(props: TokenLayerProps) {
             grid={grid}
             name={shownName(token, { seat, isSelected, isMoving, isCombat })}
             isNamedAbove={above.has(token.id)}
+            isCrowded={crowded.has(token.id)}
             pile={piles.get(token.id) ?? 0}
             portrait={portraits.get(token.entityId ?? '')}
             isSelected={isSelected}

@@ -78,6 +78,19 @@ export const namedAbove = remembered((tokens: readonly MapToken[]): ReadonlySet<
   return new Set(boxes.filter((upper) => boxes.some((lower) => isUnder(upper, lower))).map(({ id }) => id))
 })
 
+/** Tokens that touch another one, also across a corner: their names have no more room than they themselves. */
+export const crowdedTokens = remembered((tokens: readonly MapToken[]): ReadonlySet<string> => {
+  const boxes = tokens.map((token) => ({ id: token.id, ...tokenBox(token) }))
+  const isTouched = (one: TokenBox & { id: string }) =>
+    boxes.some(
+      ({ id, left, top, size }) =>
+        id !== one.id &&
+        Math.max(left, one.left) - Math.min(left + size, one.left + one.size) <= hair &&
+        Math.max(top, one.top) - Math.min(top + size, one.top + one.size) <= hair,
+    )
+  return new Set(boxes.filter(isTouched).map(({ id }) => id))
+})
+
 /** Tokens on the very same squares lie like a fan of cards, so that each can be seen and taken. */
 export const pilesOf = remembered((tokens: readonly MapToken[]): ReadonlyMap<string, number> => {
   const heights = new Map<string, number>()

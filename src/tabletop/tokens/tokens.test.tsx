@@ -66,7 +66,7 @@ test('the DM sees what is hidden, and where a dragged token would stand', () => 
   screen.getByText('Guard · Medium (moving)')
   screen.getByText('Drop: col 6, row 5 · 10 ft')
   // The guard stands right below: her name gives way.
-  expect(screen.getByRole('button', { name: 'Mira' }).className).toContain('is-named-above')
+  expect(screen.getByRole('button', { name: 'Mira' }).className).toContain('is-named-above is-crowded')
 })
 
 test.each<[string, TurnStatus | undefined, string]>([

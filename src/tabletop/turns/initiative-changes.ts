@@ -32,10 +32,14 @@ export function addTokensToInitiative(map: MapRecord, encounterId: string | unde
     const labels = new Map<string, string>()
     const count = await changeCombatants(id, (body) => {
       const combatants = [...body.combatants]
+      // Players read the tokens' names, which the tracker may have changed.
+      const names = (map.tokens ?? [])
+        .filter((token) => token.encounterId === id && findById(combatants, tokenCombatKey(token)))
+        .map(({ label }) => ({ name: label }))
       for (const token of tokens) {
         const combatant = combatantOf(token)
         if (findById(combatants, combatant.id)) continue
-        const name = token.kind === 'character' ? token.label : freeName(token.label, combatants)
+        const name = token.kind === 'character' ? token.label : freeName(token.label, [...combatants, ...names])
         labels.set(token.id, name)
         combatants.push({ ...combatant, name })
       }

@@ -55,7 +55,11 @@ async function openBridge(encounterId: string) {
     anchors: [],
     markers: [],
     grid: { columns: 10, rows: 10 },
-    tokens: [token('ana-token', 1, { kind: 'character', entityId: 'ana', label: 'Ana' }), token('orc', 2)],
+    tokens: [
+      token('ana-token', 1, { kind: 'character', entityId: 'ana', label: 'Ana' }),
+      token('orc', 2),
+      token('spy', 3, { label: 'orc 2' }),
+    ],
   })
   const combat = combatPresentationSchema.parse({
     id: 'fight',
@@ -136,7 +140,7 @@ test('tokens join the encounter of their map and leave it', async () => {
   const ogre = { ...newCustomEnemy('ogre'), name: 'orc' }
   const id = await createEncounter('device', { ...newEncounter(), combatants: [ogre], activeId: '' })
   const { map, stored } = await openBridge(id)
-  const { tokens = [] } = map
+  const tokens = map.tokens?.slice(0, 2) ?? []
   const fighters = async () => {
     const { body } = await encounterRequest('encounters/detail', { id })
     return { ids: body.combatants.map((one) => one.id), activeId: body.activeId }
@@ -149,12 +153,18 @@ test('tokens join the encounter of their map and leave it', async () => {
   expect((await stored()).map(({ encounterId, combatantId, label }) => [encounterId, combatantId, label])).toEqual([
     [undefined, undefined, 'Ana'],
     [id, 'orc', 'orc 2'],
+    [undefined, undefined, 'orc 2'],
   ])
   const { revision, body } = await encounterRequest('encounters/detail', { id })
   expect(body.combatants.map(({ name }) => name)).toEqual(['orc', 'Ana', 'orc 2'])
-  await encounterRequest('encounters/save', { id, revision, encounter: { ...body, activeId: 'orc' } })
+  // The tracker may call it what players don't know yet: they would read two of one name.
+  const combatants = body.combatants.map((one) => (one.id === 'orc' ? { ...one, name: 'Vampire' } : one))
+  await encounterRequest('encounters/save', { id, revision, encounter: { ...body, combatants, activeId: 'orc' } })
+  const joined = await stored()
+  await act(() => addTokensToInitiative({ ...map, tokens: joined }, id, joined.slice(2)))
+  expect((await stored()).map(({ label }) => label)).toEqual(['Ana', 'orc 2', 'orc 3'])
   await removeTokensFromCombat(id, await stored())
-  await told('Removed 2 from combat')
+  await told('Removed 3 from combat')
   expect(await fighters()).toEqual({ ids: ['ogre'], activeId: 'ogre' })
 })
 

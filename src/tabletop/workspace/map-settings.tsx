@@ -2,7 +2,6 @@ import type { MapRecord } from '#model/records/world/map-record.ts'
 import { mapKinds } from '#model/records/world/map-record.ts'
 import { MapLibrary } from '#maps/map-library.tsx'
 import { Button } from '#ui/controls/button.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import type { MapKind } from './use-shown-map.ts'
 
@@ -20,17 +19,7 @@ interface ThisMapSettingsProps {
 export function ThisMapSettings({ maps, map, kind, filter, select, edit }: ThisMapSettingsProps) {
   return (
     <div className="map-settings-part">
-      {edit && (
-        <div className="map-position">
-          <Button onClick={() => edit()}>Import map</Button>
-          {map && (
-            <Button variant="outline" onClick={() => edit(map)}>
-              Edit map & anchors
-            </Button>
-          )}
-        </div>
-      )}
-      <FormField label="Map type">
+      <MapLibrary maps={maps} currentId={map?.id} select={select}>
         <Select
           aria-label="Map type filter"
           value={kind ?? ''}
@@ -43,8 +32,17 @@ export function ThisMapSettings({ maps, map, kind, filter, select, edit }: ThisM
             </option>
           ))}
         </Select>
-      </FormField>
-      <MapLibrary maps={maps} currentId={map?.id} select={select} />
+      </MapLibrary>
+      {edit && (
+        <div className="map-position">
+          <Button onClick={() => edit()}>Import map</Button>
+          {map && (
+            <Button variant="outline" onClick={() => edit(map)}>
+              Edit map & anchors
+            </Button>
+          )}
+        </div>
+      )}
     </div>
   )
 }

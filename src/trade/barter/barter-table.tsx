@@ -3,7 +3,7 @@ import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { BarterTrade } from '#model/records/npcs/barter-trade.ts'
-import { actsInBarter, shownTrades } from '#model/rules/npcs/barter/barter-table.ts'
+import { actsInBarter, npcOf, shownTrades } from '#model/rules/npcs/barter/barter-table.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { useCommandForm } from '#shell/use-command-form.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -39,19 +39,21 @@ export function BarterTable() {
           New barter offer
         </Button>
       </header>
-      <p className="max-w-3xl">
+      <p className="small hint">
         Offer coins, goods or property deeds. The recipient can accept, decline or counter. Nothing moves until the
         current recipient accepts the reviewed offer.
       </p>
-      <Disclosure summary="What can be traded?">
-        <p className="small hint">
-          Stored, in-transit, reserved and service items cannot be bartered. Properties with active obligations require
-          the existing DM handover process. Offered lots are checked again at acceptance.
-        </p>
-      </Disclosure>
-      <AppLink href="/features/npcs" className="link justify-self-start">
-        Find nearby NPCs <span className="arrow">→</span>
-      </AppLink>
+      <div className="barter-more">
+        <Disclosure summary="What can be traded?" variant="inline">
+          <p className="small hint">
+            Stored, in-transit, reserved and service items cannot be bartered. Properties with active obligations
+            require the existing DM handover process. Offered lots are checked again at acceptance.
+          </p>
+        </Disclosure>
+        <AppLink href="/features/npcs" className="link">
+          Find nearby NPCs <span className="arrow">→</span>
+        </AppLink>
+      </div>
       <NpcBarterDesk table={table} />
       {editing && (
         <BarterOfferEditor
@@ -152,14 +154,18 @@ interface PendingOfferProps extends OfferProps {
   children: ReactNode
 }
 
-/** What waits for this seat is a sheet of paper; what waits for others is ruled on the board. */
+/**
+ * What waits for this seat is a sheet of paper; what waits for others is ruled on the board. The DM may answer for
+ * everybody, but is only waited for where no player does.
+ */
 function PendingOffer({ table, offer, isBusy, onCounter, onDecide, children }: PendingOfferProps) {
   const seat = useSeat()
   const { revision, left, right, awaitingId, note } = offer
   const isMine = actsInBarter(table, seat, awaitingId)
+  const isNext = isMine && (seat.role !== 'dm' || npcOf(table, awaitingId)?.controllerPurseId === null)
   const canceller = [left.purseId, right.purseId].find((purseId) => actsInBarter(table, seat, purseId))
   return (
-    <article className={isMine ? 'barter-deal sheet' : 'barter-deal'} data-tone={isMine ? 'paper' : undefined}>
+    <article className={isNext ? 'barter-deal sheet' : 'barter-deal'} data-tone={isNext ? 'paper' : undefined}>
       <header>
         <h3 className="subheading">
           <Names table={table} offer={offer} />
@@ -173,8 +179,10 @@ function PendingOffer({ table, offer, isBusy, onCounter, onDecide, children }: P
       <fieldset disabled={isBusy} className="barter-acts">
         {isMine && (
           <>
-            <Button onClick={() => onDecide('accepted', awaitingId)}>Accept barter</Button>
-            <Button variant="secondary" onClick={onCounter}>
+            <Button variant={isNext ? 'primary' : 'secondary'} onClick={() => onDecide('accepted', awaitingId)}>
+              Accept barter
+            </Button>
+            <Button variant={isNext ? 'secondary' : 'outline'} onClick={onCounter}>
               Counteroffer
             </Button>
             <Button variant="outline" onClick={() => onDecide('declined', awaitingId)}>

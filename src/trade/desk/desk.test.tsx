@@ -77,6 +77,7 @@ test('days pass as they were reviewed; what changed meanwhile is worked out anew
   await waitFor(() => expect(sheet.querySelector('dl')?.textContent).toBe('Expenses paid4 gp'))
   await press('Approve downtime now')
   await screen.findByRole('button', { name: 'Preview downtime' })
+  expect(document.activeElement).toBe(screen.getByRole('region', { name: 'Campaign finances & downtime' }))
   expect([money(await readCampaign(), 'ana'), (await finance()).day]).toEqual([600, 13])
 })
 
@@ -159,6 +160,31 @@ test('links to a loan and to a property’s money show their sheets', async () =
   cleanup()
   await open(table, 'settings', '#property-mill')
   await waitFor(() => expect(screen.getByLabelText<HTMLInputElement>('Schedule name').value).toBe('A room'))
+})
+
+test('what another window changed in a loan or a schedule holds, while its name is edited here', async () => {
+  const loan = debtFromLoanRequest({ id: 'r', purseId: 'ana', copper: 5000, note: 'A mule' })
+  const agreed = { day: 0, loans: [loan], rules: [rent], downtime: [] }
+  const meanwhile = { ...agreed, loans: [{ ...loan, rateBps: 250 }], rules: [{ ...rent, copper: 9, active: false }] }
+  const change = async () => {
+    await changeCampaign((table) => ({ ...table, journal: { ...table.journal, finance: meanwhile } }))
+    await act(showNewest)
+  }
+  await open(campaign({ purses, journal: { finance: agreed } }), 'bank')
+  await press('A mule')
+  await press('Edit terms')
+  await fill('Loan name', 'Two mules')
+  await change()
+  submit('Edit loan terms')
+  await waitFor(async () => expect((await finance()).loans[0]).toMatchObject({ name: 'Two mules', rateBps: 250 }))
+  cleanup()
+  await open(campaign({ purses, journal: { finance: agreed } }), 'settings')
+  await press('A room')
+  await fill('Schedule name', 'Two rooms')
+  await change()
+  submit('Edit schedule')
+  const rules = [{ name: 'Two rooms', copper: 9, active: false }]
+  await waitFor(async () => expect(await finance()).toMatchObject({ rules }))
 })
 
 test('a loan from before debts were kept is followed at its bank’s terms, without new coins', async () => {

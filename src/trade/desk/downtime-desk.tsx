@@ -1,4 +1,4 @@
-import { useId, useState } from 'react'
+import { useId, useLayoutEffect, useRef, useState } from 'react'
 import { tellOutcome } from '#ledger/run.ts'
 import { countOf, wholeNumberIn } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
@@ -31,7 +31,7 @@ export function DowntimeDesk({ table }: { table: CampaignTable }) {
   useAddressed(deskAnchor)
   const titleId = useId()
   return (
-    <section id={deskAnchor} aria-labelledby={titleId} className="days">
+    <section id={deskAnchor} tabIndex={-1} aria-labelledby={titleId} className="days">
       <CampaignTotals table={table} />
       <h2 id={titleId} className="heading">
         Campaign finances &amp; downtime
@@ -149,6 +149,13 @@ function DaysSheet({ table, receipt, form, isBusy }: DaysSheetProps) {
   const { id: downtimeId, name, days } = receipt
   const { error, send } = form
   const isPlaying = table.journal.sessions.some(({ endedAt }) => endedAt === undefined)
+  const sheet = useRef<HTMLElement>(null)
+  useLayoutEffect(() => {
+    const own = sheet.current
+    return () => {
+      if (own?.contains(document.activeElement)) document.getElementById(deskAnchor)?.focus({ preventScroll: true })
+    }
+  }, [])
   // The sheet goes with the decision, and with it what it could tell.
   const decide = (command: DeviceCommand) =>
     void send(
@@ -156,7 +163,12 @@ function DaysSheet({ table, receipt, form, isBusy }: DaysSheetProps) {
       (_, outcome) => tellOutcome(outcome, deskTexts.done),
     )
   return (
-    <section className="sheet days-sheet" data-tone="paper" aria-label={`${name} · ${countOf(days, 'day')}`}>
+    <section
+      ref={sheet}
+      className="sheet days-sheet"
+      data-tone="paper"
+      aria-label={`${name} · ${countOf(days, 'day')}`}
+    >
       <div className="days-read">
         <DaysInAll table={table} receipt={receipt} />
         <p className="small hint">

@@ -3,10 +3,11 @@ import { ChevronDown, Plus } from 'lucide-react'
 import { Fragment, useId, useState } from 'react'
 import { findById } from '#model/base/index-of-id.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
+import { mergeChanges } from '#model/base/merge-changes.ts'
 import { sameParts } from '#model/base/same-parts.ts'
 import { countOf, cutText } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
-import type { FinanceLoan } from '#model/records/finance/finance-loan.ts'
+import type { FinanceLoan, LoanTerms } from '#model/records/finance/finance-loan.ts'
 import { parseFinance } from '#model/records/finance/finance-state.ts'
 import type { LoanRecord } from '#model/records/lists/loan-record.ts'
 import { hasPendingDowntime } from '#model/rules/finance/pending-downtime.ts'
@@ -33,6 +34,16 @@ const newLoan = 'new'
 /** What the form stands for in the list: a loan, a request, or none of them yet. */
 const subjectOf = ({ loanId, requestId }: LoanDraft) => loanId || requestId || newLoan
 
+const termsOf = ({ name, purseId, lenderId, rateBps, periodDays, compound, payment }: FinanceLoan): LoanTerms => ({
+  name,
+  purseId,
+  lenderId,
+  rateBps,
+  periodDays,
+  compound,
+  payment,
+})
+
 const isOwed = ({ principal, interest }: FinanceLoan) => principal + interest > 0
 
 /** Grants loans, follows them and takes what is paid back. */
@@ -46,6 +57,13 @@ export function LoanDesk({ table }: { table: CampaignTable }) {
   /** The loan, the request or the new loan whose sheet is open. A draft waits while another one is looked at. */
   const [openId, setOpenId] = useState('')
   const [showsPaid, setShowsPaid] = useState(false)
+  const stored = findById(loans, saved.loanId)
+  const terms = stored ? termsOf(stored) : saved.terms
+  if (!sameParts(terms, saved.terms)) {
+    // What another window has agreed on meanwhile stays so, unless it was edited here.
+    setSaved({ ...saved, terms })
+    setDraft({ ...draft, terms: mergeChanges(saved.terms, draft.terms, terms, (own) => own) })
+  }
   const isDirty = !isSameDraft(draft, saved)
   useDraftGuard(isDirty || Object.values(repayments).some((text) => text !== ''), deskSubject)
   useAddressed(deskAnchor)
@@ -84,10 +102,9 @@ export function LoanDesk({ table }: { table: CampaignTable }) {
     setOpenId(draft.loanId)
     load(blankLoan)
   }
-  const edit = ({ id: loanId, principal, ...loan }: FinanceLoan) => {
-    const { name, purseId, lenderId, rateBps, periodDays, compound, payment } = loan
-    const terms = { name, purseId, lenderId, rateBps, periodDays, compound, payment }
-    void open({ terms, principal, loanId, requestId: '' }, 'You are about to edit another loan.')
+  const edit = (loan: FinanceLoan) => {
+    const next = { terms: termsOf(loan), principal: loan.principal, loanId: loan.id, requestId: '' }
+    void open(next, 'You are about to edit another loan.')
   }
   const trackExistingDebt = ({ id: requestId, note, copper, purseId }: LoanRecord) => {
     const terms = { ...blankLoan.terms, ...bankTermsFor(table, note), name: cutText(note, 100), purseId }

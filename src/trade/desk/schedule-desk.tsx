@@ -6,6 +6,7 @@ import { tellOutcome } from '#ledger/run.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { maxCopper } from '#model/base/money/coins.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
+import { mergeChanges } from '#model/base/merge-changes.ts'
 import { sameParts } from '#model/base/same-parts.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { FinanceRule, FinanceRuleTerms } from '#model/records/finance/finance-rule.ts'
@@ -66,6 +67,13 @@ export function ScheduleDesk({ table }: { table: CampaignTable }) {
   const [saved, setSaved] = useState(blankRule)
   const [draft, setDraft] = useState(saved)
   const [isOpen, setOpen] = useState(false)
+  const stored = findById(rules, saved.id)
+  const now = stored ? termsOf(stored) : saved
+  if (!sameParts(now, saved)) {
+    // What another window has paused meanwhile stays so, unless it was edited here.
+    setSaved(now)
+    setDraft(mergeChanges(saved, draft, now, (own) => own))
+  }
   const isDirty = !sameParts(draft, saved)
   const isIdle = !form.isBusy && !isPending
   useDraftGuard(isDirty, deskSubject)

@@ -1,11 +1,18 @@
-import { useState } from 'react'
+import { type ReactNode, useState } from 'react'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import type { LedgerLine } from '#model/records/ledger/ledger-line.ts'
 import { formatMoment } from '#platform/format-moment.ts'
 import { ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
 
+interface OriginalRecordDialogProps {
+  record: LedgerLine
+  label: string
+  /** What else is to be known of it. */
+  children?: ReactNode
+}
+
 /** Opens a line of the ledger as it was written, whatever became of what it bought. */
-export function OriginalRecordDialog({ record, label }: { record: LedgerLine; label: string }) {
+export function OriginalRecordDialog({ record, label, children }: OriginalRecordDialogProps) {
   const [isOpen, setOpen] = useState(false)
   const { id, at, summary, copper, purchase } = record
   const bought = purchase?.holding
@@ -33,6 +40,7 @@ export function OriginalRecordDialog({ record, label }: { record: LedgerLine; la
               </p>
             </>
           )}
+          {children}
         </section>
       </ThemedDialog>
     </>

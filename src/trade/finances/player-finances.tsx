@@ -172,9 +172,11 @@ function Agreement({ rule, table }: { rule: FinanceRule; table: CampaignTable })
   const isOwn = source?.kind === 'property' && source.purseId === purseId && source.quantity > 0
   const next = nextPeriodDay(parseFinance(table.journal.finance).day, rule)
   return (
-    <p id={anchorId} className="small owed-rule">
-      <strong>{name}</strong> · {kind} · {formatCopper(copper)} every {countOf(periodDays, 'day')} ·{' '}
-      {active ? 'Active' : 'Paused'} · {countOf(carryDays, 'day')} carried ·{' '}
+    <p id={anchorId} className="small hint owed-rule">
+      <strong>{name}</strong>
+      <span className="read-aloud"> · </span>
+      {kind} · {formatCopper(copper)} every {countOf(periodDays, 'day')} · {active ? 'Active' : 'Paused'} ·{' '}
+      {countOf(carryDays, 'day')} carried ·{' '}
       {active
         ? `Next full period at campaign day ${next}, conditional on approved in-game days`
         : 'Pausing keeps carried days and unpaid amounts'}

@@ -260,16 +260,18 @@ function Transaction({ line, holdings }: { line: LedgerLine; holdings: readonly 
 function Bought({ line, lot }: { line: LedgerLine; lot: Holding | undefined }) {
   return (
     <div className="owed-links">
-      <OriginalRecordDialog record={line} label="Read original purchase record" />
-      {lot ? (
+      <OriginalRecordDialog record={line} label="Read original purchase record">
+        {!lot && (
+          <p className="small hint">
+            An exact current inventory lot is unavailable. This original transaction remains readable; stored purchase
+            details are shown when available.
+          </p>
+        )}
+      </OriginalRecordDialog>
+      {lot && (
         <AppLink href={`/party?section=funds#${holdingAnchorId(lot.id)}`} className="link">
           Open purchased inventory
         </AppLink>
-      ) : (
-        <p className="small hint">
-          An exact current inventory lot is unavailable. This original transaction remains readable; stored purchase
-          details are shown when available.
-        </p>
       )}
     </div>
   )

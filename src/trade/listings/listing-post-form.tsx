@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { parseCoinText } from '#model/base/money/money-text.ts'
+import { parseGpToCopper } from '#market/gold-text.ts'
 import { must, refuse } from '#model/base/refusal.ts'
 import { wholeNumberIn } from '#model/base/text.ts'
 import type { Listing } from '#model/records/trade/listing.ts'
@@ -22,8 +22,8 @@ const blank = { name: '', price: '', quantity: '1', notes: '' }
 
 /** What the fields say; what is wrong with them is told. */
 function listingOf({ name, price, quantity, notes }: typeof blank, kind: Listing['kind']): NewListing {
-  const copper = parseCoinText(price)
-  if (!name.trim() || copper === null) refuse('Enter a name and a valid coin price.')
+  const copper = parseGpToCopper(price)
+  if (!name.trim() || typeof copper === 'string') refuse('Enter a name and a valid coin price.')
   const units = quantity.trim() === '' ? null : wholeNumberIn(quantity, 0)
   must(units !== undefined, 'Choose a whole quantity of zero or more, or leave blank for unlimited.')
   return { name: name.trim(), kind, copper, quantity: units, notes: notes.trim() }

@@ -61,7 +61,7 @@ function ListingEntry({ listing, table, isDm }: ListingEntryProps) {
   const isProperty = kind === 'property'
   return (
     <li className="listing">
-      <FantasyIcon entry={{ name, category: isProperty ? 'property' : 'item' }} size={40} />
+      <FantasyIcon {...(isProperty ? { ui: 'House' } : { entry: { name, category: 'item' } })} size={40} />
       <div>
         <p className="name">{name}</p>
         <p className="meta">

@@ -1,3 +1,4 @@
+import { clsx } from 'clsx'
 import { type KeyboardEvent, useState } from 'react'
 import { subCommandId } from '#ledger/sub-command-id.ts'
 import { useCommandId } from '#ledger/use-command-id.ts'
@@ -20,12 +21,14 @@ interface ClaimControlsProps {
   onChoose: (purseId: string) => void
   claim: PoolClaim | undefined
   isDm: boolean
+  /** The first of many says whose claims are marked, and what comes of it; to the eye, the others needn't repeat it. */
+  isFirst: boolean
   /** Told what went wrong, and an empty text when a claim is marked. */
   onFault: (text: string) => void
 }
 
 /** Marks what a character thinks of a lot. */
-export function ClaimControls({ lot, options, chosen, onChoose, claim, isDm, onFault }: ClaimControlsProps) {
+export function ClaimControls({ lot, options, chosen, onChoose, claim, isDm, isFirst, onFault }: ClaimControlsProps) {
   const [saving, setSaving] = useState<Choice>()
   const { lootClaim } = useLedgerActions()
   const before = claim?.choice ?? null
@@ -66,7 +69,11 @@ export function ClaimControls({ lot, options, chosen, onChoose, claim, isDm, onF
         </p>
       )}
       <p className="pool-mark-for">
-        {isDm && (hasChoice ? 'Recording a claim for the table:' : `Recording a claim for ${chosen.name}`)}
+        {isDm && (
+          <span className={clsx(!isFirst && 'read-aloud')}>
+            {hasChoice ? 'Recording a claim for the table:' : `Recording a claim for ${chosen.name}`}
+          </span>
+        )}
         {!isDm && <span className="hint">{hasChoice ? 'Claim for' : `${chosen.name}'s claim`}</span>}
         {hasChoice && who}
         <span className="hint">
@@ -86,7 +93,9 @@ export function ClaimControls({ lot, options, chosen, onChoose, claim, isDm, onF
         </p>
       )}
       {isDm && (
-        <p className="hint">Recorded as “marked by the DM for {chosen.name}”, for a table that shares one device.</p>
+        <p className={isFirst ? 'hint' : 'read-aloud'}>
+          Recorded as “marked by the DM for {chosen.name}”, for a table that shares one device.
+        </p>
       )}
     </div>
   )

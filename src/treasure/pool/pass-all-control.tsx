@@ -17,6 +17,8 @@ interface PassAllControlProps {
   lots: readonly Holding[]
   /** Whose claims may be marked here: a player's characters all at once, for the DM one after the other. */
   options: readonly Purse[]
+  chosen: Purse | undefined
+  onChoose: (purseId: string) => void
   isDm: boolean
 }
 
@@ -30,11 +32,9 @@ export function Marked({ part }: { part: number }) {
 }
 
 /** Passes on all that isn't marked yet. */
-export function PassAllControl({ table, lots, options, isDm }: PassAllControlProps) {
-  const [chosenId, setChosenId] = useState('')
+export function PassAllControl({ table, lots, options, chosen, onChoose, isDm }: PassAllControlProps) {
   const [isBusy, setBusy] = useState(false)
   const { lootClaim } = useLedgerActions()
-  const chosen = options.find(({ id }) => id === chosenId) ?? options[0]
   const covered = isDm && chosen ? [chosen] : options
   const open = lots.flatMap((lot) => {
     const marks = lotClaims(table, lot.id)
@@ -76,7 +76,7 @@ export function PassAllControl({ table, lots, options, isDm }: PassAllControlPro
         <Select
           aria-label="Pass for"
           value={chosen?.id}
-          onChange={({ currentTarget }) => setChosenId(currentTarget.value)}
+          onChange={({ currentTarget }) => onChoose(currentTarget.value)}
         >
           {options.map(({ id, name }) => (
             <option key={id} value={id}>

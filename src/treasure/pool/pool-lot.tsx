@@ -24,17 +24,19 @@ interface PoolLotProps {
   claimants: readonly Purse[]
   /** For whom a claim may be marked here. */
   options: readonly Purse[]
+  chosen: Purse | undefined
+  onChoose: (purseId: string) => void
   isDm: boolean
   isReadOnly: boolean
+  isFirst: boolean
 }
 
 /** One thing, or one stack, of the pool: what it is, and who wants it. */
-export function PoolLot({ table, lot, claimants, options, isDm, isReadOnly }: PoolLotProps) {
+export function PoolLot(props: PoolLotProps) {
+  const { table, lot, claimants, options, chosen, onChoose, isDm, isReadOnly, isFirst } = props
   const { id, name, quantity, notes, unidentified, pool } = lot
   const fund = purseNameOr(table, lot.purseId)
   const claims = lotClaims(table, id)
-  const [chosenId, setChosenId] = useState('')
-  const chosen = options.find((purse) => purse.id === chosenId) ?? options[0]
   const isOpen = !isDm && chosen !== undefined && !claims.some(({ purseId }) => purseId === chosen.id)
   const [fault, setFault] = useState('')
   const names = claimants.map((purse) => {
@@ -64,15 +66,16 @@ export function PoolLot({ table, lot, claimants, options, isDm, isReadOnly }: Po
         {notes && <p className="small hint">“{notes}”</p>}
       </div>
       <LotWorth lot={lot} isDm={isDm} />
-      <div className="pool-lot-body">
+      <div className={clsx('pool-lot-body', isReadOnly && 'is-read-only')}>
         {chosen && !isReadOnly && (
           <ClaimControls
             lot={lot}
             options={options}
             chosen={chosen}
-            onChoose={setChosenId}
+            onChoose={onChoose}
             claim={claims.find(({ purseId }) => purseId === chosen.id)}
             isDm={isDm}
+            isFirst={isFirst}
             onFault={(text) => setFault(text && `Claim not saved. ${text} Nothing changed.`)}
           />
         )}

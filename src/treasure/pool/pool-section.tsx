@@ -200,6 +200,9 @@ interface LotsProps {
 function Lots({ table, lots, claimants, mine, isReadOnly }: LotsProps) {
   const [filter, setFilter] = useState<Filter>('all')
   const options = mine ?? claimants
+  // One character after the other says what they want, of everything that lies there.
+  const [chosenId, choose] = useState('')
+  const chosen = options.find(({ id }) => id === chosenId) ?? options[0]
   const [me] = mine ?? []
   const myClaim = ({ id }: Holding) => lotClaims(table, id).find(({ purseId }) => purseId === me?.id)?.choice
   const parts: Record<Filter, readonly Holding[]> = {
@@ -222,19 +225,29 @@ function Lots({ table, lots, claimants, mine, isReadOnly }: LotsProps) {
             </div>
           )}
           {!isReadOnly && options.length > 0 && (
-            <PassAllControl table={table} lots={lots} options={options} isDm={!mine} />
+            <PassAllControl
+              table={table}
+              lots={lots}
+              options={options}
+              chosen={chosen}
+              onChoose={choose}
+              isDm={!mine}
+            />
           )}
         </div>
       )}
-      {parts[filter].map((lot) => (
+      {parts[filter].map((lot, index) => (
         <PoolLot
           key={lot.id}
           table={table}
           lot={lot}
           claimants={claimants}
           options={options}
+          chosen={chosen}
+          onChoose={choose}
           isDm={!mine}
           isReadOnly={isReadOnly}
+          isFirst={index === 0}
         />
       ))}
       {lots.length === 0 && (

@@ -1,7 +1,8 @@
 import { X } from 'lucide-react'
 import { Dialog } from 'radix-ui'
-import { type ReactNode, useContext } from 'react'
+import { type ReactNode, useContext, useRef } from 'react'
 import { clsx } from 'clsx'
+import { hastyPause } from '#platform/one-press.ts'
 import { focusMarked } from './focus-marked.ts'
 import { PortalContainerContext } from './portal-container.ts'
 import { useReturnFocus } from './use-return-focus.ts'
@@ -22,9 +23,7 @@ interface ThemedDialogProps {
 }
 
 /** A message lies above the dialog: pressing its Undo is no press beside the dialog, which would close it. */
-function keepForMessages(event: Event): void {
-  if (event.target instanceof Element && event.target.closest('[data-sonner-toaster]')) event.preventDefault()
-}
+const isOnMessage = ({ target }: Event) => target instanceof Element && target.closest('[data-sonner-toaster]') !== null
 
 /** A modal dialog. Its buttons belong into a `DialogFoot`, which stays in sight. */
 export function ThemedDialog(props: ThemedDialogProps) {
@@ -32,6 +31,7 @@ export function ThemedDialog(props: ThemedDialogProps) {
   const around = useContext(PortalContainerContext)
   const isQuestion = marks['data-themed-dialog'] !== undefined && 'is-question'
   const { remember, giveBack } = useReturnFocus(returnFocus)
+  const openedAt = useRef(0)
   return (
     <Dialog.Root open={open} onOpenChange={onOpenChange}>
       <Dialog.Portal container={container ?? around}>
@@ -41,11 +41,16 @@ export function ThemedDialog(props: ThemedDialogProps) {
           className={clsx('modal-pop', isQuestion)}
           aria-describedby={undefined}
           onOpenAutoFocus={(event) => {
+            openedAt.current = performance.now()
             remember()
             focusMarked(event)
           }}
           onCloseAutoFocus={giveBack}
-          onInteractOutside={keepForMessages}
+          onInteractOutside={(event) => {
+            // Whoever pressed twice to open it hits what lies beside it by now.
+            const isHasty = performance.now() < openedAt.current + hastyPause
+            if (isHasty || isOnMessage(event)) event.preventDefault()
+          }}
         >
           <div className="modal-head">
             <Dialog.Title className="heading">{title}</Dialog.Title>

@@ -31,7 +31,7 @@ export function NpcBarterDesk({ table }: { table: CampaignTable }) {
   if (!isDm && attempts.length === 0 && !world.npcs.some(npcTradesAlone)) return null
   const shown = isDm ? attempts : attempts.filter(({ purseId }) => seat.purseIds.includes(purseId))
   return (
-    <section aria-label="NPC barter" className="grid gap-3">
+    <section aria-label="NPC barter" className="barter-npcs">
       <div>
         <h2 className="heading">NPC barter</h2>
         <p className="small hint">
@@ -65,8 +65,10 @@ function BarterQueue({ table, attempts }: AttemptsProps) {
   }, [attempts, table])
   return (
     <>
-      <h3 className="caps barter-queue">NPC barter queue · {waiting.length} waiting</h3>
-      {waiting.length === 0 && <p className="hint">No NPC offers are waiting for you.</p>}
+      <div className="barter-queue">
+        <h3 className="caps">NPC barter queue · {waiting.length} waiting</h3>
+        {waiting.length === 0 && <p className="small hint">No NPC offers are waiting for you.</p>}
+      </div>
       {waiting.map((attempt) => (
         <BarterResolveCard key={attempt.id} table={table} attempt={attempt} npc={findById(npcs, attempt.npcId)} />
       ))}

@@ -71,6 +71,7 @@ function MessageForm({ npcId, npcName, purseId, isAsked, speaksFor }: MessageFor
     <WorldActionForm
       label={asNpc ? 'Send NPC response' : 'Speak to NPC'}
       variant={isAsked ? 'primary' : 'secondary'}
+      draft="message"
       dirty={text !== ''}
       submit={() => ({ kind: 'npc-message', npcId, purseId, asNpc, text })}
       onDone={() => setText('')}

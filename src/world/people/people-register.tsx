@@ -73,7 +73,9 @@ export function PeopleRegister({ table, people, openId, onOpen }: PeopleRegister
           onChange={({ currentTarget }) => setQuery(currentTarget.value)}
         />
         <p role="status" className="small hint">
-          {wanted ? `${found.length} found` : `${people.length} people · ${near} nearby`}
+          {wanted
+            ? `${found.length} found`
+            : `${people.length} ${people.length === 1 ? 'person' : 'people'} · ${near} nearby`}
         </p>
         <AppLink href="/features/trading" className="link">
           Open Trading & Barter <span className="arrow">→</span>

@@ -156,7 +156,11 @@ function Activities({ table, initialLessonId, initialNpcId }: DowntimeActivities
               <ProgressCounters activities={activities} dm={false} locked={locked} />
             </>
           )}
-          <FoldSection title="NPC training requests" defaultOpen>
+          <FoldSection
+            title="NPC training requests"
+            hint={requests.length === 0 && 'No pending training requests.'}
+            reveal={requests.length > 0}
+          >
             {requests.length === 0 ? (
               <p className="hint">No pending training requests.</p>
             ) : (

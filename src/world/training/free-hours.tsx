@@ -1,4 +1,5 @@
 import type { CSSProperties } from 'react'
+import { clsx } from 'clsx'
 import type { Purse } from '#model/records/characters/purse.ts'
 import type { DowntimeActivities, DowntimeWindow } from '#model/records/finance/downtime-activities.ts'
 import { minutesLeft } from '#model/rules/training/training-hours.ts'
@@ -15,10 +16,15 @@ interface FreeHoursProps {
 /** What each of the seat's characters has left of a period. */
 export function FreeHours({ activities, window, characters }: FreeHoursProps) {
   const budgets = new Map(window.budgets.map((budget) => [budget.purseId, budget]))
+  // A village has many people, and hours are for the few who were there when the days were approved.
+  const ordered = [
+    ...characters.filter(({ id }) => budgets.has(id)),
+    ...characters.filter(({ id }) => !budgets.has(id)),
+  ]
   return (
     <section>
       <h3 className="caps">Unallocated hours</h3>
-      <PagedList label="Unallocated hours" className="training-hours" items={characters}>
+      <PagedList label="Unallocated hours" className="training-hours" items={ordered}>
         {({ id, name, portrait }) => {
           const budget = budgets.get(id)
           const total = budget?.totalMinutes ?? 0
@@ -33,13 +39,13 @@ export function FreeHours({ activities, window, characters }: FreeHoursProps) {
               <p>
                 <strong>{name}</strong>
                 <span className="read-aloud">: </span>
-                <span>
+                <span className={clsx(!budget && 'read-aloud')}>
                   <b className="figure">{left}</b> hours available · {awaiting} awaiting review
                 </span>
               </p>
               <div
                 role="img"
-                className="training-bar"
+                className={clsx(budget ? 'training-bar' : 'read-aloud')}
                 style={bar}
                 aria-label={`${name}: ${allocated} hours allocated, ${awaiting} awaiting review, ${left} available of ${all} approved hours`}
               />

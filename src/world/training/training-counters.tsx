@@ -26,7 +26,12 @@ const withId = (counter: TrainingCounter) => ({ ...counter, id: counter.record.i
 export function CategoryTotals({ activities, dm, locked }: CountersProps) {
   const totals = trainingCountersByCategory(activities).map(withId)
   return (
-    <FoldSection title={dm ? 'NPC training totals by category' : 'My contributions by NPC and category'} defaultOpen>
+    <FoldSection
+      title={dm ? 'NPC training totals by category' : 'My contributions by NPC and category'}
+      hint={totals.length === 0 && 'No totals yet.'}
+      defaultOpen={dm}
+      reveal={totals.length > 0}
+    >
       {!dm && (
         <p className="small hint">
           These totals include your visible contributions only. The DM can review the complete NPC totals.
@@ -53,7 +58,12 @@ export function ProgressCounters({ activities, dm, locked }: CountersProps) {
   const counters = trainingCounters(activities).map(withId)
   const rewards = groupBy(activities.resets, trainingTopicKey)
   return (
-    <FoldSection title="Training progress counters" defaultOpen>
+    <FoldSection
+      title="Training progress counters"
+      hint={counters.length === 0 && 'No approved training yet.'}
+      defaultOpen={dm}
+      reveal={counters.length > 0}
+    >
       {counters.length === 0 && <p className="hint">No approved training yet.</p>}
       <PagedList label="Training progress counters" className="training-list" items={counters}>
         {(counter) => {

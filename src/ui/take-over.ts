@@ -11,7 +11,8 @@ export function takeOver(part: HTMLElement | null): void {
 }
 
 /** The same for something as high as the window: one begins at its top, and the page moves only if that is out of sight. */
-export function showTop(part: HTMLElement): void {
+export function showTop(part: HTMLElement | null): void {
+  if (!part) return
   part.focus({ preventScroll: true })
   const { top } = part.getBoundingClientRect()
   const isInSight = top >= Number.parseFloat(getComputedStyle(part).scrollMarginTop) && top < window.innerHeight / 2

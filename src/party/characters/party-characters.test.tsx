@@ -1,0 +1,54 @@
+import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
+import { render, screen, waitFor } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
+import { beforeEach, expect, onTestFinished, test } from 'vitest'
+import { followCampaign } from '#ledger/snapshot.ts'
+import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { emptyWorld } from '#model/records/world/world-state.ts'
+import { campaign, position, purse } from '#model/testing/campaign.ts'
+import { changeCampaign } from '#storage/db/change-table.ts'
+import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
+import { emptyDevice } from '#storage/testing/empty-device.ts'
+import { PartyCharacters } from './party-characters.tsx'
+
+beforeEach(emptyDevice)
+
+const ben = purse({ id: 'ben', name: 'Ben' })
+const ignore = () => {}
+
+function Characters() {
+  const table = useLedgerValue((campaign) => campaign)
+  const rest = { isShown: true, isLocked: false, onFunds: ignore, onAward: ignore, onInventory: ignore }
+  return (
+    table && (
+      <PartyCharacters table={table} characters={table.purses.filter(({ id }) => id !== 'ben')} {...rest}>
+        Nobody
+      </PartyCharacters>
+    )
+  )
+}
+
+test('closing the slip leads back to whose it was, or to the list while they are folded away', async () => {
+  const world = { ...emptyWorld(), characterPositions: [position({ purseId: 'ben', inParty: false })] }
+  await ensureDeviceCampaignReady()
+  await changeCampaign(() => campaign({ purses: [purse(), ben], journal: { world } }))
+  onTestFinished(followCampaign())
+  const history = createMemoryHistory({ initialEntries: ['/?placement=ben'] })
+  render(
+    <RouterProvider
+      router={createRouter({ routeTree: createRootRoute({ component: Characters }), history }) as never}
+    />,
+  )
+  const close = async () => userEvent.click(await screen.findByRole('button', { name: 'Close placement' }))
+  await close()
+  const list = screen.getByRole('region', { name: 'Characters' }).parentElement
+  await waitFor(() => expect(document.activeElement).toBe(list))
+  await userEvent.click(screen.getByRole('button', { name: /^Away/ }))
+  await userEvent.click(screen.getByRole('button', { name: 'Placement of Ben' }))
+  await close()
+  await waitFor(() => expect(document.activeElement).toBe(screen.getByRole('button', { name: 'Placement of Ben' })))
+  await userEvent.click(screen.getByRole('button', { name: 'Actions for Ana' }))
+  await userEvent.click(await screen.findByRole('menuitem', { name: 'Manage placement & downtime' }))
+  await close()
+  await waitFor(() => expect(document.activeElement).toBe(screen.getByRole('button', { name: 'Actions for Ana' })))
+})
