@@ -36,13 +36,12 @@ export function identityIndex(holdings: readonly Holding[]): IdentityIndex {
 
 /** Once players know an item, what was split off it and is still unidentified no longer covers it. */
 export function withoutToldIds(holdings: readonly Holding[]): readonly Holding[] {
-  const covering = unidentifiedHoldings(holdings).filter(({ unidentified }) => unidentified?.ids)
-  if (covering.length === 0) return holdings
+  if (!unidentifiedHoldings(holdings).some(({ unidentified }) => unidentified.ids)) return holdings
   const told = new Set(holdings.flatMap(({ id, unidentified }) => (unidentified ? [] : id)))
-  const outdated = new Set(covering.filter(({ unidentified }) => unidentified?.ids?.some((id) => told.has(id))))
-  if (outdated.size === 0) return holdings
+  const isOutdated = ({ unidentified }: Holding) => unidentified?.ids?.some((id) => told.has(id))
+  if (!holdings.some(isOutdated)) return holdings
   return holdings.map((holding) => {
-    if (!holding.unidentified || !outdated.has(holding)) return holding
+    if (!holding.unidentified || !isOutdated(holding)) return holding
     const { ids = [], ...cover } = holding.unidentified
     const left = ids.filter((id) => !told.has(id))
     return { ...holding, unidentified: { ...cover, ...(left.length > 0 && { ids: left }) } }
