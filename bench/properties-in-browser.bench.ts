@@ -43,6 +43,9 @@ console.log(`  500 houses with ${(size / 1_000_000).toFixed(0)} MB of pictures`)
 await page.goto('/features/properties?list=sale')
 await page.getByText('500 properties found').waitFor({ timeout: 120_000 })
 await page.goto('/features/properties?property=house')
+await page.getByRole('tab', { name: 'Deed' }).waitFor()
+// What the page loads behind its first part isn't meant.
+await page.waitForTimeout(3000)
 const reading = await longestTask(page, async () => {
   await page.getByRole('tab', { name: 'Deed' }).click()
   await page.getByText('Linked original property records · 60').waitFor({ timeout: 300_000 })

@@ -1,23 +1,10 @@
 import { useLocation, useNavigate } from '@tanstack/react-router'
-import { lazy, Suspense, useRef, useState } from 'react'
-import { useLedgerState, useSeat } from '#ledger/use-ledger.ts'
+import { useSeat } from '#ledger/use-ledger.ts'
 import { AppShell } from '#shell/frame/app-shell.tsx'
-import { AppLink } from '#shell/links/app-link.tsx'
-import { Button } from '#ui/controls/button.tsx'
-import { Disclosure } from '#ui/controls/disclosure.tsx'
-import { FormField } from '#ui/controls/form-field.tsx'
-import { Select } from '#ui/controls/select.tsx'
-import { EmptyState } from '#ui/messages/empty-state.tsx'
-import { ErrorLine } from '#ui/messages/error-line.tsx'
-import { NoCharacter } from '../no-character.tsx'
-import { SheetImport } from './import/sheet-import.tsx'
-import { PlaySheet } from './play-sheet.tsx'
+import { AllSheets } from './all-sheets.tsx'
+import { CharacterSheets } from './character-sheets.tsx'
 import { useChosenCharacter } from './use-chosen-character.ts'
-import { useMayLeave } from './use-may-leave.ts'
-import { useNewCharacter } from './use-new-character.ts'
-import { type CharacterChoice, type SheetLibrary, useSheetLibrary } from './use-sheet-library.ts'
-
-const AllSheets = lazy(async () => ({ default: (await import('./all-sheets.tsx')).AllSheets }))
+import { useSheetLibrary } from './use-sheet-library.ts'
 
 /** The page of the character sheets. The DM has a list of all, and whoever plays begins with their own. */
 export function CharacterWorkspace() {
@@ -37,169 +24,10 @@ export function CharacterWorkspace() {
   return (
     <AppShell>
       {isDm && (!isAsked || isUnknown) ? (
-        <Suspense fallback={null}>
-          <AllSheets library={library} onCreated={openNew} onOpen={choice.keep} />
-        </Suspense>
+        <AllSheets library={library} onCreated={openNew} onOpen={choice.keep} />
       ) : (
         <CharacterSheets library={library} {...choice} />
       )}
     </AppShell>
-  )
-}
-
-interface CharacterSheetsProps extends ReturnType<typeof useChosenCharacter> {
-  library: SheetLibrary
-}
-
-/** The sheet of one character, and the choice of another one. */
-export function CharacterSheets({ library, chosen, choose }: CharacterSheetsProps) {
-  const isDm = useSeat().role === 'dm'
-  const { ready, fault } = useLedgerState()
-  const { characters, campaigns, hasAccount, isLoading, device, error, reload } = library
-  const [isLibraryOpen, showLibrary] = useState(false)
-  const place = useRef<HTMLDivElement>(null)
-  const navigate = useNavigate()
-  const openLibrary = () => {
-    if (isDm) return void navigate({ to: '/characters' })
-    showLibrary(true)
-    requestAnimationFrame(() => place.current?.scrollIntoView({ block: 'start' }))
-  }
-  // Without an account, a player's characters come from the DM: there is only a choice to make, if any.
-  const hasChoice = characters !== undefined && (isDm || hasAccount || characters.length > 1)
-  return (
-    <section aria-label="Interactive characters">
-      <h1 className="read-aloud">Character sheets</h1>
-      {!chosen && (
-        <div className="place">
-          <Crumbs />
-        </div>
-      )}
-      <ErrorLine>{fault}</ErrorLine>
-      <ErrorLine>{error}</ErrorLine>
-      {!ready && !fault && (
-        <p role="status" className="content">
-          Opening your characters…
-        </p>
-      )}
-      {ready && chosen && (
-        <div className="sheet-page">
-          <PlaySheet
-            key={chosen}
-            id={chosen}
-            profileId={characters?.find(({ id }) => id === chosen)?.profileId}
-            campaigns={campaigns}
-            device={device}
-            onChanged={reload}
-            crumbs={isDm ? <WayToAll /> : <Crumbs />}
-            onLibrary={hasChoice ? openLibrary : undefined}
-          />
-        </div>
-      )}
-      {characters?.length === 0 &&
-        !isLoading &&
-        (hasAccount ? <EmptyState title="No characters yet." /> : <NoCharacter />)}
-      {hasChoice && !isDm && (
-        <div ref={place} className="character-library">
-          <Library
-            library={library}
-            characters={characters}
-            chosen={chosen}
-            isOpen={isLibraryOpen || characters.length === 0}
-            onToggle={showLibrary}
-            onChoose={choose}
-          />
-        </div>
-      )}
-    </section>
-  )
-}
-
-function WayToAll() {
-  return (
-    <div className="bearer-crumbs">
-      <AppLink href="/characters" className="link">
-        <span className="arrow arrow--back">←</span> Character sheets
-      </AppLink>
-    </div>
-  )
-}
-
-function Crumbs() {
-  return (
-    <div className="bearer-crumbs">
-      <nav aria-label="Breadcrumb">
-        <AppLink href="/?view=home" className="link">
-          Home
-        </AppLink>
-        <span aria-hidden className="hint">
-          {' › '}
-        </span>
-        <span aria-current="page" className="small hint">
-          Character sheet
-        </span>
-      </nav>
-      <AppLink href="/account" className="link">
-        My account
-      </AppLink>
-    </div>
-  )
-}
-
-interface LibraryProps {
-  library: SheetLibrary
-  characters: readonly CharacterChoice[]
-  chosen: string | undefined
-  isOpen: boolean
-  onToggle: (isOpen: boolean) => void
-  onChoose: (id: string) => void
-}
-
-/** A player's characters. */
-function Library({ library, characters, chosen, isOpen, onToggle, onChoose }: LibraryProps) {
-  const { hasAccount, isLoading, reload } = library
-  const { create, createBlank, isOff, error } = useNewCharacter(library, onChoose)
-  const mayLeave = useMayLeave()
-  const change = async (id: string) => {
-    if (id && (await mayLeave({ title: 'Discard unsaved changes and switch characters?' }))) onChoose(id)
-  }
-  return (
-    <>
-      {hasAccount && (
-        <SheetImport label="Import a new character" disabled={isOff} onImport={(sheet) => create(sheet)} />
-      )}
-      <Disclosure
-        variant="inline"
-        summary={<span className="caps">My characters · select, create or import</span>}
-        open={isOpen}
-        onToggle={({ currentTarget }) => onToggle(currentTarget.open)}
-        bodyClassName="character-choice"
-      >
-        <FormField label="Character">
-          <Select
-            aria-label="Choose character"
-            value={chosen ?? ''}
-            onChange={({ currentTarget }) => void change(currentTarget.value)}
-          >
-            <option value="">Choose a character</option>
-            {characters.map(({ id, name }) => (
-              <option key={id} value={id}>
-                {name}
-              </option>
-            ))}
-          </Select>
-        </FormField>
-        {hasAccount && (
-          <>
-            <Button variant="secondary" disabled={isOff} onClick={() => void createBlank()}>
-              Create character
-            </Button>
-            <Button variant="ghost" disabled={isLoading} onClick={reload}>
-              Refresh character list
-            </Button>
-          </>
-        )}
-      </Disclosure>
-      <ErrorLine>{error}</ErrorLine>
-    </>
   )
 }
