@@ -29,21 +29,40 @@ export function useMessageKept({ npcId, npcName, purseId, text }: HalfWritten): 
     if (!table || text.trim() === '') return
     const npc = findById(readWorld(table.journal.world).npcs, npcId)
     if (npc && npcPresentForGroups(npc, table, purseStandpoints(table, purseId, purseIds))) return
-    toast.warning(`${npcName} can’t be reached any more, so this can’t be sent.`, {
-      id,
-      duration: Infinity,
-      description: <TextToKeep text={text} />,
-      action: {
-        label: 'Copy',
-        onClick: (event) => {
-          event.preventDefault()
-          void copyMessage(text)
-        },
-      },
-    })
+    tellUnsent({ id, npcName, text })
   })
   useEffect(() => () => handBack(), [])
   return () => void toast.dismiss(id)
+}
+
+interface Unsent extends Pick<HalfWritten, 'npcName' | 'text'> {
+  id: string
+  isCopied?: boolean
+}
+
+function tellUnsent({ isCopied = false, ...unsent }: Unsent): void {
+  const { id, npcName, text } = unsent
+  const copy = async () => {
+    try {
+      await copyText(text)
+      tellUnsent({ ...unsent, isCopied: true })
+    } catch {
+      toast.error('Copy is unavailable. Select and copy the message instead.')
+    }
+  }
+  toast.warning(`${npcName} can’t be reached any more, so this can’t be sent.`, {
+    id,
+    duration: Infinity,
+    className: 'toast-two-buttons',
+    description: <TextToKeep text={text} />,
+    action: {
+      label: isCopied ? 'Copied' : 'Copy',
+      onClick: (event) => {
+        event.preventDefault()
+        void copy()
+      },
+    },
+  })
 }
 
 /** It can be scrolled and selected: a drag there doesn't wipe the message away. */
@@ -53,19 +72,10 @@ function TextToKeep({ text }: { text: string }) {
       readOnly
       rows={3}
       aria-label="Message not sent"
-      className="mt-1 w-full"
+      className="mt-1 mb-2 w-full resize-none"
       value={text}
       onPointerDown={(event) => event.stopPropagation()}
       onMouseDown={(event) => event.stopPropagation()}
     />
   )
-}
-
-async function copyMessage(text: string): Promise<void> {
-  try {
-    await copyText(text)
-    toast.success('Message copied.')
-  } catch {
-    toast.error('Copy is unavailable. Select and copy the message instead.')
-  }
 }
