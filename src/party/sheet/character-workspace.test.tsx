@@ -9,6 +9,7 @@ import { answerQuestion } from '#platform/testing/answer-question.ts'
 import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
 import { changeCampaign } from '#storage/db/change-table.ts'
 import { defaultSeat, setSeat } from '#storage/device/seat.ts'
+import { setRoomLink } from '#storage/state/room-link.ts'
 import { keepVerifiedAccount } from '#storage/state/verified-account.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
 import { CharacterWorkspace } from './character-workspace.tsx'
@@ -80,6 +81,19 @@ test('another character asks for what isn’t saved', async () => {
   await choose('Ben')
   await answerQuestion('Discard unsaved changes and switch characters?', true)
   await waitFor(() => expect(shown()).toBe('Ben'))
+})
+
+test('the DM of a shared campaign finds its characters without the account, too', async () => {
+  setSeat(defaultSeat)
+  setRoomLink({ joined: true, code: 'ABCD', mine: true, live: true, who: '' })
+  onTestFinished(() => setRoomLink())
+  await visit('/characters', () => screen.findByRole('button', { name: 'Create character' }))
+  await screen.findByRole('link', { name: /^Ana/ })
+  // Whoever folded a group still finds who is in it.
+  await userEvent.click(screen.getByRole('button', { name: /^In party/ }))
+  expect(screen.queryByRole('link', { name: /^Ana/ })).toBeNull()
+  await userEvent.type(screen.getByLabelText('Choose character'), 'an')
+  screen.getByRole('link', { name: /^Ana/ })
 })
 
 test('the DM chooses from a list of everybody, and comes back to it', async () => {
