@@ -251,6 +251,7 @@ test('what was taken off the shelves comes back as it was', async () => {
   await user.click(screen.getByRole('button', { name: 'Remove item: Lantern' }))
   const undo = await screen.findByRole('button', { name: 'Undo' })
   expect(getSnapshot().table?.stock).toEqual([])
+  await waitFor(() => expect(document.activeElement?.querySelector('h2')?.textContent).toBe('Shop inventory'))
   await user.click(undo)
   await waitFor(() => expect(getSnapshot().table?.stock).toEqual(before))
 })
