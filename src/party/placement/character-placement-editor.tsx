@@ -45,9 +45,7 @@ export function CharacterPlacementEditor({ purse, table, variant, onLeft }: Char
   // Whoever sent one away mostly sends others, too: that comes first then, and stays there.
   const [isSending] = useState(() => begunNow(table) !== undefined)
   const isNext = isSending && !isOnDowntime
-  const downtime = (
-    <CharacterDowntime {...{ table, placement, locationId }} variant={isNext ? variant : 'secondary'} />
-  )
+  const downtime = <CharacterDowntime {...{ table, placement, locationId }} variant={isNext ? variant : 'secondary'} />
   return (
     <>
       {isSending && downtime}
