@@ -148,6 +148,8 @@ test.each([
 
 test('a number field keeps what is being typed, and blows stay within what somebody has', async () => {
   await open([{ combatants: goblins(1) }])
+  await screen.findByRole('button', { name: /^Enemy/, expanded: false })
+  await press(/^Enemy/)
   const [hp, step, initiative] = ['HP', 'HP adjustment', 'Initiative'].map((name) =>
     screen.findByRole('spinbutton', { name }),
   ) as [Promise<HTMLInputElement>, Promise<HTMLInputElement>, Promise<HTMLInputElement>]

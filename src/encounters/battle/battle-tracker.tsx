@@ -52,7 +52,7 @@ export function BattleTracker(props: BattleTrackerProps) {
   const prefix = useId()
   const placeOf = (combatantId: string) => `${prefix}${combatantId}`
   const { isBeside, measure } = useRoomBeside()
-  const hand = active && isBeside ? `${prefix}hand` : undefined
+  const hand = isBeside ? `${prefix}hand` : undefined
   const cards = useOpenCards(active?.id, newId, soughtId)
   const [step, setStep] = useState(1)
   const hitPointStep = useMemo(() => ({ step, setStep }), [step])

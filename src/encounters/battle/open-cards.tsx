@@ -1,26 +1,18 @@
 import { type ReactNode, useCallback, useEffect, useLayoutEffect, useState } from 'react'
 import { createPortal } from 'react-dom'
 
-/** Open are whoever acts and whom the DM touched last; while nobody acts, everybody whom the DM didn't fold away. */
+/** Open are whoever acts and whom the DM touched last. */
 export function useOpenCards(activeId: string | undefined, newId: string | undefined, soughtId: string | undefined) {
-  // Before the fight all cards are open: the one that joined last is no other than the rest.
-  const joined = activeId ? newId : undefined
-  const [touched, setTouched] = useState(joined ?? soughtId)
-  const [folded, setFolded] = useState<readonly string[]>([])
+  const [touched, setTouched] = useState(newId ?? soughtId)
   const [lastNew, setLastNew] = useState(newId)
   if (newId !== lastNew) {
     setLastNew(newId)
-    setTouched(joined)
+    setTouched(newId)
   }
-  const touch = useCallback((id: string) => setTouched((last) => (last === id ? undefined : id)), [])
-  const fold = useCallback(
-    (id: string) => setFolded((last) => (last.includes(id) ? last.filter((other) => other !== id) : [...last, id])),
-    [],
-  )
   return {
-    isWanted: (id: string) => id === newId || (activeId !== undefined && id === touched),
-    isOpen: (id: string) => (activeId ? id === activeId || id === touched : !folded.includes(id)),
-    press: activeId ? touch : fold,
+    isWanted: (id: string) => id === touched,
+    isOpen: (id: string) => id === activeId || id === touched,
+    press: useCallback((id: string) => setTouched((last) => (last === id ? undefined : id)), []),
   }
 }
 
