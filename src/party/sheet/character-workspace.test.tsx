@@ -104,6 +104,7 @@ test('the DM chooses from a list of everybody, and comes back to it', async () =
   await userEvent.click(screen.getByRole('link', { name: /^Ben/ }))
   await screen.findByRole('button', { name: '−1 HP' })
   expect(shown()).toBe('Ben')
+  expect(document.activeElement).toBe(screen.getByRole('main'))
   await userEvent.click(screen.getByRole('link', { name: '← Character sheets' }))
   await screen.findByRole('link', { name: /^Ana/ })
   await userEvent.click(screen.getByRole('button', { name: 'Create character' }))
