@@ -1,8 +1,8 @@
 import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
-import { render, screen, within } from '@testing-library/react'
+import { act, render, screen, waitFor, within } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest'
-import { followCampaign } from '#ledger/snapshot.ts'
+import { followCampaign, showNewest } from '#ledger/snapshot.ts'
 import { person, serviceTown } from '#model/testing/services.ts'
 import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
@@ -53,6 +53,24 @@ test('whoever speaks for somebody far away answers a letter to them', async () =
   await screen.findByText('Soon.', { exact: false, selector: 'li' })
   const [thread] = (await readCampaign()).journal.world?.conversations ?? []
   expect(thread?.messages.at(-1)).toMatchObject({ author: 'npc', text: 'Soon.' })
+})
+
+test('what the DM writes about somebody leaves alone what changes elsewhere meanwhile', async () => {
+  await open()
+  await userEvent.click(await screen.findByRole('button', { name: /^Elm/ }))
+  await userEvent.click(await screen.findByRole('button', { name: 'Configure NPC' }))
+  await userEvent.type(screen.getByLabelText('Description'), 'Tall.')
+  await changeCampaign(({ journal, ...table }) => {
+    const { world } = journal
+    const npcs = world?.npcs.map((npc) => ({ ...npc, barterAllowed: false })) ?? []
+    return { ...table, journal: { ...journal, ...(world && { world: { ...world, npcs } }) } }
+  })
+  await act(showNewest)
+  await userEvent.click(screen.getByRole('button', { name: 'Save NPC configuration' }))
+  await waitFor(async () => {
+    const elm = (await readCampaign()).journal.world?.npcs.find(({ id }) => id === 'elm')
+    expect(elm).toMatchObject({ description: 'Tall.', barterAllowed: false })
+  })
 })
 
 test('the DM finds people by their place, and hears at once who waits for an answer', async () => {
