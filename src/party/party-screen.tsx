@@ -116,7 +116,6 @@ function Party({ sections: { pool: Pool, fairness: Fairness } }: { sections: Par
     { id: 'pool', label: 'Pool', name: poolName, count: lots },
     {
       id: 'fairness',
-      name: 'Fairness',
       label: (
         <>
           Fairness <Badge>New</Badge>

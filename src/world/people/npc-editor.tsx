@@ -11,6 +11,7 @@ import type { Npc } from '#model/records/npcs/npc.ts'
 import { serviceProviderKinds } from '#model/records/places/service-kinds.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
 import { isPlayerCharacter } from '#model/rules/party/character-placement.ts'
+import { ClashChoice } from '#shell/drafts/clash-choice.tsx'
 import { useMergedDraft } from '#shell/drafts/use-merged-draft.ts'
 import { LocationImageField } from '#shell/location-image-field.tsx'
 import { locationOptions } from '#shell/location-options.tsx'
@@ -75,6 +76,7 @@ export function NpcEditor({ table, npc, template, onDone, onDirty }: NpcEditorPr
       label={npc ? 'Save NPC configuration' : 'Create NPC'}
       submit={submit}
       dirty={isDirty}
+      submitDisabled={edited.isClashing}
       draft="NPC"
       foot={npc ? '' : draft.name.trim() && `${draft.name.trim()} isn't saved yet.`}
       onDone={() => onDone(draft.id)}
@@ -171,6 +173,9 @@ export function NpcEditor({ table, npc, template, onDone, onDirty }: NpcEditorPr
           </FoldSection>
         )}
       </div>
+      {edited.isClashing && (
+        <ClashChoice text="This NPC changed elsewhere, too. Nothing was saved." onDecide={edited.decide} />
+      )}
     </WorldActionForm>
   )
 }
