@@ -179,7 +179,7 @@ function NpcSupplies({ npc: { id: npcId }, table }: { npc: Npc; table: CampaignT
   const total = coinsToCopper(findById(table.purses, npcId)?.coins ?? emptyCoins())
   const [funds, setFunds] = useState(String(total))
   return (
-    <FoldSection look="line" title="Add items, set funds">
+    <FoldSection look="line" title="Configure NPC inventory & funds">
       <div className="people-fields">
         <WorldActionForm
           label="Add NPC inventory lot"
