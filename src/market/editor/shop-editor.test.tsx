@@ -11,7 +11,7 @@ import { type Shop, unnamedShop } from '#model/records/shops/shop.ts'
 import { campaign, purse, shop, stockLine } from '#model/testing/campaign.ts'
 import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
 import { unhurried } from '#platform/testing/unhurried.ts'
-import { takeWaitingSeat, waiting } from '#rooms/testing/waiting-seat.ts'
+import { roomBehind } from '#rooms/testing/room-behind.ts'
 import { changeCampaign } from '#storage/db/change-table.ts'
 import { defaultSeat, setSeat } from '#storage/device/seat.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
@@ -120,15 +120,15 @@ test('a shop that moved elsewhere meanwhile stays there, and the choice that was
 
 test('a save that waits for the room says so for as long as it does, and then that it is done', async () => {
   // The form takes its actions when it is drawn.
-  const sent = vi.spyOn(ledgerActions, 'command').mockResolvedValue(waiting)
-  onTestFinished(() => sent.mockRestore())
+  const sent = vi.spyOn(ledgerActions, 'command').mockResolvedValue({ status: 'pending', commandId: 'waits' })
   await editShop()
-  const arrive = takeWaitingSeat()
+  const answer = roomBehind()
+  onTestFinished(() => sent.mockRestore())
   await unfold(/^Black-market vendor rules/)
   await user.click(screen.getByRole('checkbox', { name: 'Normally hidden black-market vendor' }))
   await user.click(screen.getByRole('button', { name: 'Save changes' }))
   await screen.findByText(/^Not in the room yet/)
-  arrive()
+  act(answer)
   await screen.findByText('Black-market rules: Saved.')
   expect(screen.queryByText(/^Not in the room yet/)).toBeNull()
 })

@@ -12,7 +12,7 @@ import { campaign, holding, purse, shop, stockLine } from '#model/testing/campai
 import { answerQuestion } from '#platform/testing/answer-question.ts'
 import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
 import { unhurried } from '#platform/testing/unhurried.ts'
-import { takeWaitingSeat, waiting } from '#rooms/testing/waiting-seat.ts'
+import { roomBehind } from '#rooms/testing/room-behind.ts'
 import { changeCampaign } from '#storage/db/change-table.ts'
 import { defaultSeat, setSeat } from '#storage/device/seat.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
@@ -80,15 +80,15 @@ test.each([
 
 test('what waited for the room is told as done as soon as the room has it', async () => {
   // Rows take their actions when they are drawn.
-  const sent = vi.spyOn(ledgerActions, 'buy').mockResolvedValue(waiting)
-  onTestFinished(() => sent.mockRestore())
+  const sent = vi.spyOn(ledgerActions, 'buy').mockResolvedValue({ status: 'pending', commandId: 'waits' })
   await enterShop()
-  const arrive = takeWaitingSeat()
+  const answer = roomBehind()
+  onTestFinished(() => sent.mockRestore())
   const buy = await buyButton()
   await user.click(quantityOf('Lantern'))
   await user.click(buy)
   await row('Lantern').findByText(/^Not in the room yet/)
-  arrive()
+  act(answer)
   await row('Lantern').findByText('Purchase recorded.')
 })
 
