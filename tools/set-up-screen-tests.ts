@@ -3,7 +3,7 @@ import { afterEach, expect, vi } from 'vitest'
 import { builtinEnvironments } from 'vitest/runtime'
 
 declare global {
-  var closeLastWindow: (() => void | Promise<void>) | undefined
+  var closeLastWindow: (() => unknown) | undefined
 }
 
 /*
