@@ -1,8 +1,8 @@
 import { toast } from 'sonner'
-import { beforeEach, expect, onTestFinished, test } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import { noteArrived } from '#rooms/command-outcome.ts'
-import { publishNoRoom, publishRoomState } from '#rooms/room-state-store.ts'
-import { forgetRoomSeat, saveRoomSeat } from '#storage/device/room/room-seat.ts'
+import { publishRoomState } from '#rooms/room-state-store.ts'
+import { roomBehind } from '#rooms/testing/room-behind.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
 import { pendingText, tellOutcome, tellSaved } from './run.ts'
 
@@ -17,20 +17,11 @@ test.each([
 ])('the message of what waited follows it: %s', (_, tell, arrives, told) => {
   toast.dismiss()
   noteArrived([])
-  const ids = { code: 'ABCD', token: 't', seatId: 's', batchId: 'b' }
-  const pending = [{ id: 'waits', kind: 'message', to: 'party', purseId: '', text: 'Hello' }] as const
-  const seat = { ...ids, role: 'dm', purseIds: [], revision: 1 } as const
-  saveRoomSeat({ ...seat, pending })
-  onTestFinished(() => {
-    forgetRoomSeat()
-    publishNoRoom()
-  })
+  const answer = roomBehind()
   const shown = () => toast.getToasts().flatMap((message) => ('title' in message ? [message.type, message.title] : []))
   tell()
   publishRoomState({ lastSync: 1 })
   expect(shown()).toEqual(['info', pendingText])
-  saveRoomSeat({ ...seat, pending: [] })
-  noteArrived(arrives ? ['waits'] : [])
-  publishRoomState({ lastSync: 2 })
+  answer(arrives)
   expect(shown()).toEqual(told)
 })

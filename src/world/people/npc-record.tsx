@@ -43,13 +43,19 @@ interface NpcRecordProps extends ListedNpc {
   onDuplicate: () => void
 }
 
+const closingQuestion = {
+  title: 'Close this unsaved NPC draft?',
+  tone: 'discard',
+  confirmLabel: 'Discard draft',
+} as const
+
 /** All about one of the world's people, a line for each subject. What waits is open. */
 export function NpcRecord(props: NpcRecordProps) {
   const { table, npc, isNear, services, isPlacing, onPlacing, onClose, onDuplicate } = props
   const seat = useSeat()
   const isDm = seat.role === 'dm'
   const { joined, mine } = useRoomLink()
-  const { isOpen: isEditing, toggle, close, opener, setDirty } = useFormToggle('NPC')
+  const { isOpen: isEditing, toggle, close, opener, setDirty } = useFormToggle('NPC', closingQuestion)
   const { id, name, portrait, description, barterAllowed } = npc
   const [beginsAtPlace] = useState(isPlacing)
   useEffect(() => {

@@ -66,6 +66,25 @@ test('whoever speaks for somebody far away answers a letter to them', async () =
   expect(thread?.messages.at(-1)).toMatchObject({ author: 'npc', text: 'Soon.' })
 })
 
+test('what the DM writes about somebody leaves alone what changes elsewhere, unless they say so', async () => {
+  await open()
+  await userEvent.click(await screen.findByRole('button', { name: /^Elm/ }))
+  await userEvent.click(await screen.findByRole('button', { name: 'Configure NPC' }))
+  await userEvent.type(screen.getByLabelText('Description'), 'Tall.')
+  await changeCampaign(({ journal, ...table }) => {
+    const { world } = journal
+    const npcs = world?.npcs.map((npc) => ({ ...npc, description: 'Short.', barterAllowed: false })) ?? []
+    return { ...table, journal: { ...journal, ...(world && { world: { ...world, npcs } }) } }
+  })
+  await act(showNewest)
+  await userEvent.click(screen.getByRole('button', { name: 'Keep mine' }))
+  await userEvent.click(screen.getByRole('button', { name: 'Save NPC configuration' }))
+  await waitFor(async () => {
+    const elm = (await readCampaign()).journal.world?.npcs.find(({ id }) => id === 'elm')
+    expect(elm).toMatchObject({ description: 'Tall.', barterAllowed: false })
+  })
+})
+
 test('the DM finds people by their place, and hears at once who waits for an answer', async () => {
   await open()
   const places = async () =>
