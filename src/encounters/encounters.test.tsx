@@ -194,6 +194,18 @@ test('whose token led to the fight has an open card beside whoever acts, until t
   expect(cards()).toEqual(['Osk'])
 })
 
+test('whoever uses the keyboard stays in the encounter when a button goes with what it did', async () => {
+  await open([{ name: 'Mill', combatants: goblins(1) }])
+  const focusIn = async (name: string) =>
+    waitFor(() => expect(document.activeElement).toBe(screen.getByRole('article', { name })))
+  await press('Start encounter')
+  await screen.findByText('active')
+  await focusIn('Mill')
+  await press('Duplicate')
+  await screen.findByRole('heading', { name: 'Mill (copy)' })
+  await focusIn('Mill (copy)')
+})
+
 test('who passes a turn hears that the map shows the last one, until it is saved', async () => {
   const combatants = ['Osk', 'Ulf'].map((name) => ({ ...newCustomEnemy(name), name }))
   await open([{ combatants, activeId: 'Osk' }])

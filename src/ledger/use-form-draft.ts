@@ -12,9 +12,13 @@ export interface FormDraft<T> {
   /** The stored value that the draft was made of. */
   base: T
   dirty: boolean
+  /** The stored value changed elsewhere while it was edited here. */
+  isClashing: boolean
   set: (next: T | ((now: T) => T)) => void
   /** Says that the draft was saved. */
   settle: () => void
+  /** Says which of the two counts where they clash. */
+  decide: (prefer: 'mine' | 'theirs') => void
 }
 
 /** None for a value that isn't there yet. */
@@ -28,10 +32,12 @@ export function useFormDraft<T>(source: T): FormDraft<T> {
   const isOver = kept && (savedOver ? savedOver.text !== sourceText : textOf(kept.draft) === sourceText)
   if (isOver) setKept(undefined)
   const { draft: value, base } = kept && !isOver ? kept : { draft: source, base: source }
+  const dirty = kept !== undefined && !isOver && !savedOver
   return {
     value,
     base,
-    dirty: kept !== undefined && !isOver && !savedOver,
+    dirty,
+    isClashing: dirty && base !== source && textOf(base) !== sourceText,
     set: (next) =>
       setKept((last) => {
         const now: Kept<T> = last && !isOver ? last : { draft: source, base: source }
@@ -40,5 +46,7 @@ export function useFormDraft<T>(source: T): FormDraft<T> {
         return { draft: next instanceof Function ? next(now.draft) : next, base: before }
       }),
     settle: () => setKept((last) => last && { ...last, savedOver: { text: sourceText } }),
+    decide: (prefer) =>
+      setKept((last) => (last && prefer === 'mine' ? { draft: last.draft, base: source } : undefined)),
   }
 }

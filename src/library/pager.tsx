@@ -1,4 +1,4 @@
-import { Button } from '#ui/controls/button.tsx'
+import { QuietButton } from '#ui/controls/quiet-button.tsx'
 
 interface PagerProps {
   label: string
@@ -15,9 +15,9 @@ export function Pager({ label, previous, more, page, pages, onChange }: PagerPro
   if (pages <= 1) return null
   return (
     <nav aria-label={label} className="library-pager">
-      <Button variant="secondary" disabled={page === 0} onClick={() => onChange(page - 1)}>
+      <QuietButton variant="secondary" isOff={page === 0} onClick={() => onChange(page - 1)}>
         {previous}
-      </Button>
+      </QuietButton>
       <span role="status" className="small figure">
         <span className="read-aloud">Page </span>
         {page + 1}
@@ -25,9 +25,9 @@ export function Pager({ label, previous, more, page, pages, onChange }: PagerPro
         <span className="read-aloud"> of </span>
         {pages}
       </span>
-      <Button variant="secondary" disabled={page >= pages - 1} onClick={() => onChange(page + 1)}>
+      <QuietButton variant="secondary" isOff={page >= pages - 1} onClick={() => onChange(page + 1)}>
         {more}
-      </Button>
+      </QuietButton>
     </nav>
   )
 }

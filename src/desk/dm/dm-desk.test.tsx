@@ -35,7 +35,13 @@ async function prepare(table = campaign()) {
 
 function open(scope: string) {
   onTestFinished(followCampaign())
-  const routeTree = createRootRoute({ component: () => <DmDesk scope={scope} /> })
+  const routeTree = createRootRoute({
+    component: () => (
+      <main>
+        <DmDesk scope={scope} />
+      </main>
+    ),
+  })
   const router = createRouter({ routeTree, history: createMemoryHistory() })
   return render(<RouterProvider router={router as never} />, { wrapper: PreferencesProvider })
 }
@@ -118,6 +124,7 @@ describe('the setup', () => {
     within(setup).getByText('1 of 5 done')
     expect(steps()[2]).toBe('Open a shop (done)')
     await userEvent.click(within(setup).getByRole('button', { name: 'Hide the setup checklist' }))
+    expect(document.activeElement).toBe(screen.getByRole('main'))
     unmount()
 
     const again = open('main:device')

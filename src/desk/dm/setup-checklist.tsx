@@ -7,6 +7,7 @@ import { keepValue, readValue } from '#platform/device-values.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { sampleShopNotes } from '#storage/rules/sample-campaign.ts'
 import { IconButton } from '#ui/controls/icon-button.tsx'
+import { useKeptFocus } from '#ui/use-kept-focus.ts'
 
 interface SetupStep {
   id: string
@@ -72,12 +73,14 @@ export function SetupChecklist({ scope }: { scope: string }) {
   const { ready } = useLedgerState()
   const { joined } = useRoomLink()
   const [isHidden, setHidden] = useState(() => readValue(key) === '1')
+  const keepFocus = useKeptFocus(!isHidden)
   const steps = useLedgerValue((table) =>
     table.journal.sessions.some(({ endedAt }) => endedAt !== undefined) ? [] : setupChecklistItems(table, joined),
   )
   const hasSample = useLedgerValue(({ shops }) => shops.some(({ notes }) => notes === sampleShopNotes))
   if (!ready || isHidden || !steps || steps.every(({ done }) => done)) return null
   const hide = () => {
+    keepFocus()
     keepValue(key, '1')
     setHidden(true)
   }

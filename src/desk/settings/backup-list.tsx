@@ -9,6 +9,7 @@ import { type DeviceBackup, removeDeviceBackup } from '#storage/backup/device-ba
 import { isLockedFile } from '#storage/backup/packed-file.ts'
 import { Badge } from '#ui/controls/badge.tsx'
 import { Button } from '#ui/controls/button.tsx'
+import { focusFirst, partsAround } from '#ui/focus-around.ts'
 import { ActionMenu, MenuItem } from '#ui/menus/action-menu.tsx'
 import { useCampaigns } from '../campaigns/use-campaigns.ts'
 
@@ -37,7 +38,7 @@ export function BackupList({ backups, isBusy, onAction, onRemoved }: BackupListP
       // The menu that had the focus goes with its row.
       const place = backups.indexOf(save)
       const neighbour = list.current?.children[place + 1] ?? list.current?.children[place - 1]
-      neighbour?.querySelector<HTMLElement>('[aria-haspopup]')?.focus()
+      focusFirst([neighbour?.querySelector<HTMLElement>('[aria-haspopup]'), ...partsAround(list.current)])
       onRemoved()
       toast.success('Save removed.')
     }, 'That save could not be removed.')

@@ -5,6 +5,7 @@ import { useMediaQuery } from '#platform/use-media-query.ts'
 import { AppShell } from '#shell/frame/app-shell.tsx'
 import { FeatureHeader } from '#shell/frame/feature-header.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { useKeptFocus } from '#ui/use-kept-focus.ts'
 import { Group, Ways } from './management/management-group.tsx'
 import { dmGroups, type GroupId, playerGroups, type Way } from './management/management-groups.tsx'
 import { dmContents, playerContents } from './settings-contents.tsx'
@@ -24,6 +25,7 @@ const ofCampaign: readonly GroupId[] = ['campaign', 'players', 'backups']
 export function SettingsScreen() {
   const isDm = useSeat().role === 'dm'
   const { ready, fault } = useLedgerState()
+  const keepFocus = useKeptFocus(!ready)
   const address = useLocation({ select: ({ hash }) => hash })
   const navigate = useNavigate()
   const isWide = useMediaQuery('(min-width: 1024px)')
@@ -60,7 +62,8 @@ export function SettingsScreen() {
       </FeatureHeader>
       <div className="content">
         <ErrorLine>{fault}</ErrorLine>
-        <div className="settings">
+        {/* Another campaign that opens takes the groups that show it off the page for a moment. */}
+        <div className="settings" onFocus={({ target }) => keepFocus(target)}>
           {groups.map((group) => {
             const { id, name, hint, ways } = group
             const Content = contents[id] ?? group.Content

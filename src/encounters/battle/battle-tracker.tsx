@@ -15,6 +15,7 @@ import { AppLink } from '#shell/links/app-link.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { IconButton } from '#ui/controls/icon-button.tsx'
 import { NumberInput } from '#ui/controls/number-input.tsx'
+import { focusFirst, partsAround } from '#ui/focus-around.ts'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import { withCombatants } from '#model/rules/encounters/with-combatants.ts'
 import { useIsCampaignOpen } from '../use-is-campaign-open.ts'
@@ -77,9 +78,9 @@ export function BattleTracker(props: BattleTrackerProps) {
   const count = combatants.length
   const lastCount = useRef(count)
   useEffect(() => {
-    // Whoever was removed took the focus along.
+    // Whoever was removed took the focus along. The last one took the roster, too.
     const isAdrift = count < lastCount.current && document.activeElement === document.body
-    if (isAdrift) roster.current?.focus({ preventScroll: true })
+    if (isAdrift) focusFirst([roster.current, ...partsAround(roster.current)])
     lastCount.current = count
   }, [count])
 

@@ -1,4 +1,4 @@
-import { type Ref, useEffect, useImperativeHandle, useRef, useState } from 'react'
+import { type Ref, type RefObject, useEffect, useImperativeHandle, useRef, useState } from 'react'
 import { type OpenEncounter, useOpenEncounter } from '#ledger/encounters/use-open-encounter.ts'
 import { clsx } from 'clsx'
 import { reportFailure } from '#ledger/run.ts'
@@ -11,9 +11,11 @@ import { downloadJson } from '#platform/save-file.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
 import { SceneDrawing } from '#shell/scenery/scene-drawing.tsx'
 import { Badge } from '#ui/controls/badge.tsx'
-import { Button, type ButtonProps } from '#ui/controls/button.tsx'
+import { Button } from '#ui/controls/button.tsx'
+import { QuietButton } from '#ui/controls/quiet-button.tsx'
 import { tabPanel, Tabs } from '#ui/menus/tabs.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { useKeptFocus } from '#ui/use-kept-focus.ts'
 import { BattleTracker } from '../battle/battle-tracker.tsx'
 import { EncounterRolls } from '../battle/encounter-rolls.tsx'
 import { EncounterBuilder } from '../builder/encounter-builder.tsx'
@@ -48,10 +50,17 @@ export function EncounterEditor({ ref, id, ...rest }: EncounterEditorProps) {
   const { saved, encounter, isDirty, error } = open
   useImperativeHandle(ref, () => open)
   useDraftGuard(isDirty, 'encounter')
-  if (saved && encounter) return <LoadedEncounter open={open} saved={saved} encounter={encounter} {...rest} />
+  const part = useRef<HTMLElement>(null)
   return (
-    <article id="encounter" tabIndex={-1} className="encounter">
-      <div className="content">{error ? <ErrorLine>{error}</ErrorLine> : <p role="status">Loading encounter…</p>}</div>
+    // The same one before and after it has loaded: who opened the encounter may have the focus here.
+    <article ref={part} id="encounter" tabIndex={-1} className="encounter" aria-label={encounter?.name}>
+      {saved && encounter ? (
+        <LoadedEncounter part={part} open={open} saved={saved} encounter={encounter} {...rest} />
+      ) : (
+        <div className="content">
+          {error ? <ErrorLine>{error}</ErrorLine> : <p role="status">Loading encounter…</p>}
+        </div>
+      )}
     </article>
   )
 }
@@ -60,13 +69,14 @@ interface LoadedEncounterProps extends Pick<
   EncounterEditorProps,
   'onSaved' | 'onDuplicate' | 'onRemove' | 'showsLoot' | 'soughtId'
 > {
+  part: RefObject<HTMLElement | null>
   open: OpenEncounter
   saved: NonNullable<OpenEncounter['saved']>
   encounter: Encounter
 }
 
 function LoadedEncounter(props: LoadedEncounterProps) {
-  const { open, saved, encounter, showsLoot, onSaved, onDuplicate, onRemove } = props
+  const { part, open, saved, encounter, showsLoot, onSaved, onDuplicate, onRemove } = props
   const { id, isDirty, error, change } = open
   const { status, readOnly = false } = saved
   const isLocked = status === 'awarded' || readOnly
@@ -78,19 +88,18 @@ function LoadedEncounter(props: LoadedEncounterProps) {
   const [newId, setNewId] = useState<string>()
   const [soughtId, setSoughtId] = useState(props.soughtId)
   const [search, setSearch] = useState(blankSearch)
-  const part = useRef<HTMLElement>(null)
   // A fight that goes on shows whose turn it is instead.
   const [beginsAtTop] = useState(!encounter.activeId && !soughtId)
   useEffect(() => {
     if (beginsAtTop) bringToTop(part.current)
-  }, [beginsAtTop])
+  }, [beginsAtTop, part])
   const showTab = (next: typeof tab) => {
     setTab(next)
     setNewId(undefined)
     setSoughtId(undefined)
   }
   return (
-    <article ref={part} id="encounter" tabIndex={-1} className="encounter" aria-label={encounter.name}>
+    <>
       <header className="encounter-head">
         <SceneDrawing />
         <p className="caps hint">{status === 'review' ? 'Ready for loot review' : status}</p>
@@ -192,7 +201,7 @@ function LoadedEncounter(props: LoadedEncounterProps) {
         )}
         {tab === 'rolls' && <EncounterRolls open={open} isClosed={isLocked || status === 'review'} />}
       </div>
-    </article>
+    </>
   )
 }
 
@@ -243,15 +252,19 @@ function missingToConclude({ encounter, saved, isDirty }: OpenEncounter): string
 /** The steps that change the encounter where it is kept. */
 function Keep({ open, onSaved, onConclude }: { open: OpenEncounter; onSaved: () => void; onConclude: () => void }) {
   const { isDirty, isBusy, saved } = open
+  const keepFocus = useKeptFocus(isBusy)
   const run = async (step: () => Promise<boolean>) => {
+    keepFocus()
     if (await step()) onSaved()
   }
   const conclude = async () => {
     const label = 'Conclude & review loot'
     const body = 'Its loot is prepared for review. Nothing transfers yet.'
-    if (!(await askConfirm({ title: 'Conclude the encounter?', body, confirmLabel: label }))) return
-    onConclude()
-    await run(open.conclude)
+    await run(async () => {
+      if (!(await askConfirm({ title: 'Conclude the encounter?', body, confirmLabel: label }))) return false
+      onConclude()
+      return open.conclude()
+    })
   }
   return (
     <div className="encounter-keep">
@@ -289,9 +302,4 @@ function ReloadButton({ open: { isDirty, reload } }: { open: OpenEncounter }) {
       Reload
     </Button>
   )
-}
-
-/** Off, it keeps the focus: a fight goes on where it was. */
-function QuietButton({ isOff, onClick, ...rest }: ButtonProps & { isOff: boolean }) {
-  return <Button {...rest} aria-disabled={isOff} onClick={isOff ? undefined : onClick} />
 }

@@ -106,16 +106,27 @@ test('somebody who trades meanwhile changes the purse, and not what is being typ
   expect(stored()).toMatchObject({ merchantPurse: 120, merchantPurseRefill: 900 })
 })
 
-test('a shop that moved elsewhere meanwhile stays there, and the choice that was made here isn’t lost', async () => {
+test('who edits the place of a shop that moved meanwhile decides which of the two counts', async () => {
   const place = { kind: 'region', parentId: null, description: '' } as const
   const locations = ['Cove', 'Reef'].map((name) => ({ ...place, id: name, name }))
   await editShop({}, { market: { locations, currentLocationId: null } })
   await unfold(/^Where it is/)
   await user.selectOptions(field('Shop availability'), 'Cove')
   await changeShop({ locationId: 'Reef' })
-  await user.click(screen.getByRole('button', { name: 'Save changes' }))
-  await screen.findByText(/This shop's location or image changed elsewhere\./)
-  expect([stored()?.locationId, field('Shop availability').value]).toEqual(['Reef', 'Cove'])
+  const save = () => screen.getByRole('button', { name: 'Save changes' })
+  await screen.findByText(/^This shop's location or image changed elsewhere/)
+  expect([field('Shop availability').value, save()]).toMatchObject(['Cove', { disabled: true }])
+  await user.click(screen.getByRole('button', { name: 'Keep mine' }))
+  await waitFor(() => expect(document.activeElement).toBe(save()))
+  await user.click(save())
+  await screen.findByText('Location and image: Saved.')
+  expect(stored()?.locationId).toBe('Cove')
+
+  await user.selectOptions(field('Shop availability'), 'Campaignwide · available everywhere')
+  await changeShop({ locationId: 'Reef' })
+  await user.click(await screen.findByRole('button', { name: 'Take theirs' }))
+  await waitFor(() => expect(field('Shop availability').value).toBe('Reef'))
+  await waitFor(() => expect(document.activeElement).not.toBe(document.body))
 })
 
 test('a save that waits for the room says so for as long as it does, and then that it is done', async () => {

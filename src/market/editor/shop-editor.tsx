@@ -9,6 +9,7 @@ import { useLedgerActions, useLedgerValue } from '#ledger/use-ledger.ts'
 import { longestShopName, type Shop, unnamedShop } from '#model/records/shops/shop.ts'
 import { stockOfShop } from '#model/rules/market/stock-of-shop.ts'
 import { onePress } from '#platform/one-press.ts'
+import { ClashChoice } from '#shell/drafts/clash-choice.tsx'
 import { FootBar } from '#shell/frame/foot-bar.tsx'
 import { navigateTo } from '#shell/links/navigate-to.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -80,7 +81,7 @@ export function ShopEditor({ shop, onDirty, onRemoved, showsMaps }: ShopEditorPr
 
 /** What isn't saved stays in sight, with the button that saves it; without it, the line is only read aloud. */
 function SaveLine({ formId, drafts }: { formId: string; drafts: ShopDrafts }) {
-  const { unsaved, isSaving, isImageBusy, isDirty, faults, waiting } = drafts
+  const { unsaved, isSaving, isImageBusy, isDirty, isClashing, decide, faults, waiting } = drafts
   const state = isSaving
     ? 'Saving…'
     : isImageBusy
@@ -91,11 +92,16 @@ function SaveLine({ formId, drafts }: { formId: string; drafts: ShopDrafts }) {
   return (
     <FootBar label="Save" className={clsx('reach--form shop-save', !isDirty && !isSaving && !waiting && 'is-clean')}>
       <p role="status">{state}</p>
-      {faults.map((fault) => (
-        <ErrorLine key={fault}>{fault}</ErrorLine>
-      ))}
+      {isClashing ? (
+        <ClashChoice
+          text="This shop's location or image changed elsewhere, too. Nothing was saved."
+          onDecide={decide}
+        />
+      ) : (
+        faults.map((fault) => <ErrorLine key={fault}>{fault}</ErrorLine>)
+      )}
       {(isDirty || isSaving) && (
-        <Button type="submit" form={formId} disabled={isSaving || unsaved.length === 0 || isImageBusy}>
+        <Button type="submit" form={formId} disabled={isSaving || unsaved.length === 0 || isImageBusy || isClashing}>
           Save changes
         </Button>
       )}

@@ -58,6 +58,8 @@ export function useShopDrafts(shop: Shop) {
   }
   const open = (Object.keys(parts) as Part[]).filter((part) => isOpen[part])
   const isDirty = open.length > 0 || isImageBusy
+  const clashing = Object.values(whereabouts).filter((field) => field.isClashing)
+  const isClashing = clashing.length > 0
   useDraftGuard(!isSaving && (isImageBusy || open.some((part) => part !== 'purse')), 'shop edits')
 
   const savers: Record<Part, () => Promise<CommandOutcome>> = {
@@ -96,7 +98,7 @@ export function useShopDrafts(shop: Shop) {
     },
   }
   const save = async () => {
-    if (isSaving || isImageBusy || open.length === 0) return
+    if (isSaving || isImageBusy || isClashing || open.length === 0) return
     keepFocus()
     setSaving(true)
     const told: string[] = []
@@ -129,6 +131,12 @@ export function useShopDrafts(shop: Shop) {
     isImageBusy,
     setImageBusy,
     isDirty,
+    /** Another window moved the shop, or gave it another picture, while the same was edited here. */
+    isClashing,
+    decide: (prefer: 'mine' | 'theirs') => {
+      for (const field of clashing) field.decide(prefer)
+      setFaults([])
+    },
     /** What isn't saved, by name. */
     unsaved: open.map((part) => parts[part]),
     faults: isDirty ? faults : [],

@@ -1,5 +1,6 @@
 import { Button } from '#ui/controls/button.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { stayInList } from '#ui/stay-in-list.ts'
 
 interface ClashChoiceProps {
   /** Says what changed elsewhere, too, and that nothing was saved. */
@@ -7,17 +8,24 @@ interface ClashChoiceProps {
   onDecide: (prefer: 'mine' | 'theirs') => void
 }
 
-/** Where a `useMergedDraft` and another window changed the same field: the user says which counts. */
+/** Where a `useMergedDraft` or a `useFormDraft` and another window changed the same field: the user says which counts. */
 export function ClashChoice({ text, onDecide }: ClashChoiceProps) {
+  const choice = (label: string, prefer: 'mine' | 'theirs') => (
+    <Button
+      variant="secondary"
+      // The question goes with its answer: what follows is the button that saves.
+      onClick={({ currentTarget }) =>
+        void stayInList(currentTarget.parentElement, 'button', async () => onDecide(prefer))
+      }
+    >
+      {label}
+    </Button>
+  )
   return (
     <div className="flex basis-full flex-wrap items-center gap-2">
       <ErrorLine>{text}</ErrorLine>
-      <Button variant="secondary" onClick={() => onDecide('mine')}>
-        Keep mine
-      </Button>
-      <Button variant="secondary" onClick={() => onDecide('theirs')}>
-        Take theirs
-      </Button>
+      {choice('Keep mine', 'mine')}
+      {choice('Take theirs', 'theirs')}
     </div>
   )
 }

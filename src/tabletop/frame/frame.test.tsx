@@ -165,6 +165,7 @@ test('the title bar finds a place, and Back goes one step at a time', async () =
   let panels = 1
   function Bar() {
     const [shown, setShown] = useState(toll)
+    const [hidden, setHidden] = useState(false)
     const parent = shown === toll ? vale : undefined
     const bar = useTitleBar(shown.id)
     return (
@@ -176,8 +177,8 @@ test('the title bar finds a place, and Back goes one step at a time', async () =
         selectResult={({ label }) => note(label)()}
         settingsOpen={false}
         toggleSettings={note('settings')}
-        hidden={false}
-        setHidden={note('hide')}
+        hidden={hidden}
+        setHidden={setHidden}
         parent={parent}
         onBack={() => setShown(vale)}
         closePanel={() => {
@@ -196,6 +197,11 @@ test('the title bar finds a place, and Back goes one step at a time', async () =
   await userEvent.keyboard('s{ArrowDown}{Enter}')
   expect(steps).toEqual(['Stable'])
   expect(screen.queryByRole('combobox')).toBeNull()
+
+  await userEvent.click(screen.getByRole('button', { name: 'Hide interface' }))
+  expect(document.activeElement).toBe(screen.getByRole('button', { name: 'Show interface' }))
+  await userEvent.keyboard('{Enter}')
+  expect(document.activeElement).toBe(screen.getByRole('button', { name: 'Hide interface' }))
 
   const title = () => screen.getByRole('button', { name: /map navigation menu/ })
   const back = () => act(() => void runBackHandlers())

@@ -1,6 +1,6 @@
 import { useRouter } from '@tanstack/react-router'
 import { ArrowLeft, ChevronDown, Eye, EyeOff, Settings2, X } from 'lucide-react'
-import { lazy, type ReactNode, Suspense, useEffect, useEffectEvent } from 'react'
+import { lazy, type ReactNode, Suspense, useEffect, useEffectEvent, useRef } from 'react'
 import type { MapRecord } from '#model/records/world/map-record.ts'
 import { registerBackHandler } from '#shell/back/back-layers.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
@@ -42,10 +42,18 @@ export function MapTitleBar(props: MapTitleBarProps) {
   const { bar, map, parent, onBack, hidden, setHidden, settingsOpen, toggleSettings, subtitle, status } = props
   const isPhone = useMapToolLayout() === 'phone'
   useMapBackButton(props)
+  const toggle = useToggleFocus(hidden)
   if (hidden)
     return (
       <header className="map-head">
-        <IconButton label="Show interface" title="Show interface (H)" onClick={() => setHidden(false)}>
+        {/* Without a key, it would turn into the button that leads back, with the focus. */}
+        <IconButton
+          key="show"
+          ref={toggle}
+          label="Show interface"
+          title="Show interface (H)"
+          onClick={() => setHidden(false)}
+        >
           <Eye className="ico" aria-hidden />
         </IconButton>
       </header>
@@ -85,7 +93,7 @@ export function MapTitleBar(props: MapTitleBarProps) {
         <IconButton label="Map settings" title="Map settings" aria-expanded={settingsOpen} onClick={openSettings}>
           <Settings2 className="ico" aria-hidden />
         </IconButton>
-        <IconButton label="Hide interface" title="Hide interface (H)" onClick={() => setHidden(true)}>
+        <IconButton ref={toggle} label="Hide interface" title="Hide interface (H)" onClick={() => setHidden(true)}>
           <EyeOff className="ico" aria-hidden />
         </IconButton>
         <AppLink
@@ -99,6 +107,17 @@ export function MapTitleBar(props: MapTitleBarProps) {
       </div>
     </header>
   )
+}
+
+/** What hides takes the focus along: whoever had it there goes on at the button for the way back. */
+function useToggleFocus(hidden: boolean) {
+  const toggle = useRef<HTMLButtonElement>(null)
+  const last = useRef(hidden)
+  useEffect(() => {
+    if (last.current !== hidden && document.activeElement === document.body) toggle.current?.focus()
+    last.current = hidden
+  }, [hidden])
+  return toggle
 }
 
 /** The phone's Back button goes one step at a time: what is open, the map around this one, and out of the maps. */

@@ -1,6 +1,7 @@
 import { useLayoutEffect } from 'react'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { IconButton } from '#ui/controls/icon-button.tsx'
+import { useKeptFocus } from '#ui/use-kept-focus.ts'
 import { useLocalAudio, usePlayer } from '../local-audio.ts'
 import { playlistPlayer } from './device-player.ts'
 import { TransportIcon } from './transport-icon.tsx'
@@ -11,6 +12,7 @@ export function LocalAudioMiniPlayer() {
   const { status, playlistId, trackId } = usePlayer()
   const track = useLocalAudio().library?.tracks.find(({ id }) => id === trackId)
   const isShown = status !== 'stopped'
+  const keepFocus = useKeptFocus(isShown)
   // Styles of the whole page that looked for the player by themselves would do so with everything that changes on it.
   useLayoutEffect(() => {
     document.documentElement.toggleAttribute('data-player', isShown)
@@ -35,7 +37,13 @@ export function LocalAudioMiniPlayer() {
           <TransportIcon name="play" />
         </IconButton>
       )}
-      <IconButton label="Stop" onClick={() => playlistPlayer.stop()}>
+      <IconButton
+        label="Stop"
+        onClick={() => {
+          keepFocus()
+          playlistPlayer.stop()
+        }}
+      >
         <TransportIcon name="stop" />
       </IconButton>
     </aside>

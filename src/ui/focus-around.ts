@@ -1,0 +1,21 @@
+const parts = 'section, article, main'
+
+/** The parts of the page around something, the nearest first. */
+export function partsAround(control: Element | null | undefined): HTMLElement[] {
+  const found: HTMLElement[] = []
+  for (let part = control?.closest<HTMLElement>(parts); part; part = part.parentElement?.closest<HTMLElement>(parts))
+    found.push(part)
+  // What stands beside the screen, such as the music, has none.
+  const screen = document.querySelector('main')
+  return screen && !found.includes(screen) ? [...found, screen] : found
+}
+
+/** Gives the focus to the first that can take it: what is gone, hidden or disabled can't. */
+export function focusFirst(places: readonly (HTMLElement | null | undefined)[]): void {
+  for (const place of places) {
+    if (!place?.isConnected) continue
+    if (place.tabIndex < 0) place.tabIndex = -1
+    place.focus({ preventScroll: true })
+    if (document.activeElement === place) return
+  }
+}
