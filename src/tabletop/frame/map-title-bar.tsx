@@ -42,10 +42,10 @@ export function MapTitleBar(props: MapTitleBarProps) {
   const { bar, map, parent, onBack, hidden, setHidden, settingsOpen, toggleSettings, subtitle, status } = props
   const isPhone = useMapToolLayout() === 'phone'
   useMapBackButton(props)
-  const toggle = useToggleFocus(hidden)
+  const { toggle, follow } = useToggleFocus(hidden)
   if (hidden)
     return (
-      <header className="map-head">
+      <header className="map-head" {...follow}>
         {/* Without a key, it would turn into the button that leads back, with the focus. */}
         <IconButton
           key="show"
@@ -64,7 +64,7 @@ export function MapTitleBar(props: MapTitleBarProps) {
     toggleSettings()
   }
   return (
-    <header className="map-head">
+    <header className="map-head" {...follow}>
       {parent && onBack && (
         <IconButton
           label={`Back to ${parent.name}`}
@@ -109,15 +109,17 @@ export function MapTitleBar(props: MapTitleBarProps) {
   )
 }
 
-/** What hides takes the focus along: whoever had it there goes on at the button for the way back. */
+/** What hides takes the focus along: whoever had it here goes on at the button for the way back. */
 function useToggleFocus(hidden: boolean) {
   const toggle = useRef<HTMLButtonElement>(null)
-  const last = useRef(hidden)
+  // What is taken off the page with the focus doesn't say that it lost it.
+  const isHere = useRef(false)
   useEffect(() => {
-    if (last.current !== hidden && document.activeElement === document.body) toggle.current?.focus()
-    last.current = hidden
+    if (isHere.current && document.activeElement === document.body) toggle.current?.focus()
   }, [hidden])
-  return toggle
+  const onFocus = () => void (isHere.current = true)
+  const onBlur = () => void (isHere.current = false)
+  return { toggle, follow: { onFocus, onBlur } }
 }
 
 /** The phone's Back button goes one step at a time: what is open, the map around this one, and out of the maps. */

@@ -46,9 +46,9 @@ export function Group({ group, hint, isOpen, onFold, anchorId, heading: Heading,
       </Heading>
       {/* Once shown it stays on the page, and with it what was typed there. */}
       {wasOpen && (
-        <div id={anchorId} className="management-content" hidden={!isOpen}>
+        <section id={anchorId} className="management-content" hidden={!isOpen}>
           {children}
-        </div>
+        </section>
       )}
     </section>
   )
