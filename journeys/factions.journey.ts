@@ -35,7 +35,7 @@ test('a guild moves a price before anybody knows it, and sells its secret to one
   await form.getByLabel('Name').fill('The Black Hand')
   await form.getByRole('button', { name: 'Controls' }).click()
   await form.getByRole('checkbox', { name: 'Hearth & Nail' }).check()
-  await form.getByRole('button', { name: 'Tiers & prices' }).click()
+  await form.getByRole('button', { name: 'Tiers and prices' }).click()
   await form.getByRole('group', { name: 'Neutral' }).getByLabel('Price %').fill('50')
   await form.getByRole('button', { name: 'Add faction' }).click()
   const guild = page.getByRole('region', { name: 'The Black Hand' })

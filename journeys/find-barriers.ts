@@ -10,7 +10,7 @@ export async function findBarriers(page: Page): Promise<string[][]> {
     await page.evaluate(await readFile(createRequire(import.meta.url).resolve('axe-core/axe.min.js'), 'utf8'))
   return page.evaluate(async () => {
     const { axe } = globalThis as unknown as { axe: typeof Axe }
-    const { violations } = await axe.run({ resultTypes: ['violations'] })
+    const { violations } = await axe.run({ resultTypes: ['violations'], selectors: false, preload: false })
     return violations.flatMap(({ id, nodes }) =>
       nodes.map(({ html, failureSummary = '' }) => [id, html.slice(0, 200), failureSummary]),
     )

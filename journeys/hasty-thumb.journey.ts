@@ -122,7 +122,7 @@ const byDm: Spending[] = [
       await press(page, 'Review sale & split')
     },
   },
-  { at: '/party?section=pool', button: /^Take out of pool/ },
+  { at: '/party?section=pool', button: /^Take out of pool/, before: (page) => press(page, 'Claims on Gem') },
   { at: '/features/trading', button: 'Accept barter' },
   {
     at: '/features/factions?faction=guild',

@@ -30,11 +30,15 @@ test('what the party found is claimed, rolled for at the table, and counted', as
 
   await page.getByRole('tab', { name: 'Treasure pool, 2 lots' }).click()
   const lot = (name: string) => page.getByRole('article', { name })
+  const unfold = (name: string) => page.getByRole('button', { name: `Claims on ${name}` }).click()
   // Nobody claimed it yet: it is the DM who gives it to somebody.
+  await unfold('Wand of frost')
   await lot('Wand of frost').getByRole('link', { name: 'Resolve this item' }).click()
   await page.getByRole('radio', { name: 'One at a time', checked: true }).waitFor()
   expect(await page.getByLabel('Item to resolve').inputValue()).toBe('wand')
   await page.goBack()
+  await unfold('Silver arrow')
+  await unfold('Wand of frost')
   for (const [name, item, choice] of [
     ['Ana', 'Silver arrow', 'Need'],
     ['Ben', 'Silver arrow', 'Need'],

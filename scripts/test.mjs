@@ -58,8 +58,8 @@ await script(async () => {
     runTests('The tests of rules, server and screens', ['unit', 'screens']),
   ])
   if (browsers) {
-    // Journeys wait more than they compute: for another device to ask, for a message to leave.
-    const workers = [`--maxWorkers=${2 * availableParallelism()}`]
+    // One for each core: twice as many take a sixth longer, since browsers compute on several threads as it is.
+    const workers = [`--maxWorkers=${availableParallelism()}`]
     await runTests('The journeys in a browser', ['journeys'], { env: browsers, workers })
   }
   console.log(['', ...faults, `${totals.passed} passed, ${totals.failed} failed`].join('\n'))

@@ -2,6 +2,8 @@ import { BaseSequencer, type TestSpecification } from 'vitest/node'
 
 /** The files that take longest. Begun last, one of them would run on alone; a name that is missing here costs only that. */
 const longest = [
+  // It waits more than it computes: others run beside it.
+  'server/attacks.test.ts',
   'src/model/engine/random-run.test.ts',
   'src/model/view/secrets.test.ts',
   'server/accounts/copies/copies.test.ts',

@@ -57,9 +57,9 @@ test('what is typed in another list stays there without a question while a prope
   expect(name.isConnected && name.value).toMatch(/ by the sea$/)
 })
 
-test('whoever owns nothing sees what is for sale, and then what they bought', async () => {
+test('whoever owns nothing sees what is for sale, even by a mistyped address, and then what they bought', async () => {
   const farm = { id: 'farm', name: 'Farm', kind: 'property', copper: 5, quantity: 1, notes: '' } as const
-  const history = await open('/', { holdings: [], listings: [farm] })
+  const history = await open('/?list=sold', { holdings: [], listings: [farm] })
   await screen.findByRole('region', { name: 'Property listings' })
   await act(() =>
     ledgerActions.command({ kind: 'listing', listingId: 'farm', purseId: 'ana', quantity: 1, before: farm }),

@@ -9,7 +9,7 @@ import { FeatureGround } from '#shell/features/feature-screen.tsx'
 import { propertyAnchorId, voyagesAnchorId } from '#shell/links/anchors.ts'
 import { tabPanel, Tabs } from '#ui/menus/tabs.tsx'
 import { PropertyDetails } from './owned/property-details.tsx'
-import { isOffered, visibleListings } from './register/find-listings.ts'
+import { isOffered, visibleProperties } from './register/find-listings.ts'
 import { PropertyMarketplace } from './register/property-marketplace.tsx'
 import { EstateWorkshop } from './workshop/estate-workshop.tsx'
 
@@ -34,7 +34,7 @@ function Properties({ owned }: { owned: readonly Holding[] }) {
   const seat = useSeat()
   const forSale =
     useLedgerValue(
-      (table) => visibleListings(table, seat).filter((listing) => isOffered(listing, 'available')).length,
+      (table) => visibleProperties(table, seat).filter((listing) => isOffered(listing, 'available')).length,
     ) ?? 0
   const [first] = useState<List>(owned.length > 0 ? 'owned' : 'sale')
   const hash = useLocation({ select: (location) => location.hash })
@@ -52,7 +52,8 @@ function Properties({ owned }: { owned: readonly Holding[] }) {
   const addressed =
     last.bought ?? owned.find(({ id }) => hash === propertyAnchorId(id) || hash === voyagesAnchorId(id))?.id
   const asked = addressed ? 'owned' : (anchors[hash] ?? search.list ?? first)
-  const list = asked === 'workshop' && seat.role !== 'dm' ? first : asked
+  const open: readonly List[] = seat.role === 'dm' ? ['owned', 'sale', 'workshop'] : ['owned', 'sale']
+  const list = open.includes(asked) ? asked : first
   const [seen, setSeen] = useState<readonly List[]>([])
   if (!seen.includes(list)) setSeen([...seen, list])
 

@@ -4,9 +4,9 @@ import { failureText } from '#platform/failure-text.ts'
 import { onePress } from '#platform/one-press.ts'
 import { playSound } from '#platform/sound.ts'
 import { toastWithActions } from '#platform/toasts.ts'
-import type { CommandOutcome } from '#rooms/command-outcome.ts'
+import { type CommandOutcome, editOutcome, outcomeMessage } from '#rooms/command-outcome.ts'
 import { loadRoomClient } from '#rooms/resume-room.ts'
-import { hasPendingCommands } from '#rooms/room-state-store.ts'
+import { subscribeRoomState } from '#rooms/room-state-store.ts'
 import { readCampaign } from '#storage/db/change-table.ts'
 import { assertSeatContext, captureSeatContext } from '#storage/device/room/seat-context.ts'
 import type { DeviceCommand } from '#storage/ops/run-command.ts'
@@ -108,14 +108,29 @@ interface Report {
   fallback?: string
 }
 
+type ToastActions = Parameters<typeof toastWithActions>[1]
+
 /** Tells how an action went. One that waits has done nothing yet: it gets no tick. */
 export function tellOutcome(
-  { status }: CommandOutcome,
+  outcome: CommandOutcome,
   text: string,
-  { pending = pendingText, ...actions }: Pick<Report, 'pending'> & Parameters<typeof toastWithActions>[1] = {},
+  { pending = pendingText, ...actions }: Pick<Report, 'pending'> & ToastActions = {},
 ): void {
-  if (status === 'pending') toast.info(pending)
+  if (outcome.status === 'pending') followWaiting(toast.info(pending), outcome, text, actions)
   else toastWithActions(text, actions)
+}
+
+/** What waited is told as done as soon as the room has it, for as long as its message is there. */
+function followWaiting(id: string | number, outcome: CommandOutcome, text: string, actions: ToastActions): void {
+  if (outcome.commandId === undefined) return
+  const stop = subscribeRoomState(() => {
+    const isTold = toast.getToasts().some((message) => message.id === id)
+    const now = isTold ? outcomeMessage(outcome, text) : ''
+    if (now === text) toastWithActions(text, { ...actions, id })
+    else if (now === '') toast.dismiss(id)
+    else return
+    stop()
+  })
 }
 
 /** Sends a command and reports how it went: true when it worked. */
@@ -182,6 +197,9 @@ export function reportEdit(make: EditMaker<unknown>, text?: string): Promise<boo
  * waits can be undone as well.
  */
 export function tellSaved(text: string, undo?: () => void): void {
-  if (!hasPendingCommands()) toastWithActions(text, undo && { undo })
-  else toast.info(pendingText, undo && { duration: 10_000, action: { label: 'Undo', onClick: undo } })
+  const outcome = editOutcome()
+  const actions = undo && { undo }
+  if (outcome.status === 'committed') return toastWithActions(text, actions)
+  const waiting = toast.info(pendingText, undo && { duration: 10_000, action: { label: 'Undo', onClick: undo } })
+  return followWaiting(waiting, outcome, text, actions)
 }

@@ -25,7 +25,7 @@ export interface ListedShop {
 }
 
 /** Anywhere, where the party is, at no place of the campaign, at one of its places, or at an address. */
-export type ShopWhere = '' | 'reach' | 'campaignwide' | `location ${string}` | `address ${string}`
+type ShopWhere = '' | 'reach' | 'campaignwide' | `location ${string}` | `address ${string}`
 
 export interface ShopFilters {
   search: string

@@ -3,6 +3,28 @@ import { FeatureLink } from '#shell/features/feature-link.tsx'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { isOpenTo } from '#shell/links/is-open-to.ts'
 import { NavigationEmblem } from '#ui/icons/navigation-emblem.tsx'
+import { activeEventsId, useActiveEvents } from './events/active-market-events.tsx'
+
+export const preparationsId = 'prepare-market'
+
+/** Where everything stands in one column, what follows the shops would be a long way down. */
+export function MarketJumps() {
+  const isDm = useSeat().role === 'dm'
+  const { length } = useActiveEvents()
+  if (!isDm && length === 0) return null
+  return (
+    <nav aria-label="Below the shops" className="market-jumps">
+      <AppLink href={`#${activeEventsId}`} className="link">
+        Market events{length > 0 && ` · ${length}`} <span className="arrow arrow--down">↓</span>
+      </AppLink>
+      {isDm && (
+        <AppLink href={`#${preparationsId}`} className="link">
+          Prepare the market <span className="arrow arrow--down">↓</span>
+        </AppLink>
+      )}
+    </nav>
+  )
+}
 
 const links = [
   { label: 'People & NPCs', href: '/features/npcs', icon: 'users' },

@@ -10,7 +10,7 @@ import { visitableShops } from './find-shops.ts'
 import { MarketShops } from './market-shops.tsx'
 
 /** What is for sale somewhere else than in a shop. */
-export interface OtherGoods {
+interface OtherGoods {
   /** How much of it this seat finds. */
   count: (table: CampaignTable, seat: Seat) => number
   Content: ComponentType

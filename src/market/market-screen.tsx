@@ -15,11 +15,12 @@ import { AppLink } from '#shell/links/app-link.tsx'
 import { Button, buttonClass } from '#ui/controls/button.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { useAddressed } from '#ui/use-addressed.ts'
 import { BookPricesSection } from './book-prices/book-prices-section.tsx'
 import { ActiveMarketEvents } from './events/active-market-events.tsx'
 import { BlackMarketPanel } from './events/black-market-panel.tsx'
 import { MarketConditions } from './market-conditions.tsx'
-import { MarketLinks } from './market-links.tsx'
+import { MarketJumps, MarketLinks, preparationsId } from './market-links.tsx'
 import { MarketLists, type MarketListsProps } from './market-lists.tsx'
 import { LocationsManager } from './places/locations-manager.tsx'
 import { PartyPlace, PartySurroundings } from './places/party-place.tsx'
@@ -81,6 +82,7 @@ export function MarketScreen({ slots, bookId }: MarketScreenProps) {
             {inflation}% from inflation
           </p>
         )}
+        {ready && <MarketJumps />}
       </FeatureHeader>
       <div className="content">
         <ErrorLine>{fault}</ErrorLine>
@@ -125,9 +127,12 @@ function Slot({ parts }: { parts: readonly ComponentType[] }) {
 function Preparations({ bookId }: { bookId: string }) {
   const market = useLedgerValue(({ journal }) => readMarket(journal.market))
   const lists = useLedgerValue(({ journal }) => readShopLists(journal.shopLists).lists.length) ?? 0
+  useAddressed(preparationsId)
   return (
     <>
-      <h2 className="heading market-part">Prepare the market</h2>
+      <h2 id={preparationsId} className="heading market-part scroll-mt-24">
+        Prepare the market
+      </h2>
       {market && <LocationsManager market={market} />}
       <BlackMarketPanel />
       <FoldSection

@@ -153,6 +153,17 @@ test('a shop that keeps its hours is closed by hand only on purpose', async () =
   expect(asked).toHaveBeenCalledTimes(2)
 })
 
+test('whoever closes a shop where only open ones are listed goes on with the next', async () => {
+  await open(MarketShops, campaign({ shops: [shop({ name: 'Mill' }), shop({ id: 'inn', name: 'Inn' })] }))
+  await press('Open')
+  await choose('Mill', 'Close')
+  await waitFor(() => expect(document.activeElement).toBe(screen.getByRole('button', { name: 'Actions for Inn' })))
+  await choose('Inn', 'Close')
+  await screen.findByText('Nothing matches')
+  await waitFor(() => expect(document.activeElement).toBe(screen.getByRole('region', { name: 'Shops here' })))
+  await press('All')
+})
+
 test('a row tells what differs: who only serves has no goods to count, and the party’s own place is read aloud', async () => {
   const town = serviceTown({
     providers: [serviceProvider('inn')],

@@ -1,6 +1,6 @@
 import { ChevronRight, EyeOff, MapPin } from 'lucide-react'
 import { DropdownMenu } from 'radix-ui'
-import { memo } from 'react'
+import { memo, useRef } from 'react'
 import { optionLabel, shopCategoryOptions } from '#model/records/option-lists.ts'
 import type { MarkupMode } from '#model/records/shops/markup-mode.ts'
 import type { Shop } from '#model/records/shops/shop.ts'
@@ -11,6 +11,7 @@ import { Badge } from '#ui/controls/badge.tsx'
 import { buttonClass } from '#ui/controls/button.tsx'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import { ActionMenu, MenuItem } from '#ui/menus/action-menu.tsx'
+import { stayInList } from '#ui/stay-in-list.ts'
 import type { ListedShop } from './find-shops.ts'
 import { openByHand } from './open-by-hand.ts'
 import { shopAddress } from './shop-address.ts'
@@ -100,8 +101,11 @@ interface DmActionsProps {
 
 function DmActions({ shop, href, onRestock }: DmActionsProps) {
   const { name, closed } = shop
+  const place = useRef<HTMLDivElement>(null)
+  // Where only open shops are listed, one that closes is gone.
+  const toggle = () => stayInList(place.current?.closest('li'), '[aria-haspopup]', () => openByHand(shop))
   return (
-    <div className="shop-tile-actions">
+    <div ref={place} className="shop-tile-actions">
       <AppLink href={href} className={buttonClass('ghost')} aria-label={`Edit ${name}`}>
         Edit
       </AppLink>
@@ -113,7 +117,7 @@ function DmActions({ shop, href, onRestock }: DmActionsProps) {
           </AppLink>
         </DropdownMenu.Item>
         <MenuItem label="Restock" onSelect={onRestock} />
-        <MenuItem label={closed ? 'Open' : 'Close'} onSelect={() => void openByHand(shop)} />
+        <MenuItem label={closed ? 'Open' : 'Close'} onSelect={() => void toggle()} />
       </ActionMenu>
     </div>
   )

@@ -7,12 +7,14 @@ import type { Holding } from '#model/records/items/holding.ts'
 import { isPartySplit } from '#model/rules/party/party-groups.ts'
 import { combinedWealth } from '#model/rules/party/wealth.ts'
 import { poolLots } from '#model/rules/treasure/pool-lots.ts'
+import { FeatureLink } from '#shell/features/feature-link.tsx'
 import { AppShell } from '#shell/frame/app-shell.tsx'
 import { FeatureHeader } from '#shell/frame/feature-header.tsx'
 import { FootBar } from '#shell/frame/foot-bar.tsx'
 import { purseAnchorId } from '#shell/links/anchors.ts'
 import { PreviewAsPlayerDialog } from '#shell/preview/preview-as-player-dialog.tsx'
 import { BesideList } from '#ui/beside-list.tsx'
+import { Badge } from '#ui/controls/badge.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
 import { NavigationEmblem } from '#ui/icons/navigation-emblem.tsx'
@@ -112,7 +114,14 @@ function Party({ sections: { pool: Pool, fairness: Fairness } }: { sections: Par
   const tabs: TabItem<PartySection>[] = [
     ...own,
     { id: 'pool', label: 'Pool', name: poolName, count: lots },
-    { id: 'fairness', label: 'Fairness' },
+    {
+      id: 'fairness',
+      label: (
+        <>
+          Fairness <Badge>New</Badge>
+        </>
+      ),
+    },
   ]
 
   return (
@@ -136,6 +145,7 @@ function Party({ sections: { pool: Pool, fairness: Fairness } }: { sections: Par
         }
       >
         <Tabs label="Party sections" prefix="party" tabs={tabs} current={section} onChange={openSection} />
+        <FeatureLink feature="reports">Ledger</FeatureLink>
       </FeatureHeader>
       <div {...tabPanel('party', section)}>
         <div className="content">

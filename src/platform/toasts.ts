@@ -1,8 +1,15 @@
 import { toast } from 'sonner'
 import { openReceipt, type Receipt } from './receipts.ts'
 
+interface ToastActions {
+  receipt?: Receipt
+  undo?: () => void
+  /** The message that this one takes the place of. */
+  id?: string | number
+}
+
 /** Says that something worked, with the way back and the receipt at hand where there are any. */
-export function toastWithActions(text: string, { receipt, undo }: { receipt?: Receipt; undo?: () => void } = {}): void {
+export function toastWithActions(text: string, { receipt, undo, id }: ToastActions = {}): void {
   const view = receipt && {
     label: 'View receipt',
     onClick: () => {
@@ -13,9 +20,10 @@ export function toastWithActions(text: string, { receipt, undo }: { receipt?: Re
   }
   if (undo) {
     toast.success(text, {
+      id,
       duration: 10_000,
       action: { label: 'Undo', onClick: undo },
       ...(view && { cancel: view, className: 'toast-two-buttons' }),
     })
-  } else toast.success(text, view ? { duration: 6000, action: view } : { duration: 4000 })
+  } else toast.success(text, view ? { id, duration: 6000, action: view } : { id, duration: 4000 })
 }

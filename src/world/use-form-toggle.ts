@@ -1,8 +1,12 @@
 import { useRef, useState } from 'react'
-import { confirmDiscard } from '#platform/dialogs.ts'
+import { askConfirm, type ConfirmOptions, confirmDiscard } from '#platform/dialogs.ts'
 
 /** A form that a button opens and closes: it asks before it takes away what was typed. */
-export function useFormToggle<Opener extends HTMLElement = HTMLButtonElement>(subject: string) {
+export function useFormToggle<Opener extends HTMLElement = HTMLButtonElement>(
+  subject: string,
+  /** Stands in place of the usual question. */
+  question?: ConfirmOptions,
+) {
   const [isOpen, setOpen] = useState(false)
   const [isDirty, setDirty] = useState(false)
   /** Gets the focus back. */
@@ -14,7 +18,7 @@ export function useFormToggle<Opener extends HTMLElement = HTMLButtonElement>(su
   }
   const toggle = async () => {
     if (!isOpen) setOpen(true)
-    else if (!isDirty || (await confirmDiscard([subject]))) close()
+    else if (!isDirty || (await (question ? askConfirm(question) : confirmDiscard([subject])))) close()
   }
   return { isOpen, toggle, close, opener, setDirty }
 }

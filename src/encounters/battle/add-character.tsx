@@ -31,8 +31,7 @@ export function AddCharacter({ code, encounter: { combatants }, change }: AddCha
   const missing = partyCombatants(table, combatants)
   const others = otherCharacters(table, combatants)
   const room = mostCombatants - combatants.length
-  const fitting = room < missing.length ? [] : missing
-  if (room <= 0 || fitting.length + others.length === 0) return null
+  if (room <= 0 || missing.length + others.length === 0) return null
   const join = (joining: readonly Combatant[]) =>
     change((now) =>
       withCombatants(
@@ -43,8 +42,10 @@ export function AddCharacter({ code, encounter: { combatants }, change }: AddCha
   return (
     <>
       <ActionMenu label="Add character" align="start" trigger={<Button variant="secondary">Add character</Button>}>
-        {fitting.length > 1 && <MenuItem label={`All ${fitting.length}`} onSelect={() => join(fitting)} />}
-        {fitting.map((combatant) => (
+        {missing.length > 1 && missing.length <= room && (
+          <MenuItem label={`All ${missing.length}`} onSelect={() => join(missing)} />
+        )}
+        {missing.map((combatant) => (
           <MenuItem key={combatant.id} label={combatant.name} onSelect={() => join([combatant])} />
         ))}
         {others.length > 0 && <MenuItem label="People & NPCs…" onSelect={() => setChoosing(true)} />}

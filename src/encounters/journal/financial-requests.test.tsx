@@ -10,6 +10,7 @@ import { changeCampaign } from '#storage/db/change-table.ts'
 import { defaultSeat, setSeat } from '#storage/device/seat.ts'
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
+import { ThemedPromptHost } from '#ui/dialogs/themed-prompt-host.tsx'
 import { FinancialRequests } from './financial-requests.tsx'
 
 beforeEach(emptyDevice)
@@ -19,6 +20,13 @@ const loan = (id: string, fields: Partial<LoanRecord> = {}): LoanRecord => {
   return { id, at: 1, purseId: 'ana', purseName: 'Ana', copper: 500, note: `For ${id}`, status: 'approved', ...fields }
 }
 const payment = { id: 'inn', purseId: 'ben', copper: 80, note: 'The inn', at: 2, status: 'pending' } as const
+
+const Page = () => (
+  <>
+    <FinancialRequests />
+    <ThemedPromptHost />
+  </>
+)
 
 async function open(hash = '') {
   await ensureDeviceCampaignReady()
@@ -33,7 +41,7 @@ async function open(hash = '') {
   )
   onTestFinished(followCampaign())
   const history = createMemoryHistory({ initialEntries: [`/${hash}`] })
-  const router = createRouter({ routeTree: createRootRoute({ component: FinancialRequests }), history })
+  const router = createRouter({ routeTree: createRootRoute({ component: Page }), history })
   render(<RouterProvider router={router as never} />)
   await screen.findByRole('heading', { name: /awaiting approval|My payment/ })
   return router
@@ -58,4 +66,17 @@ test('players follow their own requests, and a link finds one that a filter hide
   expect(told()).toEqual([])
   await act(() => router.navigate({ to: '/', hash: 'loan-request-ale' }))
   expect(told()).toHaveLength(3)
+})
+
+test('a payment that the DM has begun to write isn’t lost with its sheet', async () => {
+  await open()
+  await userEvent.click(screen.getByRole('button', { name: 'Queue a payment' }))
+  await userEvent.type(screen.getByLabelText('Payment description'), 'Two rooms')
+  const close = { name: 'Close Queue a character payment for approval' }
+  await userEvent.click(screen.getByRole('button', close))
+  await userEvent.click(await screen.findByRole('button', { name: 'Keep editing' }))
+  expect(screen.getByLabelText<HTMLTextAreaElement>('Payment description').value).toBe('Two rooms')
+  await userEvent.click(screen.getByRole('button', close))
+  await userEvent.click(await screen.findByRole('button', { name: 'Discard changes' }))
+  expect(screen.queryByLabelText('Payment description')).toBeNull()
 })

@@ -14,7 +14,7 @@ import { useReviewRows } from '#shell/review/use-review-rows.ts'
 import { JourneyRequests } from '#tabletop/travel/journey-requests.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
-import { RowSheet, RowsWithSheet } from '#ui/lists/rows-with-sheet.tsx'
+import { RowsWithSheet } from '#ui/lists/rows-with-sheet.tsx'
 import { useAddressed } from '#ui/use-addressed.ts'
 import { paymentFormId, PaymentRequestForm } from './payment-request-form.tsx'
 import { RequestList, requestsIn, useLinkedRequest } from './request-list.tsx'
@@ -88,11 +88,7 @@ function WaitingRequests({ table, children }: RequestsProps) {
         </Button>
       </header>
       <RowsWithSheet>
-        {isQueuing && (
-          <RowSheet title="Queue a character payment for approval" onClose={() => setQueuing(false)}>
-            <PaymentRequestForm purses={accountsToChoose(table)} dm onSent={() => setQueuing(false)} />
-          </RowSheet>
-        )}
+        {isQueuing && <PaymentRequestForm purses={accountsToChoose(table)} onClose={() => setQueuing(false)} />}
         <div className="rows-narrowed grid gap-4">
           <JourneyRequests table={table} seat={seat} />
           <GroupMoves table={table} />
@@ -166,11 +162,7 @@ function OwnRequests({ table, children }: RequestsProps) {
         <GroupMoves table={table} />
         {children}
         <RequestList requests={requests} table={table} dm={false} />
-        <PaymentRequestForm
-          purses={table.purses.filter(({ id }) => isOwn(id)).toSorted(compareAccounts)}
-          dm={false}
-          title={<h3 className="subheading">Request approval to spend coins</h3>}
-        />
+        <PaymentRequestForm purses={table.purses.filter(({ id }) => isOwn(id)).toSorted(compareAccounts)} />
       </div>
     </FoldSection>
   )

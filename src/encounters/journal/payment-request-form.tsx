@@ -1,15 +1,17 @@
-import { type ReactNode, type SubmitEvent, useState } from 'react'
+import { type SubmitEvent, useState } from 'react'
 import { toast } from 'sonner'
 import { failureText, runCommand, tellOutcome } from '#ledger/run.ts'
 import { useCommandId } from '#ledger/use-command-id.ts'
 import { useFinanceReadiness } from '#ledger/use-finance-readiness.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
+import { confirmDiscard } from '#platform/dialogs.ts'
 import { outcomeMessage } from '#rooms/command-outcome.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
 import { useAddressed } from '#ui/use-addressed.ts'
+import { RowSheet } from '#ui/lists/rows-with-sheet.tsx'
 import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
 import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
 import { PurseSelect } from '#ui/controls/purse-select.tsx'
@@ -17,23 +19,25 @@ import { PurseSelect } from '#ui/controls/purse-select.tsx'
 /** Where links to the form lead. */
 export const paymentFormId = 'request-payment'
 
+const subject = 'payment request'
+
 interface PaymentRequestFormProps {
   purses: readonly Purse[]
-  dm: boolean
-  /** Stands above the fields. */
-  title?: ReactNode
-  onSent?: () => void
+  /** Puts the form away: the DM has it in a sheet beside the requests, and players always see theirs. */
+  onClose?: () => void
 }
 
 /** Asks the DM to let a purse pay for something, or notes such an expense for later. */
-export function PaymentRequestForm({ purses, dm, title, onSent }: PaymentRequestFormProps) {
+export function PaymentRequestForm({ purses, onClose }: PaymentRequestFormProps) {
+  const dm = onClose !== undefined
   const [chosen, setChosen] = useState('')
   const [amount, setAmount] = useState('')
   const [note, setNote] = useState('')
   const [isBusy, setBusy] = useState(false)
   const { locked } = useFinanceReadiness()
   useAddressed(paymentFormId)
-  useDraftGuard(amount !== '' || note !== '', 'payment request')
+  const isTyped = amount !== '' || note !== ''
+  useDraftGuard(isTyped, subject)
   const purse = chosenOrOnly(purses, chosen)
   const { commandId, renew } = useCommandId([purse?.id, amount, note].join('|'))
 
@@ -52,7 +56,7 @@ export function PaymentRequestForm({ purses, dm, title, onSent }: PaymentRequest
       renew()
       setAmount('')
       setNote('')
-      onSent?.()
+      onClose?.()
     } catch (error) {
       toast.error(failureText(error, 'Could not save'))
     } finally {
@@ -60,9 +64,13 @@ export function PaymentRequestForm({ purses, dm, title, onSent }: PaymentRequest
     }
   }
 
-  return (
+  const close = async () => {
+    if (!isTyped || (await confirmDiscard([subject]))) onClose?.()
+  }
+
+  const form = (
     <form id={paymentFormId} className="grid max-w-xl scroll-mt-24 gap-3" onSubmit={(event) => void send(event)}>
-      {title}
+      {!dm && <h3 className="subheading">Request approval to spend coins</h3>}
       <p className="small hint">
         {dm
           ? 'Record a proposed expense from the selected character or party account, then approve or decline it in Review Inbox. This queues an expense; it does not send a payment demand to a player.'
@@ -92,5 +100,11 @@ export function PaymentRequestForm({ purses, dm, title, onSent }: PaymentRequest
         {dm ? 'Queue payment' : 'Submit request'}
       </Button>
     </form>
+  )
+  if (!dm) return form
+  return (
+    <RowSheet title="Queue a character payment for approval" onClose={() => void close()}>
+      {form}
+    </RowSheet>
   )
 }

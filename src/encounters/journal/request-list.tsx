@@ -11,7 +11,7 @@ import { Select } from '#ui/controls/select.tsx'
 import { FilterLine } from '#ui/lists/filter-line.tsx'
 
 /** A payment or a loan that somebody asked for. */
-export interface FinancialRequest {
+interface FinancialRequest {
   key: string
   kind: 'loan' | 'payment'
   id: string

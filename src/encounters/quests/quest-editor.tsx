@@ -10,6 +10,7 @@ import type { Quest, QuestBody, QuestRewardLink } from '#model/records/quests/qu
 import { readWorld } from '#model/records/world/world-state.ts'
 import { questAudienceLabel } from '#model/rules/quests/quest-labels.ts'
 import { isQuestShared, questBucket } from '#model/rules/quests/quest-lists.ts'
+import { ClashChoice } from '#shell/drafts/clash-choice.tsx'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
 import { FootBar } from '#shell/frame/foot-bar.tsx'
 import { AppLink } from '#shell/links/app-link.tsx'
@@ -23,7 +24,6 @@ import { TextArea } from '#ui/controls/text-area.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { ConfirmDialog } from '#ui/dialogs/confirm-dialog.tsx'
 import { ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
-import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { PinSelect, PlaceSelect, withFirst } from './quest-choices.tsx'
 import { QuestObjectives } from './quest-objectives.tsx'
 import { QuestRenownEditor, QuestRenownOffer } from './quest-renown.tsx'
@@ -187,17 +187,7 @@ export function QuestEditor({ table, quest, onSaved, onCancel, onDeleted, onBack
       </div>
 
       <FootBar label="Quest" className="quest-foot">
-        {isClashing && (
-          <div className="quest-clash">
-            <ErrorLine>{changedElsewhere}</ErrorLine>
-            <Button variant="secondary" onClick={() => decide('mine')}>
-              Keep mine
-            </Button>
-            <Button variant="secondary" onClick={() => decide('theirs')}>
-              Take theirs
-            </Button>
-          </div>
-        )}
+        {isClashing && <ClashChoice text={changedElsewhere} onDecide={decide} />}
         {onCancel && (
           <Button variant="ghost" onClick={onCancel}>
             Cancel

@@ -42,13 +42,13 @@ export function propertyNews(
   const voyage = fleet.voyages.find((one) => isHere(one) && isOpenVoyage(one))
   const going = (status: string) =>
     [
-      { list: jobs, thing: 'work' },
-      { list: shipments, thing: 'delivery' },
-      { list: letters, thing: 'letter' },
-      { list: voyage ? [voyage] : [], thing: 'voyage' },
-    ].flatMap(({ list, thing }) => {
-      const count = list.filter((one) => isHere(one) && one.status === status).length
-      return count > 0 ? countOf(count, thing).replace('deliverys', 'deliveries') : []
+      { list: jobs, one: 'work' },
+      { list: shipments, one: 'delivery', many: 'deliveries' },
+      { list: letters, one: 'letter' },
+      { list: voyage ? [voyage] : [], one: 'voyage' },
+    ].flatMap(({ list, one, many = `${one}s` }) => {
+      const count = list.filter((record) => isHere(record) && record.status === status).length
+      return count > 0 ? `${count} ${count === 1 ? one : many}` : []
     })
   const blocked = going('blocked')
   if (blocked.length > 0) return { place, text: `${blocked.join(', ')} blocked`, tone: 'loss' }

@@ -78,7 +78,7 @@ function DmPlan({ holding, ownerName, finance }: PlanProps) {
   if (rules.some(({ estateOperation }) => estateOperation))
     return (
       <p className="owned-plan">
-        Reviewed tenancy and staff schedules are managed in this property’s operating sections below.{' '}
+        Reviewed tenancy and staff schedules are managed in this property's operating sections below.{' '}
         <AppLink href="/features/financial" className="link">
           View all financial schedules
         </AppLink>

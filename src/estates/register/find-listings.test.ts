@@ -3,7 +3,7 @@ import type { MarketLocation } from '#model/records/places/market-location.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
 import type { Listing } from '#model/records/trade/listing.ts'
 import { campaign, purse } from '#model/testing/campaign.ts'
-import { findListings, type ListingFilters, startingFilters, visibleListings, withWords } from './find-listings.ts'
+import { findListings, type ListingFilters, startingFilters, visibleProperties, withWords } from './find-listings.ts'
 
 const place = (id: string, kind: MarketLocation['kind'], parentId: string | null): MarketLocation => ({
   id,
@@ -43,7 +43,7 @@ const dm = { role: 'dm', purseIds: [] } as const
 const player = { role: 'player', purseIds: ['ana'] } as const
 
 function found(filters: Partial<ListingFilters>, seat: typeof dm | typeof player = dm) {
-  const listed = withWords(visibleListings(table, seat), readMarket(table.journal.market))
+  const listed = withWords(visibleProperties(table, seat), readMarket(table.journal.market))
   const all = { ...startingFilters(seat.role === 'dm'), ...filters }
   return findListings(listed, all, { table, seat, buyer: table.purses[0] }).map(({ listing }) => listing.id)
 }

@@ -40,7 +40,7 @@ export const startingFilters = (isDm: boolean): ListingFilters => ({
 })
 
 /** The properties that somebody may look at. */
-export function visibleListings(table: CampaignTable, seat: Pick<Seat, 'role' | 'purseIds'>): Listing[] {
+export function visibleProperties(table: CampaignTable, seat: Pick<Seat, 'role' | 'purseIds'>): Listing[] {
   const properties = table.listings.filter(({ kind }) => kind === 'property')
   if (seat.role === 'dm') return properties
   const groupIds = seatStandpoints(table, seat)

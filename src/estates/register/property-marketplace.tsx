@@ -11,7 +11,7 @@ import { Button } from '#ui/controls/button.tsx'
 import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
 import { EmptyState } from '#ui/messages/empty-state.tsx'
 import { DeedSeal } from '../deed-seal.tsx'
-import { findListings, startingFilters, visibleListings, withWords } from './find-listings.ts'
+import { findListings, startingFilters, visibleProperties, withWords } from './find-listings.ts'
 import { ListingComparison } from './listing-comparison.tsx'
 import { ListingEditorDialog, ListingViewingDialog } from './listing-dialogs.tsx'
 import { PropertyCard } from './property-card.tsx'
@@ -27,7 +27,7 @@ export function PropertyMarketplace() {
   const table = useLedgerValue((whole) => whole)
   const market = useMarketHere()
   const placeless = usePlacelessLabel() ?? 'Across the campaign'
-  const visible = useLedgerValue((whole) => visibleListings(whole, seat)) ?? none
+  const visible = useLedgerValue((whole) => visibleProperties(whole, seat)) ?? none
   const purses = useLedgerValue((whole) => whole.purses.filter(({ id }) => isDm || seat.purseIds.includes(id))) ?? none
   const listed = useMemo(() => (market ? withWords(visible, market) : none), [visible, market])
 

@@ -1,4 +1,3 @@
-import { toast } from 'sonner'
 import type { RealmConditions } from '#model/records/realm.ts'
 import type { Shop } from '#model/records/shops/shop.ts'
 import type { StockLine } from '#model/records/shops/stock-line.ts'
@@ -75,7 +74,7 @@ export const shopActions = {
           return reprice ? repriceAllShops(goods)(context) : 0
         }
       })
-      if (reprice) toast.success(repricedText(count))
+      if (reprice) tellSaved(repricedText(count))
     }),
 }
 

@@ -1,12 +1,15 @@
-import { ChevronRight } from 'lucide-react'
-import { useMemo } from 'react'
+import { ChevronRight, Star } from 'lucide-react'
+import { type ReactNode, useMemo } from 'react'
 import { useLibraryTexts } from '#ledger/library/library-texts.ts'
 import { useLibrary } from '#ledger/library/use-library.ts'
+import { useSeat } from '#ledger/use-ledger.ts'
 import { AppShell } from '#shell/frame/app-shell.tsx'
 import { FeatureHeader } from '#shell/frame/feature-header.tsx'
 import { AppLink } from '#shell/links/app-link.tsx'
 import type { Article, Book } from '#storage/rules/book.ts'
+import { buttonClass } from '#ui/controls/button.tsx'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
+import { EmptyState } from '#ui/messages/empty-state.tsx'
 import '../hub/library.css'
 import './books.css'
 import { pageRangeText } from './page-range-text.ts'
@@ -21,15 +24,42 @@ export function FavoritesPage() {
       </FeatureHeader>
       <div className="content">
         <div className="shelf">
-          <FavoritesList />
+          <FavoritesList empty={<NoFavorites />} />
         </div>
       </div>
     </AppShell>
   )
 }
 
+function NoFavorites() {
+  const isDm = useSeat().role === 'dm'
+  const hasBooks = useLibrary()?.length !== 0
+  return (
+    <EmptyState
+      // As on the button that saves one.
+      icon={<Star className="ico" />}
+      title="No favorites yet"
+      body={howToSave}
+      action={
+        isDm && (
+          <AppLink href="/books" className={buttonClass()}>
+            {hasBooks ? 'Choose a book' : 'Import your first book'}
+          </AppLink>
+        )
+      }
+    />
+  )
+}
+
+const howToSave = 'Save an entry while you are reading it. It stays on this device.'
+
+interface FavoritesListProps {
+  /** Stands there until something is saved. */
+  empty?: ReactNode
+}
+
 /** The entries that were saved while reading. */
-export function FavoritesList() {
+export function FavoritesList({ empty = <p className="hint">{howToSave}</p> }: FavoritesListProps) {
   const books = useLibrary()
   const texts = useLibraryTexts()
   const favorites = useMemo(
@@ -41,8 +71,7 @@ export function FavoritesList() {
     [texts],
   )
   if (!favorites) return <p role="status">Opening saved entries…</p>
-  if (favorites.length === 0)
-    return <p className="hint">Save an entry while you are reading it. It stays on this device.</p>
+  if (favorites.length === 0) return empty
   return (
     <ul className="library-ruled">
       {favorites.map((article) => (

@@ -15,6 +15,7 @@ import { needsProtectedPlayerView } from '#model/view/world/player-map-view.ts'
 import { compareNames } from '#platform/compare-names.ts'
 import { uploadMapAsset } from '#rooms/map-assets.ts'
 import { runWithContextGuard } from '#shell/drafts/context-guard.ts'
+import { ClashChoice } from '#shell/drafts/clash-choice.tsx'
 import { useMergedDraft } from '#shell/drafts/use-merged-draft.ts'
 import { FormMessages } from '#shell/form-messages.tsx'
 import { LocationOptions } from '#shell/location-options.tsx'
@@ -210,17 +211,10 @@ export function MapImportForm({ map, table, close }: MapImportFormProps) {
           </p>
           <ErrorLine>{error}</ErrorLine>
           {stored && isClashing && (
-            <div className="map-import-clash">
-              <ErrorLine>
-                {`Changed elsewhere, too: ${clashingFields(base, draft, stored)}. Nothing was saved.`}
-              </ErrorLine>
-              <Button variant="secondary" onClick={() => decide('mine')}>
-                Keep mine
-              </Button>
-              <Button variant="secondary" onClick={() => decide('theirs')}>
-                Take theirs
-              </Button>
-            </div>
+            <ClashChoice
+              text={`Changed elsewhere, too: ${clashingFields(base, draft, stored)}. Nothing was saved.`}
+              onDecide={decide}
+            />
           )}
         </div>
       </WorldActionForm>

@@ -11,10 +11,8 @@ import { type Shop, unnamedShop } from '#model/records/shops/shop.ts'
 import { campaign, purse, shop, stockLine } from '#model/testing/campaign.ts'
 import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
 import { unhurried } from '#platform/testing/unhurried.ts'
-import { noteArrived } from '#rooms/command-outcome.ts'
-import { publishNoRoom, publishRoomState } from '#rooms/room-state-store.ts'
+import { roomBehind } from '#rooms/testing/room-behind.ts'
 import { changeCampaign } from '#storage/db/change-table.ts'
-import { forgetRoomSeat, saveRoomSeat } from '#storage/device/room/room-seat.ts'
 import { defaultSeat, setSeat } from '#storage/device/seat.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
 import { RouteToaster } from '#ui/messages/route-toaster.tsx'
@@ -124,23 +122,13 @@ test('a save that waits for the room says so for as long as it does, and then th
   // The form takes its actions when it is drawn.
   const sent = vi.spyOn(ledgerActions, 'command').mockResolvedValue({ status: 'pending', commandId: 'waits' })
   await editShop()
-  const ids = { code: 'ABCD', token: 't', seatId: 's', batchId: 'b' }
-  const pending = [{ id: 'waits', kind: 'message', to: 'party', purseId: '', text: 'Hello' }] as const
-  saveRoomSeat({ ...ids, role: 'dm', purseIds: [], revision: 1, pending })
-  publishRoomState({ live: true })
-  onTestFinished(() => {
-    sent.mockRestore()
-    forgetRoomSeat()
-    publishNoRoom()
-  })
+  const answer = roomBehind()
+  onTestFinished(() => sent.mockRestore())
   await unfold(/^Black-market vendor rules/)
   await user.click(screen.getByRole('checkbox', { name: 'Normally hidden black-market vendor' }))
   await user.click(screen.getByRole('button', { name: 'Save changes' }))
   await screen.findByText(/^Not in the room yet/)
-  act(() => {
-    noteArrived(['waits'])
-    publishRoomState({ lastSync: 1 })
-  })
+  act(answer)
   await screen.findByText('Black-market rules: Saved.')
   expect(screen.queryByText(/^Not in the room yet/)).toBeNull()
 })

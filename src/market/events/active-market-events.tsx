@@ -3,18 +3,28 @@ import { marketEventScopeText, permilleText } from '#model/rules/prices/market-e
 import { activeMarketEvents } from '#model/rules/prices/market-events.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { Badge } from '#ui/controls/badge.tsx'
+import { useAddressed } from '#ui/use-addressed.ts'
 import { useMarketEventData } from './use-market-event-data.ts'
 
-/** The market events that hold today. */
+export const activeEventsId = 'active-events'
+
+/** The market events that hold today, as far as this seat knows of them. */
+export function useActiveEvents() {
+  const isDm = useSeat().role === 'dm'
+  const { events, today } = useMarketEventData()
+  return activeMarketEvents(events, today).filter(({ secret }) => isDm || !secret)
+}
+
 export function ActiveMarketEvents() {
   const isDm = useSeat().role === 'dm'
-  const { events, today, names } = useMarketEventData()
-  const active = activeMarketEvents(events, today).filter(({ secret }) => isDm || !secret)
+  const { names } = useMarketEventData()
+  const active = useActiveEvents()
+  useAddressed(activeEventsId)
   if (!isDm && active.length === 0) return null
   return (
-    <section aria-labelledby="active-events">
+    <section aria-labelledby={activeEventsId}>
       <div className="market-part">
-        <h2 id="active-events" className="subheading">
+        <h2 id={activeEventsId} className="subheading scroll-mt-24">
           Market events
         </h2>
         {isDm && (

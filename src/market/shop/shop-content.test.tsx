@@ -12,10 +12,8 @@ import { campaign, holding, purse, shop, stockLine } from '#model/testing/campai
 import { answerQuestion } from '#platform/testing/answer-question.ts'
 import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
 import { unhurried } from '#platform/testing/unhurried.ts'
-import { noteArrived } from '#rooms/command-outcome.ts'
-import { publishNoRoom, publishRoomState } from '#rooms/room-state-store.ts'
+import { roomBehind } from '#rooms/testing/room-behind.ts'
 import { changeCampaign } from '#storage/db/change-table.ts'
-import { forgetRoomSeat, saveRoomSeat } from '#storage/device/room/room-seat.ts'
 import { defaultSeat, setSeat } from '#storage/device/seat.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
 import { ShopContent } from './shop-content.tsx'
@@ -84,24 +82,13 @@ test('what waited for the room is told as done as soon as the room has it', asyn
   // Rows take their actions when they are drawn.
   const sent = vi.spyOn(ledgerActions, 'buy').mockResolvedValue({ status: 'pending', commandId: 'waits' })
   await enterShop()
-  const ids = { code: 'ABCD', token: 't', seatId: 's', batchId: 'b' }
-  const pending = [{ id: 'waits', kind: 'message', to: 'party', purseId: '', text: 'Hello' }] as const
-  saveRoomSeat({ ...ids, role: 'dm', purseIds: [], revision: 1, pending })
-  // The seat may be taken up at any moment, and until the room answers nobody knows that it plays live.
-  publishRoomState({ live: true })
-  onTestFinished(() => {
-    sent.mockRestore()
-    forgetRoomSeat()
-    publishNoRoom()
-  })
+  const answer = roomBehind()
+  onTestFinished(() => sent.mockRestore())
   const buy = await buyButton()
   await user.click(quantityOf('Lantern'))
   await user.click(buy)
   await row('Lantern').findByText(/^Not in the room yet/)
-  act(() => {
-    noteArrived(['waits'])
-    publishRoomState({ lastSync: 1 })
-  })
+  act(answer)
   await row('Lantern').findByText('Purchase recorded.')
 })
 

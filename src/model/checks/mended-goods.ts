@@ -1,5 +1,6 @@
 import type { CampaignTable } from '../records/campaign-table.ts'
 import type { Holding } from '../records/items/holding.ts'
+import type { ActivityEvent } from '../records/journal/activity-event.ts'
 import type { MapRecord } from '../records/world/map-record.ts'
 import { isOpenCommission, type SmithOrder } from '../records/smithing/smith-order.ts'
 import { recordReferenceKey } from '../records/world/record-reference.ts'
@@ -20,8 +21,21 @@ export function mendedGoods(stored: CampaignTable): CampaignTable {
     ),
     stock: belonging(stock, shops, ({ shopId }) => shopId).map(normalizeStockLine),
     shops: shops.map(normalizeShop),
-    journal: withStandingForges(stored, withoutLostPins(stored)),
+    journal: withoutOldCovers(holdings, withStandingForges(stored, withoutLostPins(stored))),
   }
+}
+
+/** What noted that an unidentified item left once noted what it was split off as well: that stayed, and covers itself. */
+function withoutOldCovers(holdings: readonly Holding[], journal: CampaignTable['journal']): CampaignTable['journal'] {
+  if (!journal.events.some(({ identityEnded }) => identityEnded && identityEnded.holdingIds.length > 1)) return journal
+  const present = new Set(holdings.map(({ id }) => id))
+  const events = journal.events.map((event): ActivityEvent => {
+    const [gone, ...others] = event.identityEnded?.holdingIds ?? []
+    if (!event.identityEnded || !gone || !others.some((id) => present.has(id))) return event
+    const holdingIds = [gone, ...others.filter((id) => !present.has(id))]
+    return { ...event, identityEnded: { ...event.identityEnded, holdingIds } }
+  })
+  return events.some((event, place) => event !== journal.events[place]) ? { ...journal, events } : journal
 }
 
 /** Pins of what was removed before maps held on to it. */

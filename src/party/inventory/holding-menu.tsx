@@ -6,6 +6,7 @@ import type { Holding } from '#model/records/items/holding.ts'
 import { holdingAnchorId } from '#shell/links/anchors.ts'
 import { navigateTo } from '#shell/links/navigate-to.ts'
 import { MenuItem } from '#ui/menus/action-menu.tsx'
+import { stayInList } from '#ui/stay-in-list.ts'
 import { attunementChoice, changeAttunement, spendOneUse } from '../items/item-actions.ts'
 import type { ItemFormId } from '../items/item-dialog.tsx'
 import { bulkSkipReason, notInFund, partyFundIds } from './bulk/bulk-run.ts'
@@ -72,13 +73,9 @@ export function HoldingMenu({ holding, readOnly, onGive, onOpen }: HoldingMenuTo
   )
 }
 
-/** The button that was pressed goes with its row: whoever uses the keyboard goes on with the next one. */
 async function remove(holding: Holding): Promise<void> {
-  const row = document.getElementById(holdingAnchorId(holding.id))
-  const buttons = [...(row?.closest('ul')?.querySelectorAll<HTMLElement>('.btn') ?? [])]
-  const own = buttons.findIndex((button) => row?.contains(button))
-  const neighbour = buttons[own + 1] ?? buttons[own - 1]
-  if (await confirmBulkRemove([holding])) neighbour?.focus()
+  const row = document.getElementById(holdingAnchorId(holding.id))?.closest('li')
+  await stayInList(row, '.btn', () => confirmBulkRemove([holding]))
 }
 
 function whyNotPooled(table: CampaignTable, holding: Holding): string | undefined {

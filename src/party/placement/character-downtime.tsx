@@ -8,6 +8,7 @@ import { readMarket } from '#model/records/places/market-state.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
 import { campaignMinute, minutesOfDay } from '#model/rules/finance/campaign-minute.ts'
 import { WorldActionForm } from '#shell/world-action-form.tsx'
+import type { ButtonVariant } from '#ui/controls/button.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
@@ -19,10 +20,13 @@ interface CharacterDowntimeProps {
   placement: CharacterPosition
   /** Where it would be spent, as long as nothing else is chosen. */
   locationId: string | null
+  /** Of the button that begins. */
+  variant: ButtonVariant
 }
 
 /** The time that a character is away on its own: what is left of it, or the way to begin. */
-export function CharacterDowntime({ table, placement, locationId }: CharacterDowntimeProps) {
+export function CharacterDowntime(props: CharacterDowntimeProps) {
+  const { table, placement } = props
   const part = useRef<HTMLElement>(null)
   // Each form gives way to the other: the focus stays where they stand.
   const onDone = () => part.current?.focus({ preventScroll: true })
@@ -50,7 +54,13 @@ export function CharacterDowntime({ table, placement, locationId }: CharacterDow
           hint="Away for some days or hours"
           defaultOpen={begunNow(table) !== undefined}
         >
-          <StartDowntimeForm table={table} placement={placement} locationId={locationId} onDone={onDone} />
+          <StartDowntimeForm {...props} onDone={onDone} />
+          <p className="small hint">
+            Temporarily leaves the party until this action&apos;s campaign time is complete. Completion restores the
+            current saved placement. This action does not award money or items. Elapsed time uses a 24-hour campaign
+            day. Approved downtime budgets prorate away time against the period&apos;s usable-hours allowance; training
+            days use their separate conversion.
+          </p>
         </FoldSection>
       )}
     </section>
@@ -66,7 +76,7 @@ function returnText(table: CampaignTable, { finishMinute, returnInParty }: Downt
 }
 
 /** What somebody else went away for at this very time. Several mostly go together. */
-function begunNow({ journal }: CampaignTable): Downtime | undefined {
+export function begunNow({ journal }: CampaignTable): Downtime | undefined {
   const now = campaignMinute(parseFinance(journal.finance))
   return readWorld(journal.world).characterPositions.findLast(({ downtime }) => downtime?.startedMinute === now)
     ?.downtime
@@ -85,13 +95,14 @@ function usualDowntime(last: Downtime | undefined): { name: string; unit: keyof 
   return { name: last.name, unit: isDays ? 'days' : 'hours', amount: String(isDays ? hours / 24 : hours) }
 }
 
-function StartDowntimeForm({ table, placement, onDone, ...entered }: CharacterDowntimeProps & { onDone: () => void }) {
+function StartDowntimeForm(props: CharacterDowntimeProps & { onDone: () => void }) {
+  const { table, placement, variant, onDone } = props
   const [usual] = useState(() => usualDowntime(begunNow(table)))
   const [name, setName] = useState(usual.name)
   const [unit, setUnit] = useState(usual.unit)
   const [amount, setAmount] = useState(usual.amount)
   const [chosen, setChosen] = useState<string | null>()
-  const locationId = chosen === undefined ? entered.locationId : chosen
+  const locationId = chosen === undefined ? props.locationId : chosen
   const { label, ...limits } = units[unit]
   const length = () => {
     const count = Number(amount)
@@ -101,7 +112,7 @@ function StartDowntimeForm({ table, placement, onDone, ...entered }: CharacterDo
     <WorldActionForm
       label="Start character downtime"
       draft="character downtime"
-      variant="secondary"
+      variant={variant}
       dirty={name !== usual.name || unit !== usual.unit || amount !== usual.amount}
       submitDisabled={name.trim() === ''}
       submit={() => {
@@ -135,19 +146,13 @@ function StartDowntimeForm({ table, placement, onDone, ...entered }: CharacterDo
             onChange={({ currentTarget }) => setAmount(currentTarget.value)}
           />
         </FormField>
+        <PlaceField
+          label="Downtime location"
+          market={readMarket(table.journal.market)}
+          value={locationId}
+          onChange={setChosen}
+        />
       </div>
-      <PlaceField
-        label="Downtime location"
-        market={readMarket(table.journal.market)}
-        value={locationId}
-        onChange={setChosen}
-      />
-      <p className="small hint">
-        Temporarily leaves the party until this action's campaign time is complete. Completion restores the current
-        saved placement. This action does not award money or items. Elapsed time uses a 24-hour campaign day. Approved
-        downtime budgets prorate away time against the period's usable-hours allowance; training days use their separate
-        conversion.
-      </p>
     </WorldActionForm>
   )
 }

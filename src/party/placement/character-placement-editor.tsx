@@ -7,7 +7,7 @@ import { characterPlacement } from '#model/rules/party/character-placement.ts'
 import { WorldActionForm } from '#shell/world-action-form.tsx'
 import type { ButtonVariant } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
-import { CharacterDowntime } from './character-downtime.tsx'
+import { begunNow, CharacterDowntime } from './character-downtime.tsx'
 import { PlaceField } from './place-field.tsx'
 
 interface CharacterPlacementEditorProps {
@@ -42,8 +42,13 @@ export function CharacterPlacementEditor({ purse, table, variant, onLeft }: Char
   const set = (change: Partial<PlacementFields>) => setTouched({ ...touched, ...change })
 
   const { currentLocationId } = market
+  // Whoever sent one away mostly sends others, too: that comes first then, and stays there.
+  const [isSending] = useState(() => begunNow(table) !== undefined)
+  const isNext = isSending && !isOnDowntime
+  const downtime = <CharacterDowntime {...{ table, placement, locationId }} variant={isNext ? variant : 'secondary'} />
   return (
     <>
+      {isSending && downtime}
       {!isOnDowntime && !placement.inParty && currentLocationId !== null && (
         <WorldActionForm
           label="Move to where the party is"
@@ -61,7 +66,7 @@ export function CharacterPlacementEditor({ purse, table, variant, onLeft }: Char
       <WorldActionForm
         label="Save character placement"
         draft="character placement"
-        variant={variant}
+        variant={isNext ? 'secondary' : variant}
         dirty={placementKeys.some((key) => next[key] !== placement[key])}
         submit={() => ({ kind: 'character-position', purseId: purse.id, before: placement, ...next })}
         onDone={() => {
@@ -97,7 +102,7 @@ export function CharacterPlacementEditor({ purse, table, variant, onLeft }: Char
           )}
         </div>
       </WorldActionForm>
-      <CharacterDowntime table={table} placement={placement} locationId={locationId} />
+      {!isSending && downtime}
     </>
   )
 }

@@ -49,7 +49,9 @@ export function CharacterPlacementPanel({ selectedId = '', onSelect, onClose, np
   const shown = characters.find(({ id }) => id === shownId)
   const slip = useRef<HTMLElement>(null)
   useEffect(() => {
-    if (slip.current && !slip.current.contains(document.activeElement)) showTop(slip.current)
+    // Who was chosen in it leaves the focus there.
+    if (slip.current?.contains(document.activeElement)) slip.current.scrollIntoView({ block: 'nearest' })
+    else showTop(slip.current)
   }, [shownId])
   if (role !== 'dm' || !table || characters.length === 0) return null
   return (
@@ -73,12 +75,6 @@ export function CharacterPlacementPanel({ selectedId = '', onSelect, onClose, np
           </IconButton>
         </header>
       )}
-      {!isSlip && shown && <p className="small hint">{placementText(table, shown)}</p>}
-      {characters
-        .filter(({ id }) => opened.includes(id))
-        .map((purse) => (
-          <PlacedCharacter key={purse.id} table={table} purse={purse} isSlip={isSlip} hidden={purse !== shown} />
-        ))}
       {isSlip && (
         <Select
           aria-label={prompt}
@@ -93,6 +89,16 @@ export function CharacterPlacementPanel({ selectedId = '', onSelect, onClose, np
           ))}
         </Select>
       )}
+      {!isSlip && shown && (
+        <p className="small hint">
+          <strong>{shown.name}</strong> · {placementText(table, shown)}
+        </p>
+      )}
+      {characters
+        .filter(({ id }) => opened.includes(id))
+        .map((purse) => (
+          <PlacedCharacter key={purse.id} table={table} purse={purse} isSlip={isSlip} hidden={purse !== shown} />
+        ))}
       <p className="small hint">
         Leaving the party keeps the same sheet, funds, inventory and history; you can then return chosen items and coins
         to the party (Return to party). Individual locations remain fixed when the party moves. NPC sheets can be shared

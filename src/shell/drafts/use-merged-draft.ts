@@ -11,6 +11,8 @@ export interface MergedDraftOptions<T> {
   isSame?: (a: T, b: T) => boolean
 }
 
+export type MergedDraft<T extends object> = ReturnType<typeof useMergedDraft<T>>
+
 /**
  * A form's own copy of a record. What isn't edited there follows the stored one, so that a save writes only what was
  * edited; where both changed the same field, the user decides.
@@ -40,6 +42,8 @@ export function useMergedDraft<T extends object>({ stored, blank, merge, isSame 
       const decided = stored && merge(base, draft, stored, prefer)
       if (decided) setKept({ base: stored, draft: decided })
     },
+    /** The form turns to another record; `stored` has to do so as well. */
+    begin: (next: T) => setKept({ base: next, draft: next }),
     /** This was stored; what was edited since stays. */
     settle: (saved: T) => setKept((last) => ({ ...last, base: saved })),
   }

@@ -2,7 +2,11 @@ import { formatCopper } from '#model/base/money/money-text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { parseFinance } from '#model/records/finance/finance-state.ts'
 import { hasPendingDowntime } from '#model/rules/finance/pending-downtime.ts'
+import { ClashChoice } from '#shell/drafts/clash-choice.tsx'
+import type { MergedDraft } from '#shell/drafts/use-merged-draft.ts'
 import { FeatureGround } from '#shell/features/feature-screen.tsx'
+import type { CommandForm } from '#shell/use-command-form.ts'
+import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { campaignTotals } from '../finances/campaign-totals.ts'
 
 export const deskTexts = { done: 'Campaign finances saved.', failed: 'Unable to save finances.' }
@@ -37,6 +41,23 @@ export function CampaignTotals({ table }: { table: CampaignTable }) {
       </p>
     </FeatureGround>
   )
+}
+
+interface DeskFaultProps {
+  edited: Pick<MergedDraft<object>, 'isClashing' | 'decide'>
+  form: CommandForm
+  /** Told where another window changed the same. */
+  clash: string
+}
+
+/** Why a form wasn't saved, or can't be yet. */
+export function DeskFault({ edited: { isClashing, decide }, form, clash }: DeskFaultProps) {
+  if (!isClashing) return <ErrorLine>{form.error}</ErrorLine>
+  const settle = (prefer: 'mine' | 'theirs') => {
+    form.hush()
+    decide(prefer)
+  }
+  return <ClashChoice text={clash} onDecide={settle} />
 }
 
 /** Follows the title of what can't change while days are prepared. */

@@ -187,6 +187,45 @@ test('what another window changed in a loan or a schedule holds, while its name 
   await waitFor(async () => expect(await finance()).toMatchObject({ rules }))
 })
 
+test.each([
+  ['loan', 'bank', 'A mule', 'Loan name', 'Edit loan terms', 'These terms'],
+  ['schedule', 'settings', 'A room', 'Schedule name', 'Edit schedule', 'This schedule'],
+] as const)('where two windows rename a %s, the DM decides', async (_, section, record, label, form, what) => {
+  const loan = debtFromLoanRequest({ id: 'r', purseId: 'ana', copper: 5000, note: 'A mule' })
+  const agreed = { day: 0, loans: [loan], rules: [rent], downtime: [] }
+  await open(campaign({ purses, journal: { finance: agreed } }), section)
+  const name = () => screen.getByLabelText<HTMLInputElement>(label)
+  const renameElsewhere = async (theirs: string) => {
+    const loans = [{ ...loan, name: theirs }]
+    const rules = [{ ...rent, name: theirs }]
+    await changeCampaign((table) => ({ ...table, journal: { ...table.journal, finance: { ...agreed, loans, rules } } }))
+  }
+  const names = async () => {
+    const { loans, rules } = await finance()
+    return [...loans, ...rules].map((each) => each.name)
+  }
+  await press(record)
+  if (section === 'bank') await press('Edit terms')
+  await fill(label, 'Mine')
+  await renameElsewhere('Theirs')
+  // This window hasn't heard of it yet.
+  submit(form)
+  await screen.findByText(/changed elsewhere\. Review (it|them) again; nothing was saved\./)
+  await act(showNewest)
+  await screen.findByText(`${what} changed elsewhere, too. Nothing was saved.`)
+  submit(form)
+  expect([name().value, await names()]).toEqual(['Mine', ['Theirs', 'Theirs']])
+  await press('Take theirs')
+  expect(name().value).toBe('Theirs')
+
+  await fill(label, 'Mine after all')
+  await renameElsewhere('Theirs again')
+  await act(showNewest)
+  await press('Keep mine')
+  submit(form)
+  await waitFor(async () => expect(await names()).toContain('Mine after all'))
+})
+
 test('a loan from before debts were kept is followed at its bank’s terms, without new coins', async () => {
   const link = { loan: { rateBps: 500, periodDays: 7, compound: true, maxCopper: 0 } }
   const bank = serviceProvider('temple', { kind: 'bank', name: 'The Counting House', offers: [], link })

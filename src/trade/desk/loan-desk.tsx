@@ -3,17 +3,17 @@ import { ChevronDown, Plus } from 'lucide-react'
 import { Fragment, useId, useState } from 'react'
 import { findById } from '#model/base/index-of-id.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
-import { mergeChanges } from '#model/base/merge-changes.ts'
-import { sameParts } from '#model/base/same-parts.ts'
+import { mergeUnlessClashing } from '#model/base/merge-changes.ts'
 import { countOf, cutText } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
-import type { FinanceLoan, LoanTerms } from '#model/records/finance/finance-loan.ts'
+import { type FinanceLoan, loanTermsOf } from '#model/records/finance/finance-loan.ts'
 import { parseFinance } from '#model/records/finance/finance-state.ts'
 import type { LoanRecord } from '#model/records/lists/loan-record.ts'
 import { hasPendingDowntime } from '#model/rules/finance/pending-downtime.ts'
 import { bankProviderForLoan, bankTermsFor } from '#model/rules/services/bank-loans.ts'
 import { askConfirm } from '#platform/dialogs.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
+import { useMergedDraft } from '#shell/drafts/use-merged-draft.ts'
 import { loanAnchorId } from '#shell/links/anchors.ts'
 import { useCommandForm } from '#shell/use-command-form.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -28,20 +28,15 @@ import { LoanSheet } from './loan-sheet.tsx'
 
 const termsQuestion = 'Discard unsaved loan terms?'
 
-const isSameDraft = (a: LoanDraft, b: LoanDraft) => a.principal === b.principal && sameParts(a.terms, b.terms)
-
 const newLoan = 'new'
 /** What the form stands for in the list: a loan, a request, or none of them yet. */
 const subjectOf = ({ loanId, requestId }: LoanDraft) => loanId || requestId || newLoan
 
-const termsOf = ({ name, purseId, lenderId, rateBps, periodDays, compound, payment }: FinanceLoan): LoanTerms => ({
-  name,
-  purseId,
-  lenderId,
-  rateBps,
-  periodDays,
-  compound,
-  payment,
+const draftOf = (loan: FinanceLoan): LoanDraft => ({
+  ...loanTermsOf(loan),
+  principal: loan.principal,
+  loanId: loan.id,
+  requestId: '',
 })
 
 const isOwed = ({ principal, interest }: FinanceLoan) => principal + interest > 0
@@ -51,20 +46,18 @@ export function LoanDesk({ table }: { table: CampaignTable }) {
   const { loans } = parseFinance(table.journal.finance)
   const isPending = hasPendingDowntime(table)
   const form = useCommandForm(deskTexts)
-  const [saved, setSaved] = useState(blankLoan)
-  const [draft, setDraft] = useState(saved)
+  const [editedId, setEditedId] = useState('')
+  const stored = findById(loans, editedId)
+  const edited = useMergedDraft({
+    stored: stored && draftOf(stored),
+    blank: () => blankLoan,
+    merge: mergeUnlessClashing,
+  })
+  const { draft, isDirty } = edited
   const [repayments, setRepayments] = useState<Readonly<Record<string, string>>>({})
   /** The loan, the request or the new loan whose sheet is open. A draft waits while another one is looked at. */
   const [openId, setOpenId] = useState('')
   const [showsPaid, setShowsPaid] = useState(false)
-  const stored = findById(loans, saved.loanId)
-  const terms = stored ? termsOf(stored) : saved.terms
-  if (!sameParts(terms, saved.terms)) {
-    // What another window has agreed on meanwhile stays so, unless it was edited here.
-    setSaved({ ...saved, terms })
-    setDraft({ ...draft, terms: mergeChanges(saved.terms, draft.terms, terms, (own) => own) })
-  }
-  const isDirty = !isSameDraft(draft, saved)
   useDraftGuard(isDirty || Object.values(repayments).some((text) => text !== ''), deskSubject)
   useAddressed(deskAnchor)
   const titleId = useId()
@@ -83,8 +76,8 @@ export function LoanDesk({ table }: { table: CampaignTable }) {
   }
 
   const load = (next: LoanDraft) => {
-    setSaved(next)
-    setDraft(next)
+    setEditedId(next.loanId)
+    edited.begin(next)
     form.hush()
   }
   const open = async (next: LoanDraft, reason?: string) => {
@@ -103,12 +96,11 @@ export function LoanDesk({ table }: { table: CampaignTable }) {
     load(blankLoan)
   }
   const edit = (loan: FinanceLoan) => {
-    const next = { terms: termsOf(loan), principal: loan.principal, loanId: loan.id, requestId: '' }
-    void open(next, 'You are about to edit another loan.')
+    void open(draftOf(loan), 'You are about to edit another loan.')
   }
   const trackExistingDebt = ({ id: requestId, note, copper, purseId }: LoanRecord) => {
-    const terms = { ...blankLoan.terms, ...bankTermsFor(table, note), name: cutText(note, 100), purseId }
-    void open({ terms, principal: copper, loanId: '', requestId }, 'You are about to record this existing debt.')
+    const terms = { ...bankTermsFor(table, note), name: cutText(note, 100), purseId }
+    void open({ ...blankLoan, ...terms, principal: copper, requestId }, 'You are about to record this existing debt.')
   }
   const create = () => {
     if (subjectOf(draft) === newLoan) setOpenId(newLoan)
@@ -124,10 +116,9 @@ export function LoanDesk({ table }: { table: CampaignTable }) {
       <LoanForm
         key={`form ${subject}`}
         table={table}
-        draft={draft}
+        edited={edited}
         form={form}
         isIdle={isIdle}
-        onChange={setDraft}
         onSaved={leaveForm}
         onCancel={() => void close()}
       />

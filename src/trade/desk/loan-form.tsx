@@ -1,8 +1,9 @@
 import { maxCopper } from '#model/base/money/coins.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
-import type { LoanTerms } from '#model/records/finance/finance-loan.ts'
+import { type LoanTerms, loanTermsOf } from '#model/records/finance/finance-loan.ts'
 import { tellOutcome } from '#ledger/run.ts'
 import { accountsToChoose } from '#shell/accounts-to-choose.ts'
+import type { MergedDraft } from '#shell/drafts/use-merged-draft.ts'
 import type { CommandForm } from '#shell/use-command-form.ts'
 import type { DeviceCommand } from '#storage/ops/run-command.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -12,15 +13,13 @@ import { NumberInput } from '#ui/controls/number-input.tsx'
 import { SwitchRow } from '#ui/controls/switch-row.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { RowSheet } from '#ui/lists/rows-with-sheet.tsx'
-import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { CoinNumberField } from '#ui/money/coin-number-field.tsx'
 import { GreatWorth } from '#ui/money/worth.tsx'
 import { AccountSelect } from './account-select.tsx'
-import { deskTexts } from './desk-head.tsx'
+import { DeskFault, deskTexts } from './desk-head.tsx'
 
 /** What the form holds: a new loan, one whose terms change, or a granted request whose debt isn't kept yet. */
-export interface LoanDraft {
-  terms: LoanTerms
+export interface LoanDraft extends LoanTerms {
   principal: number
   /** The loan whose terms change; empty for none. */
   loanId: string
@@ -29,7 +28,13 @@ export interface LoanDraft {
 }
 
 export const blankLoan: LoanDraft = {
-  terms: { name: '', purseId: '', lenderId: '', rateBps: 0, periodDays: 30, compound: false, payment: 0 },
+  name: '',
+  purseId: '',
+  lenderId: '',
+  rateBps: 0,
+  periodDays: 30,
+  compound: false,
+  payment: 0,
   principal: 1000,
   loanId: '',
   requestId: '',
@@ -37,21 +42,22 @@ export const blankLoan: LoanDraft = {
 
 interface LoanFormProps {
   table: CampaignTable
-  draft: LoanDraft
+  /** The draft, and what it was made of. */
+  edited: MergedDraft<LoanDraft>
   form: CommandForm
   isIdle: boolean
-  onChange: (draft: LoanDraft) => void
   onSaved: () => void
   onCancel: () => void
 }
 
-export function LoanForm({ table, draft, form, isIdle, onChange, onSaved, onCancel }: LoanFormProps) {
+export function LoanForm({ table, edited, form, isIdle, onSaved, onCancel }: LoanFormProps) {
   const purses = accountsToChoose(table)
+  const { draft, base, setDraft, isClashing } = edited
   const { loanId, requestId, principal } = draft
-  const terms = { ...draft.terms, purseId: chosenOrOnly(purses, draft.terms.purseId)?.id ?? draft.terms.purseId }
-  const change = (changes: Partial<LoanTerms>) => {
+  const terms = { ...loanTermsOf(draft), purseId: chosenOrOnly(purses, draft.purseId)?.id ?? draft.purseId }
+  const change = (changes: Partial<LoanDraft>) => {
     form.hush()
-    onChange({ ...draft, terms: { ...draft.terms, ...changes } })
+    setDraft((last) => ({ ...last, ...changes }))
   }
   const [title, label] = loanId
     ? ['Edit loan terms', 'Save loan terms']
@@ -61,7 +67,7 @@ export function LoanForm({ table, draft, form, isIdle, onChange, onSaved, onCanc
   const isOpenTerms = loanId + requestId !== ''
   const build = (): DeviceCommand =>
     loanId
-      ? { kind: 'finance-terms', loanId, terms }
+      ? { kind: 'finance-terms', loanId, terms, before: loanTermsOf(base) }
       : { kind: 'finance-loan', terms, principal, ...(requestId && { sourceLoanId: requestId }) }
   return (
     <RowSheet title={title} onClose={onCancel}>
@@ -70,7 +76,7 @@ export function LoanForm({ table, draft, form, isIdle, onChange, onSaved, onCanc
         className="desk-fields"
         onSubmit={(event) => {
           event.preventDefault()
-          if (!isIdle) return
+          if (!isIdle || isClashing) return
           void form.send(build, (_, outcome) => {
             // The sheet goes, and with it what it could tell.
             tellOutcome(outcome, deskTexts.done)
@@ -110,10 +116,7 @@ export function LoanForm({ table, draft, form, isIdle, onChange, onSaved, onCanc
               max={maxCopper}
               value={principal}
               disabled={requestId !== ''}
-              set={(copper) => {
-                form.hush()
-                onChange({ ...draft, principal: copper })
-              }}
+              set={(copper) => change({ principal: copper })}
             />
           )}
           <div className="desk-pair">
@@ -153,7 +156,7 @@ export function LoanForm({ table, draft, form, isIdle, onChange, onSaved, onCanc
           transfers its principal immediately; recording an earlier approved loan does not credit coins again. Inventory
           is never sold or seized automatically.
         </p>
-        <ErrorLine>{form.error}</ErrorLine>
+        <DeskFault edited={edited} form={form} clash="These terms changed elsewhere, too. Nothing was saved." />
         <div className="rows-foot">
           {isOpenTerms ? (
             <Button variant="ghost" onClick={onCancel}>
@@ -162,7 +165,7 @@ export function LoanForm({ table, draft, form, isIdle, onChange, onSaved, onCanc
           ) : (
             principal > 0 && <GreatWorth copper={principal} className="great--mid" />
           )}
-          <Button type="submit" disabled={!isIdle || purses.length === 0}>
+          <Button type="submit" disabled={!isIdle || isClashing || purses.length === 0}>
             {label}
           </Button>
         </div>

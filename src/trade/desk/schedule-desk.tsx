@@ -6,15 +6,15 @@ import { tellOutcome } from '#ledger/run.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { maxCopper } from '#model/base/money/coins.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
-import { mergeChanges } from '#model/base/merge-changes.ts'
-import { sameParts } from '#model/base/same-parts.ts'
+import { mergeUnlessClashing } from '#model/base/merge-changes.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
-import type { FinanceRule, FinanceRuleTerms } from '#model/records/finance/finance-rule.ts'
+import { type FinanceRule, type FinanceRuleTerms, ruleTermsOf } from '#model/records/finance/finance-rule.ts'
 import { parseFinance } from '#model/records/finance/finance-state.ts'
 import { hasPendingDowntime } from '#model/rules/finance/pending-downtime.ts'
 import { askConfirm } from '#platform/dialogs.ts'
 import { accountsToChoose } from '#shell/accounts-to-choose.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
+import { type MergedDraft, useMergedDraft } from '#shell/drafts/use-merged-draft.ts'
 import { FinanceReadinessNotice } from '#shell/finance-readiness-notice.tsx'
 import { propertyAnchorId } from '#shell/links/anchors.ts'
 import { type CommandForm, useCommandForm } from '#shell/use-command-form.ts'
@@ -28,7 +28,6 @@ import { TextInput } from '#ui/controls/text-input.tsx'
 import { AccountPicture } from '#ui/icons/account-picture.tsx'
 import { FigureUnits } from '#ui/lists/figure-table.tsx'
 import { RowSheet, RowsWithSheet, SheetRow } from '#ui/lists/rows-with-sheet.tsx'
-import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { CoinNumberField } from '#ui/money/coin-number-field.tsx'
 import { columnsFor, Worth } from '#ui/money/worth.tsx'
 import { useAddressed } from '#ui/use-addressed.ts'
@@ -38,6 +37,7 @@ import {
   campaignRecordsOnly,
   CampaignTotals,
   deskAnchor,
+  DeskFault,
   deskSubject,
   deskTexts,
 } from './desk-head.tsx'
@@ -64,25 +64,23 @@ export function ScheduleDesk({ table }: { table: CampaignTable }) {
   const { rules } = parseFinance(table.journal.finance)
   const isPending = hasPendingDowntime(table)
   const form = useCommandForm(deskTexts)
-  const [saved, setSaved] = useState(blankRule)
-  const [draft, setDraft] = useState(saved)
+  const [editedId, setEditedId] = useState('')
+  const stored = findById(rules, editedId)
+  const edited = useMergedDraft({
+    stored: stored && ruleTermsOf(stored),
+    blank: () => blankRule,
+    merge: mergeUnlessClashing,
+  })
+  const { draft, isDirty } = edited
   const [isOpen, setOpen] = useState(false)
-  const stored = findById(rules, saved.id)
-  const now = stored ? termsOf(stored) : saved
-  if (!sameParts(now, saved)) {
-    // What another window has paused meanwhile stays so, unless it was edited here.
-    setSaved(now)
-    setDraft(mergeChanges(saved, draft, now, (own) => own))
-  }
-  const isDirty = !sameParts(draft, saved)
   const isIdle = !form.isBusy && !isPending
   useDraftGuard(isDirty, deskSubject)
   useAddressed(deskAnchor)
   const titleId = useId()
 
   const load = (next: FinanceRuleTerms, opens: boolean) => {
-    setSaved(next)
-    setDraft(next)
+    setEditedId(next.id)
+    edited.begin(next)
     setOpen(opens)
     form.hush()
   }
@@ -95,7 +93,7 @@ export function ScheduleDesk({ table }: { table: CampaignTable }) {
   const [followed, setFollowed] = useState<string>()
   if (link !== followed) {
     setFollowed(link)
-    if (linked && !isDirty) load(termsOf(linked), true)
+    if (linked && !isDirty) load(ruleTermsOf(linked), true)
   }
 
   const leave = async (next: FinanceRuleTerms, opens: boolean, body?: string) => {
@@ -104,7 +102,7 @@ export function ScheduleDesk({ table }: { table: CampaignTable }) {
   }
   const press = (rule: FinanceRule) => {
     if (isOpen && draft.id === rule.id) void leave(blankRule, false)
-    else void leave(termsOf(rule), true, 'You are about to edit another schedule.')
+    else void leave(ruleTermsOf(rule), true, 'You are about to edit another schedule.')
   }
   const sheet = (rule?: FinanceRule) =>
     isOpen &&
@@ -113,10 +111,9 @@ export function ScheduleDesk({ table }: { table: CampaignTable }) {
         key={rule?.id ?? newSchedule}
         table={table}
         stored={rule}
-        draft={draft}
+        edited={edited}
         form={form}
         isIdle={isIdle}
-        onChange={setDraft}
         onSaved={() => load(blankRule, false)}
         onClose={() => void leave(blankRule, false)}
       />
@@ -171,8 +168,6 @@ export function ScheduleDesk({ table }: { table: CampaignTable }) {
   )
 }
 
-const termsOf = ({ carryDays: _, arrears: _arrears, ...terms }: FinanceRule): FinanceRuleTerms => terms
-
 interface ScheduleRowProps {
   rule: FinanceRule
   table: CampaignTable
@@ -211,21 +206,21 @@ interface ScheduleSheetProps {
   table: CampaignTable
   /** As it is agreed; none for a new one. */
   stored: FinanceRule | undefined
-  draft: FinanceRuleTerms
+  edited: MergedDraft<FinanceRuleTerms>
   form: CommandForm
   isIdle: boolean
-  onChange: (draft: FinanceRuleTerms) => void
   onSaved: () => void
   onClose: () => void
 }
 
 function ScheduleSheet(props: ScheduleSheetProps) {
-  const { table, stored, draft, form, isIdle, onChange, onSaved, onClose } = props
+  const { table, stored, edited, form, isIdle, onSaved, onClose } = props
+  const { draft, base, setDraft, isClashing } = edited
   const purses = accountsToChoose(table)
   const rule = { ...draft, purseId: chosenOrOnly(purses, draft.purseId)?.id ?? draft.purseId }
   const change = (changes: Partial<FinanceRuleTerms>) => {
     form.hush()
-    onChange({ ...draft, ...changes })
+    setDraft((last) => ({ ...last, ...changes }))
   }
   const title = stored ? 'Edit schedule' : 'Add a schedule'
   return (
@@ -235,9 +230,13 @@ function ScheduleSheet(props: ScheduleSheetProps) {
         className="desk-fields"
         onSubmit={(event) => {
           event.preventDefault()
-          if (!isIdle) return
+          if (!isIdle || isClashing) return
           void form.send(
-            () => ({ kind: 'finance-rule', rule: { ...rule, id: rule.id || randomId() } }),
+            () => ({
+              kind: 'finance-rule',
+              rule: { ...rule, id: rule.id || randomId() },
+              ...(stored && { before: base }),
+            }),
             (_, outcome) => {
               // The sheet goes, and with it what it could tell.
               tellOutcome(outcome, deskTexts.done)
@@ -320,13 +319,13 @@ function ScheduleSheet(props: ScheduleSheetProps) {
           An inventory link requires that holding to remain in the selected account; it does not consume or sell items.
           Pausing stops new accrual and payment attempts while retaining unpaid amounts.
         </p>
-        <ErrorLine>{form.error}</ErrorLine>
+        <DeskFault edited={edited} form={form} clash="This schedule changed elsewhere, too. Nothing was saved." />
         <div className="rows-foot">
           <p className="small">
             <Worth copper={rule.kind === 'income' ? rule.copper : -rule.copper} />
             <span className="block">{everyText(rule.periodDays)}</span>
           </p>
-          <Button type="submit" disabled={!isIdle || purses.length === 0}>
+          <Button type="submit" disabled={!isIdle || isClashing || purses.length === 0}>
             Save schedule
           </Button>
         </div>

@@ -1,4 +1,3 @@
-import { clsx } from 'clsx'
 import { type KeyboardEvent, useState } from 'react'
 import { subCommandId } from '#ledger/sub-command-id.ts'
 import { useCommandId } from '#ledger/use-command-id.ts'
@@ -21,14 +20,12 @@ interface ClaimControlsProps {
   onChoose: (purseId: string) => void
   claim: PoolClaim | undefined
   isDm: boolean
-  /** The first of many says whose claims are marked, and what comes of it; to the eye, the others needn't repeat it. */
-  isFirst: boolean
   /** Told what went wrong, and an empty text when a claim is marked. */
   onFault: (text: string) => void
 }
 
 /** Marks what a character thinks of a lot. */
-export function ClaimControls({ lot, options, chosen, onChoose, claim, isDm, isFirst, onFault }: ClaimControlsProps) {
+export function ClaimControls({ lot, options, chosen, onChoose, claim, isDm, onFault }: ClaimControlsProps) {
   const [saving, setSaving] = useState<Choice>()
   const { lootClaim } = useLedgerActions()
   const before = claim?.choice ?? null
@@ -70,7 +67,7 @@ export function ClaimControls({ lot, options, chosen, onChoose, claim, isDm, isF
       )}
       <p className="pool-mark-for">
         {isDm && (
-          <span className={clsx(!isFirst && 'read-aloud')}>
+          <span className="pool-mark-once">
             {hasChoice ? 'Recording a claim for the table:' : `Recording a claim for ${chosen.name}`}
           </span>
         )}
@@ -93,7 +90,7 @@ export function ClaimControls({ lot, options, chosen, onChoose, claim, isDm, isF
         </p>
       )}
       {isDm && (
-        <p className={isFirst ? 'hint' : 'read-aloud'}>
+        <p className="hint pool-mark-once">
           Recorded as “marked by the DM for {chosen.name}”, for a table that shares one device.
         </p>
       )}

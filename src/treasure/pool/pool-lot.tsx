@@ -1,4 +1,6 @@
-import { useState } from 'react'
+import { ChevronDown } from 'lucide-react'
+import { useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
 import { clsx } from 'clsx'
 import { useCommandId } from '#ledger/use-command-id.ts'
 import { useLedgerActions } from '#ledger/use-ledger.ts'
@@ -14,6 +16,7 @@ import { Badge } from '#ui/controls/badge.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { Worth } from '#ui/money/worth.tsx'
+import { stayInList } from '#ui/stay-in-list.ts'
 import { ClaimControls } from './claim-controls.tsx'
 import { ClaimPill } from './claim-pill.tsx'
 import { lotOriginText, purseNameOr } from './pool-texts.ts'
@@ -28,17 +31,22 @@ interface PoolLotProps {
   onChoose: (purseId: string) => void
   isDm: boolean
   isReadOnly: boolean
-  isFirst: boolean
 }
 
-/** One thing, or one stack, of the pool: what it is, and who wants it. */
+/** One thing, or one stack, of the pool: what it is, and who wants it. On a phone, the DM has it in a line that unfolds. */
 export function PoolLot(props: PoolLotProps) {
-  const { table, lot, claimants, options, chosen, onChoose, isDm, isReadOnly, isFirst } = props
+  const { table, lot, claimants, options, chosen, onChoose, isDm, isReadOnly } = props
   const { id, name, quantity, notes, unidentified, pool } = lot
   const fund = purseNameOr(table, lot.purseId)
   const claims = lotClaims(table, id)
   const isOpen = !isDm && chosen !== undefined && !claims.some(({ purseId }) => purseId === chosen.id)
   const [fault, setFault] = useState('')
+  const [isUnfolded, setUnfolded] = useState(false)
+  const place = useRef<HTMLElement>(null)
+  const unfold = () => {
+    flushSync(() => setUnfolded(!isUnfolded))
+    if (!isUnfolded) place.current?.scrollIntoView({ block: 'nearest' })
+  }
   const names = claimants.map((purse) => {
     const claim = claims.find(({ purseId }) => purseId === purse.id)
     return (
@@ -53,12 +61,21 @@ export function PoolLot(props: PoolLotProps) {
     )
   })
   return (
-    <article className={clsx('pool-lot', isOpen && !isReadOnly && 'is-open')} aria-labelledby={`lot-${id}`}>
+    <article
+      ref={place}
+      className={clsx('pool-lot', isOpen && !isReadOnly && 'is-open', isDm && !isUnfolded && 'is-folded')}
+      aria-labelledby={`lot-${id}`}
+    >
       <LedgerArt holding={lot} />
       <div className="pool-lot-name">
         <h3 className="font-semibold" id={`lot-${id}`}>
           {name} {isDm && unidentified && <Badge>{unidentifiedBadge(lot, isDm)}</Badge>}
         </h3>
+        {isDm && (
+          <p className="small hint pool-lot-brief">
+            × {quantity} · {claims.length > 0 ? lotClaimSummary(table, id) : 'No claims yet'}
+          </p>
+        )}
         <p className="small hint">
           × {quantity} · {lotOriginText(table, lot)} · {formatMoment(pool?.at ?? 0)}
           {isDm && ` · in ${fund}`}
@@ -66,6 +83,17 @@ export function PoolLot(props: PoolLotProps) {
         {notes && <p className="small hint">“{notes}”</p>}
       </div>
       <LotWorth lot={lot} isDm={isDm} />
+      {isDm && (
+        <button
+          type="button"
+          className="pool-lot-fold"
+          aria-label={`Claims on ${name}`}
+          aria-expanded={isUnfolded}
+          onClick={unfold}
+        >
+          <ChevronDown className="ico disclosure-chevron" aria-hidden />
+        </button>
+      )}
       <div className={clsx('pool-lot-body', isReadOnly && 'is-read-only')}>
         {chosen && !isReadOnly && (
           <ClaimControls
@@ -75,7 +103,6 @@ export function PoolLot(props: PoolLotProps) {
             onChoose={onChoose}
             claim={claims.find(({ purseId }) => purseId === chosen.id)}
             isDm={isDm}
-            isFirst={isFirst}
             onFault={(text) => setFault(text && `Claim not saved. ${text} Nothing changed.`)}
           />
         )}
@@ -134,7 +161,12 @@ function LotEnd({ lot, fund, onFault }: LotEndProps) {
   }
   return (
     <p className="pool-lot-end">
-      <button type="button" className="text-button" disabled={isBusy} onClick={() => void takeOut()}>
+      <button
+        type="button"
+        className="text-button"
+        disabled={isBusy}
+        onClick={({ currentTarget }) => void stayInList(currentTarget.closest('.pool-lot'), '.pool-lot', takeOut)}
+      >
         Take out of pool (keep in {fund})
       </button>
       <AppLink href={`/features/review?from=%2Fparty#loot-${lot.id}`} className="link">

@@ -236,7 +236,7 @@ function Lots({ table, lots, claimants, mine, isReadOnly }: LotsProps) {
           )}
         </div>
       )}
-      {parts[filter].map((lot, index) => (
+      {parts[filter].map((lot) => (
         <PoolLot
           key={lot.id}
           table={table}
@@ -247,7 +247,6 @@ function Lots({ table, lots, claimants, mine, isReadOnly }: LotsProps) {
           onChoose={choose}
           isDm={!mine}
           isReadOnly={isReadOnly}
-          isFirst={index === 0}
         />
       ))}
       {lots.length === 0 && (

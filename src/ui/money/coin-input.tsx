@@ -13,7 +13,7 @@ interface CoinInputProps extends Omit<ComponentPropsWithRef<'input'>, 'ref' | 'v
   max?: number
 }
 
-export const unreadableCoins = 'Enter a valid amount, such as 1 gp 5 sp.'
+const unreadableCoins = 'Enter a valid amount, such as 1 gp 5 sp.'
 
 /** An amount as it is said, "5 gp"; a bare number is copper. */
 export function CoinInput({ value, onChange, onBlur, min = 0, max = maxCopper, ...rest }: CoinInputProps) {

@@ -103,12 +103,12 @@ export function FactionEditor({ before, onDone, onDirty }: FactionEditorProps) {
             <Ticks label="Shops" options={shops} ticked={draft.shopIds} onChange={(shopIds) => set({ shopIds })} />
             {shops.length === 0 && <p className="small hint">No shops yet.</p>}
           </FoldSection>
-          <FoldSection look="line" title="Tiers & prices" hint={tiersHint(draft.tiers)}>
+          <FoldSection look="line" title="Tiers and prices" hint={tiersHint(draft.tiers)}>
             <TierFields tiers={draft.tiers} onChange={(tiers) => set({ tiers })} />
           </FoldSection>
           <FoldSection
             look="line"
-            title="A shop's own prices"
+            title="A shop's own prices (optional)"
             hint={
               draft.overrides.length === 0
                 ? 'None: all follow the tiers'

@@ -8,6 +8,7 @@ import type { FavorMarketEntry, FavorRequest } from '#model/records/factions/fav
 import { blankFaction } from '#model/rules/factions/blank-faction.ts'
 import { campaign, faction, purse } from '#model/testing/campaign.ts'
 import { getDialog, settleDialog } from '#platform/dialogs.ts'
+import { unhurried } from '#platform/testing/unhurried.ts'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
 import { defaultSeat, setSeat } from '#storage/device/seat.ts'
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
@@ -104,6 +105,10 @@ test('renown goes to the whole party, Favor only to whom the DM chooses', async 
   await write(form, /^Reason/, 'A deed')
   await press('Change renown')
   await screen.findByText('Renown changed.')
+  // The same amount counts again only with a new reason.
+  await unhurried()
+  await press('Change renown')
+  await screen.findByText('Give a reason; it goes in the campaign history.')
   await userEvent.selectOptions(within(form).getByLabelText('Change'), 'Favor only')
   expect(within(form).getByLabelText('Who')).toHaveProperty('validity.valid', false)
   await userEvent.selectOptions(within(form).getByLabelText('Who'), 'Ben')

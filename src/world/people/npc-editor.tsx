@@ -4,13 +4,15 @@ import { copyName } from '#ledger/duplicates.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { maxCopper } from '#model/base/money/coins.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
+import { mergeUnlessClashing } from '#model/base/merge-changes.ts'
 import { must } from '#model/base/refusal.ts'
-import { sameParts } from '#model/base/same-parts.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Npc } from '#model/records/npcs/npc.ts'
 import { serviceProviderKinds } from '#model/records/places/service-kinds.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
 import { isPlayerCharacter } from '#model/rules/party/character-placement.ts'
+import { ClashChoice } from '#shell/drafts/clash-choice.tsx'
+import { useMergedDraft } from '#shell/drafts/use-merged-draft.ts'
 import { LocationImageField } from '#shell/location-image-field.tsx'
 import { locationOptions } from '#shell/location-options.tsx'
 import { WorldActionForm } from '#shell/world-action-form.tsx'
@@ -39,9 +41,11 @@ interface NpcEditorProps {
 /** Somebody as the DM writes them down. */
 export function NpcEditor({ table, npc, template, onDone, onDirty }: NpcEditorProps) {
   const market = readMarket(table.journal.market)
-  const [blank] = useState<Npc>(
-    () =>
-      npc ??
+  // Somebody may be moved elsewhere while their description is written here.
+  const { draft, base, setDraft, ...edited } = useMergedDraft<Npc>({
+    stored: npc,
+    merge: mergeUnlessClashing,
+    blank: () =>
       template ?? {
         id: randomId(),
         name: '',
@@ -51,8 +55,7 @@ export function NpcEditor({ table, npc, template, onDone, onDirty }: NpcEditorPr
         barterAllowed: false,
         controllerPurseId: null,
       },
-  )
-  const [draft, setDraft] = useState(blank)
+  })
   const [copper, setCopper] = useState('0')
   const [isPainting, setPainting] = useState(false)
   const change = (changes: Partial<Npc>) => setDraft((now) => ({ ...now, ...changes }))
@@ -61,10 +64,10 @@ export function NpcEditor({ table, npc, template, onDone, onDirty }: NpcEditorPr
     must(!isPainting, 'Wait for the portrait to finish processing.')
     must(draft.locationId, 'Choose where this NPC is.')
     return npc
-      ? { kind: 'npc-save' as const, before: npc, npc: draft }
+      ? { kind: 'npc-save' as const, before: base, npc: draft }
       : { kind: 'npc-create' as const, npc: draft, copper: Number(copper), inventory: [] }
   }
-  const isDirty = template !== undefined || copper !== '0' || !sameParts(draft, blank)
+  const isDirty = template !== undefined || copper !== '0' || edited.isDirty
   useEffect(() => onDirty?.(isDirty), [onDirty, isDirty])
   const services = serviceProviderKinds.filter((kind) => draft.services?.includes(kind)).length
   const offered = services + Number(draft.blacksmithServices ?? false)
@@ -73,9 +76,10 @@ export function NpcEditor({ table, npc, template, onDone, onDirty }: NpcEditorPr
       label={npc ? 'Save NPC configuration' : 'Create NPC'}
       submit={submit}
       dirty={isDirty}
+      submitDisabled={edited.isClashing}
       draft="NPC"
       foot={npc ? '' : draft.name.trim() && `${draft.name.trim()} isn't saved yet.`}
-      onDone={() => onDone(blank.id)}
+      onDone={() => onDone(draft.id)}
     >
       <div className="people-fields">
         <FormField label="NPC name">
@@ -169,6 +173,9 @@ export function NpcEditor({ table, npc, template, onDone, onDirty }: NpcEditorPr
           </FoldSection>
         )}
       </div>
+      {edited.isClashing && (
+        <ClashChoice text="This NPC changed elsewhere, too. Nothing was saved." onDecide={edited.decide} />
+      )}
     </WorldActionForm>
   )
 }

@@ -25,16 +25,9 @@ import { TextInput } from '#ui/controls/text-input.tsx'
 import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
 import { useAddressed } from '#ui/use-addressed.ts'
 import { BarterLotArt } from '../counter/lot-tile.tsx'
-import { NpcConversation } from '../talk/npc-conversation.tsx'
 import { npcServiceEntries } from '../talk/services/entries.ts'
 import { useTalkingWith } from '../talk/talking-with.ts'
 import { NpcThread } from './npc-thread.tsx'
-
-interface NpcInteractionProps {
-  npc: Npc
-  table: CampaignTable
-  showConversation?: boolean
-}
 
 /** Who speaks with an NPC here, and what they have said. */
 export function useNpcTalk(npc: Npc, table: CampaignTable) {
@@ -58,15 +51,12 @@ export function useNpcTalk(npc: Npc, table: CampaignTable) {
 }
 
 /** What somebody met on a map has, and the messages with each character. */
-export function NpcInteraction({ npc, table, showConversation = true }: NpcInteractionProps) {
+export function NpcInteraction({ npc, table }: { npc: Npc; table: CampaignTable }) {
   const talk = useNpcTalk(npc, table)
-  const talks = showConversation && talk.talks
   const isDm = useSeat().role === 'dm'
   return (
     <>
-      {/* In the conversation the name stands above the words already. */}
-      <h2 className={talks ? 'read-aloud' : 'heading'}>{npc.name} · interaction</h2>
-      {talks && <NpcConversation npc={npc} table={table} />}
+      <h2 className="heading">{npc.name} · interaction</h2>
       <div className="people-halves">
         <div className="grid content-start gap-3">
           {(isDm || npcGoods(table, npc.id).length > 0) && (
@@ -189,7 +179,7 @@ function NpcSupplies({ npc: { id: npcId }, table }: { npc: Npc; table: CampaignT
   const total = coinsToCopper(findById(table.purses, npcId)?.coins ?? emptyCoins())
   const [funds, setFunds] = useState(String(total))
   return (
-    <FoldSection look="line" title="Add items, set funds">
+    <FoldSection look="line" title="Configure NPC inventory & funds">
       <div className="people-fields">
         <WorldActionForm
           label="Add NPC inventory lot"

@@ -33,7 +33,7 @@ export function NpcMapService({ npcId, onFarewell }: { npcId: string; onFarewell
       <NpcConversation npc={npc} table={table} onFarewell={onFarewell} />
       <FoldSection title={`More about ${npc.name}`}>
         {description}
-        <NpcInteraction npc={npc} table={table} showConversation={false} />
+        <NpcInteraction npc={npc} table={table} />
       </FoldSection>
     </>
   )

@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react'
+import { type ReactNode, useEffect, useState } from 'react'
 import { useRoomLink, useSeat } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { coinsToCopper } from '#model/base/money/coins.ts'
@@ -32,6 +32,8 @@ import { NpcEditor } from './npc-editor.tsx'
 import { BarterLink, NpcGoods, NpcMessages, npcGoods, useNpcTalk } from './npc-interaction.tsx'
 import type { ListedNpc } from './people-register.tsx'
 
+const placeAnchor = 'npc-place'
+
 interface NpcRecordProps extends ListedNpc {
   table: CampaignTable
   /** The DM looked after the place of the last one. */
@@ -41,14 +43,24 @@ interface NpcRecordProps extends ListedNpc {
   onDuplicate: () => void
 }
 
+const closingQuestion = {
+  title: 'Close this unsaved NPC draft?',
+  tone: 'discard',
+  confirmLabel: 'Discard draft',
+} as const
+
 /** All about one of the world's people, a line for each subject. What waits is open. */
 export function NpcRecord(props: NpcRecordProps) {
   const { table, npc, isNear, services, isPlacing, onPlacing, onClose, onDuplicate } = props
   const seat = useSeat()
   const isDm = seat.role === 'dm'
   const { joined, mine } = useRoomLink()
-  const { isOpen: isEditing, toggle, close, opener, setDirty } = useFormToggle('NPC')
+  const { isOpen: isEditing, toggle, close, opener, setDirty } = useFormToggle('NPC', closingQuestion)
   const { id, name, portrait, description, barterAllowed } = npc
+  const [beginsAtPlace] = useState(isPlacing)
+  useEffect(() => {
+    if (beginsAtPlace) document.getElementById(placeAnchor)?.scrollIntoView({ block: 'nearest' })
+  }, [beginsAtPlace])
   const talk = useNpcTalk(npc, table)
   const purse = findById(table.purses, id)
   const placed = purse ?? { id }
@@ -149,6 +161,7 @@ export function NpcRecord(props: NpcRecordProps) {
               title="Place & downtime"
               hint={`${place} · ${isNpcVisible(npc, table) ? 'Visible to players' : 'Hidden from players'}`}
               isOpen={isPlacing}
+              anchorId={placeAnchor}
               onFold={onPlacing}
             >
               <MapRecordStrip reference={{ kind: 'npc', id }} />

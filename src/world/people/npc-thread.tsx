@@ -9,6 +9,7 @@ import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
 import { ShareRumourButton } from '../talk/services/share-rumour-button.tsx'
+import { useMessageKept } from './keep-message.tsx'
 
 interface NpcThreadProps {
   npc: { id: string; name: string }
@@ -67,6 +68,8 @@ function MessageForm({ npcId, npcName, purseId, isAsked, speaksFor }: MessageFor
   const [text, setText] = useState('')
   const [speaksAsNpc, setSpeaksAsNpc] = useState(true)
   const asNpc = speaksFor === 'both' ? speaksAsNpc : speaksFor === 'npc'
+  // Letters are answered from anywhere.
+  const forget = useMessageKept({ npcId, npcName, purseId, text: speaksFor === 'npc' ? '' : text })
   return (
     <WorldActionForm
       label={asNpc ? 'Send NPC response' : 'Speak to NPC'}
@@ -74,7 +77,10 @@ function MessageForm({ npcId, npcName, purseId, isAsked, speaksFor }: MessageFor
       draft="message"
       dirty={text !== ''}
       submit={() => ({ kind: 'npc-message', npcId, purseId, asNpc, text })}
-      onDone={() => setText('')}
+      onDone={() => {
+        setText('')
+        forget()
+      }}
     >
       <FormField label="Message">
         <TextArea

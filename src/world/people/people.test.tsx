@@ -1,14 +1,16 @@
 import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
-import { render, screen, within } from '@testing-library/react'
+import { act, render, screen, waitFor, within } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest'
-import { followCampaign } from '#ledger/snapshot.ts'
+import { followCampaign, showNewest } from '#ledger/snapshot.ts'
 import { person, serviceTown } from '#model/testing/services.ts'
+import { getDialog, settleDialog } from '#platform/dialogs.ts'
 import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
 import { defaultSeat, setSeat } from '#storage/device/seat.ts'
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
+import { RouteToaster } from '#ui/messages/route-toaster.tsx'
 import { LocationNpcs } from './people-screen.tsx'
 
 beforeEach(emptyDevice)
@@ -26,13 +28,22 @@ async function open(purseId?: string) {
   await changeCampaign(() =>
     serviceTown({
       providers: [],
-      people: [person('elm', { locationId: 'mill', controllerPurseId: purseId ? 'ben' : null }), person('maro')],
+      people: [
+        person('elm', { locationId: 'mill', controllerPurseId: purseId ? 'ben' : null }),
+        person('maro', { barterAllowed: false }),
+      ],
       world: { conversations: [{ id: 'elm:ana', npcId: 'elm', purseId: 'ana', messages }] },
     }),
   )
   if (purseId) setSeat({ ...defaultSeat, role: 'player', purseIds: [purseId] })
   onTestFinished(followCampaign())
-  const routeTree = createRootRoute({ component: () => <LocationNpcs dm={purseId === undefined} /> })
+  const component = () => (
+    <>
+      <LocationNpcs dm={purseId === undefined} />
+      <RouteToaster />
+    </>
+  )
+  const routeTree = createRootRoute({ component })
   const router = createRouter({ routeTree, history: createMemoryHistory() })
   render(<RouterProvider router={router as never} />, { wrapper: PreferencesProvider })
   if (purseId) await userEvent.click(await screen.findByRole('button', { name: 'Elm' }))
@@ -55,6 +66,25 @@ test('whoever speaks for somebody far away answers a letter to them', async () =
   expect(thread?.messages.at(-1)).toMatchObject({ author: 'npc', text: 'Soon.' })
 })
 
+test('what the DM writes about somebody leaves alone what changes elsewhere, unless they say so', async () => {
+  await open()
+  await userEvent.click(await screen.findByRole('button', { name: /^Elm/ }))
+  await userEvent.click(await screen.findByRole('button', { name: 'Configure NPC' }))
+  await userEvent.type(screen.getByLabelText('Description'), 'Tall.')
+  await changeCampaign(({ journal, ...table }) => {
+    const { world } = journal
+    const npcs = world?.npcs.map((npc) => ({ ...npc, description: 'Short.', barterAllowed: false })) ?? []
+    return { ...table, journal: { ...journal, ...(world && { world: { ...world, npcs } }) } }
+  })
+  await act(showNewest)
+  await userEvent.click(screen.getByRole('button', { name: 'Keep mine' }))
+  await userEvent.click(screen.getByRole('button', { name: 'Save NPC configuration' }))
+  await waitFor(async () => {
+    const elm = (await readCampaign()).journal.world?.npcs.find(({ id }) => id === 'elm')
+    expect(elm).toMatchObject({ description: 'Tall.', barterAllowed: false })
+  })
+})
+
 test('the DM finds people by their place, and hears at once who waits for an answer', async () => {
   await open()
   const places = async () =>
@@ -67,4 +97,29 @@ test('the DM finds people by their place, and hears at once who waits for an ans
   expect(screen.getByLabelText('Message')).toHaveProperty('value', '')
   await userEvent.click(screen.getByRole('button', { name: 'Close Elm' }))
   expect(document.activeElement).toBe(await screen.findByRole('button', { name: /^Elm/ }))
+})
+
+test('what a player writes to somebody whom the DM hides meanwhile is handed back, and says no more of them', async () => {
+  await open('ana')
+  const write = async () => {
+    await userEvent.click(screen.getByRole('button', { name: /^Maro/ }))
+    await userEvent.type(await screen.findByLabelText('Message'), 'Meet me at')
+  }
+  const kept = () => screen.queryByLabelText('Message not sent')
+  await write()
+  await userEvent.click(screen.getByRole('button', { name: 'Close Maro' }))
+  act(() => settleDialog(getDialog()?.id ?? 0, true))
+  await waitFor(() => expect(screen.queryByLabelText('Message')).toBeNull())
+  expect(kept()).toBeNull()
+
+  await write()
+  await changeCampaign(({ journal, ...table }) => {
+    const { world } = journal
+    const npcs = world?.npcs.map((npc) => ({ ...npc, visible: npc.id !== 'maro' })) ?? []
+    return { ...table, journal: { ...journal, ...(world && { world: { ...world, npcs } }) } }
+  })
+  await act(showNewest)
+  await screen.findByText('Maro can’t be reached any more, so this can’t be sent.')
+  expect(kept()).toHaveProperty('value', 'Meet me at')
+  expect(screen.queryByRole('button', { name: /^Maro/ })).toBeNull()
 })

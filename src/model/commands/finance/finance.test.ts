@@ -100,6 +100,22 @@ describe('a loan', () => {
     expect(change({ periodDays: 7 })).toThrow('Finish the current interest period')
     expect(change({ lenderId: '' })).toThrow('Borrower and lender cannot change')
   })
+
+  test('keeps what another device has changed since its terms were read, and refuses to overrule it', () => {
+    const from = (table: CampaignTable, fields: object) =>
+      applyCommand(table, dm, {
+        id: 't',
+        kind: 'finance-terms',
+        loanId: 'l',
+        terms: { ...terms, ...fields },
+        before: terms,
+      })
+    const theirs = from(lend(), { rateBps: 50 })
+    expect(from(theirs, { name: 'Two mules' }).journal.finance?.loans).toMatchObject([
+      { rateBps: 50, name: 'Two mules' },
+    ])
+    expect(() => from(theirs, { rateBps: 90 })).toThrow('These loan terms changed elsewhere.')
+  })
 })
 
 describe('downtime', () => {

@@ -1,10 +1,11 @@
 import { derivedId } from '../../base/derived-id.ts'
 import { findById } from '../../base/index-of-id.ts'
 import { formatCopper } from '../../base/money/money-text.ts'
+import { mergeUnlessClashing } from '../../base/merge-changes.ts'
 import { must, refuse } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import { copper, id } from '../../records/fields.ts'
-import { debtFromLoanRequest, loanTermsSchema } from '../../records/finance/finance-loan.ts'
+import { debtFromLoanRequest, loanTermsOf, loanTermsSchema } from '../../records/finance/finance-loan.ts'
 import { emptyFinance } from '../../records/finance/finance-state.ts'
 import { hasPendingDowntime } from '../../rules/finance/pending-downtime.ts'
 import { payDebt } from '../../rules/finance/settle-loan.ts'
@@ -65,9 +66,17 @@ export const financeLoan = defineCommand({
 export const financeTerms = defineCommand({
   kind: 'finance-terms',
   batchable: true,
-  schema: z.object({ loanId: id, terms: loanTermsSchema }),
-  run(context, { loanId, terms }) {
+  schema: z.object({
+    loanId: id,
+    terms: loanTermsSchema,
+    /** The terms that were edited: what somebody else has changed since stays. */
+    before: loanTermsSchema.optional(),
+  }),
+  run(context, { loanId, terms: sent, before }) {
     const loan = financeForEdit(context).loans.find((candidate) => candidate.id === loanId) ?? refuse('Loan not found.')
+    const terms =
+      (before ? mergeUnlessClashing(before, sent, loanTermsOf(loan)) : sent) ??
+      refuse('These loan terms changed elsewhere. Review them again; nothing was saved.')
     must(
       loan.purseId === terms.purseId && loan.lenderId === terms.lenderId,
       'Borrower and lender cannot change after a loan is recorded.',

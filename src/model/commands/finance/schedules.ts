@@ -1,9 +1,15 @@
 import { derivedId } from '../../base/derived-id.ts'
-import { must } from '../../base/refusal.ts'
+import { mergeUnlessClashing } from '../../base/merge-changes.ts'
+import { must, refuse } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import { cutText } from '../../base/text.ts'
 import { copper, id, periodDays as periodLength } from '../../records/fields.ts'
-import { type FinanceRule, type FinanceRuleTerms, financeRuleTermsSchema } from '../../records/finance/finance-rule.ts'
+import {
+  type FinanceRule,
+  type FinanceRuleTerms,
+  financeRuleTermsSchema,
+  ruleTermsOf,
+} from '../../records/finance/finance-rule.ts'
 import type { FinanceState } from '../../records/finance/finance-state.ts'
 import type { Holding } from '../../records/items/holding.ts'
 import { defineCommand } from '../define-command.ts'
@@ -19,16 +25,23 @@ function putRule({ rules }: FinanceState, stored: FinanceRule | undefined, terms
 export const financeRule = defineCommand({
   kind: 'finance-rule',
   batchable: true,
-  schema: z.object({ rule: financeRuleTermsSchema }),
-  run(context, { rule }) {
+  schema: z.object({
+    rule: financeRuleTermsSchema,
+    /** The schedule that was edited: what somebody else has changed since stays. */
+    before: financeRuleTermsSchema.optional(),
+  }),
+  run(context, { rule: sent, before }) {
     const finance = financeForEdit(context)
+    const stored = finance.rules.find(({ id: ruleId }) => ruleId === sent.id)
+    const rule =
+      (stored && before ? mergeUnlessClashing(before, sent, ruleTermsOf(stored)) : sent) ??
+      refuse('This schedule changed elsewhere. Review it again; nothing was saved.')
     const { purseId, holdingId, name } = rule
     context.ownPurse(purseId)
     must(
       !holdingId || context.before.holdings.some((holding) => holding.id === holdingId && holding.purseId === purseId),
       'Choose inventory owned by this campaign account.',
     )
-    const stored = finance.rules.find((candidate) => candidate.id === rule.id)
     must(
       !stored?.estateOperation && !rule.estateOperation,
       'Reviewed property schedules follow their tenancy or staff contract. Edit that contract in Property Management, or use Settle arrears for an outstanding expense.',

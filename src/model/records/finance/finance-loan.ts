@@ -22,6 +22,11 @@ export const loanTermsSchema = z.object({
 
 export type LoanTerms = z.infer<typeof loanTermsSchema>
 
+export function loanTermsOf(loan: LoanTerms): LoanTerms {
+  const { name, purseId, lenderId, rateBps, periodDays, compound, payment } = loan
+  return { name, purseId, lenderId, rateBps, periodDays, compound, payment }
+}
+
 /** A loan. Once nothing is owed it stays, and settlements pass over it. */
 export const financeLoanSchema = loanTermsSchema.extend({
   id,

@@ -28,3 +28,5 @@ export const financeRuleSchema = financeRuleTermsSchema.extend({
 })
 
 export type FinanceRule = z.infer<typeof financeRuleSchema>
+
+export const ruleTermsOf = ({ carryDays: _, arrears: _arrears, ...terms }: FinanceRule): FinanceRuleTerms => terms

@@ -25,11 +25,10 @@ export function DmFavorMarket({ faction }: { faction: Faction }) {
     >
       <FormMessages error="" notice={news} />
       {entries.length === 0 && (
-        <p className="small hint faction-words">
-          No entries yet. What this faction offers for Favor. There are no default entries: add your own, or start from
-          a template and edit it. Players ask; you approve (the Favor is spent then) or decline. An item moves nothing
-          by itself: hand it over with Add loot.
-        </p>
+        <>
+          <FavorMarketWords />
+          <p className="small hint">No entries yet.</p>
+        </>
       )}
       {entries.length > 0 && (
         <ul className="faction-entries">
@@ -46,10 +45,11 @@ export function DmFavorMarket({ faction }: { faction: Faction }) {
       )}
       <div>
         <FoldSection look="line" title="Add an entry">
+          {entries.length > 0 && <FavorMarketWords />}
           <FavorEntryEditor faction={faction} entry={null} />
         </FoldSection>
         {decided.length > 0 && (
-          <FoldSection look="line" title="Decided requests" hint={`${decided.length} kept as history`}>
+          <FoldSection look="line" title="Decided requests and purchases" hint={`${decided.length} kept as history`}>
             <ul className="faction-entries">
               {decided.map((request) => (
                 <FavorRequestLine
@@ -64,5 +64,16 @@ export function DmFavorMarket({ faction }: { faction: Faction }) {
         )}
       </div>
     </FoldSection>
+  )
+}
+
+/** Read before the first entry, and later where one adds another. */
+function FavorMarketWords() {
+  return (
+    <p className="small hint faction-words">
+      What this faction offers for Favor. There are no default entries: add your own, or start from a template and edit
+      it. Players ask; you approve (the Favor is spent then) or decline. An item moves nothing by itself: hand it over
+      with Add loot.
+    </p>
   )
 }

@@ -1,0 +1,27 @@
+import { toast } from 'sonner'
+import { beforeEach, expect, test } from 'vitest'
+import { noteArrived } from '#rooms/command-outcome.ts'
+import { publishRoomState } from '#rooms/room-state-store.ts'
+import { roomBehind } from '#rooms/testing/room-behind.ts'
+import { emptyDevice } from '#storage/testing/empty-device.ts'
+import { pendingText, tellOutcome, tellSaved } from './run.ts'
+
+beforeEach(emptyDevice)
+
+const waiting = { status: 'pending', commandId: 'waits' } as const
+
+test.each([
+  ['a command that the room has by now', () => tellOutcome(waiting, 'Done.'), true, ['success', 'Done.']],
+  ['a change by hand that the room has by now', () => tellSaved('Done.'), true, ['success', 'Done.']],
+  ['a command that was taken back', () => tellOutcome(waiting, 'Done.'), false, []],
+])('the message of what waited follows it: %s', (_, tell, arrives, told) => {
+  toast.dismiss()
+  noteArrived([])
+  const answer = roomBehind()
+  const shown = () => toast.getToasts().flatMap((message) => ('title' in message ? [message.type, message.title] : []))
+  tell()
+  publishRoomState({ lastSync: 1 })
+  expect(shown()).toEqual(['info', pendingText])
+  answer(arrives)
+  expect(shown()).toEqual(told)
+})
