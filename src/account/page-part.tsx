@@ -37,7 +37,8 @@ interface PartFaultProps {
 function PartFault({ hadFocus }: PartFaultProps) {
   const banner = useRef<HTMLDivElement>(null)
   useEffect(() => {
-    if (hadFocus && document.activeElement === document.body) banner.current?.focus({ preventScroll: true })
+    // Somebody may have led them back already, but only to the page around it.
+    if (hadFocus && document.activeElement?.contains(banner.current)) banner.current?.focus({ preventScroll: true })
   }, [hadFocus])
   return (
     <div ref={banner} tabIndex={-1} className="banner banner--danger">
