@@ -2,7 +2,10 @@ import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } fr
 import { act, render, screen } from '@testing-library/react'
 import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { followCampaign, showNewest } from '#ledger/snapshot.ts'
-import { campaign, purse } from '#model/testing/campaign.ts'
+import { applyCommand } from '#model/engine/apply-command.ts'
+import { campaign, dm, player, position, purse } from '#model/testing/campaign.ts'
+import { unchecked } from '#model/testing/unchecked.ts'
+import { playerView } from '#model/view/player-view.ts'
 import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
 import { changeCampaign } from '#storage/db/change-table.ts'
 import { defaultSeat, setSeat } from '#storage/device/seat.ts'
@@ -54,4 +57,14 @@ test('who is at Home for the first time hears of what happens there, and of noth
   localStorage.clear()
   expect((await open('approved')).text()).not.toContain(news)
   expect(text()).toContain(news)
+})
+
+test('a player reads that the DM has sent the character away', async () => {
+  await open('pending')
+  const away = { kind: 'character-downtime-start', id: 'away', purseId: 'ana', before: position(), locationId: null }
+  await changeCampaign((table) =>
+    playerView(applyCommand(table, dm, unchecked({ ...away, name: 'Copying a book', days: 3 })), player('ana')),
+  )
+  await act(showNewest)
+  await screen.findByText('On downtime, away from the party')
 })
