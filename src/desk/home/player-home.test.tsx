@@ -1,7 +1,9 @@
 import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
 import { act, render, screen } from '@testing-library/react'
+import { toast } from 'sonner'
 import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { followCampaign, showNewest } from '#ledger/snapshot.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { applyCommand } from '#model/engine/apply-command.ts'
 import { campaign, dm, player, position, purse } from '#model/testing/campaign.ts'
 import { unchecked } from '#model/testing/unchecked.ts'
@@ -10,6 +12,7 @@ import { PreferencesProvider } from '#platform/preferences/preferences-provider.
 import { changeCampaign } from '#storage/db/change-table.ts'
 import { defaultSeat, setSeat } from '#storage/device/seat.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
+import { NewsNotifier } from './news-notifier.tsx'
 import { PlayerHome } from './player-home.tsx'
 
 const asked = (status: 'pending' | 'approved') =>
@@ -67,4 +70,23 @@ test('a player reads that the DM has sent the character away', async () => {
   )
   await act(showNewest)
   await screen.findByText('On downtime, away from the party')
+})
+
+test('on other screens a decision is told once, though its record was out of sight meanwhile', async () => {
+  await changeCampaign(() => asked('pending'))
+  onTestFinished(followCampaign())
+  const history = createMemoryHistory({ initialEntries: ['/market'] })
+  const router = createRouter({ routeTree: createRootRoute({ component: NewsNotifier }), history })
+  render(<RouterProvider router={router as never} />)
+  await act(showNewest)
+  const follow = async (table: CampaignTable) => {
+    await changeCampaign(() => table)
+    await act(showNewest)
+    const told = toast.getToasts().length
+    toast.dismiss()
+    return told
+  }
+  expect([await follow(asked('approved')), await follow(campaign()), await follow(asked('approved'))]).toEqual([
+    1, 0, 0,
+  ])
 })
