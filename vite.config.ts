@@ -50,6 +50,8 @@ export default defineConfig({
     format: 'es',
     rolldownOptions: {
       output: { entryFileNames: 'assets/[name]-[hash].mjs', chunkFileNames: 'assets/[name]-[hash].mjs' },
+      // What the page loads only when it is needed, a worker may need from its beginning.
+      checks: { ineffectiveDynamicImport: false },
     },
   },
   // Its compiled part lies beside it, where the development server's bundles wouldn't find it.

@@ -29,9 +29,6 @@ export default defineConfig({
     hookTimeout: 1_200_000,
     teardownTimeout: 60_000,
     expect: { poll: { timeout: 120_000 } },
-    // What a press began may end after its test did, when React finds no window any more. That says nothing of the screen.
-    onUnhandledError: ({ message, stack }) =>
-      message !== 'window is not defined' || !/\bdispatchSetState\b/.test(stack ?? ''),
     projects: [
       {
         extends: true,
@@ -50,11 +47,12 @@ export default defineConfig({
         plugins: plugins(),
         test: {
           name: 'screens',
-          // Half a second more for each file: what screens share, from open messages to stores, belongs to one window.
-          isolate: true,
-          environment: 'happy-dom',
           include: ['src/**/*.test.tsx'],
+          // Opens a window for each file.
+          environment: 'node',
           setupFiles: ['tools/set-up-screen-tests.ts'],
+          // Packages that remember a window, or what was shown in it, are loaded anew with each.
+          server: { deps: { inline: [/\/@testing-library\/user-event\//, /\/sonner\//] } },
         },
       },
       {

@@ -8,8 +8,9 @@ page.setDefaultTimeout(300_000)
 await page.goto('/account#account-backups')
 const save = page.getByRole('button', { name: 'Save current campaign' })
 await save.and(page.locator(':enabled')).waitFor()
-// What the page loads behind its first part isn't meant.
+// Neither what the page loads behind its first part is meant nor what opening the campaign left in memory.
 await page.waitForTimeout(5000)
+await page.requestGC()
 
 const saving = await longestTask(page, async () => {
   await save.click()
@@ -20,6 +21,7 @@ report('saving 60 ended sessions to the account, the longest task', ms(saving), 
 // Whoever looks at a copy has rarely just saved it: what that left in memory isn't meant.
 await page.reload()
 await page.waitForTimeout(5000)
+await page.requestGC()
 const looking = await longestTask(page, async () => {
   await page.getByRole('button', { name: 'Preview contents & destination' }).click()
   await page.getByText('Stored here:').waitFor()

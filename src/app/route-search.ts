@@ -48,7 +48,7 @@ export const partySearch = reader(({ preview, action, section, period, character
   section: oneOf(section, ['funds', 'characters', 'pool', 'fairness']),
   period: whole(period, 150),
   character: whole(character, 150),
-  /** Whose placement is open, or `choose`. */
+  /** Whose placement is open; `anybody` leaves the choice. */
   placement: whole(placement, 150),
 }))
 

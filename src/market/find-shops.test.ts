@@ -4,7 +4,7 @@ import type { Shop } from '#model/records/shops/shop.ts'
 import { emptyWorld } from '#model/records/world/world-state.ts'
 import { campaign, shop, stockLine } from '#model/testing/campaign.ts'
 import { serviceProvider, serviceTown } from '#model/testing/services.ts'
-import { filterShops, listShops, noFilters, type ShopFilters, withElsewhere } from './find-shops.ts'
+import { filterShops, listShops, noFilters, offeredFilters, type ShopFilters, withElsewhere } from './find-shops.ts'
 
 const place = (id: string, kind: MarketLocation['kind'], parentId: string | null): MarketLocation => ({
   id,
@@ -88,4 +88,21 @@ test.each<[Partial<ShopFilters>, string]>([
 ])('the DM finds with %o: %s', (filters, found) => {
   const listed = listShops(table, shops, { isDm: true, shopIds: [], groupIds })
   expect(ids(filterShops(listed, { ...noFilters, ...filters }, { table, groupIds }))).toBe(found)
+})
+
+test.each<[Partial<ShopFilters>, isDm: boolean, isOffered: boolean]>([
+  [{ state: 'closed' }, true, true],
+  [{ state: 'closed' }, false, false],
+  [{ where: 'location isle' }, true, true],
+  [{ where: 'location isle' }, false, false],
+  [{ where: 'reach' }, false, false],
+  [{ where: 'address Quay' }, false, true],
+  [{ where: 'address Pulled down' }, true, false],
+  [{ where: 'location of another campaign' }, true, false],
+  [{ category: 'smith' }, false, true],
+  [{ category: 'inn' }, true, false],
+])('%o sifts only while it can be taken back (DM: %s): %s', (filters, isDm, isOffered) => {
+  const listed = listShops(table, shops, { ...seat, isDm })
+  const kept = offeredFilters({ ...noFilters, ...filters, search: 'a' }, listed, { table, isDm })
+  expect(kept).toEqual({ ...noFilters, ...(isOffered && filters), search: 'a' })
 })

@@ -91,6 +91,26 @@ export function shopAddresses(listed: readonly ListedShop[]): string[] {
   return [...new Set(told.map(({ shop }) => shop.place))]
 }
 
+/**
+ * The filters without what isn't offered: another seat or campaign, or an edit since, may have taken the choice away, and
+ * nobody could take it back.
+ */
+export function offeredFilters(
+  { search, state, where, category }: ShopFilters,
+  listed: readonly ListedShop[],
+  { table, isDm }: { table: CampaignTable; isDm: boolean },
+): ShopFilters {
+  const { locations } = readMarket(table.journal.market)
+  const places = locations.length > 0 ? ['reach', 'campaignwide', ...locations.map(({ id }) => `location ${id}`)] : []
+  const addresses = shopAddresses(listed).map((address) => `address ${address}`)
+  return {
+    search,
+    state: isDm ? state : 'all',
+    where: [...(isDm ? places : []), ...addresses].includes(where) ? where : '',
+    category: listed.some(({ shop }) => shop.category === category) ? category : '',
+  }
+}
+
 /** The shops that the party can go to from where it is, and behind a name of their own the others. */
 export function withElsewhere(
   found: readonly ListedShop[],

@@ -14,7 +14,15 @@ import { Select } from '#ui/controls/select.tsx'
 import { FilterLine } from '#ui/lists/filter-line.tsx'
 import { LongList } from '#ui/lists/long-list.tsx'
 import { EmptyState } from '#ui/messages/empty-state.tsx'
-import { filterShops, listShops, noFilters, shopAddresses, type ShopFilters, withElsewhere } from './find-shops.ts'
+import {
+  filterShops,
+  listShops,
+  noFilters,
+  offeredFilters,
+  shopAddresses,
+  type ShopFilters,
+  withElsewhere,
+} from './find-shops.ts'
 import { RestockDialog } from './restock-dialog.tsx'
 import { shopCategoryLabel, ShopTile } from './shop-tile.tsx'
 
@@ -40,7 +48,11 @@ export function MarketShops() {
     () => (table ? listShops(table, shops, { isDm, shopIds, groupIds }) : []),
     [table, shops, isDm, shopIds, groupIds],
   )
-  const [filters, setFilters] = useState(lastFilters)
+  const [chosen, choose] = useState(lastFilters)
+  const filters = useMemo(
+    () => (table ? offeredFilters(chosen, listed, { table, isDm }) : noFilters),
+    [chosen, listed, table, isDm],
+  )
   const found = useMemo(
     () => (table ? filterShops(listed, filters, { table, groupIds }) : []),
     [listed, filters, table, groupIds],
@@ -76,7 +88,7 @@ export function MarketShops() {
         filters={filters}
         onChange={(change) => {
           lastFilters = { ...filters, ...change }
-          setFilters(lastFilters)
+          choose(lastFilters)
         }}
       />
       {found.length === 0 && (

@@ -1,5 +1,5 @@
 import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
-import { cleanup, render, screen, waitFor, within } from '@testing-library/react'
+import { act, cleanup, render, screen, waitFor, within } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import type { ReactNode } from 'react'
 import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
@@ -161,6 +161,16 @@ test('whoever closes a shop where only open ones are listed goes on with the nex
   await choose('Inn', 'Close')
   await screen.findByText('Nothing matches')
   await waitFor(() => expect(document.activeElement).toBe(screen.getByRole('region', { name: 'Shops here' })))
+  await press('All')
+})
+
+test('what the DM sifted the shops by hides none from the players who get the device', async () => {
+  await open(MarketShops, campaign({ shops: [shop({ name: 'Mill' })] }))
+  await press('Closed')
+  await screen.findByText('Nothing matches')
+  act(() => setSeat({ ...defaultSeat, role: 'player', purseIds: ['ana'], shopIds: ['shop'] }))
+  await screen.findByRole('link', { name: 'Mill' })
+  act(() => setSeat(defaultSeat))
   await press('All')
 })
 

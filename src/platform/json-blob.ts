@@ -1,45 +1,57 @@
 import { breathe } from '#contract/breathe.ts'
 
-/** How much text is put together before the page may draw and answer again. */
-const breath = 1_000_000
-
-/** Packing takes longer than writing. */
-const packedAtOnce = 500_000
+/** How much text is written, or packed, before the page may draw and answer again. */
+const breath = 250_000
 
 /** What JSON.stringify gives, as a file. The page goes on meanwhile, though it may hold hundreds of megabytes of media. */
 export async function jsonBlob(value: unknown): Promise<Blob> {
-  const blobs: Blob[] = []
+  const parts: Blob[] = []
+  for await (const part of jsonBytes(value)) parts.push(new Blob([part]))
+  return new Blob(parts, { type: 'application/json' })
+}
+
+/** The same packed with gzip, as large texts travel. */
+export function packedJson(value: unknown): Promise<Blob> {
+  return packed(jsonBytes(value))
+}
+
+export function packedText(text: Blob): Promise<Blob> {
+  return packed(bytesOf(text))
+}
+
+type Bytes = Uint8Array<ArrayBuffer>
+
+async function packed(parts: AsyncIterable<Bytes>): Promise<Blob> {
+  const { readable, writable } = new CompressionStream('gzip')
+  const result = new Response(readable).blob()
+  const writer = writable.getWriter()
+  for await (const part of parts) await writer.write(part)
+  await writer.close()
+  return result
+}
+
+/** In pieces of our own: those of a stream follow each other without a pause. */
+async function* bytesOf(text: Blob): AsyncGenerator<Bytes> {
+  for (let start = 0; start < text.size; start += breath) {
+    yield new Uint8Array(await text.slice(start, start + breath).arrayBuffer())
+    await breathe()
+  }
+}
+
+async function* jsonBytes(value: unknown): AsyncGenerator<Bytes> {
+  const encoder = new TextEncoder()
   let texts: string[] = []
   let length = 0
   for (const piece of jsonPieces(value)) {
     texts.push(piece)
     length += piece.length
     if (length < breath) continue
-    // A blob of many small texts takes the browser several times as long as one of their sum.
-    blobs.push(new Blob([texts.join('')]))
+    yield encoder.encode(texts.join(''))
     texts = []
     length = 0
     await breathe()
   }
-  return new Blob([...blobs, texts.join('')], { type: 'application/json' })
-}
-
-/** The same packed with gzip, as large texts travel. */
-export async function packedJson(value: unknown): Promise<Blob> {
-  return packedText(await jsonBlob(value))
-}
-
-export async function packedText(text: Blob): Promise<Blob> {
-  const { readable, writable } = new CompressionStream('gzip')
-  const result = new Response(readable).blob()
-  const writer = writable.getWriter()
-  // In pieces of our own: those of a stream follow each other without a pause.
-  for (let start = 0; start < text.size; start += packedAtOnce) {
-    await writer.write(new Uint8Array(await text.slice(start, start + packedAtOnce).arrayBuffer()))
-    await breathe()
-  }
-  await writer.close()
-  return result
+  yield encoder.encode(texts.join(''))
 }
 
 function* jsonPieces(value: unknown): Generator<string> {

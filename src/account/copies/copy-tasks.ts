@@ -1,11 +1,14 @@
+import type { SentTo } from '#contract/accounts/account-operations.ts'
 import type { MapAssetBundle } from '#contract/maps/map-asset.ts'
 import { refuse } from '#model/base/refusal.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { type MapMediaRef, mediaOfMap } from '#model/records/world/map-media.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
-import { jsonBlob } from '#platform/json-blob.ts'
+import { jsonBlob, packedJson } from '#platform/json-blob.ts'
 import { backupSummary, type BackupSummary } from '#storage/backup/backup-summary.ts'
+import { exportCampaign } from '#storage/backup/export-campaign.ts'
 import { restoreIntoDatabase } from '#storage/backup/restore-backup.ts'
+import { withDatabase } from '#storage/db/campaign-db.ts'
 import { missingMedia } from './missing-media.ts'
 
 /** A copy as the account answered it, with the files of maps that were fetched for it. */
@@ -17,11 +20,27 @@ export interface FetchedCopy {
   lost: readonly string[]
 }
 
+interface OpenCampaign extends Omit<SentTo<'backup'>, 'payload'> {
+  database: string
+  /** What its owner called it. */
+  campaignName: string | undefined
+}
+
 /**
  * What is done with the text of a copy. It has up to hundreds of megabytes, so a worker does it: reading them would hold
  * up the page for seconds.
  */
 export const copyTasks = {
+  /** The open campaign as the account receives it, and the ids of the files that its maps name. */
+  pack: async ({ database, campaignName, ...copy }: OpenCampaign): Promise<{ body: Blob; assets: string[] }> => {
+    const whole = await withDatabase(database, (db) => exportCampaign(db, campaignName))
+    const { mapAssets = [], ...backup } = whole
+    // Private PDFs, and what was read out of them, never leave the device.
+    const catalog = backup.catalog?.filter(({ origin }) => origin !== 'pdf')
+    const payload = { ...backup, books: [], articles: [], lexicon: [], catalog }
+    const body = await packedJson({ ...copy, payload } satisfies SentTo<'backup'>)
+    return { body, assets: mapAssets.map(({ manifest }) => manifest.id) }
+  },
   summarize: async (answer: Blob): Promise<BackupSummary> => backupSummary(await payloadIn(answer)),
   findMissingMedia: async (answer: Blob): Promise<MapMediaRef[]> => missingMedia(await payloadIn(answer)),
   /** The copy as a file that Settings can load. */

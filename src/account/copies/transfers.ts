@@ -1,7 +1,7 @@
 import type { AccountCharacter, LibraryBackup } from '#contract/accounts/account-operations.ts'
 import { randomId } from '#contract/cryptography.ts'
 import { must, refuse } from '#model/base/refusal.ts'
-import { exportOpenCampaign } from '#ledger/backups/download-campaign.ts'
+import { copyOpenCampaign } from '#ledger/backups/download-campaign.ts'
 import { runEdit } from '#ledger/run.ts'
 import { askConfirm } from '#platform/dialogs.ts'
 import { keepValue, readValue } from '#platform/device-values.ts'
@@ -12,11 +12,15 @@ import { accountFileRequest, accountRequest, packedAccountRequest } from '#rooms
 import { loadRoomTools } from '#rooms/resume-room.ts'
 import { hasPendingCommands } from '#rooms/room-state-store.ts'
 import { backupRestoreReview } from '#storage/backup/backup-summary.ts'
+import { withCampaignDb } from '#storage/db/campaign-db.ts'
 import { backupCampaignKey } from '#storage/device/backup-keys.ts'
-import { createFilledCampaign, getCampaignRegistry } from '#storage/device/campaign-registry.ts'
+import { createFilledCampaign, getCampaignRegistry, givenCampaignName } from '#storage/device/campaign-registry.ts'
 import { assertSeatContext, captureSeatContext } from '#storage/device/room/seat-context.ts'
 import { getSeat } from '#storage/device/seat.ts'
 import { readSeatLock } from '#storage/lock/seat-lock.ts'
+import { missingOriginal, readCachedMapAsset } from '#storage/map-assets/kept-map-assets.ts'
+import { campaignDatabaseName } from '#storage/state/active-campaign.ts'
+import { assertNotPreviewing } from '#storage/state/preview.ts'
 import { roomLink } from '#storage/state/room-link.ts'
 import { untilVerified, verifiedAccountId } from '#storage/state/verified-account.ts'
 import { downloadArchivedMapAsset, LostOriginal, uploadBackupMapAsset } from './archived-media.ts'
@@ -41,13 +45,18 @@ export async function saveCloudBackup(replace?: string): Promise<void> {
   const campaignKey = backupCampaignKey() ?? refuse('This browser has no room left. Free some storage, then try again.')
   const { campaigns, activeId } = getCampaignRegistry()
   const name = campaigns.find(({ id }) => id === activeId)?.name ?? 'Campaign'
-  const { mapAssets = [], ...backup } = await exportOpenCampaign()
+  const copy = { name, campaignKey, ...(replace !== undefined && { replace }) }
+  const database = campaignDatabaseName()
+  const { body, assets } = await copyOpenCampaign(() => {
+    assertNotPreviewing()
+    return askCopy('pack', { ...copy, database, campaignName: givenCampaignName() })
+  })
   assertSeatContext(begun)
-  for (const bundle of mapAssets) await uploadBackupMapAsset(bundle)
-  // Private PDFs, and what was read out of them, never leave the device.
-  const catalog = backup.catalog?.filter(({ origin }) => origin !== 'pdf')
-  const payload = { ...backup, books: [], articles: [], lexicon: [], catalog }
-  await packedAccountRequest('backup', { name, payload, campaignKey, ...(replace !== undefined && { replace }) })
+  for (const id of assets) {
+    const bundle = await withCampaignDb(database, (db) => readCachedMapAsset(id, db))
+    await uploadBackupMapAsset(bundle ?? refuse(missingOriginal))
+  }
+  await packedAccountRequest('backup', body)
 }
 
 const fetchCopy = (id: string) => accountFileRequest('read-backup', { id })

@@ -11,6 +11,7 @@ import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { useKeptFocus } from '#ui/use-kept-focus.ts'
 import { askToDelete } from './ask-to-delete.ts'
 import { OtherCampaigns } from './other-campaigns.tsx'
 import { useCampaigns } from './use-campaigns.ts'
@@ -107,7 +108,9 @@ function CampaignName({ campaign: { id, name } }: { campaign: CampaignEntry }) {
 
 function ExportCampaign() {
   const [isBusy, setBusy] = useState(false)
+  const keepFocus = useKeptFocus(isBusy)
   const save = async () => {
+    keepFocus()
     setBusy(true)
     await reportFailure(downloadCampaign, 'That campaign could not be exported.')
     setBusy(false)

@@ -4,6 +4,7 @@ import { toast } from 'sonner'
 import { reportFailure } from '#ledger/run.ts'
 import type { FeatureId } from '#shell/links/feature-registry.ts'
 import { Button } from '#ui/controls/button.tsx'
+import { useKeptFocus } from '#ui/use-kept-focus.ts'
 import { deskDestinations } from './desk-destinations.ts'
 import { isPinned, normalizeDeskPins, pinDestination, unpinDestination } from './desk-pins.ts'
 import { pinsChangedEvent, useDeskPins } from './use-desk-pins.ts'
@@ -12,6 +13,7 @@ import { pinsChangedEvent, useDeskPins } from './use-desk-pins.ts'
 export function PinToDeskButton({ feature }: { feature: FeatureId }) {
   const { identity, items, loaded, save } = useDeskPins()
   const [isSaving, setSaving] = useState(false)
+  const keepFocus = useKeptFocus(isSaving)
   const destination = deskDestinations().find(({ id }) => id === feature)
   if (!loaded || !identity || !destination) return null
   // Pins that were never saved are the default ones, of which only the last makes room.
@@ -19,6 +21,7 @@ export function PinToDeskButton({ feature }: { feature: FeatureId }) {
   const isOn = isPinned(pins, feature)
 
   async function toggle({ label }: { label: string }) {
+    keepFocus()
     setSaving(true)
     const isSaved = await reportFailure(async () => {
       const next = (isOn ? unpinDestination : pinDestination)(pins, feature, 'dm')

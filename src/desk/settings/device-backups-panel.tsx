@@ -33,6 +33,7 @@ import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { FileButton } from '#ui/controls/file-button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
+import { useKeptFocus } from '#ui/use-kept-focus.ts'
 import { BackupList } from './backup-list.tsx'
 import { BackupPasswordDialog } from './backup-password-dialog.tsx'
 import { BackupReviewDialog } from './backup-review-dialog.tsx'
@@ -64,6 +65,7 @@ function DeviceBackups() {
   const [isBusy, setBusy] = useState(false)
   const [waiting, setWaiting] = useState<BackupAction>()
   const [review, setReview] = useState<BackupReview>()
+  const keepFocus = useKeptFocus(isBusy || waiting !== undefined || review !== undefined)
   useDraftGuard(name !== '' || waiting !== undefined || review !== undefined, 'device backup')
 
   const carryOut = async (action: BackupAction, passwords: BackupPasswords = {}) => {
@@ -82,6 +84,7 @@ function DeviceBackups() {
     otherwise = 'That save could not be used.',
   ) => {
     if (isBusy || waiting || review) return
+    keepFocus()
     setBusy(true)
     await reportFailure(async () => {
       const action = await asked()

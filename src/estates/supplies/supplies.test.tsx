@@ -1,6 +1,7 @@
-import { screen, within } from '@testing-library/react'
+import { act, screen, within } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { beforeEach, expect, test } from 'vitest'
+import { showNewest } from '#ledger/snapshot.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { PropertySupplier, Shipment } from '#model/records/estates/estate-post.ts'
 import { readPropertyOperations } from '#model/records/estates/property-operations.ts'
@@ -44,6 +45,7 @@ test('a tenant who is named pays from then on, or the agreement says why not', a
     const finance = { ...parseFinance(journal.finance), rules: rules.map((rule) => ({ ...rule, arrears: 5 })) }
     return { ...table, journal: { ...journal, finance } }
   })
+  await act(showNewest)
   await agreement.findByText(/: wages or upkeep are owed\.$/)
 })
 

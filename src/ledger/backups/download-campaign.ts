@@ -7,9 +7,14 @@ import { backupCampaignKey, markCampaignDownloaded } from '#storage/device/backu
 import { readSeatLock, savesAskPassword } from '#storage/lock/seat-lock.ts'
 import { roomLink } from '#storage/state/room-link.ts'
 
-/** The open campaign as one file; of a shared one, the newest is fetched first. */
-export async function exportOpenCampaign(): Promise<CampaignBackup> {
-  return roomLink().joined ? (await loadRoomClient()).buildCampaignBackup() : exportDeviceCampaign()
+/** Takes a copy of the open campaign; of a shared one, the newest is fetched first. */
+export async function copyOpenCampaign<Copy>(take: () => Promise<Copy>): Promise<Copy> {
+  return roomLink().joined ? (await loadRoomClient()).copyWholeRoom(take) : take()
+}
+
+/** The open campaign as one file. */
+export function exportOpenCampaign(): Promise<CampaignBackup> {
+  return copyOpenCampaign(exportDeviceCampaign)
 }
 
 /** Hands the open campaign out as a backup file, and remembers when. */

@@ -2,7 +2,7 @@ import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } fr
 import { cleanup, fireEvent, render, screen, waitFor, within } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
-import { followCampaign } from '#ledger/snapshot.ts'
+import { followCampaign, getSnapshot } from '#ledger/snapshot.ts'
 import type { Journal } from '#model/records/journal/journal.ts'
 import type { MarketLocation } from '#model/records/places/market-location.ts'
 import { campaign } from '#model/testing/campaign.ts'
@@ -35,6 +35,7 @@ async function open() {
   await ensureDeviceCampaignReady()
   await changeCampaign(() => campaign({ journal, shops: [], stock: [] }))
   onTestFinished(followCampaign())
+  await waitFor(() => expect(getSnapshot().ready).toBe(true))
   const routeTree = createRootRoute({ component: CreateShopPanel })
   render(<RouterProvider router={createRouter({ routeTree, history: createMemoryHistory() }) as never} />, {
     wrapper: PreferencesProvider,

@@ -7,6 +7,7 @@ import { readMarket } from '#model/records/places/market-state.ts'
 import { longestShopName, type Shop, unnamedShop } from '#model/records/shops/shop.ts'
 import { hasMerchantPurse } from '#model/rules/market/merchant-purse.ts'
 import { recordSpots } from '#model/rules/maps/record-spots.ts'
+import { onePress } from '#platform/one-press.ts'
 import { LocationImageField } from '#shell/location-image-field.tsx'
 import { LocationOptions } from '#shell/location-options.tsx'
 import { MapRecordStrip } from '#shell/maps/map-record-strip.tsx'
@@ -64,7 +65,8 @@ export function ShopDetailsForm({ id, shop, drafts, showsMaps }: ShopDetailsForm
       noValidate
       onSubmit={(event) => {
         event.preventDefault()
-        void save()
+        // The button leaves with what was unsaved: the second half of a hasty press would copy or remove the shop.
+        void onePress(save)
       }}
     >
       <fieldset disabled={isSaving} className="min-w-0">

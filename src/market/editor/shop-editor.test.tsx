@@ -133,6 +133,18 @@ test('a save that waits for the room says so for as long as it does, and then th
   expect(screen.queryByText(/^Not in the room yet/)).toBeNull()
 })
 
+test('a hasty second press on “Save changes” doesn’t copy the shop, whose button lies there by then', async () => {
+  await editShop()
+  await unfold(/^Name, keeper/)
+  await retype('Shopkeeper', 'Ada')
+  const press = (name: string) => fireEvent.click(screen.getByRole('button', { name }), { clientX: 50, clientY: 50 })
+  press('Save changes')
+  await screen.findByText('Shop details: Saved.')
+  press('Duplicate shop')
+  await unhurried()
+  expect(getSnapshot().table?.shops).toHaveLength(1)
+})
+
 test('a premium out of bounds is told by the field’s name', async () => {
   await editShop()
   await unfold(/^Black-market vendor rules/)
@@ -239,6 +251,7 @@ test('what was taken off the shelves comes back as it was', async () => {
   await user.click(screen.getByRole('button', { name: 'Remove item: Lantern' }))
   const undo = await screen.findByRole('button', { name: 'Undo' })
   expect(getSnapshot().table?.stock).toEqual([])
+  await waitFor(() => expect(document.activeElement?.querySelector('h2')?.textContent).toBe('Shop inventory'))
   await user.click(undo)
   await waitFor(() => expect(getSnapshot().table?.stock).toEqual(before))
 })

@@ -7,6 +7,7 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { PartyGroup } from '#model/records/party/party-group.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
 import { campaign, purse } from '#model/testing/campaign.ts'
+import { whenReady } from '#platform/testing/when-ready.ts'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
@@ -63,7 +64,8 @@ async function meanwhile(table: CampaignTable) {
   await act(showNewest)
 }
 
-const press = async (name: string | RegExp) => userEvent.click(await screen.findByRole('button', { name }))
+const press = async (name: string | RegExp) =>
+  userEvent.click(await whenReady(() => screen.getByRole('button', { name })))
 const groups = async () => readWorld((await readCampaign()).journal.world).groups ?? []
 
 test('saving the groups keeps what was done to them elsewhere meanwhile', async () => {

@@ -47,7 +47,10 @@ export function AllSheets({ library, onCreated, onOpen }: AllSheetsProps) {
   const code = hosted.find((campaign) => campaign.code === wanted)?.code ?? (isLoading ? openCode : '')
   const { policy, ...rolls } = useRollPolicy(code)
   const [query, setQuery] = useState('')
-  const isElsewhere = code !== openCode
+  const isSought = query.trim() !== ''
+  // Without the account, a shared campaign has no log here, and its characters all the same.
+  const isElsewhere = code !== '' && code !== openCode
+  const isReading = isLoading || (isElsewhere && !policy && !rolls.error)
   const here = useCharactersHere(library)
   const people = isElsewhere
     ? (policy?.characters ?? []).map(({ id, name }) => ({
@@ -128,7 +131,9 @@ export function AllSheets({ library, onCreated, onOpen }: AllSheetsProps) {
                   value={code}
                   onChange={({ currentTarget }) => setChosen(currentTarget.value)}
                 >
-                  {!openCode && <option value="">{device?.name ?? 'This campaign'}</option>}
+                  {!hosted.some((campaign) => campaign.code === openCode) && (
+                    <option value="">{device?.name ?? 'This campaign'}</option>
+                  )}
                   {hosted.map((campaign) => (
                     <option key={campaign.code} value={campaign.code}>
                       {libraryCampaignName(campaign)}
@@ -141,10 +146,11 @@ export function AllSheets({ library, onCreated, onOpen }: AllSheetsProps) {
           <div className="person-groups">
             {groups.map(([group, members]) => (
               <PersonGroup
-                key={group}
+                // A search shows whom it finds, whatever was folded.
+                key={`${group} ${isSought}`}
                 title={group}
                 count={members.length}
-                isOpen={group !== 'NPCs' || query !== ''}
+                isOpen={group !== 'NPCs' || isSought}
                 className={members.length > 12 && 'is-long'}
               >
                 {members
@@ -160,7 +166,7 @@ export function AllSheets({ library, onCreated, onOpen }: AllSheetsProps) {
               </PersonGroup>
             ))}
           </div>
-          {characters && found.length === 0 && !isLoading && <Nobody isSought={query !== ''} />}
+          {characters && found.length === 0 && !isReading && <Nobody isSought={isSought} />}
         </section>
         {characters && code !== '' && (
           <section

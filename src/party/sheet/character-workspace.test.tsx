@@ -9,6 +9,7 @@ import { answerQuestion } from '#platform/testing/answer-question.ts'
 import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
 import { changeCampaign } from '#storage/db/change-table.ts'
 import { defaultSeat, setSeat } from '#storage/device/seat.ts'
+import { setRoomLink } from '#storage/state/room-link.ts'
 import { keepVerifiedAccount } from '#storage/state/verified-account.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
 import { CharacterWorkspace } from './character-workspace.tsx'
@@ -82,6 +83,19 @@ test('another character asks for what isn’t saved', async () => {
   await waitFor(() => expect(shown()).toBe('Ben'))
 })
 
+test('the DM of a shared campaign finds its characters without the account, too', async () => {
+  setSeat(defaultSeat)
+  setRoomLink({ joined: true, code: 'ABCD', mine: true, live: true, who: '' })
+  onTestFinished(() => setRoomLink())
+  await visit('/characters', () => screen.findByRole('button', { name: 'Create character' }))
+  await screen.findByRole('link', { name: /^Ana/ })
+  // Whoever folded a group still finds who is in it.
+  await userEvent.click(screen.getByRole('button', { name: /^In party/ }))
+  expect(screen.queryByRole('link', { name: /^Ana/ })).toBeNull()
+  await userEvent.type(screen.getByLabelText('Choose character'), 'an')
+  screen.getByRole('link', { name: /^Ana/ })
+})
+
 test('the DM chooses from a list of everybody, and comes back to it', async () => {
   setSeat(defaultSeat)
   const history = await visit('/characters', () => screen.findByRole('link', { name: /^Ana/ }))
@@ -90,6 +104,7 @@ test('the DM chooses from a list of everybody, and comes back to it', async () =
   await userEvent.click(screen.getByRole('link', { name: /^Ben/ }))
   await screen.findByRole('button', { name: '−1 HP' })
   expect(shown()).toBe('Ben')
+  expect(document.activeElement).toBe(screen.getByRole('main'))
   await userEvent.click(screen.getByRole('link', { name: '← Character sheets' }))
   await screen.findByRole('link', { name: /^Ana/ })
   await userEvent.click(screen.getByRole('button', { name: 'Create character' }))

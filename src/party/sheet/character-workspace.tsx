@@ -21,9 +21,11 @@ export function CharacterWorkspace() {
     void navigate({ to: '/characters', search: { id } })
   }
   const isUnknown = library.characters !== undefined && !choice.chosen
+  const isList = isDm && (!isAsked || isUnknown)
   return (
-    <AppShell>
-      {isDm && (!isAsked || isUnknown) ? (
+    // The list and a sheet are two screens: whoever uses the keyboard begins each at its top.
+    <AppShell key={isList ? 'list' : 'sheet'}>
+      {isList ? (
         <AllSheets library={library} onCreated={openNew} onOpen={choice.keep} />
       ) : (
         <CharacterSheets library={library} {...choice} />

@@ -80,13 +80,9 @@ export async function verifiedAccountRequest(operation: string, body?: unknown, 
   return ask(operation, body, signal)
 }
 
-/** The same for what may be as large as years of play: it travels packed, and the page goes on meanwhile. */
-export async function packedAccountRequest<Path extends SentPath>(
-  operation: Path,
-  body: SentTo<Path>,
-): Promise<AnswerTo<Path>> {
-  const { packedJson } = await import('#platform/json-blob.ts')
-  return send(operation, await packedJson(body))
+/** The same for what may be as large as years of play: its JSON was packed with gzip beside the page. */
+export function packedAccountRequest<Path extends SentPath>(operation: Path, body: Blob): Promise<AnswerTo<Path>> {
+  return send(operation, body)
 }
 
 /** Gives an answer of that size as the JSON that came, to be read beside the page. */

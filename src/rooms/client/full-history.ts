@@ -55,7 +55,12 @@ async function ensureFullRecords(reason: string, mayAwait = false): Promise<void
 }
 
 /** The campaign as a backup file; a room's is read anew first. */
-export async function buildCampaignBackup(): Promise<CampaignBackup> {
+export function buildCampaignBackup(): Promise<CampaignBackup> {
+  return copyWholeRoom(exportDeviceCampaign)
+}
+
+/** Takes a copy of the campaign once this device has all that the room has. */
+export async function copyWholeRoom<Copy>(take: () => Promise<Copy>): Promise<Copy> {
   // They may take minutes, in which the DM goes on playing.
   await keepMaps()
   return withRoomWriteLock(async () => {
@@ -65,6 +70,6 @@ export async function buildCampaignBackup(): Promise<CampaignBackup> {
       'Submit or resolve your pending actions before saving a campaign backup. Use Export pending actions to preserve an unfinished turn.',
     )
     await ensureFullHistory('the copy would be incomplete. Nothing was saved')
-    return exportDeviceCampaign()
+    return take()
   })
 }

@@ -1,5 +1,5 @@
 /** What is needed of a room wherever people play, in one piece of the program that is loaded once. */
-export { buildCampaignBackup, ensureHistoryForExport } from './full-history.ts'
+export { copyWholeRoom, ensureHistoryForExport } from './full-history.ts'
 export { approveInOneStep, queueDirectEdit, queueRoomCommand } from './queue-command.ts'
 export { requestCampaignRoll } from './request-campaign-roll.ts'
 export { startRoomPolling } from './follow-room.ts'

@@ -1,3 +1,4 @@
+import { waitFor } from '@testing-library/react'
 import { expect, test } from 'vitest'
 import { changeCampaign } from '#storage/db/change-table.ts'
 import { followCampaign, getSnapshot, showNewest } from '#ledger/snapshot.ts'
@@ -18,8 +19,10 @@ const evening = (notes: ChatNote[], endedAt?: number) => {
 
 test('a conversation that nobody had read outlasts its session, over a reload until it is read', async () => {
   await emptyDevice()
-  publishRoomState({ joined: true, ...room })
   const stop = followCampaign()
+  await waitFor(() => expect(getSnapshot().ready).toBe(true))
+  // A room that is there from the start would be asked for, and left because nobody answers.
+  publishRoomState({ joined: true, ...room }, false)
   const show = async (table: ReturnType<typeof evening>) => {
     await changeCampaign(() => table)
     await showNewest()

@@ -7,6 +7,7 @@ import { formatMoment } from '#platform/format-moment.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { IconButton } from '#ui/controls/icon-button.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { useKeptFocus } from '#ui/use-kept-focus.ts'
 import { type LogOwner, useRollLog } from './use-roll-log.ts'
 import './rolls.css'
 
@@ -21,6 +22,11 @@ type RollLogProps = LogOwner & {
 export function RollLog({ keeper, children, ...owner }: RollLogProps) {
   const { joined } = useRoomLink()
   const { rolls, more, isLoading, fault, loadNewest, loadOlder } = useRollLog(owner)
+  const keepFocus = useKeptFocus(isLoading)
+  const load = (reading: () => unknown) => {
+    keepFocus()
+    reading()
+  }
   const isCampaign = owner.code !== undefined
   const isPrivate = keeper === 'account'
   // A character's stands below the name on the sheet.
@@ -30,7 +36,7 @@ export function RollLog({ keeper, children, ...owner }: RollLogProps) {
     <section className="roll-log" aria-label={title}>
       <div className="section-head">
         <Heading className="subheading">{title}</Heading>
-        <IconButton label="Refresh roll log" disabled={isLoading} onClick={loadNewest}>
+        <IconButton label="Refresh roll log" disabled={isLoading} onClick={() => load(loadNewest)}>
           <RefreshCw className="ico" aria-hidden />
         </IconButton>
       </div>
@@ -54,7 +60,7 @@ export function RollLog({ keeper, children, ...owner }: RollLogProps) {
       <ErrorLine>{fault}</ErrorLine>
       {rolls.length === 0 && !isLoading && !fault && <p className="small hint py-3">No rolls yet.</p>}
       {more && (
-        <Button variant="secondary" disabled={isLoading} onClick={() => void loadOlder()}>
+        <Button variant="secondary" disabled={isLoading} onClick={() => load(loadOlder)}>
           Load older rolls
         </Button>
       )}

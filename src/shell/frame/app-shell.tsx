@@ -46,7 +46,7 @@ export function AppShell({ children }: { children: ReactNode }) {
 function PaneShell({ children }: { children: ReactNode }) {
   const { host } = useSplitView()
   const pathname = useOwnPath()
-  const screen = useArrivalFocus()
+  const screen = useArrivalFocus(pathname)
   return (
     <ScrollBoxContext value={host}>
       <LibrarySearchSlot />
@@ -67,7 +67,7 @@ function MainShell({ children }: { children: ReactNode }) {
   const address = useLocation({ select: (location) => location.href })
   const ownPath = useOwnPath()
   const { notices } = useShellSlots()
-  const screen = useArrivalFocus()
+  const screen = useArrivalFocus(ownPath)
   useBackButton(pathname)
   useRecentCampaign()
   useWindowTitle()
@@ -140,14 +140,14 @@ function useOwnPath(): string {
 let isFirstScreen = true
 
 /**
- * The link that led here is gone together with its frame, and with it the place of whoever goes by keyboard or by ear:
- * they go on at the new screen.
+ * The link that led here is gone, and with it the place of whoever goes by keyboard or by ear: they go on at the new
+ * screen. Features share their frame, which stays while one leads to another.
  */
-function useArrivalFocus(): RefObject<HTMLElement | null> {
+function useArrivalFocus(pathname: string): RefObject<HTMLElement | null> {
   const screen = useRef<HTMLElement>(null)
   useEffect(() => {
     if (!isFirstScreen && document.activeElement === document.body) screen.current?.focus({ preventScroll: true })
     isFirstScreen = false
-  }, [])
+  }, [pathname])
   return screen
 }

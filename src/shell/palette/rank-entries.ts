@@ -13,8 +13,8 @@ interface Ranked {
 
 interface Index {
   label: string
-  /** Everything that finds the entry. */
-  text: string
+  /** What else finds the entry. Made when the label doesn't: it is longer. */
+  rest?: string
 }
 
 const indexes = new WeakMap<PaletteEntry, Index>()
@@ -22,11 +22,12 @@ const indexes = new WeakMap<PaletteEntry, Index>()
 function indexOf(entry: PaletteEntry): Index {
   const known = indexes.get(entry)
   if (known) return known
-  const label = plainText(entry.label)
-  const index = { label, text: `${label} ${plainText(`${entry.hint} ${entry.keywords}`)}` }
+  const index = { label: plainText(entry.label) }
   indexes.set(entry, index)
   return index
 }
+
+const restOf = (index: Index, { hint, keywords }: PaletteEntry) => (index.rest ??= plainText(`${hint} ${keywords}`))
 
 function scoreOf(label: string, query: string, first: string): number {
   if (label === query) return 100
@@ -44,7 +45,7 @@ export function rankPaletteEntries(entries: readonly PaletteEntry[], query: stri
   const best: Ranked[] = []
   for (const entry of entries) {
     const index = indexOf(entry)
-    if (terms.every((term) => index.text.includes(term)))
+    if (terms.every((term) => index.label.includes(term) || restOf(index, entry).includes(term)))
       insert(best, { entry, score: scoreOf(index.label, wanted, first) - penalties[entry.group] }, limit)
   }
   return best.map(({ entry }) => entry)

@@ -22,14 +22,18 @@ import { collectMapMedia } from '../map-assets/collect-map-media.ts'
 const mostCharacters = 380_000_000
 
 /** The open campaign as one file, all of it as it was at one moment. */
-export function exportDeviceCampaign(): Promise<CampaignBackup> {
-  return withEstateRules(readWholeCampaign)
+export async function exportDeviceCampaign(): Promise<CampaignBackup> {
+  assertNotPreviewing()
+  return exportCampaign(await openCampaignDb(), givenCampaignName())
 }
 
-async function readWholeCampaign(): Promise<CampaignBackup> {
-  assertNotPreviewing()
-  const campaignName = givenCampaignName()
-  const transaction = (await openCampaignDb()).transaction(storeNames)
+/** The same for a worker, which knows nothing of the campaigns on this device but what it is told. */
+export function exportCampaign(db: IDBDatabase, campaignName: string | undefined): Promise<CampaignBackup> {
+  return withEstateRules(() => readWholeCampaign(db, campaignName))
+}
+
+async function readWholeCampaign(db: IDBDatabase, campaignName: string | undefined): Promise<CampaignBackup> {
+  const transaction = db.transaction(storeNames)
   const all = <K extends DeviceStore>(name: K) =>
     idbRequest<DeviceRecords[K][]>(transaction.objectStore(name).getAll(), 'The ledger could not be read.')
   const meta = (id: string) =>
@@ -59,7 +63,7 @@ async function readWholeCampaign(): Promise<CampaignBackup> {
   }
   countIn([...articles.map(({ text }) => text), ...(journal.reports ?? []).map(({ snapshot }) => snapshot)])
   const media = await collectMapMedia(journal.world?.maps, journal.reports)
-  const mapAssets = media.length > 0 ? await (await loadMapAssets()).mapBackupAssets(media, countIn) : []
+  const mapAssets = media.length > 0 ? await (await loadMapAssets()).mapBackupAssets(db, media, countIn) : []
 
   // Files have their fields in this order.
   return {

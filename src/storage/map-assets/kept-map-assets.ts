@@ -45,8 +45,8 @@ export async function cacheMapAsset(bundle: MapAssetBundle): Promise<void> {
 export const missingOriginal = "This map's original is missing. Restore a complete backup or reconnect to its campaign."
 
 /** A map's file, if this is the DM's device: whoever has been handed it sees there what the maps name. */
-export async function readCachedMapAsset(assetId: string): Promise<MapAssetBundle | undefined> {
-  const meta = (await openCampaignDb()).transaction('meta').objectStore('meta')
+export async function readCachedMapAsset(assetId: string, db?: IDBDatabase): Promise<MapAssetBundle | undefined> {
+  const meta = (db ?? (await openCampaignDb())).transaction('meta').objectStore('meta')
   const read = <Kept>(key: string) => idbRequest<Partial<Kept> | undefined>(meta.get(key))
   const kept = await read<{ manifest: MapAssetManifest; bundle: MapAssetBundle }>(`${prefix}${assetId}`)
   // Earlier versions kept it in one record.

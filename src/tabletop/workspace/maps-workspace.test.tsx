@@ -12,6 +12,7 @@ import { tabletopSessionSchema } from '#model/records/world/tabletop-session.ts'
 import { emptyWorld, readWorld, type WorldState } from '#model/records/world/world-state.ts'
 import { campaign, purse, shop } from '#model/testing/campaign.ts'
 import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
+import { unhurried } from '#platform/testing/unhurried.ts'
 import { whenReady } from '#platform/testing/when-ready.ts'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
 import { draftSubjects } from '#shell/drafts/open-drafts.ts'
@@ -234,6 +235,7 @@ test('those who fight in an encounter get hidden tokens, each of them once', asy
   await waitFor(async () => expect(await tokens()).toMatchObject(both))
   expect((await storedMap('a'))?.encounterId).toBe(id)
   await setup.findByText(/^Saved encounter: Ambush · draft/)
+  await unhurried()
   await place()
   await waitFor(() =>
     expect(setup.getByRole<HTMLButtonElement>('button', { name: 'Place encounter roster' }).disabled).toBe(false),
@@ -245,6 +247,7 @@ test('those who fight in an encounter get hidden tokens, each of them once', asy
   const { revision } = await encounterRequest('encounters/detail', { id })
   const more = { ...encounter, combatants: [wolf, ogre, rat, troll] }
   await encounterRequest('encounters/save', { id, revision, encounter: more })
+  await unhurried()
   await place()
   await setup.findByText('The grid has no free tile for the entire roster. Enlarge it first.')
   expect(await tokens()).toHaveLength(2)

@@ -68,7 +68,7 @@ interface OverviewProps {
 function Overview({ table, viewer, standing, onPeriod }: OverviewProps) {
   const { rows, others, unreadable } = standing
   const undivided = viewer.dm || rows.some(({ mine }) => mine) ? undividedText(table, viewer) : ''
-  if (unreadable === 0 && rows.length + others.length > 0 && isNothingCounted(table, viewer)) {
+  if (unreadable === 0 && rows.length + others.length > 0 && isNothingCounted(standing, table, viewer)) {
     const start = ownStart(standing, viewer)
     return (
       <>
@@ -125,8 +125,9 @@ function Overview({ table, viewer, standing, onPeriod }: OverviewProps) {
   )
 }
 
-function isNothingCounted(table: CampaignTable, viewer: FairnessViewer): boolean {
-  const { sum, unvalued, rows, others } = computeFairnessStanding(table, viewer)
+function isNothingCounted(shown: FairnessStanding, table: CampaignTable, viewer: FairnessViewer): boolean {
+  const { sum, unvalued, rows, others } =
+    shown.period === wholeCampaign ? shown : computeFairnessStanding(table, viewer)
   return sum === 0 && unvalued.length === 0 && [...rows, ...others].every(({ total }) => total === 0)
 }
 

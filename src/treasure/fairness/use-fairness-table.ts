@@ -1,4 +1,4 @@
-import { useMemo } from 'react'
+import { useDeferredValue, useMemo } from 'react'
 import { useArchivesRead } from '#ledger/archives/use-archives.ts'
 import { useLedgerState, useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
@@ -8,7 +8,9 @@ import type { FairnessViewer } from '#model/rules/treasure/fairness/standing.ts'
 export function useFairnessTable(): { table: CampaignTable; viewer: FairnessViewer } | undefined {
   const { ready } = useLedgerState()
   const table = useLedgerValue((whole) => whole)
-  const isRead = useArchivesRead()
+  const areArchivesRead = useArchivesRead()
+  // What years came to is worked out and drawn in steps, between which the page answers.
+  const isRead = useDeferredValue(areArchivesRead) && areArchivesRead
   const { role, purseIds } = useSeat()
   const viewer = useMemo(() => ({ dm: role === 'dm', purseIds: role === 'dm' ? [] : purseIds }), [role, purseIds])
   return ready && table && isRead ? { table, viewer } : undefined

@@ -1,12 +1,14 @@
-import { act, render, screen } from '@testing-library/react'
+import { act, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { useState } from 'react'
 import { expect, test, vi } from 'vitest'
 import { askConfirm, askPrompt } from '#platform/dialogs.ts'
 import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
 import { resetPrefs, setPrefs } from '#platform/preferences/preferences-store.ts'
+import { unhurried } from '#platform/testing/unhurried.ts'
 import { ThemedPromptHost } from '../dialogs/themed-prompt-host.tsx'
 import { RemoveButton } from './remove-button.tsx'
+import { RemoveFromList } from './remove-from-list.tsx'
 import { SearchSelect } from './search-select.tsx'
 import { SegmentedControl } from './segmented-control.tsx'
 import { SwitchRow } from './switch-row.tsx'
@@ -79,6 +81,31 @@ test('a text is asked for until it is valid', async () => {
   expect(screen.getByRole('alert').textContent).toBe('Enter a name.')
   await userEvent.type(field, 'Silt{Enter}')
   expect(await answer).toBe('Silt')
+})
+
+test('a hasty press on “Remove” takes one row, and the keyboard goes on with the next', async () => {
+  const List = () => {
+    const [names, setNames] = useState(['Ana', 'Ben', 'Cleo'])
+    const remove = async (name: string) => setNames((last) => last.filter((other) => other !== name))
+    return (
+      <ul>
+        {names.map((name) => (
+          <li key={name}>
+            <RemoveFromList name={name} body="" onRemove={() => remove(name)} />
+          </li>
+        ))}
+      </ul>
+    )
+  }
+  render(<List />, { wrapper: PreferencesProvider })
+  const buttons = () => screen.getAllByRole('button')
+  const press = () => fireEvent.click(buttons()[0] as HTMLElement, { clientX: 50, clientY: 50 })
+  buttons()[0]?.focus()
+  press()
+  await waitFor(() => expect(document.activeElement).toBe(screen.getByRole('button', { name: 'Remove Ben' })))
+  press()
+  await unhurried()
+  expect(buttons()).toHaveLength(2)
 })
 
 test('removing asks those who want to be asked, and everybody where something would be lost', async () => {

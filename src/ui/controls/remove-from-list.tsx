@@ -1,4 +1,5 @@
 import { useRef } from 'react'
+import { stayInList } from '../stay-in-list.ts'
 import { RemoveButton } from './remove-button.tsx'
 
 interface RemoveFromListProps {
@@ -8,26 +9,19 @@ interface RemoveFromListProps {
   kind?: string
   /** For users who want to be asked. */
   body: string
-  /** Tells whether it went. */
-  onRemove: () => Promise<boolean>
+  onRemove: () => Promise<unknown>
 }
 
-/** Takes a row out of its list. */
+/** Takes a row out of its list; whoever uses the keyboard goes on with the next one's button. */
 export function RemoveFromList({ name, kind, body, onRemove }: RemoveFromListProps) {
   const place = useRef<HTMLSpanElement>(null)
-  const remove = async () => {
-    const { nextElementSibling, previousElementSibling } = place.current?.closest('li') ?? {}
-    // The button goes with its row: whoever uses the keyboard goes on with the neighbour.
-    const neighbour = nextElementSibling ?? previousElementSibling
-    if (await onRemove()) neighbour?.querySelector<HTMLElement>('.remove-from-list')?.focus()
-  }
   return (
     <span ref={place}>
       <RemoveButton
         label={kind ? `Remove ${kind}: ${name}` : `Remove ${name}`}
         title={`Remove ${name}?`}
         body={body}
-        onRemove={() => void remove()}
+        onRemove={() => void stayInList(place.current?.closest('li'), '.remove-from-list', onRemove)}
         className="remove-from-list"
       >
         Remove

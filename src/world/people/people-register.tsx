@@ -84,7 +84,8 @@ export function PeopleRegister({ table, people, openId, onOpen }: PeopleRegister
       <div className="person-groups">
         {places.map(({ place, title, isNear, order, group }) => (
           <PersonGroup
-            key={place}
+            // A search shows whom it finds, whatever was folded.
+            key={`${place} ${wanted !== ''}`}
             title={title}
             count={isNear && order > 0 ? `Nearby · ${group.length}` : String(group.length)}
             isOpen={isWide || order < 2 || wanted !== ''}

@@ -32,6 +32,10 @@ export interface TrainingDraft extends Omit<typeof blankTraining, 'category'> {
   category: (typeof trainingCategories)[number]
 }
 
+/** Whether something is written there that nobody wants to write again. */
+export const isTrainingTold = ({ topic, description, className, context }: TrainingDraft) =>
+  topic + description + className + context !== ''
+
 /** A character spends hours on teaching an NPC, if the DM agrees. */
 export function TrainingForm(props: TrainingFormProps) {
   const { table, window, characters, locked, draft, onChange, onSent } = props
@@ -46,7 +50,7 @@ export function TrainingForm(props: TrainingFormProps) {
     <HoursForm
       label="Request NPC training"
       draft="Request NPC training"
-      dirty={topic + description + className + context !== ''}
+      dirty={isTrainingTold(draft)}
       disabled={locked || !trainerId || !npcId || !topic.trim() || (isHistorical && !context.trim())}
       onDone={() => {
         onChange({ ...draft, ...told })

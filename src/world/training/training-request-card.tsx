@@ -9,6 +9,7 @@ import { FormField } from '#ui/controls/form-field.tsx'
 import { RadioRow } from '#ui/controls/radio-row.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
 import { Person } from '#ui/icons/person.tsx'
+import { takeOver } from '#ui/take-over.ts'
 import { formatHours, trainingCategoryLabels } from './words.ts'
 
 interface TrainingRequestCardProps {
@@ -162,7 +163,8 @@ function TrainingReviewForm({ request, locked }: { request: TrainingRequest; loc
       submitDisabled={locked || (approve && lacksHistory(request, answer))}
       submit={() => reviewCommand(request, approve, answer)}
     >
-      <fieldset className="training-decision">
+      {/* The button that was pressed has made room for it. */}
+      <fieldset ref={takeOver} tabIndex={-1} className="training-decision">
         <legend className="label">Training decision</legend>
         <RadioRow
           name={`${request.id}-decision`}

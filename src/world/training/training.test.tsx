@@ -11,6 +11,7 @@ import { purse } from '#model/testing/campaign.ts'
 import { orderRequest, serviceProvider, serviceTown } from '#model/testing/services.ts'
 import { playerView } from '#model/view/player-view.ts'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
+import { draftSubjects } from '#shell/drafts/open-drafts.ts'
 import { defaultSeat, setSeat } from '#storage/device/seat.ts'
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
@@ -66,6 +67,16 @@ test('each period counts by its own hours, and odd ones are sent as whole minute
   await userEvent.click(screen.getByRole('button', { name: 'Send for review · 8 h · 10 gp on approval' }))
   await waitFor(async () => expect((await activities()).requests).toMatchObject([{ minutes: 480, feeCopper: 1000 }]))
   await screen.findByText('1 training day waiting for the DM.')
+
+  // The button makes room for the form: whoever uses the keyboard goes on there.
+  await userEvent.click(screen.getByRole('button', { name: 'Approve…' }))
+  expect(document.activeElement).toBe(screen.getByRole('group', { name: 'Training decision' }))
+  await userEvent.click(screen.getByRole('button', { name: 'Train an NPC' }))
+  await userEvent.type(await screen.findByLabelText(/^Training subject/), 'Parrying')
+  await userEvent.keyboard('{Escape}')
+  await waitFor(() => expect(screen.queryByRole('dialog')).toBeNull())
+  // What was written goes on as a draft, and is asked for before it is lost.
+  expect(draftSubjects(undefined)).toEqual(['Request NPC training'])
 })
 
 test('players see the hours of their own characters, and wait while days wait for the DM', async () => {

@@ -176,8 +176,8 @@ function whoIsShown(
   const compared = travels ? (thenParty?.filter((id) => dm || exists(id)) ?? here) : []
   const isApart = (id: string) => !compared.includes(id)
   const own = characters.filter(({ id }) => dm || purseIds.includes(id)).map(({ id }) => id)
-  const receivers = dm ? receiptsIn(index, period).map(({ purseId }) => purseId) : []
-  const former = new Set(receivers.filter((id) => !exists(id) && index.everEligible.has(id)))
+  const receivers = new Set(dm ? receiptsIn(index, period).map(({ purseId }) => purseId) : [])
+  const former = [...receivers].filter((id) => !exists(id) && index.everEligible.has(id))
   return { compared, apart: [...own, ...former].filter(isApart) }
 }
 

@@ -1,0 +1,28 @@
+import { createMemoryHistory, createRootRoute, createRoute, createRouter, RouterProvider } from '@tanstack/react-router'
+import { render, screen, waitFor } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
+import { beforeEach, expect, onTestFinished, test } from 'vitest'
+import { followCampaign } from '#ledger/snapshot.ts'
+import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
+import { emptyDevice } from '#storage/testing/empty-device.ts'
+import { AppLink } from '../links/app-link.tsx'
+import { type FeatureContents, FeatureScreen } from './feature-screen.tsx'
+
+beforeEach(emptyDevice)
+
+test('whoever follows a link from one feature to another by keyboard goes on there', async () => {
+  onTestFinished(followCampaign())
+  const contents = {
+    time: () => <AppLink href="/features/properties">Configure</AppLink>,
+    properties: () => 'The mill',
+  } as unknown as FeatureContents
+  const rootRoute = createRootRoute()
+  const path = '/features/$feature'
+  const component = () => <FeatureScreen contents={contents} Pin={() => null} />
+  const routeTree = rootRoute.addChildren([createRoute({ getParentRoute: () => rootRoute, path, component })])
+  const history = createMemoryHistory({ initialEntries: ['/features/time'] })
+  render(<RouterProvider router={createRouter({ routeTree, history }) as never} />, { wrapper: PreferencesProvider })
+  await userEvent.click(await screen.findByRole('link', { name: 'Configure' }))
+  await screen.findByText('The mill')
+  await waitFor(() => expect(document.activeElement).toBe(screen.getByRole('main')))
+})
