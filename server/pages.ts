@@ -22,15 +22,19 @@ export async function servePages(app: Hono, folder: string, settings: Settings):
   const filesOf = readPageFiles(manifest)
   // The build leaves this mark (`tools/site-settings.ts`).
   const hasAndroidApp = shell.includes('<meta name="android-release"')
-  const page = async (context: Context) => {
+  const page = async (context: Context, path = new URL(context.req.url).pathname) => {
     const url = new URL(context.req.url)
-    const head = pageHeadAt(url.pathname, hasAndroidApp)
+    // The page then takes the address that the link names (`src/app/main.tsx`). A redirect would cost a slow phone a sixth
+    // of a second.
+    const isElsewhere = path !== url.pathname
+    const address = isElsewhere ? `<link rel="canonical" href="${path}">` : ''
+    const head = pageHeadAt(path, hasAndroidApp)
     const text = withHead(shell, head ?? notFoundHead, await addressForOthers(settings, url))
-    return context.html(text.replace('</head>', `${filesOf(url.pathname)}</head>`), head ? 200 : 404, {
-      'cache-control': 'no-cache',
+    return context.html(text.replace('</head>', `${filesOf(path)}${address}</head>`), head ? 200 : 404, {
+      'cache-control': isElsewhere ? 'no-store' : 'no-cache',
       'content-security-policy': policyAt(url.hostname),
       // The website's mark is seen first, and would be asked for only by the last script.
-      ...(isPublicPage(url.pathname) && { link: '</brand/kobold-icon-128.png>; rel=preload; as=image' }),
+      ...(isPublicPage(path) && { link: '</brand/kobold-icon-128.png>; rel=preload; as=image' }),
     })
   }
   // Any other file under /assets/ carries its content's hash in its name and never changes; nor does one under /ocr/,
@@ -50,11 +54,7 @@ export async function servePages(app: Hono, folder: string, settings: Settings):
     await next()
     if (context.res.ok && context.req.path.endsWith('.md')) context.header('content-type', 'text/plain; charset=utf-8')
   })
-  app.get('/', (context) => {
-    if (!isFirstVisit(context)) return page(context)
-    context.header('cache-control', 'no-store')
-    return context.redirect('/welcome')
-  })
+  app.get('/', (context) => page(context, isFirstVisit(context) ? '/welcome' : '/'))
   app.get('/index.html', (context) => context.redirect('/'))
   // Devices keep what it names together with the shell: after a build, the file would be another one's.
   app.get('/.vite/manifest.json', (context) => context.body(manifest, 200, { 'content-type': 'application/json' }))
@@ -62,7 +62,7 @@ export async function servePages(app: Hono, folder: string, settings: Settings):
   // Sources that no commit has are no fault.
   app.get(releaseIdentityPath, (context) => context.json(null))
   app.get('/assets/*', (context) => context.text('This file is gone. Reload the page.', 404))
-  app.get('*', page)
+  app.get('*', (context) => page(context))
 }
 
 /** Whoever types the plain address and never used the application meets the website. What leads on from there opens it. */

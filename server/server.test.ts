@@ -178,19 +178,20 @@ test('a page of the website names its own files, and no other page’s', () => {
 
 test('the plain address leads first visitors to the website, and everybody else into the application', async () => {
   const built = await mkdtemp(join(folder, 'built-'))
-  await writeFile(join(built, 'index.html'), '')
+  await writeFile(join(built, 'index.html'), '<head></head>')
   const app = new Hono()
   await servePages(app, built, readSettings({}))
   const open = async (headers: Record<string, string>, path = '/') => {
     const answer = await app.request(`http://home.example${path}`, { headers })
-    return [answer.status, answer.headers.get('location'), answer.headers.get('cache-control')]
+    const address = /rel="canonical" href="(.*?)"/.exec(await answer.text())?.[1]
+    return [answer.status, address, answer.headers.get('cache-control')]
   }
-  const website = [302, '/welcome', 'no-store']
+  const website = [200, '/welcome', 'no-store']
   expect(await open({})).toEqual(website)
   expect(await open({ 'sec-fetch-site': 'none', cookie: 'other=1' })).toEqual(website)
   expect(await open({ 'sec-fetch-site': 'cross-site', referer: 'http://home.example/help' })).toEqual(website)
   expect(await open({ referer: 'http://other.example/' })).toEqual(website)
-  const application = [200, null, 'no-cache']
+  const application = [200, undefined, 'no-cache']
   expect(await open({ cookie: 'coinreckon-app=1' })).toEqual(application)
   expect(await open({ 'sec-fetch-site': 'same-origin' })).toEqual(application)
   expect(await open({ referer: 'http://home.example/welcome' })).toEqual(application)
