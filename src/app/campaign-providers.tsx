@@ -11,7 +11,6 @@ import { ownsOpenCampaign } from '#storage/state/campaign-owner.ts'
 import { isGuestSession } from '#storage/state/guest-session.ts'
 import { subscribeVerifiedAccount } from '#storage/state/verified-account.ts'
 import { PreviewGuard } from '#shell/preview/preview-guard.tsx'
-import { SceneAmbience } from '#shell/ambience/scene-ambience.tsx'
 import { RoomLoadingSlot } from '#shell/connection/room-slots.tsx'
 import { DiceOverlayHost } from '#shell/dice/dice-overlay-host.tsx'
 import { ShellSlotsContext } from '#shell/frame/shell-slots.ts'
@@ -61,6 +60,11 @@ function ImportNotices() {
   )
 }
 
+/** Nothing sounds before a press. */
+const SceneAmbience = lazy(async () => ({
+  default: (await import('#shell/ambience/scene-ambience.tsx')).SceneAmbience,
+}))
+
 /** The DM's own music, where it may be used. It comes after all that the first screen needs. */
 const MusicController = lazy(async () => {
   await preloadEngine().catch(() => {})
@@ -109,7 +113,7 @@ export function CampaignProviders({ children }: { children: ReactNode }) {
   }, [ready])
   return (
     <PreferencesProvider>
-      <SceneAmbience />
+      <Suspense>{isDrawn && <SceneAmbience />}</Suspense>
       <DiceOverlayHost />
       <RouteToaster />
       <RoomLoadingSlot />

@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react'
 import type { DeviceCommand } from '#storage/ops/run-command.ts'
 import { Button, type ButtonVariant } from '#ui/controls/button.tsx'
+import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { useDraftGuard } from './drafts/use-draft-guard.ts'
 import { FootBar } from './frame/foot-bar.tsx'
 import { FormMessages } from './form-messages.tsx'
@@ -19,8 +20,8 @@ interface WorldActionFormProps {
   submitDisabled?: boolean
   onDone?: () => void
   variant?: ButtonVariant
-  /** The button stays in reach at the form's foot, beside these words. */
-  foot?: string
+  /** The button stays in reach at the form's foot, beside these words. Why it can't be pressed stands there, too. */
+  foot?: ReactNode
 }
 
 /** A form for a single command. It never touches its fields: after a refusal the draft is as it was left. */
@@ -51,12 +52,12 @@ export function WorldActionForm(props: WorldActionFormProps) {
           button
         ) : (
           <FootBar label="Save" className="reach--form">
-            <p className="small hint">{foot}</p>
+            {error ? <ErrorLine>{error}</ErrorLine> : foot}
             {button}
           </FootBar>
         )}
       </fieldset>
-      <FormMessages error={error} notice={notice} />
+      <FormMessages error={foot === undefined ? error : ''} notice={notice} />
     </form>
   )
 }

@@ -55,6 +55,13 @@ test('a character that the player takes over brings no old news', () => {
   expect(texts(now, buildAwayMark(now, mine), [...mine, 'cleo'])).toEqual([])
 })
 
+test('what somebody away from the party lost sight of is no news when they come back', () => {
+  const known = table({ 'ana-ferry': 'approved', 'ben-mule': 'pending' }, 'active')
+  const later = table({ 'ana-ferry': 'approved', 'ben-mule': 'denied' }, 'active')
+  const away = buildAwayMark(table({}), mine, buildAwayMark(known, mine))
+  expect(texts(later, away)).toEqual(['The DM declined your request: for ben-mule'])
+})
+
 test('what waits for the player is told at every visit, one by one and in plain numbers', () => {
   const pooled = (id: string) => holding({ id, purseId: 'fund', pool: { at: 1, source: 'dm' } })
   const claim = { at: 1, by: 'player', commandId: 'c', choice: 'need' } as const

@@ -75,12 +75,19 @@ export function sinceAwayItems(
   return items
 }
 
-export function buildAwayMark(table: CampaignTable, mine: readonly string[]): AwayMark {
+/** How many that are out of sight an older mark hands on. */
+const mostHidden = 500
+
+/** Away from the party, a character doesn't see what belongs to it: from the `last` mark, that is known on the way back. */
+export function buildAwayMark(table: CampaignTable, mine: readonly string[], last?: AwayMark): AwayMark {
   const news = playerNews(table, mine)
+  const shown = new Set(news.map(({ id }) => id))
+  const hidden = (statuses: Statuses = {}) => Object.entries(statuses).filter(([id]) => !shown.has(id))
   const statusesOf = (isJourney: boolean) =>
-    Object.fromEntries(
-      news.filter(({ kind }) => (kind === 'journey') === isJourney).map(({ id, status }) => [id, status]),
-    )
+    Object.fromEntries([
+      ...hidden(isJourney ? last?.journeys : last?.requests).slice(-mostHidden),
+      ...news.filter(({ kind }) => (kind === 'journey') === isJourney).map(({ id, status }) => [id, status] as const),
+    ])
   return {
     at: campaignQuests(table).reduce((latest, { updatedAt }) => Math.max(latest, updatedAt), 0),
     mine,

@@ -34,7 +34,11 @@ export function NewsNotifier() {
     const news = playerNews(table, purseIds)
     const keyOf = ({ kind, id }: { kind: string; id: string }) => `${kind}:${id}`
     const told = last.current?.scope === scope ? last.current.told : undefined
-    last.current = { scope, told: new Map(news.map((entry) => [keyOf(entry), entry.status])) }
+    // What a character loses sight of while it is away from the party is no news afterwards.
+    last.current = {
+      scope,
+      told: new Map([...(told ?? []), ...news.map((entry) => [keyOf(entry), entry.status] as const)]),
+    }
     if (!told || isHome) return
     for (const entry of news) {
       const { text, href, npcId, status } = entry

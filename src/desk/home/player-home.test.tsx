@@ -1,12 +1,18 @@
 import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
 import { act, render, screen } from '@testing-library/react'
+import { toast } from 'sonner'
 import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { followCampaign, showNewest } from '#ledger/snapshot.ts'
-import { campaign, purse } from '#model/testing/campaign.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { applyCommand } from '#model/engine/apply-command.ts'
+import { campaign, dm, player, position, purse } from '#model/testing/campaign.ts'
+import { unchecked } from '#model/testing/unchecked.ts'
+import { playerView } from '#model/view/player-view.ts'
 import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
 import { changeCampaign } from '#storage/db/change-table.ts'
 import { defaultSeat, setSeat } from '#storage/device/seat.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
+import { NewsNotifier } from './news-notifier.tsx'
 import { PlayerHome } from './player-home.tsx'
 
 const asked = (status: 'pending' | 'approved') =>
@@ -54,4 +60,33 @@ test('who is at Home for the first time hears of what happens there, and of noth
   localStorage.clear()
   expect((await open('approved')).text()).not.toContain(news)
   expect(text()).toContain(news)
+})
+
+test('a player reads that the DM has sent the character away', async () => {
+  await open('pending')
+  const away = { kind: 'character-downtime-start', id: 'away', purseId: 'ana', before: position(), locationId: null }
+  await changeCampaign((table) =>
+    playerView(applyCommand(table, dm, unchecked({ ...away, name: 'Copying a book', days: 3 })), player('ana')),
+  )
+  await act(showNewest)
+  await screen.findByText('On downtime, away from the party')
+})
+
+test('on other screens a decision is told once, though its record was out of sight meanwhile', async () => {
+  await changeCampaign(() => asked('pending'))
+  onTestFinished(followCampaign())
+  const history = createMemoryHistory({ initialEntries: ['/market'] })
+  const router = createRouter({ routeTree: createRootRoute({ component: NewsNotifier }), history })
+  render(<RouterProvider router={router as never} />)
+  await act(showNewest)
+  const follow = async (table: CampaignTable) => {
+    await changeCampaign(() => table)
+    await act(showNewest)
+    const told = toast.getToasts().length
+    toast.dismiss()
+    return told
+  }
+  expect([await follow(asked('approved')), await follow(campaign()), await follow(asked('approved'))]).toEqual([
+    1, 0, 0,
+  ])
 })

@@ -5,6 +5,8 @@ import { coinsToCopper } from '#model/base/money/coins.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import { characterSheetView, importedSheetOf } from '#model/rules/characters/character-sheet-view.ts'
+import { characterPlacement } from '#model/rules/party/character-placement.ts'
+import { isAwayFromPlaces } from '#model/rules/services/presence.ts'
 import { NoCharacter } from '#party/no-character.tsx'
 import { RoomStatusLine } from '#shell/connection/room-status-line.tsx'
 import { FeatureLink } from '#shell/features/feature-link.tsx'
@@ -95,6 +97,8 @@ export function PlayerHome() {
 }
 
 function OwnCharacter({ purse, table }: { purse: Purse; table: CampaignTable }) {
+  // At sea one is away from all places, too.
+  const isOnDowntime = characterPlacement(table, purse).shipId === undefined && isAwayFromPlaces(table, purse)
   const { species, classes, hp, maxHp, ac, portrait } = characterSheetView(purse, [], importedSheetOf(table, purse.id))
   return (
     <article className="home-mine">
@@ -103,6 +107,7 @@ function OwnCharacter({ purse, table }: { purse: Purse; table: CampaignTable }) 
         <p className="small hint">Your character</p>
         <h2 className="heading">{purse.name}</h2>
         <p className="small hint">{[species, classes].filter(Boolean).join(' · ')}</p>
+        {isOnDowntime && <p className="small">On downtime, away from the party</p>}
       </div>
       <div className="home-vitals">
         <div>

@@ -28,7 +28,7 @@ export function SinceYouWereAway({ table, mine, scope }: SinceYouWereAwayProps) 
   // The DM who tries to be a player takes no news away from the real one.
   const [isPreview] = useState(isPreviewing)
   useOnceInSight(table, () => {
-    if (!isPreview) writeAwayMark(scope, buildAwayMark(table, mine))
+    if (!isPreview) writeAwayMark(scope, buildAwayMark(table, mine, readAwayMark(scope)))
   })
 
   const items = sinceAwayItems(table, mine, mark, count)

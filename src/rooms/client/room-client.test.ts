@@ -11,6 +11,7 @@ import { resolutionExpect } from '#model/rules/treasure/resolution/resolution-re
 import { campaign, holding, money, purse, shop, stockLine } from '#model/testing/campaign.ts'
 import { fair, wheatTerms } from '#model/testing/fair.ts'
 import { harbour } from '#model/testing/ship.ts'
+import { smith, village } from '#model/testing/village.ts'
 import seasonsOfOldFile from '#model/testing/shelf/seasons-inside-the-trade-economy.json' with { type: 'json' }
 import { removePurse } from '#storage/ops/purse-edits.ts'
 import { startTestServer, type TestServer } from '../../../server/testing/test-server.ts'
@@ -162,6 +163,22 @@ test('what somebody else was faster with holds up nothing else that waited for t
   expect(toldOnce()).toEqual([expect.stringMatching(/^The room refused an action.* Sword: Not enough stock/)])
   await refresh(dm)
   for (const window of [ana, dm]) expect(money(await tableOf(window), 'ana')).toBe(1999)
+})
+
+test('what a player wrote without a connection is handed back when the room refuses it', async () => {
+  const dm = await openRoom('live', village())
+  const ana = await join(dm, 'ana')
+  ana.line = 'cut'
+  const letter = { kind: 'npc-message', npcId: 'mira', purseId: 'ana', asNpc: false, text: 'Meet me at dusk.' } as const
+  await ana.run(({ queueRoomCommand }) => queueRoomCommand(letter))
+  const hidden = { kind: 'npc-save', before: smith, npc: { ...smith, visible: false } } as const
+  await dm.run(({ queueRoomCommand }) => queueRoomCommand(hidden))
+  toast.dismiss()
+  ana.line = 'up'
+  await expect.poll(() => state(ana)).toMatchObject({ pending: 0, status: 'synced' })
+  const title = expect.not.stringContaining('recovery export')
+  expect(toast.getToasts()).toMatchObject([{ title, description: 'Meet me at dusk.', duration: Infinity }])
+  toast.dismiss()
 })
 
 test('without a connection a sheet stays with its screen, whatever else waits', async () => {

@@ -4,6 +4,7 @@ import { randomId } from '#contract/cryptography.ts'
 import { must } from '#model/base/refusal.ts'
 import type { Command } from '#model/engine/vocabulary.ts'
 import { readCampaign } from '#storage/db/change-table.ts'
+import { copyText } from '#platform/copy-text.ts'
 import { describeRecoveryCommand } from '#storage/device/room/recovery-preview.ts'
 import { expectRoomSeat, saveRoomSeat } from '#storage/device/room/room-seat.ts'
 import { getRoomState, hasPendingCommands, markAttention, publishRoomState } from '../room-state-store.ts'
@@ -98,13 +99,38 @@ async function sendAll({ endTurn = false, newest }: SendOptions): Promise<Refuse
 export async function sendPending(newest?: string): Promise<RefusedAction[]> {
   const refused = await tellingFailure(() => sendAll({ newest }))
   const others = refused.filter(({ command }) => command.id !== newest)
-  if (others.length > 0) toast.warning(takenBackText(others), { duration: 20_000 })
+  if (others.length > 0) tellTakenBack(others)
   return refused
+}
+
+/** What somebody wrote is nowhere else any more, so it is handed back. */
+function tellTakenBack(refused: readonly RefusedAction[]): void {
+  const texts = refused.flatMap(({ command }) => ('text' in command && command.text ? [command.text] : []))
+  if (texts.length === 0) return void toast.warning(takenBackText(refused), { duration: 20_000 })
+  const written = texts.join('\n\n')
+  const message = toast.warning(takenBackText(refused), {
+    duration: Infinity,
+    className: 'toast-two-buttons',
+    description: written,
+    action: {
+      label: 'Copy',
+      onClick: (event) => {
+        event.preventDefault()
+        copyText(written).then(
+          () => toast.dismiss(message),
+          () => toast.error('Copy is unavailable. Select and copy the message instead.'),
+        )
+      },
+    },
+  })
 }
 
 function takenBackText(refused: readonly RefusedAction[]): string {
   const [what, were] = refused.length === 1 ? ['an action', 'was'] : [`${refused.length} actions`, 'were']
-  const lines = refused.map(({ line, reason }) => `${line}: ${reason.message}`)
+  // What is taken back is in no recovery export.
+  const lines = refused.map(
+    ({ line = '', reason }) => `${line.replace(/ · \w+ kept in recovery export/, '')}: ${reason.message}`,
+  )
   return `The room refused ${what}, which ${were} taken back. ${lines.join(' ')}`
 }
 

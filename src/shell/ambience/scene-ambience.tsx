@@ -20,6 +20,8 @@ function followPage(): () => void {
   const listening = new AbortController()
   const { signal } = listening
   const unlock = ({ isTrusted }: Event) => void (isTrusted && sceneAudio.unlock())
+  // The first press may come before this has loaded.
+  if (navigator.userActivation?.hasBeenActive) void sceneAudio.unlock()
   window.addEventListener('pointerdown', unlock, { signal })
   window.addEventListener('keydown', unlock, { signal })
   document.addEventListener('visibilitychange', sceneAudio.refresh, { signal })

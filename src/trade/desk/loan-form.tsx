@@ -156,8 +156,8 @@ export function LoanForm({ table, edited, form, isIdle, onSaved, onCancel }: Loa
           transfers its principal immediately; recording an earlier approved loan does not credit coins again. Inventory
           is never sold or seized automatically.
         </p>
-        <DeskFault edited={edited} form={form} clash="These terms changed elsewhere, too. Nothing was saved." />
         <div className="rows-foot">
+          <DeskFault edited={edited} form={form} clash="These terms changed elsewhere, too. Nothing was saved." />
           {isOpenTerms ? (
             <Button variant="ghost" onClick={onCancel}>
               Cancel editing

@@ -319,8 +319,8 @@ function ScheduleSheet(props: ScheduleSheetProps) {
           An inventory link requires that holding to remain in the selected account; it does not consume or sell items.
           Pausing stops new accrual and payment attempts while retaining unpaid amounts.
         </p>
-        <DeskFault edited={edited} form={form} clash="This schedule changed elsewhere, too. Nothing was saved." />
         <div className="rows-foot">
+          <DeskFault edited={edited} form={form} clash="This schedule changed elsewhere, too. Nothing was saved." />
           <p className="small">
             <Worth copper={rule.kind === 'income' ? rule.copper : -rule.copper} />
             <span className="block">{everyText(rule.periodDays)}</span>

@@ -52,7 +52,8 @@ function tellUnsent({ isCopied = false, ...unsent }: Unsent): void {
   }
   toast.warning(`${npcName} can’t be reached any more, so this can’t be sent.`, {
     id,
-    duration: Infinity,
+    // Copied, the text is safe, and the message may leave.
+    duration: isCopied ? 4000 : Infinity,
     className: 'toast-two-buttons',
     description: <TextToKeep text={text} />,
     action: {

@@ -78,7 +78,13 @@ export function NpcEditor({ table, npc, template, onDone, onDirty }: NpcEditorPr
       dirty={isDirty}
       submitDisabled={edited.isClashing}
       draft="NPC"
-      foot={npc ? '' : draft.name.trim() && `${draft.name.trim()} isn't saved yet.`}
+      foot={
+        edited.isClashing ? (
+          <ClashChoice text="This NPC changed elsewhere, too. Nothing was saved." onDecide={edited.decide} />
+        ) : (
+          !npc && draft.name.trim() && <p className="small hint">{draft.name.trim()} isn't saved yet.</p>
+        )
+      }
       onDone={() => onDone(draft.id)}
     >
       <div className="people-fields">
@@ -173,9 +179,6 @@ export function NpcEditor({ table, npc, template, onDone, onDirty }: NpcEditorPr
           </FoldSection>
         )}
       </div>
-      {edited.isClashing && (
-        <ClashChoice text="This NPC changed elsewhere, too. Nothing was saved." onDecide={edited.decide} />
-      )}
     </WorldActionForm>
   )
 }

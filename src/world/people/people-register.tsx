@@ -62,7 +62,7 @@ export function PeopleRegister({ table, people, openId, onOpen }: PeopleRegister
       }
     })
     .toSorted((a, b) => a.order - b.order || compareNames(a.title, b.title))
-  const near = people.filter(({ isNear }) => isNear).length
+  const near = places.flatMap(({ isNear, group }) => (isNear ? group : [])).length
   return (
     <>
       <div className="people-tools">

@@ -3,6 +3,8 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import { type DowntimeWindow, trainingCategories } from '#model/records/finance/downtime-activities.ts'
 import { isNpcCharacter } from '#model/rules/party/character-placement.ts'
+import { isExchangeTreasury } from '#model/rules/party/party-funds.ts'
+import { compareNames } from '#platform/compare-names.ts'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { SearchSelect } from '#ui/controls/search-select.tsx'
@@ -40,8 +42,9 @@ export function TrainingForm(props: TrainingFormProps) {
   const { npcId, category, topic, description, className, hours, isHistorical, context } = draft
   const change = (changes: Partial<TrainingDraft>) => onChange({ ...draft, ...changes })
   const trainerId = draft.trainerId || (characters[0]?.id ?? '')
-  const options = (purses: readonly Purse[]) => purses.map(({ id, name }) => ({ value: id, label: name }))
-  const npcs = table.purses.filter((purse) => isNpcCharacter(table, purse))
+  const options = (purses: readonly Purse[]) =>
+    purses.toSorted((a, b) => compareNames(a.name, b.name)).map(({ id, name }) => ({ value: id, label: name }))
+  const npcs = table.purses.filter((purse) => isNpcCharacter(table, purse) && !isExchangeTreasury(table, purse.id))
   const minutes = typedMinutes(hours)
   return (
     <HoursForm
