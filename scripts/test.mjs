@@ -14,15 +14,17 @@ process.env.NODE_COMPILE_CACHE ??= join(tmpdir(), 'coinreckoner-compiled')
 const totals = { passed: 0, failed: 0 }
 const faults = []
 
-async function runTests(what, projects, { env = {}, workers = [] } = {}) {
+async function runTests(what, projects, env = {}) {
   console.log(`${what} begin.`)
   const folder = mkdtempSync(join(tmpdir(), 'coinreckoner-test-'))
   const report = join(folder, 'report.json')
   const choice = projects.flatMap((name) => ['--project', name])
+  // One for each core: a journey's browser computes on several threads, and twice as many would take a sixth longer.
+  const workers = `--maxWorkers=${availableParallelism()}`
   const reporters = ['--reporter=./tools/progress-reporter.ts', '--reporter=json', `--outputFile.json=${report}`]
   const { code } = await run(
     projectNode(),
-    ['node_modules/vitest/vitest.mjs', 'run', ...choice, ...workers, ...reporters],
+    ['node_modules/vitest/vitest.mjs', 'run', ...choice, workers, ...reporters],
     { env },
   )
   const counted = existsSync(report) ? JSON.parse(readFileSync(report, 'utf8')) : {}
@@ -57,11 +59,7 @@ await script(async () => {
     attempt(() => runStep('The check of types, lint and format', process.execPath, ['scripts/check.mjs'])),
     runTests('The tests of rules, server and screens', ['unit', 'screens']),
   ])
-  if (browsers) {
-    // One for each core: twice as many take a sixth longer, since browsers compute on several threads as it is.
-    const workers = [`--maxWorkers=${availableParallelism()}`]
-    await runTests('The journeys in a browser', ['journeys'], { env: browsers, workers })
-  }
+  if (browsers) await runTests('The journeys in a browser', ['journeys'], browsers)
   console.log(['', ...faults, `${totals.passed} passed, ${totals.failed} failed`].join('\n'))
   return faults.length + totals.failed > 0 ? 1 : 0
 })

@@ -23,5 +23,7 @@ export async function installWhatIsMissing() {
   if (isInstalled()) return
   console.log('Installing what Coinreckoner needs. This takes a minute, once.')
   // The build tools are development dependencies, which npm leaves out where NODE_ENV says production.
-  await runStep('The installation', 'npm', ['ci', '--include=dev', '--no-audit', '--no-fund', '--loglevel=error'])
+  // What npm has kept needs no question to the registry: the lock file says what has to be in it.
+  const options = ['--include=dev', '--prefer-offline', '--no-audit', '--no-fund', '--loglevel=error']
+  await runStep('The installation', 'npm', ['ci', ...options])
 }
