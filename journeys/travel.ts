@@ -25,9 +25,9 @@ export const onPhone = { viewport: phone, hasTouch: true, isMobile: true }
 let browser: Promise<Browser> | undefined
 
 /**
- * Each takes a tenth off the work of opening a page. Pages of journeys live for seconds: to compile their scripts into quick
- * ones takes longer than they then run, except for what reckons through a whole file, such as the hash of a map. And where
- * there is no graphics card, one needn't be imitated to put a page together.
+ * Each takes a tenth and more off the work of opening a page. Pages of journeys live for seconds: to compile their scripts
+ * into quick ones takes longer than they then run, except for what reckons through a whole file, such as the hash of a map.
+ * And where there is no graphics card, one needn't be imitated to put a page together.
  */
 const timeSavers = [
   '--js-flags=--no-maglev --invocation-count-for-turbofan=60000 --invocation-count-for-osr=10000',
