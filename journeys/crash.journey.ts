@@ -1,7 +1,7 @@
 import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { chromium, type Page } from 'playwright-core'
+import type { Page } from 'playwright-core'
 import { expect, onTestFinished, test } from 'vitest'
 import { coinsToCopper } from '#model/base/money/coins.ts'
 import { parseCoinText } from '#model/base/money/money-text.ts'
@@ -10,10 +10,8 @@ import type { Holding } from '#model/records/items/holding.ts'
 import type { ActivityEvent } from '#model/records/journal/activity-event.ts'
 import type { LedgerLine } from '#model/records/ledger/ledger-line.ts'
 import type { StockLine } from '#model/records/shops/stock-line.ts'
-import { browserOptions } from './browser-options.ts'
-import { moveIn, skipOpening } from './dm-account.ts'
-import { stage } from './stage.ts'
-import { goToShop } from './travel.ts'
+import { crashBrowser, openProfile } from './mortal-browser.ts'
+import { openShop } from './travel.ts'
 
 const crashes = 3
 
@@ -38,17 +36,8 @@ interface Opened {
 }
 
 async function openAndRead(profile: string): Promise<Opened> {
-  const context = await chromium.launchPersistentContext(profile, {
-    ...browserOptions,
-    baseURL: stage().site,
-    serviceWorkers: 'block',
-  })
-  onTestFinished(() => context.close())
-  await context.addInitScript(moveIn, stage().dm)
-  await context.addInitScript(skipOpening)
-  const [page = await context.newPage()] = context.pages()
-  await page.goto('/?view=home')
-  await goToShop(page)
+  const page = await openProfile(profile, '/market')
+  await openShop(page)
   return { page, stored: await page.evaluate(readStored) }
 }
 
@@ -86,11 +75,7 @@ async function changeUntilCrash({ page, stored }: Opened): Promise<number> {
   await bought.promise
   // Any moment will do, the more different ones the better.
   await page.waitForTimeout(Math.random() * 300)
-  const browser = await page.context().browser()?.newBrowserCDPSession()
-  const gone = page.context().waitForEvent('close')
-  // Nothing answers any more.
-  browser?.send('Browser.crash').catch(() => {})
-  await gone
+  await crashBrowser(page)
   return shown
 }
 

@@ -1,12 +1,10 @@
 import { mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { chromium, type Page } from 'playwright-core'
+import type { Page } from 'playwright-core'
 import { expect, onTestFinished, test } from 'vitest'
-import { browserOptions } from './browser-options.ts'
-import { moveIn, skipOpening } from './dm-account.ts'
 import { expectUsable } from './expect-usable.ts'
-import { stage } from './stage.ts'
+import { crashBrowser, openProfile } from './mortal-browser.ts'
 import { phone, travel } from './travel.ts'
 
 interface Heard {
@@ -162,8 +160,8 @@ test('with the server gone, the DM fills playlists, and they play on through the
   expect(await openAddresses(page)).toBe(0)
 })
 
-test('a volume sounds while it is set, and is kept when the slider is let go', async () => {
-  const { page } = await travel('/features/music', { asDm: true, before: listen, viewport: phone })
+test('another window shows a volume once it is let go, and tracks sorted by keyboard; what can’t be played or read is told', async () => {
+  const { page, openWindow } = await travel('/features/music', { asDm: true, before: listen, viewport: phone })
   const slider = page.getByRole('slider', { name: 'Playlist music' })
   await page.getByRole('button', { name: 'Play playlist' }).click()
   const { x, y, width, height } = (await slider.boundingBox()) ?? { x: 0, y: 0, width: 0, height: 0 }
@@ -180,14 +178,10 @@ test('a volume sounds while it is set, and is kept when the slider is let go', a
   await expect.poll(volume).toBeCloseTo((set - 5) / 100)
   await page.getByText('Saved on this device.', { exact: true }).waitFor()
   await expectUsable(page)
-  await page.reload()
-  await slider.waitFor()
-  expect(Number(await slider.inputValue())).toBe(set - 5)
-})
+  await page.getByRole('button', { name: 'Stop' }).first().click()
 
-test('another window shows how tracks are sorted by keyboard, and what can’t be played or read is told', async () => {
-  const { page, openWindow } = await travel('/features/music', { asDm: true, before: listen })
-  const other = await openWindow('/features/music')
+  const other = await openWindow()
+  expect(Number(await other.getByRole('slider', { name: 'Playlist music' }).inputValue())).toBe(set - 5)
   await other.getByRole('heading', { name: 'Exploration · 2 tracks' }).waitFor()
   await page.getByLabel('Add a library track').selectOption('Battle Theme')
   await other.getByRole('heading', { name: 'Exploration · 3 tracks' }).waitFor()
@@ -250,23 +244,10 @@ test('whenever the browser dies amid changes, every track has its file and every
   onTestFinished(() => rm(folder, { recursive: true, force: true, maxRetries: 5 }))
   const file = join(folder, 'long.mp3')
   await writeFile(file, Buffer.alloc(8_000_000, 'la'))
-  const open = async () => {
-    const context = await chromium.launchPersistentContext(join(folder, 'profile'), {
-      ...browserOptions,
-      baseURL: stage().site,
-      serviceWorkers: 'block',
-    })
-    onTestFinished(() => context.close())
-    await context.addInitScript(moveIn, stage().dm)
-    await context.addInitScript(skipOpening)
-    const [page = await context.newPage()] = context.pages()
-    await page.goto('/features/music')
-    await page.getByLabel('Audio file · up to 50 MB').waitFor()
-    return page
-  }
   const counts: number[] = []
   for (let crash = 0; crash < 8; crash += 1) {
-    const page = await open()
+    const page = await openProfile(join(folder, 'profile'), '/features/music')
+    await page.getByLabel('Audio file · up to 50 MB').waitFor()
     const { tracks, files } = await page.evaluate(readMusic)
     expect(files).toEqual(tracks)
     counts.push(files.length)
@@ -276,11 +257,7 @@ test('whenever the browser dies amid changes, every track has its file and every
     } else await importSong(page, file)
     // Any moment will do, the more different ones the better.
     await page.waitForTimeout(Math.random() * 60)
-    const browser = await page.context().browser()?.newBrowserCDPSession()
-    const gone = page.context().waitForEvent('close')
-    // Nothing answers any more.
-    browser?.send('Browser.crash').catch(() => {})
-    await gone
+    await crashBrowser(page)
   }
   expect(Math.max(...counts)).toBeGreaterThan(1)
 })

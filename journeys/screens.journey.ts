@@ -7,7 +7,7 @@ import { pageTitle } from '#shell/links/page-title.ts'
 import { expectUsable } from './expect-usable.ts'
 import { findBarriers } from './find-barriers.ts'
 import { stage } from './stage.ts'
-import { byKeyboard, goTo, likeOldestSafari, phone, travel, wide } from './travel.ts'
+import { blank, byKeyboard, goTo, likeOldestSafari, phone, travel, wide } from './travel.ts'
 
 const sizes = [wide, phone, { width: phone.height, height: phone.width }]
 
@@ -36,7 +36,7 @@ const screenSheets = (() => {
 test('every address has its own page, under its title, and everybody can use its screen at every size', async () => {
   await listProfile()
   const { page, openWindow } = await travel('/', { asDm: true, before: likeOldestSafari })
-  const windows = [page, await openWindow(), await openWindow(), await openWindow()]
+  const windows = [page, await openWindow(blank), await openWindow(blank), await openWindow(blank)]
   const links = new Set<string>()
   const faults: unknown[] = []
   // Each window takes the next address that is left.

@@ -33,6 +33,7 @@ const timeSavers = [
   '--js-flags=--no-maglev --invocation-count-for-turbofan=60000 --invocation-count-for-osr=10000',
   '--disable-gpu',
 ]
+export const quickBrowser = { ...browserOptions, args: [...(browserOptions.args ?? []), ...timeSavers] }
 
 /** Where nothing of the application loads yet, for whoever has to prepare its page first. */
 export const blank = '/favicon.svg'
@@ -69,7 +70,7 @@ export async function travel(
     ...options
   }: TravelOptions = {},
 ): Promise<Traveller> {
-  browser ??= chromium.launch({ ...browserOptions, args: [...(browserOptions.args ?? []), ...timeSavers] })
+  browser ??= chromium.launch(quickBrowser)
   const context = await (
     await browser
   ).newContext({

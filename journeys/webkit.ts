@@ -23,7 +23,13 @@ export async function startWebKit(driver: string): Promise<OtherBrowser> {
     screen.stdio[3]?.once('data', (name) => done(`:${String(name).trim()}`))
     screen.once('close', () => fail(new Error('There is no screen for WebKit.')))
   })
-  const env = { ...process.env, DISPLAY: display, GDK_DPI_SCALE: String(scale) }
+  // Without a graphics card, to put pages together in layers takes a quarter of all the work.
+  const env = {
+    ...process.env,
+    DISPLAY: display,
+    GDK_DPI_SCALE: String(scale),
+    WEBKIT_DISABLE_COMPOSITING_MODE: '1',
+  }
   const drivers: { process: ChildProcess; quit: () => Promise<unknown> }[] = []
 
   return {
