@@ -8,6 +8,16 @@ test('the plain address shows a first visitor the website; the application behin
   await page.getByRole('heading', { name: 'Split the loot. Run the whole campaign.' }).waitFor()
   expect(new URL(page.url()).pathname).toBe('/welcome')
   expect(await page.context().cookies()).toEqual([])
+
+  const opened = page.context().waitForEvent('page')
+  await page
+    .getByRole('banner')
+    .getByRole('link', { name: 'Open the app' })
+    .click({ modifiers: ['ControlOrMeta'] })
+  const tab = await opened
+  await tab.getByRole('button', { name: 'Coinreckoner. Click to continue' }).waitFor()
+  await tab.close()
+
   await page.getByRole('main').getByRole('link', { name: 'Open the app' }).first().click()
   const opening = page.getByRole('button', { name: 'Coinreckoner. Click to continue' })
   await opening.press('Enter')
@@ -18,16 +28,6 @@ test('the plain address shows a first visitor the website; the application behin
   await page.getByRole('heading', { name: 'Welcome to Coinreckoner' }).waitFor()
   const second = await openWindow('/')
   await second.getByRole('button', { name: 'Coinreckoner. Click to continue' }).waitFor()
-})
-
-test('“Open the app” in a new tab opens the application', async () => {
-  const { page } = await travel('/welcome')
-  const opened = page.context().waitForEvent('page')
-  await page
-    .getByRole('banner')
-    .getByRole('link', { name: 'Open the app' })
-    .click({ modifiers: ['ControlOrMeta'] })
-  await (await opened).getByRole('button', { name: 'Coinreckoner. Click to continue' }).waitFor()
 })
 
 test('a visit that begins at the account has passed the opening', async () => {

@@ -1,10 +1,10 @@
 import { existsSync } from 'node:fs'
 import { mkdir, writeFile } from 'node:fs/promises'
-import { type AddressInfo, connect, createServer, type Socket } from 'node:net'
 import { onTestFinished, test } from 'vitest'
 import { createDmAccount, moveIn } from './dm-account.ts'
 import { filledSheet } from './filled-sheet.ts'
 import { startFirefox } from './firefox.ts'
+import { openLine } from './open-line.ts'
 import { stage } from './stage.ts'
 import { declineGuide, keepMessages, phone } from './travel.ts'
 import { seenPlaces, twoRooms } from './two-rooms.ts'
@@ -114,32 +114,6 @@ async function enter(who: Visitor, site: string, path: string, account?: Awaited
   await who.ask(keepMessages)
   await who.ask(declineGuide)
   await who.press('button', /^Coinreckoner\. /)
-}
-
-/** A way to the server that can be cut: not every browser can be told to be without a connection. */
-async function openLine(site: string) {
-  const sockets = new Set<Socket>()
-  const keep = (socket: Socket) => {
-    sockets.add(socket)
-    // Whoever hangs up in the middle is no fault.
-    return socket.on('error', () => undefined).on('close', () => sockets.delete(socket))
-  }
-  const server = createServer((caller) => {
-    const callee = keep(connect(Number(new URL(site).port), '127.0.0.1'))
-    keep(caller).pipe(callee).pipe(caller)
-    // A connection that broke on one side alone would leave its request without an answer for good.
-    callee.on('close', () => caller.destroySoon())
-    caller.on('close', () => callee.destroySoon())
-  })
-  const listen = (port: number) => new Promise<void>((done) => server.listen(port, '127.0.0.1', done))
-  await listen(0)
-  const { port } = server.address() as AddressInfo
-  const cut = () => {
-    server.close()
-    for (const socket of sockets) socket.destroy()
-  }
-  onTestFinished(cut)
-  return { site: `http://127.0.0.1:${port}`, cut, mend: () => listen(port) }
 }
 
 async function takePictures(browser: string, people: Record<string, Visitor>) {

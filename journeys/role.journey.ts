@@ -1,11 +1,8 @@
-import { mkdtemp, rm } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
 import type { Page } from 'playwright-core'
-import { expect, onTestFinished, test } from 'vitest'
-import { createDmAccount } from './dm-account.ts'
+import { expect, test } from 'vitest'
 import { handToPlayer, takeBack } from './hand-device.ts'
-import { startServer } from './start-server.ts'
+import { openLine } from './open-line.ts'
+import { stage } from './stage.ts'
 import { goTo, goToShop, ropeIn, travel } from './travel.ts'
 
 const tablet = { viewport: { width: 820, height: 1180 }, hasTouch: true }
@@ -37,16 +34,10 @@ async function play(page: Page, name: string) {
 }
 
 test('a tablet serves the DM and two players in turn, each with what is theirs, and goes on without the server', async () => {
-  const data = await mkdtemp(join(tmpdir(), 'coinreckoner-tablet-'))
-  const { site, stop } = await startServer(data)
-  onTestFinished(async () => {
-    await stop()
-    await rm(data, { recursive: true })
-  })
+  const line = await openLine(stage().site)
   const { page } = await travel('/party?action=give', {
     asDm: true,
-    account: await createDmAccount(site),
-    baseURL: site,
+    baseURL: line.site,
     serviceWorkers: 'allow',
     expectedFault: /net::ERR_/,
     ...tablet,
@@ -62,7 +53,6 @@ test('a tablet serves the DM and two players in turn, each with what is theirs, 
   await page.keyboard.press('Escape')
 
   await handToPlayer(page, 'Hemi')
-  await page.reload()
   await play(page, 'Hemi')
   await page.getByRole('button', { name: 'Player. Change role.' }).click()
   await dialog.getByLabel('Password').fill('friend')
@@ -71,7 +61,7 @@ test('a tablet serves the DM and two players in turn, each with what is theirs, 
   await dialog.getByRole('button', { name: 'Close' }).click()
 
   await page.evaluate(() => navigator.serviceWorker.ready)
-  await stop()
+  line.cut()
   await takeBack(page)
   await handToPlayer(page, 'Kaito')
   await page.reload()

@@ -56,10 +56,8 @@ test('a player plays an evening from a phone without a connection', async () => 
   await page.getByText('24 / 38').waitFor()
   await page.getByText('2 remaining · Manage').waitFor()
   await page.getByRole('listitem').filter({ hasText: 'Hand axe attack' }).getByText('DEVICE ROLL').waitFor()
-})
 
-test('a roll moves no other button away from the finger', async () => {
-  const { page } = await travel('/characters#dice', { asDm: true, viewport: phone, hasTouch: true })
+  // A roll moves no other button away from the finger.
   await page.getByRole('button', { name: 'Edit sheet' }).tap()
   await page.getByRole('tab', { name: 'Abilities & skills' }).tap()
   const strength = page.getByRole('button', { name: /^Roll STR/ })

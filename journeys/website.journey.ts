@@ -17,26 +17,25 @@ test('every file that the credits name opens as one', async () => {
 })
 
 test('from page to page of the website nothing of the application loads, and Back finds the place again', async () => {
-  const { page } = await travel('/donate', { viewport: phone })
+  // An address leads to its section, though the fonts come after it.
+  const { page } = await travel('/privacy#security', { viewport: phone })
+  const heading = page.getByRole('heading', { name: 'Security limits' })
+  await page.evaluate(() => document.fonts.ready)
+  await expect.poll(async () => Math.round((await heading.boundingBox())?.y ?? 0)).toBe(32)
+
   const follow = (name: string) => page.getByRole('contentinfo').getByRole('link', { name, exact: true }).click()
+  await follow('Donate')
   await follow('Privacy')
-  await page.getByRole('heading', { name: 'Security limits' }).scrollIntoViewIfNeeded()
+  await heading.scrollIntoViewIfNeeded()
   const place = await page.evaluate(() => window.scrollY)
   await follow('Resources')
   await page.getByRole('heading', { level: 1, name: /resources/i }).waitFor()
   await page.reload()
   await page.getByRole('heading', { level: 1, name: /resources/i }).waitFor()
   await page.goBack()
-  await page.getByRole('heading', { name: 'Security limits' }).waitFor()
+  await heading.waitFor()
   expect(place).toBeGreaterThan(500)
   await expect.poll(() => page.evaluate(() => window.scrollY)).toBeGreaterThan(500)
   const loaded = await page.evaluate(() => performance.getEntriesByType('resource').map(({ name }) => name))
   expect(loaded.filter((name) => name.includes('campaign-providers'))).toEqual([])
-})
-
-test('an address leads to its section of the privacy page, though the fonts come after it', async () => {
-  const { page } = await travel('/privacy#security', { viewport: phone })
-  const heading = page.getByRole('heading', { name: 'Security limits' })
-  await page.evaluate(() => document.fonts.ready)
-  await expect.poll(async () => Math.round((await heading.boundingBox())?.y ?? 0)).toBe(32)
 })
