@@ -38,8 +38,7 @@ test('a player brings a character of the own account into the campaign, with the
   await kim.getByText('Character saved to your account.').waitFor()
   expect(await findBarriers(kim)).toEqual([])
 
-  const { pathname, search } = new URL(await readLink(dm))
-  await goTo(kim, pathname + search)
+  await kim.goto(await readLink(dm))
   await kim.getByLabel('Your name').fill('Kim')
   await kim.getByRole('radio').first().tap()
   await kim.getByRole('button', { name: /^Join/ }).tap()

@@ -7,14 +7,15 @@ test('without a connection, the owner opens the campaign, buys there, and reache
     serviceWorkers: 'allow',
     expectedFault: /ERR_INTERNET_DISCONNECTED|ERR_FAILED/,
   })
+  await goToShop(page)
   await page.evaluate(() => navigator.serviceWorker.ready)
   await page.context().setOffline(true)
-  await page.goto('/encounters')
-  await page.getByRole('heading', { name: 'Encounters' }).waitFor()
+  await page.reload()
   await page.getByRole('status', { name: 'Account check' }).waitFor()
-  await goToShop(page)
   await ropeIn(page).getByRole('button', { name: 'Buy' }).click()
   await page.getByText('Purchase recorded.').waitFor()
+  await page.goto('/encounters')
+  await page.getByRole('heading', { name: 'Encounters' }).waitFor()
   expect(await page.getByRole('status', { name: 'Account check' }).isVisible()).toBe(true)
 })
 
