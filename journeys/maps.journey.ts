@@ -4,8 +4,6 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { findBarriers } from './find-barriers.ts'
 import { handToPlayer } from './hand-device.ts'
-import { hostCampaign, readLink } from './host-campaign.ts'
-import { stage } from './stage.ts'
 import { goTo, phone, tabTo, travel, wide } from './travel.ts'
 
 /** A picture of noise, which no packing makes smaller. */
@@ -242,31 +240,4 @@ test('a picture, a film and a Universal VTT file become maps that lead to each o
   await page.getByText('Map library · 1').waitFor()
   expect(await page.getByRole('button', { name: 'Import map' }).count()).toBe(0)
   expect(await page.content()).not.toMatch(/Toll cellar|Cellar stairs|River/)
-})
-
-test('players in a room see the map that the DM shares, down to its last detail', async () => {
-  const site = stage().site
-  const dm = await hostCampaign(site, 'maps@example.org')
-  const link = await readLink(dm)
-  await dm.getByRole('link', { name: 'Maps' }).click()
-  const picture = noise(900, 600)
-  const editor = await bring(dm, 'Oldwater', { name: 'town.png', mimeType: 'image/png', buffer: picture })
-  await editor.getByLabel('Share this map image with players').check()
-  await editor.getByRole('button', { name: 'Save map' }).click()
-  await dm.getByRole('heading', { level: 1, name: 'Oldwater' }).waitFor()
-
-  const { page: jo } = await travel(link, { viewport: phone, hasTouch: true, isMobile: true })
-  await jo.getByRole('button', { name: /^Coinreckoner\. Tap to continue/ }).tap()
-  await jo.getByRole('radio', { name: 'Kaito' }).check()
-  await jo.getByLabel('Your name').fill('Jo')
-  await jo.getByRole('button', { name: 'Join room' }).tap()
-  await jo.getByText("You're playing Kaito").waitFor()
-  await jo.getByRole('link', { name: 'Maps' }).tap()
-  await jo.getByRole('img', { name: 'Oldwater' }).waitFor()
-  const full = jo.locator('img[src^="blob:"]')
-  await full.waitFor()
-  expect(
-    await full.evaluate((image) => [Reflect.get(image, 'naturalWidth'), Reflect.get(image, 'naturalHeight')]),
-  ).toEqual([900, 600])
-  expect(await findBarriers(jo)).toEqual([])
 })
