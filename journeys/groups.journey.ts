@@ -3,7 +3,6 @@ import type { MarketLocation } from '#model/records/places/market-location.ts'
 import { campaign, purse } from '#model/testing/campaign.ts'
 import { expectUsable } from './expect-usable.ts'
 import { handToPlayer, takeBack } from './hand-device.ts'
-import { openCampaign } from './open-campaign.ts'
 import { atEachWidth, goTo, onPhone, travel, wide } from './travel.ts'
 
 const place = (id: string, name: string, kind: MarketLocation['kind'], parentId: string | null) => ({
@@ -30,9 +29,7 @@ const found = campaign({
 })
 
 test('the party splits three ways, asks for a move, changes places and regroups', async () => {
-  const { page } = await travel('/settings', { asDm: true, ...onPhone })
-  await openCampaign(page, found)
-  await goTo(page, '/party?section=characters')
+  const { page } = await travel('/party?section=characters', { asDm: true, ...onPhone, campaign: found })
   const dialog = page.getByRole('dialog')
   const goesTo = (who: string, group: string) =>
     dialog

@@ -24,9 +24,7 @@ const bridge = mapRecordSchema.parse({
 const found = campaign({ purses: [purse()], journal: { world: { ...readWorld(undefined), maps: [bridge] } } })
 
 async function openBridge(device: object) {
-  const { page } = await travel('/settings', { asDm: true, ...device })
-  await openCampaign(page, found)
-  await goTo(page, '/maps?map=bridge')
+  const { page } = await travel('/maps?map=bridge', { asDm: true, campaign: found, ...device })
   const token = page.locator('[data-map-token=guard]')
   await token.waitFor()
   const { x, y, width, height } = (await token.boundingBox()) ?? { x: 0, y: 0, width: 0, height: 0 }

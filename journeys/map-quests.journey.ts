@@ -5,7 +5,6 @@ import { campaign, purse, quest } from '#model/testing/campaign.ts'
 import { createDmAccount } from './dm-account.ts'
 import { findBarriers } from './find-barriers.ts'
 import { joinRoom, readLink, startRoom } from './host-campaign.ts'
-import { openCampaign } from './open-campaign.ts'
 import { photographed } from './photographed.ts'
 import { stage } from './stage.ts'
 import { goTo, onPhone, travel } from './travel.ts'
@@ -31,11 +30,8 @@ const found = campaign({
 })
 
 test('players see a map down to its last detail, and where a quest is that the DM moves with a finger and with a held key', async () => {
-  const site = stage().site
-  const account = await createDmAccount(site, 'map-quests@example.org')
-  const { page: dm } = await travel('/settings', { asDm: true, baseURL: site, account, ...onPhone })
-  await openCampaign(dm, found)
-  await goTo(dm, '/share')
+  const account = await createDmAccount(stage().site, 'map-quests@example.org')
+  const { page: dm } = await travel('/share', { asDm: true, account, ...onPhone, campaign: found })
   await startRoom(dm)
   const link = await readLink(dm)
   await goTo(dm, '/maps?map=vale')

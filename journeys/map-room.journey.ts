@@ -3,7 +3,6 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { createDmAccount, skipOpening } from './dm-account.ts'
 import { readLink, sitDown, startRoom } from './host-campaign.ts'
-import { openCampaign } from './open-campaign.ts'
 import { stage } from './stage.ts'
 import { blank, goTo, travel } from './travel.ts'
 import { seenPlaces, twoRooms } from './two-rooms.ts'
@@ -70,9 +69,7 @@ async function join(link: string, character: string) {
 test('a door opens, and each player sees of the room behind it what their character sees', async () => {
   const site = stage().site
   const account = await createDmAccount(site, 'door@example.org')
-  const { page: dm } = await travel('/settings', { asDm: true, account })
-  await openCampaign(dm, twoRooms)
-  await goTo(dm, '/maps?map=rooms')
+  const { page: dm } = await travel('/maps?map=rooms', { asDm: true, account, campaign: twoRooms })
   await dm.getByRole('button', { name: 'Map settings' }).click()
   await dm.getByRole('button', { name: 'Edit map & anchors' }).click()
   const editor = dm.getByRole('dialog', { name: 'Map editor' })
