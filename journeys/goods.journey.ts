@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { campaign, holding, purse } from '#model/testing/campaign.ts'
 import { expectUsable } from './expect-usable.ts'
-import { atEachWidth, goTo, onPhone, phone, travel, wide } from './travel.ts'
+import { atEachWidth, onPhone, phone, travel, wide } from './travel.ts'
 
 /** Ana is about to leave with a ring that only she can use. */
 const leaving = campaign({

@@ -4,7 +4,7 @@ import { mapRecordSchema } from '#model/records/world/map-record.ts'
 import { emptyWorld } from '#model/records/world/world-state.ts'
 import { campaign, purse, shop } from '#model/testing/campaign.ts'
 import { expectUsable } from './expect-usable.ts'
-import { goTo, onPhone, travel, wide } from './travel.ts'
+import { onPhone, travel, wide } from './travel.ts'
 
 const pixel =
   'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg=='

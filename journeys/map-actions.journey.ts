@@ -4,8 +4,7 @@ import { mapRecordSchema } from '#model/records/world/map-record.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
 import { campaign, purse } from '#model/testing/campaign.ts'
 import { findBarriers } from './find-barriers.ts'
-import { openCampaign } from './open-campaign.ts'
-import { goTo, onPhone, travel } from './travel.ts'
+import { onPhone, travel } from './travel.ts'
 
 const dot =
   'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg=='

@@ -4,7 +4,7 @@ import { mapRecordSchema } from '#model/records/world/map-record.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
 import { campaign } from '#model/testing/campaign.ts'
 import { findBarriers } from './find-barriers.ts'
-import { goTo, onPhone, travel } from './travel.ts'
+import { onPhone, travel } from './travel.ts'
 
 /** A picture of a single pixel. */
 const dot =

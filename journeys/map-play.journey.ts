@@ -4,7 +4,7 @@ import { type MapRecord, mapRecordSchema } from '#model/records/world/map-record
 import { readWorld } from '#model/records/world/world-state.ts'
 import { campaign, purse } from '#model/testing/campaign.ts'
 import { findBarriers } from './find-barriers.ts'
-import { goTo, onPhone, travel } from './travel.ts'
+import { onPhone, travel } from './travel.ts'
 
 /** A picture of a single pixel. */
 const dot =
