@@ -80,6 +80,7 @@ test('encounters of a shared campaign stand in its own place, where new ones go,
   keepVerifiedAccount('ann')
   onTestFinished(() => keepVerifiedAccount(null))
   const row = { id: 'ford', code: 'ABCD', name: 'The ford', status: 'draft', updated_at: 0 }
+  const rows = [row]
   const campaigns = [
     { code: 'personal', name: 'My account' },
     { code: 'ABCD', name: 'Saltmarsh' },
@@ -88,7 +89,7 @@ test('encounters of a shared campaign stand in its own place, where new ones go,
   const sent: unknown[] = []
   vi.stubGlobal('fetch', async (address: string, { body }: RequestInit) => {
     if (address.endsWith('/encounters/create')) sent.push(JSON.parse(body as string))
-    return Response.json(address.endsWith('/encounters') ? { campaigns, encounters: [row] } : { id: 'ford' })
+    return Response.json(address.endsWith('/encounters') ? { campaigns, encounters: rows } : { id: 'ford' })
   })
   await open([{ name: 'Mill' }])
   const place = await screen.findByRole('combobox', { name: 'Save in' })
@@ -98,6 +99,10 @@ test('encounters of a shared campaign stand in its own place, where new ones go,
   await waitFor(() => expect(screen.getByRole('button', { name: 'New encounter' })).toHaveProperty('disabled', true))
   await userEvent.selectOptions(place, 'ABCD')
   await screen.findByRole('button', { name: /^The ford/ })
+  // Another device adds one, and then its DM looks here again.
+  rows.push({ ...row, id: 'cave', name: 'The cave' })
+  document.dispatchEvent(new Event('visibilitychange'))
+  await screen.findByRole('button', { name: /^The cave/ })
   await press('New encounter')
   await waitFor(() => expect(sent).toMatchObject([{ code: 'ABCD', encounter: { name: 'New encounter' } }]))
 

@@ -1,4 +1,4 @@
-import { type FocusEvent, useEffect, useRef, useState, useSyncExternalStore } from 'react'
+import { useState, useSyncExternalStore } from 'react'
 import { toast } from 'sonner'
 import { useSeat } from '#ledger/use-ledger.ts'
 import { useRoomState } from '#ledger/use-room-state.ts'
@@ -12,6 +12,7 @@ import { isGuestSession } from '#storage/state/guest-session.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { tabPanel } from '#ui/menus/tabs.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { useKeptFocus } from '#ui/use-kept-focus.ts'
 import { EndedSession } from './ended-session.tsx'
 import { useClearInvitation, useInvitation } from './invitation.ts'
 import { JoinPanel } from './join-panel.tsx'
@@ -35,6 +36,7 @@ export function RoomControls() {
 function Room() {
   const { joined, viewOnly, error } = useRoomState()
   const { isBusy, changeRoom } = useRoomActions()
+  const keepFocus = useKeptFocus(isBusy)
   const link = useInvitation()
   const clearLink = useClearInvitation()
   const [panel, setPanel] = useState<'join' | 'start'>()
@@ -78,7 +80,12 @@ function Room() {
   }
 
   return (
-    <div className="hub-panel" aria-busy={isBusy} {...tabPanel('hub', 'room')} {...useKeptFocus(isBusy)}>
+    <section
+      className="hub-panel"
+      aria-busy={isBusy}
+      {...tabPanel('hub', 'room')}
+      onFocus={({ target }) => keepFocus(target)}
+    >
       <div className="hub-news">
         {joined && viewOnly && <EndedSession />}
         {!joined && error && (
@@ -124,27 +131,8 @@ function Room() {
           )}
         </div>
       )}
-    </div>
+    </section>
   )
-}
-
-/**
- * What is pressed here is locked while the room answers, or gone after it, and browsers take the focus from both: whoever
- * uses the keyboard would begin at the top of the page again.
- */
-function useKeptFocus(isBusy: boolean) {
-  const panel = useRef<HTMLDivElement>(null)
-  const focused = useRef<HTMLElement>(null)
-  useEffect(() => {
-    const isLost = () => document.activeElement === document.body
-    if (isBusy || !focused.current || !isLost()) return
-    focused.current.focus({ preventScroll: true })
-    if (isLost()) panel.current?.focus({ preventScroll: true })
-  }, [isBusy])
-  const onFocus = ({ target }: FocusEvent<HTMLElement>) => {
-    focused.current = target
-  }
-  return { ref: panel, tabIndex: -1, onFocus }
 }
 
 /** How the room is, and whether it has everything. */

@@ -120,6 +120,8 @@ describe('joining', () => {
     await screen.findByText('Kaito has no seat there any more. Join again.')
     await screen.findByRole('heading', { name: 'Joining Saltmarsh' })
     expect([chosen(), localStorage.length]).toEqual([1, 0])
+    // The pressed button is gone: whoever uses the keyboard goes on where it was.
+    await waitFor(() => expect(document.activeElement).toBe(screen.getByRole('tabpanel')))
   })
 
   test('an invitation for another character is not answered with the old one', async () => {

@@ -3,12 +3,19 @@ import type { EncounterRequests } from '#contract/encounters/encounter-requests.
 import { encounterRequest } from '#ledger/encounters/encounter-request.ts'
 import { failureText } from '#ledger/run.ts'
 import { useRoomLink } from '#ledger/use-ledger.ts'
+import { settled } from '#model/base/settled.ts'
+import { createSharedPoller } from '#platform/poller.ts'
 import { subscribeWorkspaceEvents } from '#storage/device/workspace-events.ts'
 import { verifiedAccountId } from '#storage/state/verified-account.ts'
 
 type Kept = EncounterRequests['encounters']['answer']
 
 const none: Kept = { campaigns: [], encounters: [] }
+
+/** Other devices tell nothing of what they change. */
+const interval = 10_000
+
+const ofAccount = createSharedPoller(async () => (verifiedAccountId() ? encounterRequest('encounters', {}) : none))
 
 /** All encounters that can be opened here: the device's, the account's and those of the campaigns that it runs. */
 export function useEncounterList(allowsDevice: boolean) {
@@ -18,30 +25,37 @@ export function useEncounterList(allowsDevice: boolean) {
   const [isOffline, setOffline] = useState(false)
   const [error, setError] = useState('')
   const [readings, setReadings] = useState(0)
-  const reload = useCallback(() => setReadings((count) => count + 1), [])
+  const reload = useCallback(() => {
+    setReadings((count) => count + 1)
+    ofAccount.refresh('')
+  }, [])
   useEffect(() => {
-    const reading = new AbortController()
-    const { signal } = reading
+    let isWanted = true
     const onDevice = allowsDevice ? encounterRequest('encounters', { code: 'device' }) : Promise.resolve(none)
     onDevice.then(
       (answer) => {
-        if (signal.aborted) return
+        if (!isWanted) return
         setDevice(answer)
         setError('')
       },
-      (failure: unknown) => signal.aborted || setError(failureText(failure, 'Unable to complete request.')),
+      (failure: unknown) => isWanted && setError(failureText(failure, 'Unable to complete request.')),
     )
-    const asked = verifiedAccountId() ? encounterRequest('encounters', {}, signal) : Promise.resolve(none)
-    asked.then(
-      (answer) => {
-        if (signal.aborted) return
-        setOnline(answer)
-        setOffline(false)
-      },
-      () => signal.aborted || setOffline(true),
-    )
-    return () => reading.abort()
+    return () => {
+      isWanted = false
+    }
   }, [readings, allowsDevice])
+  useEffect(
+    () =>
+      ofAccount.subscribe('', {
+        intervalMs: interval,
+        onResult(answer) {
+          setOnline((now) => settled(answer, now))
+          setOffline(false)
+        },
+        onError: () => setOffline(true),
+      }),
+    [],
+  )
   useEffect(() => subscribeWorkspaceEvents(({ kind }) => kind === 'data' && reload()), [reload])
   // In a shared campaign, its own encounters say which one opens first.
   const isReady = device !== undefined && ((!joined && allowsDevice) || online !== undefined || isOffline)

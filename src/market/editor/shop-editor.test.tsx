@@ -114,7 +114,7 @@ test('who edits the place of a shop that moved meanwhile decides which of the tw
   await user.selectOptions(field('Shop availability'), 'Cove')
   await changeShop({ locationId: 'Reef' })
   const save = () => screen.getByRole('button', { name: 'Save changes' })
-  await screen.findByText(/^This shop's location or image changed elsewhere/)
+  await screen.findByText('Changed elsewhere, too: availability. Nothing was saved.')
   expect([field('Shop availability').value, save()]).toMatchObject(['Cove', { disabled: true }])
   await user.click(screen.getByRole('button', { name: 'Keep mine' }))
   await waitFor(() => expect(document.activeElement).toBe(save()))
@@ -127,6 +127,23 @@ test('who edits the place of a shop that moved meanwhile decides which of the tw
   await user.click(await screen.findByRole('button', { name: 'Take theirs' }))
   await waitFor(() => expect(field('Shop availability').value).toBe('Reef'))
   await waitFor(() => expect(document.activeElement).not.toBe(document.body))
+})
+
+test('a name and rules that two windows changed are saved only when somebody says whose count', async () => {
+  await editShop()
+  await unfold(/^Name, keeper/)
+  await retype('Shop name', 'The Sack ')
+  await unfold(/^Black-market vendor rules/)
+  await retype('Price premium multiplier', '3')
+  const theirs = { name: 'The Empty Sack', blackMarketPremium: 2 }
+  await changeShop(theirs)
+  await screen.findByText('Changed elsewhere, too: name and price premium. Nothing was saved.')
+  await user.type(field('Shop name'), '{Enter}')
+  expect(stored()).toMatchObject(theirs)
+  await user.click(screen.getByRole('button', { name: 'Keep mine' }))
+  await user.click(screen.getByRole('button', { name: 'Save changes' }))
+  await waitFor(() => expect(stored()).toMatchObject({ name: 'The Sack', blackMarketPremium: 3 }))
+  expect(screen.queryByText(/^Changed elsewhere/)).toBeNull()
 })
 
 test('a save that waits for the room says so for as long as it does, and then that it is done', async () => {

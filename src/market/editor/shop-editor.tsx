@@ -6,6 +6,7 @@ import { toast } from 'sonner'
 import { copyName } from '#ledger/duplicates.ts'
 import { failureText, tellSaved } from '#ledger/run.ts'
 import { useLedgerActions, useLedgerValue } from '#ledger/use-ledger.ts'
+import { joinNames } from '#model/base/text.ts'
 import { longestShopName, type Shop, unnamedShop } from '#model/records/shops/shop.ts'
 import { stockOfShop } from '#model/rules/market/stock-of-shop.ts'
 import { onePress } from '#platform/one-press.ts'
@@ -81,7 +82,8 @@ export function ShopEditor({ shop, onDirty, onRemoved, showsMaps }: ShopEditorPr
 
 /** What isn't saved stays in sight, with the button that saves it; without it, the line is only read aloud. */
 function SaveLine({ formId, drafts }: { formId: string; drafts: ShopDrafts }) {
-  const { unsaved, isSaving, isImageBusy, isDirty, isClashing, decide, faults, waiting } = drafts
+  const { unsaved, isSaving, isImageBusy, isDirty, clashing, decide, faults, waiting } = drafts
+  const isClashing = clashing.length > 0
   const state = isSaving
     ? 'Saving…'
     : isImageBusy
@@ -93,10 +95,7 @@ function SaveLine({ formId, drafts }: { formId: string; drafts: ShopDrafts }) {
     <FootBar label="Save" className={clsx('reach--form shop-save', !isDirty && !isSaving && !waiting && 'is-clean')}>
       <p role="status">{state}</p>
       {isClashing ? (
-        <ClashChoice
-          text="This shop's location or image changed elsewhere, too. Nothing was saved."
-          onDecide={decide}
-        />
+        <ClashChoice text={`Changed elsewhere, too: ${joinNames(clashing)}. Nothing was saved.`} onDecide={decide} />
       ) : (
         faults.map((fault) => <ErrorLine key={fault}>{fault}</ErrorLine>)
       )}

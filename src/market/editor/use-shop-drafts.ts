@@ -27,6 +27,16 @@ const fallbacks: Record<Part, string> = {
   purse: 'Merchant purse settings were not saved.',
 }
 
+const fieldNames = {
+  name: 'name',
+  keeper: 'shopkeeper',
+  place: 'location',
+  locationId: 'availability',
+  image: 'image',
+  hidden: 'black-market vendor',
+  premium: 'price premium',
+} as const
+
 type Drafts = Readonly<Record<string, Pick<FormDraft<unknown>, 'dirty' | 'settle'>>>
 
 const isTyped = (drafts: Drafts) => Object.values(drafts).some(({ dirty }) => dirty)
@@ -58,8 +68,11 @@ export function useShopDrafts(shop: Shop) {
   }
   const open = (Object.keys(parts) as Part[]).filter((part) => isOpen[part])
   const isDirty = open.length > 0 || isImageBusy
-  const clashing = Object.values(whereabouts).filter((field) => field.isClashing)
-  const isClashing = clashing.length > 0
+  const fields = { ...details, ...whereabouts, ...rules }
+  // What is being saved stands in the shop before it counts as saved here: nobody else wrote it.
+  const clashing = isSaving
+    ? []
+    : (Object.keys(fields) as (keyof typeof fields)[]).filter((name) => fields[name].isClashing)
   useDraftGuard(!isSaving && (isImageBusy || open.some((part) => part !== 'purse')), 'shop edits')
 
   const savers: Record<Part, () => Promise<CommandOutcome>> = {
@@ -98,7 +111,7 @@ export function useShopDrafts(shop: Shop) {
     },
   }
   const save = async () => {
-    if (isSaving || isImageBusy || isClashing || open.length === 0) return
+    if (isSaving || isImageBusy || clashing.length > 0 || open.length === 0) return
     keepFocus()
     setSaving(true)
     const told: string[] = []
@@ -131,10 +144,10 @@ export function useShopDrafts(shop: Shop) {
     isImageBusy,
     setImageBusy,
     isDirty,
-    /** Another window moved the shop, or gave it another picture, while the same was edited here. */
-    isClashing,
+    /** What another window changed while the same was edited here, by name. */
+    clashing: clashing.map((name) => fieldNames[name]),
     decide: (prefer: 'mine' | 'theirs') => {
-      for (const field of clashing) field.decide(prefer)
+      for (const name of clashing) fields[name].decide(prefer)
       setFaults([])
     },
     /** What isn't saved, by name. */

@@ -5,8 +5,15 @@ import type { Purse } from '#model/records/characters/purse.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { RemoveButton } from '#ui/controls/remove-button.tsx'
 
+interface RemovePurseButtonProps {
+  purse: Purse
+  label: string
+  /** Told before the purse goes, and again when it stays after all. */
+  onRemoving?: (isRemoving: boolean) => void
+}
+
 /** Takes somebody, or a fund, out of the campaign with all that they hold. */
-export function RemovePurseButton({ purse, label }: { purse: Purse; label: string }) {
+export function RemovePurseButton({ purse, label, onRemoving }: RemovePurseButtonProps) {
   const { deletePurse } = useLedgerActions()
   const holdings = useLedgerValue((table) => table.holdings) ?? []
   const sheets = useLedgerValue((table) => table.sheets) ?? []
@@ -14,13 +21,17 @@ export function RemovePurseButton({ purse, label }: { purse: Purse; label: strin
   const hasWrittenSheet =
     (purse.sheet && purse.sheetRevision !== 0) || sheets.some(({ purseId }) => purseId === purse.id)
   const isEmpty = coinsToCopper(purse.coins) === 0 && !holdings.some(({ purseId }) => purseId === purse.id)
+  const remove = async () => {
+    onRemoving?.(true)
+    if (!(await deletePurse(purse.id))) onRemoving?.(false)
+  }
   return (
     <RemoveButton
       label={label}
       title={`Remove ${purse.name}?`}
       body={removalText(purse, holdings)}
       alwaysAsks={!isEmpty || hasWrittenSheet}
-      onRemove={() => void deletePurse(purse.id)}
+      onRemove={() => void remove()}
     />
   )
 }

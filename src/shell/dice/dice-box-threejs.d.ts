@@ -5,6 +5,12 @@ declare module '@3d-dice/dice-box-threejs' {
     storeRolledValue: (reason: string) => void
   }
 
+  interface Body {
+    position: { copy: (from: Body['position']) => void; clone: () => Body['position'] }
+    quaternion: { copy: (from: Body['quaternion']) => void; clone: () => Body['quaternion'] }
+    sleep: () => void
+  }
+
   interface LandedDice {
     sets: { rolls: { value: number }[] }[]
   }
@@ -12,6 +18,10 @@ declare module '@3d-dice/dice-box-threejs' {
   export default class DiceBox {
     constructor(selector: string, options: Record<string, unknown>)
     diceList: ThrownDie[]
+    /** Whether it reckons a throw or shows it. */
+    animstate: 'simulate' | 'throw' | 'afterthrow'
+    /** The space in which the dice fall. */
+    world: { bodies: Body[]; step: (seconds: number) => void }
     /** There once the box is initialized. */
     renderer: { setPixelRatio: (ratio: number) => void }
     initialize(): Promise<void>

@@ -1,6 +1,7 @@
-import { useEffect, useState } from 'react'
+import { useEffect, useEffectEvent, useState } from 'react'
 import { randomId } from '#contract/cryptography.ts'
 import { copyName } from '#ledger/duplicates.ts'
+import { getWholeTable } from '#ledger/snapshot.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { maxCopper } from '#model/base/money/coins.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
@@ -8,6 +9,7 @@ import { mergeUnlessClashing } from '#model/base/merge-changes.ts'
 import { must } from '#model/base/refusal.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Npc } from '#model/records/npcs/npc.ts'
+import { readWorld } from '#model/records/world/world-state.ts'
 import { serviceProviderKinds } from '#model/records/places/service-kinds.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
 import { isPlayerCharacter } from '#model/rules/party/character-placement.ts'
@@ -36,10 +38,12 @@ interface NpcEditorProps {
   template?: Npc | undefined
   onDone: (npcId: string) => void
   onDirty?: (isDirty: boolean) => void
+  /** The NPC was removed, and the form went with it: this is what stood there unsaved. */
+  onLost?: (draft: Npc) => void
 }
 
 /** Somebody as the DM writes them down. */
-export function NpcEditor({ table, npc, template, onDone, onDirty }: NpcEditorProps) {
+export function NpcEditor({ table, npc, template, onDone, onDirty, onLost }: NpcEditorProps) {
   const market = readMarket(table.journal.market)
   // Somebody may be moved elsewhere while their description is written here.
   const { draft, base, setDraft, ...edited } = useMergedDraft<Npc>({
@@ -69,6 +73,12 @@ export function NpcEditor({ table, npc, template, onDone, onDirty }: NpcEditorPr
   }
   const isDirty = template !== undefined || copper !== '0' || edited.isDirty
   useEffect(() => onDirty?.(isDirty), [onDirty, isDirty])
+  const leave = useEffectEvent(() => {
+    // Without a table, the campaign is another one.
+    const now = getWholeTable()
+    if (npc && edited.isDirty && now && !findById(readWorld(now.journal.world).npcs, npc.id)) onLost?.(draft)
+  })
+  useEffect(() => () => leave(), [])
   const services = serviceProviderKinds.filter((kind) => draft.services?.includes(kind)).length
   const offered = services + Number(draft.blacksmithServices ?? false)
   return (

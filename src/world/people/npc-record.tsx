@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useState } from 'react'
+import { type ReactNode, useEffect, useRef, useState } from 'react'
 import { useRoomLink, useSeat } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { coinsToCopper } from '#model/base/money/coins.ts'
@@ -8,6 +8,7 @@ import { locationLabel } from '#model/records/places/location-chain.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
 import { readServices } from '#model/records/places/services-state.ts'
 import { readBlacksmith } from '#model/records/smithing/blacksmith-state.ts'
+import type { Npc } from '#model/records/npcs/npc.ts'
 import { isNpcVisible } from '#model/rules/npcs/npc-presence.ts'
 import { characterLocationId } from '#model/rules/party/character-location.ts'
 import { characterPlacement } from '#model/rules/party/character-placement.ts'
@@ -41,6 +42,8 @@ interface NpcRecordProps extends ListedNpc {
   onPlacing: (isPlacing: boolean) => void
   onClose: () => void
   onDuplicate: () => void
+  /** Somebody else removed the NPC while the DM wrote this about them. */
+  onLost: (draft: Npc) => void
 }
 
 const closingQuestion = {
@@ -51,11 +54,12 @@ const closingQuestion = {
 
 /** All about one of the world's people, a line for each subject. What waits is open. */
 export function NpcRecord(props: NpcRecordProps) {
-  const { table, npc, isNear, services, isPlacing, onPlacing, onClose, onDuplicate } = props
+  const { table, npc, isNear, services, isPlacing, onPlacing, onClose, onDuplicate, onLost } = props
   const seat = useSeat()
   const isDm = seat.role === 'dm'
   const { joined, mine } = useRoomLink()
   const { isOpen: isEditing, toggle, close, opener, setDirty } = useFormToggle('NPC', closingQuestion)
+  const isRemovedHere = useRef(false)
   const { id, name, portrait, description, barterAllowed } = npc
   const [beginsAtPlace] = useState(isPlacing)
   useEffect(() => {
@@ -117,8 +121,22 @@ export function NpcRecord(props: NpcRecordProps) {
       )}
       {isEditing ? (
         <>
-          <NpcEditor table={table} npc={npc} onDone={close} onDirty={setDirty} />
-          {purse && (!joined || mine) && <RemovePurseButton purse={purse} label="Remove NPC" />}
+          <NpcEditor
+            table={table}
+            npc={npc}
+            onDone={close}
+            onDirty={setDirty}
+            onLost={(draft) => isRemovedHere.current || onLost(draft)}
+          />
+          {purse && (!joined || mine) && (
+            <RemovePurseButton
+              purse={purse}
+              label="Remove NPC"
+              onRemoving={(isRemoving) => {
+                isRemovedHere.current = isRemoving
+              }}
+            />
+          )}
         </>
       ) : (
         <div className="people-subjects">

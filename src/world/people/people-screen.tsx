@@ -1,6 +1,7 @@
 import { useLocation, useNavigate } from '@tanstack/react-router'
 import { Plus } from 'lucide-react'
 import { useState } from 'react'
+import { randomId } from '#contract/cryptography.ts'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { useMarketHere } from '#ledger/use-standpoints.ts'
 import { groupBy } from '#model/base/group-by.ts'
@@ -16,6 +17,7 @@ import { FeatureActions, type FeatureProps } from '#shell/features/feature-scree
 import { Button } from '#ui/controls/button.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { ListWithRecord, RecordHead } from '#ui/lists/list-with-record.tsx'
+import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { CompanionFunds } from './companion-funds.tsx'
 import { duplicateNpc, NpcEditor } from './npc-editor.tsx'
 import { NpcImport } from './npc-import.tsx'
@@ -34,6 +36,8 @@ export function LocationNpcs({ dm }: FeatureProps) {
   const asked = useLocation({ select: ({ search }) => (search as { npc?: string }).npc ?? '' })
   const navigate = useNavigate()
   const [template, setTemplate] = useState<Npc>()
+  /** Whom somebody else removed while the DM wrote about them. */
+  const [lostName, setLostName] = useState('')
   // Whoever sends one person somewhere mostly sends others, too.
   const [isPlacing, setPlacing] = useState(false)
   if (!table) return <p role="status">Loading…</p>
@@ -49,7 +53,13 @@ export function LocationNpcs({ dm }: FeatureProps) {
     })
   const write = (like?: Npc) => {
     setTemplate(like)
+    setLostName('')
     open('new')
+  }
+  const writeAgain = (name: string, draft: Npc) => {
+    setTemplate({ ...draft, id: randomId() })
+    setLostName(name)
+    open('new', true)
   }
   const groupIds = seatStandpoints(table, seat)
   const services = groupBy(offeredServices(table), ({ npcId }) => npcId)
@@ -60,7 +70,7 @@ export function LocationNpcs({ dm }: FeatureProps) {
   const shown = people.find(({ npc }) => npc.id === asked)
   const isNew = dm && asked === 'new'
   const isOpen = isNew || shown !== undefined
-  const title = template ? 'New non-party NPC (copy)' : 'New non-party NPC'
+  const title = template && !lostName ? 'New non-party NPC (copy)' : 'New non-party NPC'
   return (
     <>
       {dm && (
@@ -86,7 +96,13 @@ export function LocationNpcs({ dm }: FeatureProps) {
       >
         {isNew && (
           <>
-            <RecordHead title={title} onClose={() => open()} />
+            <RecordHead title={title} onClose={() => open()}>
+              {lostName && (
+                <ErrorLine>
+                  {lostName} was removed elsewhere. What you wrote is kept here: create them again, or close this.
+                </ErrorLine>
+              )}
+            </RecordHead>
             <NpcEditor table={table} template={template} onDone={(id) => open(id, true)} />
           </>
         )}
@@ -98,6 +114,7 @@ export function LocationNpcs({ dm }: FeatureProps) {
             onPlacing={setPlacing}
             onClose={() => open()}
             onDuplicate={() => write(duplicateNpc(shown.npc))}
+            onLost={(draft) => writeAgain(shown.npc.name, draft)}
           />
         )}
       </ListWithRecord>

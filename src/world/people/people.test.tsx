@@ -85,6 +85,36 @@ test('what the DM writes about somebody leaves alone what changes elsewhere, unl
   })
 })
 
+test('what the DM writes about somebody whom another device removes stays, to create them again', async () => {
+  await open()
+  const write = async () => {
+    await userEvent.click(await screen.findByRole('button', { name: /^Elm/ }))
+    await userEvent.click(await screen.findByRole('button', { name: 'Configure NPC' }))
+    await userEvent.type(screen.getByLabelText('Description'), 'Tall.')
+  }
+  await write()
+  await changeCampaign(({ journal, ...table }) => {
+    const { world } = journal
+    const npcs = world?.npcs.filter(({ id }) => id !== 'elm') ?? []
+    const purses = table.purses.filter(({ id }) => id !== 'elm')
+    return { ...table, purses, journal: { ...journal, ...(world && { world: { ...world, npcs } }) } }
+  })
+  await act(showNewest)
+  await screen.findByText(/^Elm was removed elsewhere/)
+  expect(screen.getByLabelText('Description')).toHaveProperty('value', 'Tall.')
+  await userEvent.click(screen.getByRole('button', { name: 'Create NPC' }))
+  await screen.findByRole('button', { name: 'Configure NPC' })
+  const written = (await readCampaign()).journal.world?.npcs.at(-1)
+  expect(written).toMatchObject({ name: 'Elm', description: 'Tall.', locationId: 'mill' })
+
+  // Whoever removes somebody means what they wrote, too.
+  await userEvent.click(screen.getByRole('button', { name: 'Configure NPC' }))
+  await userEvent.type(screen.getByLabelText('Description'), ' Old.')
+  await userEvent.click(screen.getByRole('button', { name: 'Remove NPC' }))
+  await waitFor(() => expect(screen.queryByRole('button', { name: /^Elm/ })).toBeNull())
+  expect(screen.queryByLabelText('Description')).toBeNull()
+})
+
 test('the DM finds people by their place, and hears at once who waits for an answer', async () => {
   await open()
   const places = async () =>
