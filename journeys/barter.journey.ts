@@ -6,7 +6,6 @@ import { campaign, holding, purse } from '#model/testing/campaign.ts'
 import { createDmAccount } from './dm-account.ts'
 import { findBarriers } from './find-barriers.ts'
 import { joinRoom, readLink, startRoom } from './host-campaign.ts'
-import { openCampaign } from './open-campaign.ts'
 import { stage } from './stage.ts'
 import { goTo, onPhone, phone, pressHastily, travel, wide } from './travel.ts'
 
@@ -37,9 +36,7 @@ const mira = {
 
 test('a player haggles with somebody of the world by keys, and two players swap coins for a rope', async () => {
   const account = await createDmAccount(stage().site, 'barter@example.org')
-  const { page: dm } = await travel('/settings', { asDm: true, account })
-  await openCampaign(dm, table)
-  await goTo(dm, '/share')
+  const { page: dm } = await travel('/share', { asDm: true, account, campaign: table })
   await startRoom(dm)
   const link = await readLink(dm)
   await goTo(dm, '/features/npcs')

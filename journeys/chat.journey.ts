@@ -36,10 +36,12 @@ async function write(page: Page, text: string) {
   await page.keyboard.press('Control+Enter')
 }
 
-/** All that a page was ever told by the server. */
+/** All that the server ever answered to a page. */
 function listenIn(page: Page): () => Promise<string> {
   const answers: Promise<string>[] = []
-  page.on('response', (response) => answers.push(response.text().catch(() => '')))
+  page.on('response', (response) => {
+    if (/\/(api|_serverFn)\//.test(response.url())) answers.push(response.text().catch(() => ''))
+  })
   return async () => (await Promise.all(answers)).join('\n')
 }
 

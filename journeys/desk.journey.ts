@@ -7,7 +7,6 @@ import { campaign, purse, shop, stockLine } from '#model/testing/campaign.ts'
 import { createDmAccount } from './dm-account.ts'
 import { findBarriers } from './find-barriers.ts'
 import { joinRoom, readLink, startRoom } from './host-campaign.ts'
-import { openCampaign } from './open-campaign.ts'
 import { stage } from './stage.ts'
 import { goTo, phone, travel } from './travel.ts'
 
@@ -52,18 +51,14 @@ test('the Desk leads through a new campaign, and ticks each step on return', asy
 
 test('ten quick blows from the Desk take ten hit points, and nothing moves there while players buy', async () => {
   const account = await createDmAccount(stage().site, 'blows@example.org')
-  const { page: dm, openWindow } = await travel('/settings', { asDm: true, account })
   const sheet = { ...blankCharacterSheet(), hp: 30, maxHp: 30, tempHp: 2 }
   const names = ['Cleo', 'Ben', 'Dara']
-  await openCampaign(
-    dm,
-    campaign({
-      purses: names.map((name) => purse({ id: name.toLowerCase(), name, sheet })),
-      shops: [shop()],
-      stock: [stockLine({ quantity: 900, copper: 1, baseCopper: 1 })],
-    }),
-  )
-  await goTo(dm, '/share')
+  const found = campaign({
+    purses: names.map((name) => purse({ id: name.toLowerCase(), name, sheet })),
+    shops: [shop()],
+    stock: [stockLine({ quantity: 900, copper: 1, baseCopper: 1 })],
+  })
+  const { page: dm, openWindow } = await travel('/share', { asDm: true, account, campaign: found })
   await startRoom(dm)
   const link = await readLink(dm)
   const buyers = await Promise.all(

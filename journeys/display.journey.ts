@@ -3,8 +3,7 @@ import { mapRecordSchema } from '#model/records/world/map-record.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
 import { campaign, purse } from '#model/testing/campaign.ts'
 import { findBarriers } from './find-barriers.ts'
-import { openCampaign } from './open-campaign.ts'
-import { goTo, travel } from './travel.ts'
+import { travel } from './travel.ts'
 
 const token = { kind: 'other', row: 4, visibility: 'party' } as const
 const bridge = mapRecordSchema.parse({
@@ -38,9 +37,7 @@ const found = campaign({
 })
 
 test('the table’s own screen shows what players may see, for as long as the DM’s window is there', async () => {
-  const { page, openWindow } = await travel('/settings', { asDm: true })
-  await openCampaign(page, found)
-  await goTo(page, '/party')
+  const { page, openWindow } = await travel('/party', { asDm: true, campaign: found })
   await page.getByRole('button', { name: 'Player display' }).click()
   const dialog = page.getByRole('dialog', { name: 'Player display' })
   await dialog.getByLabel('Display map').selectOption({ label: 'Bridge' })

@@ -6,7 +6,6 @@ import { fair } from '#model/testing/fair.ts'
 import { createDmAccount } from './dm-account.ts'
 import { expectUsable } from './expect-usable.ts'
 import { joinRoom, readLink, startRoom } from './host-campaign.ts'
-import { openCampaign } from './open-campaign.ts'
 import { stage } from './stage.ts'
 import { atEachWidth, goTo, onPhone, travel } from './travel.ts'
 
@@ -88,9 +87,7 @@ async function setUpMill(dm: Page) {
 
 test('timber is stored at a mill, and a barn stands a month later', async () => {
   const account = await createDmAccount(stage().site, `estate-${Date.now()}-${Math.random()}@example.org`)
-  const { page: dm } = await travel('/settings', { asDm: true, account })
-  await openCampaign(dm, table)
-  await goTo(dm, '/features/properties')
+  const { page: dm } = await travel('/features/properties', { asDm: true, account, campaign: table })
   await setUpMill(dm)
   await goTo(dm, '/share')
   await startRoom(dm)

@@ -2,13 +2,10 @@ import { expect, test } from 'vitest'
 import { fair } from '#model/testing/fair.ts'
 import { expectUsable } from './expect-usable.ts'
 import { handToPlayer } from './hand-device.ts'
-import { openCampaign } from './open-campaign.ts'
 import { atEachWidth, goTo, onPhone, travel, wide } from './travel.ts'
 
 test('somebody buys wheat and sells some of it, and the DM takes the sale back', async () => {
-  const { page } = await travel('/settings', { asDm: true, ...onPhone })
-  await openCampaign(page, fair())
-  await goTo(page, '/market#global-market')
+  const { page } = await travel('/market#global-market', { asDm: true, ...onPhone, campaign: fair() })
   await page.getByRole('region', { name: 'Provisions quotes' }).waitFor()
   await atEachWidth(page, expectUsable)
   await page.getByRole('link', { name: /^View Wheat/ }).click()

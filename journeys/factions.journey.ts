@@ -1,22 +1,8 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { seatKey } from '#storage/device/seat.ts'
 import { expectUsable } from './expect-usable.ts'
+import { handToPlayer, takeBack } from './hand-device.ts'
 import { atEachWidth, goTo, onPhone, openShop, ropeIn, travel, wide } from './travel.ts'
-
-/** The device is handed to a player with this character, who knows all shops, or goes back to the DM. */
-async function handOver(page: Page, purseId?: string) {
-  await goTo(page, '/market')
-  const shops = page.locator('main a[href^="/shop/"]')
-  await shops.first().waitFor()
-  const shopIds = await shops.evaluateAll((links) => links.map((link) => (link as HTMLAnchorElement).pathname.slice(6)))
-  const seat = purseId && JSON.stringify({ role: 'player', purseIds: [purseId], shopIds })
-  await page.evaluate(
-    ([key = '', value]) => (value ? window.localStorage.setItem(key, value) : window.localStorage.removeItem(key)),
-    [seatKey('main'), seat],
-  )
-  await page.goto('/features/factions')
-}
 
 /** What the shop's price tells of the party's standing. */
 async function readStanding(page: Page, text: string) {
@@ -40,18 +26,15 @@ test('a guild moves a price before anybody knows it, and sells its secret to one
   await form.getByRole('button', { name: 'Add faction' }).click()
   const guild = page.getByRole('region', { name: 'The Black Hand' })
   await guild.getByText('Prices +50% at Hearth & Nail').waitFor()
-  await guild.getByRole('button', { name: 'Change renown…' }).click()
-  const buyers = guild.getByLabel('Who').locator('option')
-  const [kaito = '', hemi = ''] = await Promise.all(
-    ['Kaito', 'Hemi'].map((name) => buyers.filter({ hasText: name }).getAttribute('value')),
-  )
 
-  await handOver(page, kaito ?? '')
+  await handToPlayer(page, 'Kaito')
+  await goTo(page, '/features/factions')
   await page.getByText('No factions have taken notice of the party yet.').waitFor()
   await readStanding(page, 'Local standing')
   expect(await page.getByText('The Black Hand').count()).toBe(0)
 
-  await handOver(page)
+  await takeBack(page)
+  await goTo(page, '/features/factions')
   await page.getByRole('button', { name: /^The Black Hand/ }).click()
   await guild.getByRole('button', { name: 'Reveal to players' }).click()
   await guild.getByText('Revealed to players.').waitFor()
@@ -73,16 +56,16 @@ test('a guild moves a price before anybody knows it, and sells its secret to one
   await atEachWidth(page, expectUsable)
 
   await page.setViewportSize(wide)
-  for (const [buyer, hint, isTold] of [
-    [kaito, '1 on offer · 96 Favor', 1],
-    [hemi, '1 on offer · 100 Favor', 0],
-  ] as const) {
-    await handOver(page, buyer ?? '')
+  const lookAtOffers = async (character: string, hint: string, isTold: boolean) => {
+    await handToPlayer(page, character)
     await page.getByRole('button', { name: /^The Black Hand/ }).click()
     await page.getByRole('button', { name: hint }).click()
     await page.getByText('Ask for something with your Favor.').waitFor()
-    expect(await page.getByText(secret).count()).toBe(isTold)
+    expect(await page.getByText(secret).count()).toBe(isTold ? 1 : 0)
     await atEachWidth(page, expectUsable)
   }
+  await lookAtOffers('Kaito', '1 on offer · 96 Favor', true)
+  await takeBack(page)
+  await lookAtOffers('Hemi', '1 on offer · 100 Favor', false)
   await readStanding(page, 'The Black Hand: Liked −5%')
 })

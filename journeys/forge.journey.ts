@@ -4,7 +4,6 @@ import { smith, village } from '#model/testing/village.ts'
 import { createDmAccount } from './dm-account.ts'
 import { expectUsable } from './expect-usable.ts'
 import { joinRoom, readLink, startRoom } from './host-campaign.ts'
-import { openCampaign } from './open-campaign.ts'
 import { stage } from './stage.ts'
 import { atEachWidth, goTo, onPhone, pressHastily, travel } from './travel.ts'
 
@@ -13,9 +12,7 @@ const table = village({ npc, holdings: [holding({ name: 'Star iron', quantity: 2
 
 test('a sword is designed, paid, made and fetched', async () => {
   const account = await createDmAccount(stage().site, `forge-${Date.now()}-${Math.random()}@example.org`)
-  const { page: dm } = await travel('/settings', { asDm: true, account })
-  await openCampaign(dm, table)
-  await goTo(dm, '/features/npcs')
+  const { page: dm } = await travel('/features/npcs', { asDm: true, account, campaign: table })
   await dm.locator('[data-record]').first().click()
   await dm.getByRole('button', { name: 'Configure NPC' }).click()
   await dm

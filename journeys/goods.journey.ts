@@ -1,8 +1,7 @@
 import { expect, test } from 'vitest'
 import { campaign, holding, purse } from '#model/testing/campaign.ts'
 import { expectUsable } from './expect-usable.ts'
-import { openCampaign } from './open-campaign.ts'
-import { atEachWidth, goTo, onPhone, phone, travel, wide } from './travel.ts'
+import { atEachWidth, onPhone, phone, travel, wide } from './travel.ts'
 
 /** Ana is about to leave with a ring that only she can use. */
 const leaving = campaign({
@@ -57,9 +56,7 @@ test('the DM adds loot, sells it for everybody, and awards experience', async ()
 })
 
 test('the DM sends a character away, and gets back what the party needs', async () => {
-  const { page } = await travel('/settings', { asDm: true, ...onPhone })
-  await openCampaign(page, leaving)
-  await goTo(page, '/party')
+  const { page } = await travel('/party', { asDm: true, ...onPhone, campaign: leaving })
   const panel = page.getByRole('region', { name: 'Character locations & downtime' })
   await page.getByRole('button', { name: 'Actions for Ana' }).click()
   await page.getByRole('menuitem', { name: 'Manage placement & downtime' }).click()

@@ -1,60 +1,35 @@
-import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
+import type { MarketLocation } from '#model/records/places/market-location.ts'
+import { campaign, purse } from '#model/testing/campaign.ts'
 import { expectUsable } from './expect-usable.ts'
+import { handToPlayer, takeBack } from './hand-device.ts'
 import { atEachWidth, goTo, onPhone, travel, wide } from './travel.ts'
 
-/** Gives the campaign a city with two quarters. */
-async function addPlaces(page: Page) {
-  await page.getByRole('heading', { name: 'Hemi' }).waitFor()
-  await page.evaluate(async () => {
-    const db = await new Promise<IDBDatabase>((done) => {
-      const request = indexedDB.open('velto')
-      request.onsuccess = () => done(request.result)
-    })
-    const meta = db.transaction('meta', 'readwrite').objectStore('meta')
-    const place = (id: string, name: string, kind: string, parentId: string | null) => ({
-      id,
-      name,
-      kind,
-      parentId,
-      description: '',
-    })
-    const locations = [
-      place('coast', 'The coast', 'region', null),
-      place('city', 'Stormport', 'city', 'coast'),
-      place('docks', 'Docks', 'area', 'city'),
-    ]
-    meta.put({
-      id: 'journal',
-      value: { sessions: [], requests: [], events: [], market: { locations, currentLocationId: 'city' } },
-    })
-    meta.put({ id: 'revision', stamp: 'places' })
-    await new Promise((done) => (meta.transaction.oncomplete = done))
-    db.close()
-  })
-  await page.reload()
-}
+const place = (id: string, name: string, kind: MarketLocation['kind'], parentId: string | null) => ({
+  id,
+  name,
+  kind,
+  parentId,
+  description: '',
+})
 
-/** Hands the device to the player of one character, or back to the DM. */
-async function hand(page: Page, name?: string) {
-  await goTo(page, '/party?section=funds')
-  const purse = page.locator('[id^=purse-]').filter({ hasText: name ?? '' })
-  await purse.first().waitFor({ state: 'attached' })
-  const purseId = decodeURIComponent(((await purse.first().getAttribute('id')) ?? '').slice(6))
-  const seat = {
-    role: name ? 'player' : 'dm',
-    purseIds: name ? [purseId] : [],
-    shopIds: [],
-    openedAt: 1,
-    elevated: !name,
-  }
-  await page.evaluate((text) => localStorage.setItem('velto.seat.v1', text), JSON.stringify(seat))
-  await page.goto('/party?section=characters')
-}
+/** Three friends in a city with a harbour. */
+const found = campaign({
+  purses: ['Hemi', 'Kaito', 'Hrogvir'].map((name) => purse({ id: name.toLowerCase(), name })),
+  journal: {
+    market: {
+      locations: [
+        place('coast', 'The coast', 'region', null),
+        place('city', 'Stormport', 'city', 'coast'),
+        place('docks', 'Docks', 'area', 'city'),
+      ],
+      currentLocationId: 'city',
+    },
+  },
+})
 
 test('the party splits three ways, asks for a move, changes places and regroups', async () => {
-  const { page } = await travel('/party?section=characters', { asDm: true, ...onPhone })
-  await addPlaces(page)
+  const { page } = await travel('/party?section=characters', { asDm: true, ...onPhone, campaign: found })
   const dialog = page.getByRole('dialog')
   const goesTo = (who: string, group: string) =>
     dialog
@@ -82,7 +57,8 @@ test('the party splits three ways, asks for a move, changes places and regroups'
   await goTo(page, '/')
   await page.getByRole('region', { name: 'Party groups' }).getByText('Scouts · Stormport · Docks · 1').waitFor()
 
-  await hand(page, 'Kaito')
+  await handToPlayer(page, 'Kaito')
+  await goTo(page, '/party?section=characters')
   const own = page.getByRole('region', { name: 'Your group' })
   await own.getByText("You're with Guards").waitFor()
   await own.getByText('Elsewhere').waitFor()
@@ -94,7 +70,7 @@ test('the party splits three ways, asks for a move, changes places and regroups'
   }
   await ask('The coast · region')
 
-  await hand(page)
+  await takeBack(page)
   const request = page.getByRole('article', { name: /Group move: Kaito/ })
   await request.getByRole('button', { name: 'Deny request…' }).click()
   await request.getByLabel('Reason (optional)').fill('The gates are shut')
@@ -102,11 +78,11 @@ test('the party splits three ways, asks for a move, changes places and regroups'
   await page.getByText('Denied').first().waitFor()
 
   await page.setViewportSize(wide)
-  await hand(page, 'Kaito')
+  await handToPlayer(page, 'Kaito')
   await own.getByText('denied · “The gates are shut”').waitFor()
   await goTo(page, '/?view=overview')
   await ask('The coast · region')
-  await hand(page)
+  await takeBack(page)
   await goTo(page, '/')
   await page.getByRole('region', { name: 'Party groups' }).getByText('Guards · Stormport · 1').waitFor()
   await atEachWidth(page, expectUsable)

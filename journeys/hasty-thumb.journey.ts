@@ -8,8 +8,7 @@ import { fair } from '#model/testing/fair.ts'
 import { person, serviceProvider } from '#model/testing/services.ts'
 import { harbour } from '#model/testing/ship.ts'
 import { handToPlayer } from './hand-device.ts'
-import { openCampaign } from './open-campaign.ts'
-import { goTo, phone, pressHastily, tabTo, travel } from './travel.ts'
+import { goTo, onPhone, pressHastily, tabTo, travel } from './travel.ts'
 
 const mira = person('mira', { services: ['inn'] })
 const ships = harbour({ vessel: { arrearsCopper: 70 } })
@@ -173,17 +172,9 @@ const byPlayer: Spending[] = [
 ]
 
 test('whatever a hasty thumb spends, sells or gives away counts once, and is told once', async () => {
-  const { page } = await travel('/settings', {
-    asDm: true,
-    before: countChanges,
-    viewport: phone,
-    hasTouch: true,
-    isMobile: true,
-  })
-  await openCampaign(page, town)
+  const { page } = await travel('/shop/shop', { asDm: true, campaign: town, before: countChanges, ...onPhone })
 
   // Enter that is held down buys once, too.
-  await goTo(page, '/shop/shop')
   await tabTo(page.getByRole('button', { name: /^Buy/ }))
   for (let repeats = 0; repeats < 30; repeats += 1) {
     await page.keyboard.down('Enter')

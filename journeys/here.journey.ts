@@ -5,7 +5,6 @@ import { person, serviceTown } from '#model/testing/services.ts'
 import { createDmAccount } from './dm-account.ts'
 import { findBarriers } from './find-barriers.ts'
 import { joinRoom, readLink, startRoom } from './host-campaign.ts'
-import { openCampaign } from './open-campaign.ts'
 import { stage } from './stage.ts'
 import { goTo, onPhone, ropeIn, travel } from './travel.ts'
 
@@ -57,9 +56,7 @@ const found = serviceTown({
 
 test('a player walks from Here into a shop, buys, talks to somebody and finds a lost horse, on the map', async () => {
   const account = await createDmAccount(stage().site, 'here@example.org')
-  const { page: dm } = await travel('/settings', { asDm: true, account })
-  await openCampaign(dm, found)
-  await goTo(dm, '/share')
+  const { page: dm } = await travel('/share', { asDm: true, account, campaign: found })
   await startRoom(dm)
 
   const ana = await joinRoom(await readLink(dm), 'Ana', onPhone)

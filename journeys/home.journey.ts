@@ -9,7 +9,6 @@ import { person, serviceTown } from '#model/testing/services.ts'
 import { createDmAccount } from './dm-account.ts'
 import { findBarriers } from './find-barriers.ts'
 import { joinRoom, readLink, startRoom } from './host-campaign.ts'
-import { openCampaign } from './open-campaign.ts'
 import { stage } from './stage.ts'
 import { goTo, phone, travel } from './travel.ts'
 
@@ -81,9 +80,7 @@ async function comeBack(page: Page, link: string, name: string): Promise<Page> {
 
 test('over two evenings, a DM and two guests on phones hear what the others ask for and decide', async () => {
   const account = await createDmAccount(stage().site, 'two-evenings@example.org')
-  const { page: dm } = await travel('/settings', { asDm: true, account })
-  await openCampaign(dm, found)
-  await goTo(dm, '/share')
+  const { page: dm } = await travel('/share', { asDm: true, account, campaign: found })
   await startRoom(dm)
   const link = await readLink(dm)
   const [ana, ben] = await Promise.all([joinRoom(link, 'Ana', onPhone), joinRoom(link, 'Ben', onPhone)])

@@ -4,8 +4,7 @@ import { mapRecordSchema } from '#model/records/world/map-record.ts'
 import { emptyWorld } from '#model/records/world/world-state.ts'
 import { campaign, purse, shop } from '#model/testing/campaign.ts'
 import { expectUsable } from './expect-usable.ts'
-import { openCampaign } from './open-campaign.ts'
-import { goTo, onPhone, travel, wide } from './travel.ts'
+import { onPhone, travel, wide } from './travel.ts'
 
 const pixel =
   'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg=='
@@ -41,9 +40,7 @@ test.each([
   ['by keys', { viewport: wide }, byKeys, linkByKeys],
   ['on a phone', onPhone, byTouch, byTouch],
 ])('the DM decides %s what a player may do and see, and finds it so in the preview', async (_, device, press, go) => {
-  const { page } = await travel('/settings', { asDm: true, ...device })
-  await openCampaign(page, table)
-  await goTo(page, '/party#management')
+  const { page } = await travel('/party#management', { asDm: true, ...device, campaign: table })
   const dialog = page.getByRole('dialog')
   const button = (name: string) => page.getByRole('button', { name })
   const spells = dialog.getByRole('checkbox', { name: 'Ana: Known spells' })

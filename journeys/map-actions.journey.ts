@@ -4,8 +4,7 @@ import { mapRecordSchema } from '#model/records/world/map-record.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
 import { campaign, purse } from '#model/testing/campaign.ts'
 import { findBarriers } from './find-barriers.ts'
-import { openCampaign } from './open-campaign.ts'
-import { goTo, onPhone, travel } from './travel.ts'
+import { onPhone, travel } from './travel.ts'
 
 const dot =
   'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg=='
@@ -24,9 +23,7 @@ const bridge = mapRecordSchema.parse({
 const found = campaign({ purses: [purse()], journal: { world: { ...readWorld(undefined), maps: [bridge] } } })
 
 async function openBridge(device: object) {
-  const { page } = await travel('/settings', { asDm: true, ...device })
-  await openCampaign(page, found)
-  await goTo(page, '/maps?map=bridge')
+  const { page } = await travel('/maps?map=bridge', { asDm: true, campaign: found, ...device })
   const token = page.locator('[data-map-token=guard]')
   await token.waitFor()
   const { x, y, width, height } = (await token.boundingBox()) ?? { x: 0, y: 0, width: 0, height: 0 }

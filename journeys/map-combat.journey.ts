@@ -7,7 +7,6 @@ import { campaign, purse } from '#model/testing/campaign.ts'
 import { createDmAccount } from './dm-account.ts'
 import { findBarriers } from './find-barriers.ts'
 import { joinRoom, readLink, startRoom } from './host-campaign.ts'
-import { openCampaign } from './open-campaign.ts'
 import { stage } from './stage.ts'
 import { goTo, phone, pressHastily, travel } from './travel.ts'
 
@@ -95,12 +94,10 @@ async function drag(page: Page, name: string) {
 
 test('an encounter comes onto a map before everybody, is fought in turns there, and the table goes back', async () => {
   const account = await createDmAccount(stage().site, 'ford@example.org')
-  const { page: dm } = await travel('/settings', { asDm: true, account })
+  const { page: dm } = await travel('/share', { asDm: true, account, campaign: found })
   await dm.route('https://api.open5e.com/**', (route) =>
     route.fulfill({ json: { next: null, results: [goblin] }, headers: { 'access-control-allow-origin': '*' } }),
   )
-  await openCampaign(dm, found)
-  await goTo(dm, '/share')
   await startRoom(dm)
   const link = await readLink(dm)
   const ada = await join(link, 'Ada')

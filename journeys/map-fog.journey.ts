@@ -4,8 +4,7 @@ import { mapRecordSchema } from '#model/records/world/map-record.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
 import { campaign } from '#model/testing/campaign.ts'
 import { findBarriers } from './find-barriers.ts'
-import { openCampaign } from './open-campaign.ts'
-import { goTo, onPhone, travel } from './travel.ts'
+import { onPhone, travel } from './travel.ts'
 
 /** A picture of a single pixel. */
 const dot =
@@ -66,9 +65,11 @@ test.each([
   ['the mouse', false, {}],
   ['a finger on a phone', true, onPhone],
 ])('the DM readies a map with %s', async (_, isTouch, device) => {
-  const { page } = await travel('/settings', { asDm: true, ...device })
-  await openCampaign(page, campaign({ journal: { world: { ...readWorld(undefined), maps: [cave] } } }))
-  await goTo(page, '/maps?map=cave')
+  const { page } = await travel('/maps?map=cave', {
+    asDm: true,
+    ...device,
+    campaign: campaign({ journal: { world: { ...readWorld(undefined), maps: [cave] } } }),
+  })
   await page.getByRole('button', { name: 'Fog brush', exact: true }).click()
   const options = page.getByRole('dialog', { name: 'Fog brush' })
   await options.getByText('Whole map').click()

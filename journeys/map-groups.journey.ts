@@ -7,8 +7,7 @@ import { readWorld } from '#model/records/world/world-state.ts'
 import { campaign, purse } from '#model/testing/campaign.ts'
 import { createDmAccount } from './dm-account.ts'
 import { findBarriers } from './find-barriers.ts'
-import { readLink } from './host-campaign.ts'
-import { openCampaign } from './open-campaign.ts'
+import { readLink, startRoom } from './host-campaign.ts'
 import { stage } from './stage.ts'
 import { goTo, onPhone, pressHastily, travel } from './travel.ts'
 
@@ -46,11 +45,11 @@ const hall = (fields: Partial<MapRecord>) =>
     },
   })
 
-async function openHall(page: Page, fields: Partial<MapRecord>) {
-  await openCampaign(page, hall(fields))
-  await goTo(page, '/maps?map=hall')
+async function openHall(fields: Partial<MapRecord>): Promise<Page> {
+  const { page } = await travel('/maps?map=hall', { asDm: true, campaign: hall(fields) })
   await map(page).waitFor()
   await page.getByText('Opening map…').waitFor({ state: 'detached' })
+  return page
 }
 
 const map = (page: Page) => page.getByRole('application')
@@ -80,7 +79,6 @@ const placesOf = async (page: Page, who: readonly string[]) =>
   Object.fromEntries(await Promise.all(who.map(async (name) => [name, await squareOf(page, name)] as const)))
 
 test('five characters are set down around a table behind a wall, and taken back', async () => {
-  const { page } = await travel('/settings', { asDm: true })
   const wall = {
     id: 'wall',
     kind: 'wall',
@@ -90,7 +88,7 @@ test('five characters are set down around a table behind a wall, and taken back'
     blocksSight: true,
     blocksMovement: true,
   } as const
-  await openHall(page, {
+  const page = await openHall({
     tokens: [
       ...names.slice(0, 4).map((name, row) => token(name, 1, row, { kind: 'character', entityId: name.toLowerCase() })),
       token('Table', 6, 6, { sizeClass: 'large', anchor: 'corner' }),
@@ -131,9 +129,8 @@ test('five characters are set down around a table behind a wall, and taken back'
 })
 
 test('a crowd goes in one batch, but more than a hundred are no step for one command', async () => {
-  const { page } = await travel('/settings', { asDm: true })
   const crowd = Array.from({ length: 120 }, (_, index) => token(`Rat ${index}`, index % 15, Math.floor(index / 15)))
-  await openHall(page, { tokens: crowd })
+  const page = await openHall({ tokens: crowd })
   await map(page).focus()
   await page.keyboard.press('Control+a')
   await page.getByText('120 selected').first().waitFor()
@@ -152,23 +149,14 @@ test('a crowd goes in one batch, but more than a hundred are no step for one com
 })
 
 test('a player asks for a move by phone, and the DM who moved the token meanwhile keeps it there', async () => {
-  const site = stage().site
-  const account = await createDmAccount(site, 'moves@example.org')
-  const { page: dm } = await travel('/settings', { asDm: true, baseURL: site, account })
+  const account = await createDmAccount(stage().site, 'moves@example.org')
   const tabletop = tabletopSettingsSchema.parse({ movement: 'approval' })
-  await openCampaign(
-    dm,
-    hall({
-      tokens: [token('Ana', 8, 8, { kind: 'character', entityId: 'ana' })],
-      tabletop,
-    }),
-  )
-  await goTo(dm, '/share')
-  await dm.getByRole('button', { name: 'Start a room' }).click()
-  await dm.getByText('Everyone can make changes.').waitFor()
+  const found = hall({ tokens: [token('Ana', 8, 8, { kind: 'character', entityId: 'ana' })], tabletop })
+  const { page: dm } = await travel('/share', { asDm: true, account, campaign: found })
+  await startRoom(dm)
   const link = await readLink(dm)
 
-  const { page: jo } = await travel(link, { baseURL: site, ...onPhone })
+  const { page: jo } = await travel(link, onPhone)
   await jo.getByRole('button', { name: /^Coinreckoner\. Tap to continue/ }).tap()
   await jo.getByRole('radio', { name: 'Ana' }).check()
   await jo.getByLabel('Your name').fill('Jo')

@@ -4,8 +4,7 @@ import { type MapRecord, mapRecordSchema } from '#model/records/world/map-record
 import { readWorld } from '#model/records/world/world-state.ts'
 import { campaign, purse } from '#model/testing/campaign.ts'
 import { findBarriers } from './find-barriers.ts'
-import { openCampaign } from './open-campaign.ts'
-import { goTo, onPhone, travel } from './travel.ts'
+import { onPhone, travel } from './travel.ts'
 
 /** A picture of a single pixel. */
 const dot =
@@ -36,9 +35,7 @@ const maps = [
 const found = campaign({ purses: [purse()], journal: { world: { ...readWorld(undefined), maps } } })
 
 async function openBridge(device: object): Promise<Page> {
-  const { page } = await travel('/settings', { asDm: true, ...device })
-  await openCampaign(page, found)
-  await goTo(page, '/maps?map=bridge')
+  const { page } = await travel('/maps?map=bridge', { asDm: true, ...device, campaign: found })
   await page.getByRole('button', { name: 'Guard', exact: true }).waitFor()
   return page
 }

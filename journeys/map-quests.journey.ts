@@ -5,7 +5,7 @@ import { campaign, purse, quest } from '#model/testing/campaign.ts'
 import { createDmAccount } from './dm-account.ts'
 import { findBarriers } from './find-barriers.ts'
 import { joinRoom, readLink, startRoom } from './host-campaign.ts'
-import { openCampaign } from './open-campaign.ts'
+import { photographed } from './photographed.ts'
 import { stage } from './stage.ts'
 import { goTo, onPhone, travel } from './travel.ts'
 
@@ -15,7 +15,7 @@ const vale = mapRecordSchema.parse({
   image:
     'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',
   locationId: null,
-  visible: true,
+  visible: false,
   anchors: [],
   markers: [],
 })
@@ -29,19 +29,32 @@ const found = campaign({
   },
 })
 
-/** Players ask every two seconds, and the machine may be busy. */
-
-test('the DM moves a quest’s area with a finger and with a held key, and players see where it is', async () => {
-  const site = stage().site
-  const account = await createDmAccount(site, 'map-quests@example.org')
-  const { page: dm } = await travel('/settings', { asDm: true, baseURL: site, account, ...onPhone })
-  await openCampaign(dm, found)
-  await goTo(dm, '/share')
+test('players see a map down to its last detail, and where a quest is that the DM moves with a finger and with a held key', async () => {
+  const account = await createDmAccount(stage().site, 'map-quests@example.org')
+  const { page: dm } = await travel('/share', { asDm: true, account, ...onPhone, campaign: found })
   await startRoom(dm)
-  const player = await joinRoom(await readLink(dm), 'Ana', onPhone)
+  const link = await readLink(dm)
+  await goTo(dm, '/maps?map=vale')
+  await dm.getByRole('button', { name: 'Map settings' }).click()
+  await dm.getByRole('button', { name: 'Edit map & anchors' }).click()
+  const editor = dm.getByRole('dialog', { name: 'Map editor' })
+  const picture = { name: 'vale.png', mimeType: 'image/png', buffer: await photographed(dm, ['The Vale']) }
+  await editor.getByLabel('Map artwork or video').setInputFiles(picture)
+  await editor.getByText('Map image ready.').waitFor()
+  await editor.getByLabel('Share this map image with players').check()
+  await editor.getByRole('button', { name: 'Save map' }).click()
+  await editor.waitFor({ state: 'detached' })
+
+  const player = await joinRoom(link, 'Ana', onPhone)
+  await player.getByRole('link', { name: 'Maps' }).tap()
+  const full = player.getByRole('main').locator('img[src^="blob:"]')
+  const sizeOf = (image: Element) => [Reflect.get(image, 'naturalWidth'), Reflect.get(image, 'naturalHeight')]
+  expect(await full.evaluate(sizeOf)).toEqual([900, 140])
+  expect(await findBarriers(player)).toEqual([])
   await goTo(player, '/maps?quest=horse')
   const seen = player.getByRole('button', { name: 'Quest area: The lost horse · Somewhere in the woods' })
   await seen.waitFor()
+  await player.getByRole('dialog', { name: 'Quests' }).waitFor()
   expect(await findBarriers(player)).toEqual([])
   const first = (await seen.boundingBox())?.x ?? 0
   expect(await player.getByRole('button', { name: /^(Move|Resize) area/ }).count()).toBe(0)

@@ -3,42 +3,61 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { createDmAccount, skipOpening } from './dm-account.ts'
 import { readLink, sitDown, startRoom } from './host-campaign.ts'
-import { openCampaign } from './open-campaign.ts'
 import { stage } from './stage.ts'
 import { blank, goTo, travel } from './travel.ts'
 import { seenPlaces, twoRooms } from './two-rooms.ts'
 
+/** The first room is green and the other one red, in shades that no other picture has. */
 const drawPicture = (page: Page) =>
   page.evaluate(() => {
     const canvas = Object.assign(document.createElement('canvas'), { width: 900, height: 600 })
     const brush = canvas.getContext('2d')
     for (let index = 0; brush && index < 2000; index += 1) {
-      brush.fillStyle = `hsl(${Math.random() * 360} 50% 50%)`
-      brush.fillRect(Math.random() * 900 - 50, Math.random() * 600 - 50, 100, 100)
+      const room = index % 2
+      brush.fillStyle = `hsl(${room ? 0 : 120} 80% ${40 + Math.random() * 20}%)`
+      brush.fillRect(room * 450 + Math.random() * 350, Math.random() * 600 - 50, 100, 100)
     }
     return canvas.toDataURL('image/jpeg').replace(/^.*,/, '')
   })
 
-/** All small pictures that the DM's device keeps as text. */
-const keptPictures = (page: Page) =>
-  page.evaluate(async () => {
+/** The colours that a player sees in the first room and behind the door. */
+const seenColors = (page: Page) =>
+  page.evaluate(() => {
+    const picture = document.querySelector<HTMLImageElement>('.map-art img[src^="blob:"]')
+    const brush = new OffscreenCanvas(90, 60).getContext('2d')
+    if (picture) brush?.drawImage(picture, 0, 0, 90, 60)
+    return [30, 60].map((x) => {
+      const [red = 0, green = 0] = brush?.getImageData(x, 33, 1, 1).data ?? []
+      return red > green ? 'red' : green > red ? 'green' : 'none'
+    })
+  })
+
+/** All small pictures that the DM's device keeps as text, and what it calls the file of this one. */
+const keptPictures = (page: Page, original: string) =>
+  page.evaluate(async (file) => {
     const database = await new Promise<IDBDatabase>((done) => {
       const opening = indexedDB.open('velto')
       opening.onsuccess = () => done(opening.result)
     })
-    const records = await new Promise<{ id: string; text?: string }[]>((done) => {
+    const records = await new Promise<{ id: string; text?: string; part?: { base64: string } }[]>((done) => {
       const reading = database.transaction('meta').objectStore('meta').getAll()
       reading.onsuccess = () => done(reading.result as [])
     })
     database.close()
-    return records.flatMap(({ id, text }) => (id.startsWith('picture:') && text ? text : []))
-  })
+    return {
+      previews: records.flatMap(({ id, text }) => (id.startsWith('picture:') && text ? text : [])),
+      files: records.flatMap(({ id, part }) =>
+        part && file.startsWith(part.base64.slice(0, 2000)) ? (id.split(':')[1] ?? []) : [],
+      ),
+    }
+  }, original)
 
 /** Sits down with a character and opens the map. Everything that the server sends is kept. */
 async function join(link: string, character: string) {
   const { page } = await travel(blank, { before: skipOpening })
   const received: Promise<string>[] = []
   page.on('response', (answer) => {
+    received.push(Promise.resolve(answer.url()))
     if (/\/(api|_serverFn)\//.test(answer.url())) received.push(answer.text().catch(() => ''))
   })
   await page.goto(link)
@@ -50,9 +69,7 @@ async function join(link: string, character: string) {
 test('a door opens, and each player sees of the room behind it what their character sees', async () => {
   const site = stage().site
   const account = await createDmAccount(site, 'door@example.org')
-  const { page: dm } = await travel('/settings', { asDm: true, account })
-  await openCampaign(dm, twoRooms)
-  await goTo(dm, '/maps?map=rooms')
+  const { page: dm } = await travel('/maps?map=rooms', { asDm: true, account, campaign: twoRooms })
   await dm.getByRole('button', { name: 'Map settings' }).click()
   await dm.getByRole('button', { name: 'Edit map & anchors' }).click()
   const editor = dm.getByRole('dialog', { name: 'Map editor' })
@@ -62,6 +79,8 @@ test('a door opens, and each player sees of the room behind it what their charac
   await editor.getByText('Map image ready.').waitFor()
   await editor.getByRole('button', { name: 'Save map' }).click()
   await editor.waitFor({ state: 'detached' })
+  const { previews, files } = await keptPictures(dm, original)
+  expect([previews.length, files.length]).toEqual([1, 1])
   await goTo(dm, '/share')
   await startRoom(dm)
   const link = await readLink(dm)
@@ -73,12 +92,11 @@ test('a door opens, and each player sees of the room behind it what their charac
   await dm.getByRole('application').getByRole('button', { name: 'Door', exact: true }).click()
   await expect.poll(() => ada.page.evaluate(seenPlaces)).toEqual([true, true, false])
   await expect.poll(() => bo.page.evaluate(seenPlaces)).toEqual([true, false, true])
+  expect(await seenColors(ada.page)).toEqual(['green', 'red'])
 
-  const previews = await keptPictures(dm)
-  expect(previews).toHaveLength(1)
   const pieces = [original, ...previews].map((text) => text.slice(2000, 2060))
   const texts = await Promise.all([...ada.received, ...bo.received])
   const isSent = (text: string) => texts.some((answer) => answer.includes(text))
   expect(isSent('Two rooms')).toBe(true)
-  expect([createHash('sha256').update(buffer).digest('hex'), ...pieces].filter(isSent)).toEqual([])
+  expect([createHash('sha256').update(buffer).digest('hex'), ...files, ...pieces].filter(isSent)).toEqual([])
 }, 240_000)

@@ -6,7 +6,6 @@ import { campaign, purse } from '#model/testing/campaign.ts'
 import { createDmAccount } from './dm-account.ts'
 import { findBarriers } from './find-barriers.ts'
 import { joinRoom, readLink, startRoom } from './host-campaign.ts'
-import { openCampaign } from './open-campaign.ts'
 import { stage } from './stage.ts'
 import { goTo, onPhone, phone, travel } from './travel.ts'
 import { hero } from './two-rooms.ts'
@@ -75,14 +74,13 @@ async function join(link: string, character: string, device: object = {}): Promi
 
 test('a token goes where its player looks, and the party votes on whether it may leave', async () => {
   const account = await createDmAccount(stage().site, 'together@example.org')
-  const { page: dm } = await travel('/settings', {
+  const { page: dm } = await travel('/maps?map=inn', {
     asDm: true,
     account,
+    campaign: found,
     // Somebody steps on while the DM's device still draws what was seen before.
     expectedFault: /status of 409/,
   })
-  await openCampaign(dm, found)
-  await goTo(dm, '/maps?map=inn')
   await dm.getByRole('button', { name: 'Map settings' }).click()
   await dm.getByRole('switch', { name: "Character tokens follow players' map view" }).click()
   await expect.poll(() => dm.getByRole('switch', { checked: true }).count()).toBe(1)

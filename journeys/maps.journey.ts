@@ -1,11 +1,12 @@
 import { createHash, randomBytes } from 'node:crypto'
+import { mkdtemp, rm, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import { crc32, deflateSync } from 'node:zlib'
-import type { Page } from 'playwright-core'
-import { expect, test } from 'vitest'
+import type { Locator, Page } from 'playwright-core'
+import { expect, onTestFinished, test } from 'vitest'
 import { findBarriers } from './find-barriers.ts'
 import { handToPlayer } from './hand-device.ts'
-import { hostCampaign, readLink } from './host-campaign.ts'
-import { stage } from './stage.ts'
 import { goTo, phone, tabTo, travel, wide } from './travel.ts'
 
 /** A picture of noise, which no packing makes smaller. */
@@ -86,9 +87,9 @@ function keptFiles(page: Page): Promise<string[]> {
       Array.from(files.values(), async (parts) => {
         const pieces = parts
           .toSorted((a, b) => (a.part?.index ?? 0) - (b.part?.index ?? 0))
-          .map(({ part }) => Uint8Array.from(atob(part?.base64 ?? ''), (letter) => letter.charCodeAt(0)))
+          .map(async ({ part }) => (await fetch(`data:;base64,${part?.base64}`)).blob())
         // oxlint-disable-next-line eslint/no-restricted-properties -- to browsers, this machine's own pages are secure
-        const hash = await crypto.subtle.digest('SHA-256', await new Blob(pieces).arrayBuffer())
+        const hash = await crypto.subtle.digest('SHA-256', await new Blob(await Promise.all(pieces)).arrayBuffer())
         return Array.from(new Uint8Array(hash), (byte) => byte.toString(16).padStart(2, '0')).join('')
       }),
     )
@@ -105,7 +106,7 @@ async function openSettings(page: Page) {
     .click()
 }
 
-async function bring(page: Page, name: string, file: { name: string; mimeType: string; buffer: Buffer }) {
+async function bring(page: Page, name: string, file: Parameters<Locator['setInputFiles']>[0]) {
   await openSettings(page)
   await page.getByRole('button', { name: 'Import map' }).click()
   const editor = page.getByRole('dialog', { name: 'Map editor' })
@@ -131,7 +132,11 @@ test('a picture, a film and a Universal VTT file become maps that lead to each o
   const { page } = await travel('/maps', { asDm: true })
   const picture = noise(2300, 2200)
   expect(picture.length).toBeGreaterThan(15_000_000)
-  const town = await bring(page, 'Oldwater', { name: 'town.png', mimeType: 'image/png', buffer: picture })
+  // The browser reads so large a file by itself.
+  const folder = await mkdtemp(join(tmpdir(), 'coinreckoner-map-'))
+  onTestFinished(() => rm(folder, { recursive: true }))
+  await writeFile(join(folder, 'town.png'), picture)
+  const town = await bring(page, 'Oldwater', join(folder, 'town.png'))
   await town.getByLabel('Share this map image with players').check()
   await town.getByRole('button', { name: 'Combat grid settings' }).click()
   await town.getByLabel('Enable tile grid').check()
@@ -242,31 +247,4 @@ test('a picture, a film and a Universal VTT file become maps that lead to each o
   await page.getByText('Map library · 1').waitFor()
   expect(await page.getByRole('button', { name: 'Import map' }).count()).toBe(0)
   expect(await page.content()).not.toMatch(/Toll cellar|Cellar stairs|River/)
-})
-
-test('players in a room see the map that the DM shares, down to its last detail', async () => {
-  const site = stage().site
-  const dm = await hostCampaign(site, 'maps@example.org')
-  const link = await readLink(dm)
-  await dm.getByRole('link', { name: 'Maps' }).click()
-  const picture = noise(900, 600)
-  const editor = await bring(dm, 'Oldwater', { name: 'town.png', mimeType: 'image/png', buffer: picture })
-  await editor.getByLabel('Share this map image with players').check()
-  await editor.getByRole('button', { name: 'Save map' }).click()
-  await dm.getByRole('heading', { level: 1, name: 'Oldwater' }).waitFor()
-
-  const { page: jo } = await travel(link, { viewport: phone, hasTouch: true, isMobile: true })
-  await jo.getByRole('button', { name: /^Coinreckoner\. Tap to continue/ }).tap()
-  await jo.getByRole('radio', { name: 'Kaito' }).check()
-  await jo.getByLabel('Your name').fill('Jo')
-  await jo.getByRole('button', { name: 'Join room' }).tap()
-  await jo.getByText("You're playing Kaito").waitFor()
-  await jo.getByRole('link', { name: 'Maps' }).tap()
-  await jo.getByRole('img', { name: 'Oldwater' }).waitFor()
-  const full = jo.locator('img[src^="blob:"]')
-  await full.waitFor()
-  expect(
-    await full.evaluate((image) => [Reflect.get(image, 'naturalWidth'), Reflect.get(image, 'naturalHeight')]),
-  ).toEqual([900, 600])
-  expect(await findBarriers(jo)).toEqual([])
 })

@@ -1,9 +1,9 @@
-import { mkdtemp, rm } from 'node:fs/promises'
+import { mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { build } from 'vite'
 import { onTestFinished } from 'vitest'
-import { travel } from './travel.ts'
+import { blank, travel } from './travel.ts'
 
 const base = '/built-module/'
 
@@ -22,10 +22,12 @@ export async function openModule<Module>(path: string) {
     logLevel: 'error',
     build: { outDir: folder, emptyOutDir: true, manifest: false, rolldownOptions },
   })
-  const { page } = await travel('/')
+  await writeFile(join(folder, 'empty.html'), '<!doctype html>')
+  const { page } = await travel(blank)
   await page.context().route(`**${base}**`, (route) => {
     return route.fulfill({ path: join(folder, new URL(route.request().url()).pathname.slice(base.length)) })
   })
+  await page.goto(`${base}empty.html`)
   // As text: the test's own build would take the import for one of its own.
   return { page, module: await page.evaluateHandle<Module>(`import('${base}module.js')`) }
 }

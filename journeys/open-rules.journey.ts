@@ -3,7 +3,6 @@ import { campaign, purse } from '#model/testing/campaign.ts'
 import { createDmAccount } from './dm-account.ts'
 import { expectUsable } from './expect-usable.ts'
 import { joinRoom, readLink, startRoom } from './host-campaign.ts'
-import { openCampaign } from './open-campaign.ts'
 import { stage } from './stage.ts'
 import { atEachWidth, goTo, onPhone, travel } from './travel.ts'
 
@@ -14,9 +13,7 @@ const found = campaign({
 test('a player looks up a spell and the DM an item, until the DM closes the spells', async () => {
   const site = stage().site
   const account = await createDmAccount(site, 'rules@example.org')
-  const { page: dm } = await travel('/settings', { asDm: true, account })
-  await openCampaign(dm, found)
-  await goTo(dm, '/share')
+  const { page: dm } = await travel('/share', { asDm: true, account, campaign: found })
   await startRoom(dm)
   const player = await joinRoom(await readLink(dm), 'Ana', onPhone)
 

@@ -6,7 +6,6 @@ import { hastyPause } from '#platform/one-press.ts'
 import { createDmAccount } from './dm-account.ts'
 import { expectUsable } from './expect-usable.ts'
 import { joinRoom, readLink, startRoom } from './host-campaign.ts'
-import { openCampaign } from './open-campaign.ts'
 import { photographed } from './photographed.ts'
 import { stage } from './stage.ts'
 import { atEachWidth, goTo, onPhone, pressHastily, travel } from './travel.ts'
@@ -47,9 +46,7 @@ async function postInn(dm: Page) {
 
 test('an inn is posted, compared, bought once at the price that was reviewed, and brings its rent', async () => {
   const account = await createDmAccount(stage().site, `deeds-${Date.now()}-${Math.random()}@example.org`)
-  const { page: dm } = await travel('/settings', { asDm: true, account })
-  await openCampaign(dm, table)
-  await goTo(dm, '/share')
+  const { page: dm } = await travel('/share', { asDm: true, account, campaign: table })
   await startRoom(dm)
   const player = await joinRoom(await readLink(dm), 'Ana', onPhone)
   await goTo(dm, '/features/properties')

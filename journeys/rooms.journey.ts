@@ -4,13 +4,10 @@ import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { expect, onTestFinished, test } from 'vitest'
 import { createPostgres } from '../server/testing/create-postgres.ts'
-import { skipOpening } from './dm-account.ts'
 import { findBarriers } from './find-barriers.ts'
 import { hostCampaign, readLink } from './host-campaign.ts'
 import { isInNetwork, startServer } from './start-server.ts'
 import { goToShop, phone, ropeIn, travel } from './travel.ts'
-
-/** What happened elsewhere shows within seconds, on a busy machine too. */
 
 /** Servers that could each serve everybody: they share one database, on PostgreSQL where a setting names one. */
 async function startServers(...hosts: string[]): Promise<string[]> {
@@ -46,13 +43,17 @@ async function startSession(dm: Page) {
 }
 
 test('through two servers with one database, a campaign is played on several devices, at once and in turns', async () => {
-  const [home = '', away = ''] = await startServers('127.0.0.1', '127.0.0.1')
-  const dm = await hostCampaign(home, 'two-servers@example.org')
+  const host = isInNetwork ? '0.0.0.0' : '127.0.0.1'
+  const [home = '', away = ''] = await startServers(host, host)
+  // A DM at the server’s own machine invites the phones in the network.
+  const ownName = isInNetwork ? home.replace(new URL(home).hostname, 'localhost') : home
+  const dm = await hostCampaign(ownName, 'two-servers@example.org')
   expect(await findBarriers(dm)).toEqual([])
 
   // A player who has never seen us, with a phone.
-  const link = (await readLink(dm)).replace(home, away)
-  const { page: jo } = await travel(link, {
+  const link = await readLink(dm)
+  expect(link).toContain(`${home}/share?join=`)
+  const { page: jo } = await travel(link.replace(home, away), {
     viewport: phone,
     hasTouch: true,
     isMobile: true,
@@ -65,6 +66,10 @@ test('through two servers with one database, a campaign is played on several dev
   await jo.getByLabel('Your name').fill('Jo')
   await jo.getByRole('button', { name: 'Join room' }).tap()
   await jo.getByText("You're playing Kaito").waitFor()
+  // Without a certificate, browsers keep the clipboard and the share sheet from pages.
+  await jo.getByRole('link', { name: 'Campaign', exact: true }).tap()
+  await jo.getByRole('button', { name: 'Share join link' }).tap()
+  await jo.getByText('Join link copied.').waitFor()
 
   await dm.getByText('Joined participants (2)').waitFor()
   await dm.getByRole('button', { name: 'Room settings' }).click()
@@ -126,20 +131,4 @@ test('through two servers with one database, a campaign is played on several dev
   await answer(dm, 'Close room and revoke player access?', 'Close room & revoke access')
   await jo.getByText('Campaign access ended. This room is closed.').waitFor()
   await jo.getByRole('button', { name: 'Join a room' }).waitFor()
-})
-
-test.runIf(isInNetwork)('a DM at the server’s own machine invites the phones in the network', async () => {
-  const [site = ''] = await startServers('0.0.0.0')
-  const ownName = site.replace(new URL(site).hostname, 'localhost')
-  const dm = await hostCampaign(ownName, 'dm@example.org')
-  const link = await readLink(dm)
-  expect(link).toContain(`${site}/share?join=`)
-
-  // There, browsers keep the clipboard and the share sheet from pages.
-  const { page: jo } = await travel(link, { viewport: phone, before: skipOpening })
-  await jo.getByLabel('Your name').fill('Jo')
-  await jo.getByRole('button', { name: 'Join room' }).click()
-  await jo.getByRole('link', { name: 'Campaign', exact: true }).click()
-  await jo.getByRole('button', { name: 'Share join link' }).click()
-  await jo.getByText('Join link copied.').waitFor()
 })

@@ -1,22 +1,13 @@
 import { expect, test } from 'vitest'
 import { createDmAccount } from './dm-account.ts'
 import { findBarriers } from './find-barriers.ts'
-import { openCampaign } from './open-campaign.ts'
 import { harbour, setUpServices } from './service-town.ts'
 import { stage } from './stage.ts'
-import { goTo, phone, travel } from './travel.ts'
+import { goTo, onPhone, phone, travel } from './travel.ts'
 
 test('with a thumb, the DM sets up an inn, a sage and a scribe, and answers what is asked there', async () => {
   const account = await createDmAccount(stage().site, 'providers@example.org')
-  const { page: dm } = await travel('/settings', {
-    asDm: true,
-    account,
-    viewport: phone,
-    hasTouch: true,
-    isMobile: true,
-  })
-  await openCampaign(dm, harbour)
-  await goTo(dm, '/shop/shop#services')
+  const { page: dm } = await travel('/shop/shop#services', { asDm: true, account, campaign: harbour, ...onPhone })
   // Three minutes leave nine seconds for each.
   expect(await setUpServices(dm)).toBeLessThanOrEqual(20)
 

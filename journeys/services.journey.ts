@@ -3,16 +3,13 @@ import { hastyPause } from '#platform/one-press.ts'
 import { createDmAccount } from './dm-account.ts'
 import { findBarriers } from './find-barriers.ts'
 import { joinRoom, readLink, startRoom } from './host-campaign.ts'
-import { openCampaign } from './open-campaign.ts'
 import { harbour, setUpServices } from './service-town.ts'
 import { stage } from './stage.ts'
 import { goTo, onPhone, phone, travel } from './travel.ts'
 
 test('four travellers sleep at an inn, hear a rumour, learn what a ring is and fetch a scroll after five days', async () => {
   const account = await createDmAccount(stage().site, 'services@example.org')
-  const { page: dm } = await travel('/settings', { asDm: true, account, hasTouch: true })
-  await openCampaign(dm, harbour)
-  await goTo(dm, '/shop/shop#services')
+  const { page: dm } = await travel('/shop/shop#services', { asDm: true, account, hasTouch: true, campaign: harbour })
   await setUpServices(dm)
   await dm.getByText('Configure Inn').click()
   await dm.getByRole('button', { name: 'Add rumour' }).click()

@@ -13,7 +13,6 @@ import { hastyPause } from '#platform/one-press.ts'
 import { createDmAccount } from './dm-account.ts'
 import { expectUsable } from './expect-usable.ts'
 import { joinRoom, readLink, startRoom } from './host-campaign.ts'
-import { openCampaign } from './open-campaign.ts'
 import { stage } from './stage.ts'
 import { atEachWidth, goTo, onPhone, travel } from './travel.ts'
 
@@ -170,9 +169,7 @@ async function planFight(dm: Page) {
 
 test('two sail to another port, trade there, mend the ship and come home to what was delivered meanwhile', async () => {
   const account = await createDmAccount(stage().site, `ship-${Date.now()}-${Math.random()}@example.org`)
-  const { page: dm } = await travel('/settings', { asDm: true, account })
-  await openCampaign(dm, table)
-  await goTo(dm, '/features/properties')
+  const { page: dm } = await travel('/features/properties', { asDm: true, account, campaign: table })
   await offerShip(dm)
   await goTo(dm, '/share')
   await startRoom(dm)

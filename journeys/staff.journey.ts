@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { createDmAccount, type DmAccount, skipOpening } from './dm-account.ts'
 import { expectUsable } from './expect-usable.ts'
-import { hostCampaign, joinRoom, readLink } from './host-campaign.ts'
+import { joinRoom, readLink, startRoom } from './host-campaign.ts'
 import { openOwnedSite } from './owned-site.ts'
 import { goTo, phone, travel } from './travel.ts'
 
@@ -59,8 +59,9 @@ test('a reported profile is hidden, and a banned player is shut out within secon
   await mo.getByRole('button', { name: 'Show profile again' }).waitFor()
   expect((await ask('community/profile/vic', owner)).status).toBe(404)
 
-  const dm = await hostCampaign(site, 'dm@example.org')
-  const vic = await joinRoom(await readLink(dm), 'Kaito', {
+  await goTo(olga, '/share')
+  await startRoom(olga)
+  const vic = await joinRoom(await readLink(olga), 'Kaito', {
     baseURL: site,
     account: player,
     expectedFault: /status of 40\d/,

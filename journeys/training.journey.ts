@@ -6,7 +6,6 @@ import { orderRequest, serviceProvider, serviceTown } from '#model/testing/servi
 import { createDmAccount } from './dm-account.ts'
 import { findBarriers } from './find-barriers.ts'
 import { joinRoom, readLink, startRoom } from './host-campaign.ts'
-import { openCampaign } from './open-campaign.ts'
 import { stage } from './stage.ts'
 import { goTo, onPhone, phone, pressHastily, travel } from './travel.ts'
 import type { CommandInput } from '#model/engine/vocabulary.ts'
@@ -26,9 +25,7 @@ function restedTown() {
 
 test('a lesson is logged on a phone, and charged once when the DM approves it', async () => {
   const account = await createDmAccount(stage().site, 'training@example.org')
-  const { page: dm } = await travel('/settings', { asDm: true, account })
-  await openCampaign(dm, restedTown())
-  await goTo(dm, '/share')
+  const { page: dm } = await travel('/share', { asDm: true, account, campaign: restedTown() })
   await startRoom(dm)
 
   const player = await joinRoom(await readLink(dm), 'Ana', onPhone)

@@ -8,8 +8,10 @@ import {
   type Page,
 } from 'playwright-core'
 import { expect, onTestFinished } from 'vitest'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { seatKey } from '#storage/device/seat.ts'
 import { browserOptions } from './browser-options.ts'
+import { keepCampaign } from './keep-campaign.ts'
 import { type DmAccount, moveIn, skipOpening } from './dm-account.ts'
 import { stage } from './stage.ts'
 
@@ -43,6 +45,8 @@ interface TravelOptions extends BrowserContextOptions {
   account?: DmAccount
   /** The same with the account that the journeys share, and past the opening screen. */
   asDm?: boolean
+  /** What was played on the device before. */
+  campaign?: CampaignTable
   /** An error that belongs to the journey. */
   expectedFault?: RegExp
   /** Runs on every page before the application does. */
@@ -64,6 +68,7 @@ export async function travel(
   {
     asDm = false,
     account = asDm ? stage().dm : undefined,
+    campaign,
     expectedFault,
     before,
     baseURL = stage().site,
@@ -108,7 +113,11 @@ export async function travel(
     await context.close()
     if (surprises.length > 0) throw new Error(`The page reported errors:\n${surprises.join('\n')}`)
   })
-  return { page: await openWindow(), openWindow }
+  if (!campaign) return { page: await openWindow(), openWindow }
+  const page = await openWindow(blank)
+  await keepCampaign(page, campaign)
+  await page.goto(path)
+  return { page, openWindow }
 }
 
 /** Looks at a page as it stands in each width, and leaves the window as it was: most journeys needn't be played twice. */
@@ -156,7 +165,9 @@ export function ropeIn(page: Page | Locator) {
 
 /** Goes on from the element with the focus until another one has it, as somebody without a mouse does. */
 export async function tabTo(target: Locator) {
-  const hasFocus = () => target.evaluate((element) => element === document.activeElement)
+  // Found once: to look through the whole page after each key would take longer than all else.
+  const element = await target.elementHandle()
+  const hasFocus = () => element?.evaluate((node) => node === document.activeElement)
   for (let steps = 0; steps < 100 && !(await hasFocus()); steps += 1) await target.page().keyboard.press('Tab')
   expect(await hasFocus()).toBe(true)
 }

@@ -7,7 +7,6 @@ import { campaign, purse } from '#model/testing/campaign.ts'
 import { createDmAccount } from './dm-account.ts'
 import { findBarriers } from './find-barriers.ts'
 import { readLink } from './host-campaign.ts'
-import { openCampaign } from './open-campaign.ts'
 import { stage } from './stage.ts'
 import { goTo, onPhone, pressHastily, travel } from './travel.ts'
 
@@ -74,9 +73,7 @@ function booksOf(page: Page) {
 
 test('a player draws a way on a phone, and the DM takes the party along it, day by day', async () => {
   const account = await createDmAccount(stage().site, 'road@example.org')
-  const { page: dm } = await travel('/settings', { asDm: true, account })
-  await openCampaign(dm, found)
-  await goTo(dm, '/share')
+  const { page: dm } = await travel('/share', { asDm: true, account, campaign: found })
   await dm.getByRole('button', { name: 'Start a room' }).click()
   await dm.getByText('Everyone can make changes.').waitFor()
 

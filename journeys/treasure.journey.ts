@@ -1,8 +1,7 @@
 import { expect, test } from 'vitest'
 import { campaign, holding, purse } from '#model/testing/campaign.ts'
 import { expectUsable } from './expect-usable.ts'
-import { openCampaign } from './open-campaign.ts'
-import { atEachWidth, goTo, onPhone, phone, travel, wide } from './travel.ts'
+import { atEachWidth, onPhone, phone, travel, wide } from './travel.ts'
 
 /** Three friends, and what they found. */
 const found = campaign({
@@ -18,9 +17,7 @@ const found = campaign({
   stock: [],
 })
 test('what the party found is claimed, rolled for at the table, and counted', async () => {
-  const { page } = await travel('/settings', { asDm: true, ...onPhone })
-  await openCampaign(page, found)
-  await goTo(page, '/party?section=funds')
+  const { page } = await travel('/party?section=funds', { asDm: true, ...onPhone, campaign: found })
   for (const name of ['Silver arrow', 'Wand of frost']) {
     await page.getByRole('button', { name: `Actions for ${name}` }).click()
     await page.getByRole('menuitem', { name: 'Move to pool' }).click()

@@ -3,15 +3,12 @@ import { coast } from '#model/testing/sea-chart.ts'
 import { createDmAccount } from './dm-account.ts'
 import { expectUsable } from './expect-usable.ts'
 import { joinRoom, readLink, startRoom } from './host-campaign.ts'
-import { openCampaign } from './open-campaign.ts'
 import { stage } from './stage.ts'
 import { goTo, onPhone, travel, wide } from './travel.ts'
 
 test('a player draws a ship’s way on a phone, the DM lets it depart, and it comes to port', async () => {
   const account = await createDmAccount(stage().site, `voyage-${Date.now()}@example.org`)
-  const { page: dm } = await travel('/settings', { asDm: true, account, viewport: wide })
-  await openCampaign(dm, coast())
-  await goTo(dm, '/share')
+  const { page: dm } = await travel('/share', { asDm: true, account, viewport: wide, campaign: coast() })
   await startRoom(dm)
 
   const player = await joinRoom(await readLink(dm), 'Ana', onPhone)

@@ -3,30 +3,20 @@ import { campaign, purse } from '#model/testing/campaign.ts'
 import { createDmAccount } from './dm-account.ts'
 import { expectUsable } from './expect-usable.ts'
 import { startRoom } from './host-campaign.ts'
-import { openCampaign } from './open-campaign.ts'
 import { stage } from './stage.ts'
-import { goTo, phone, travel } from './travel.ts'
+import { onPhone, travel } from './travel.ts'
 
 test('a DM puts many evenings online, and sees how far they are', async () => {
-  const site = stage().site
-  const account = await createDmAccount(site, 'years@example.org')
-  const { page } = await travel('/settings', {
-    asDm: true,
-    expectedFault: /ERR_FAILED/,
-    baseURL: site,
-    account,
-    viewport: phone,
-    hasTouch: true,
-    isMobile: true,
-  })
+  const account = await createDmAccount(stage().site, 'years@example.org')
   const party = [purse({ copper: 2000 })]
   const snapshot = JSON.stringify(campaign({ purses: party }))
   const reports = Array.from({ length: 40 }, (_, at) => ({ id: `e${at}`, name: `Evening ${at}`, at: at + 1, snapshot }))
-  await openCampaign(page, campaign({ purses: party, journal: { reports } }))
+  const found = campaign({ purses: party, journal: { reports } })
+  const expectedFault = /ERR_FAILED/
+  const { page } = await travel('/share', { asDm: true, account, campaign: found, expectedFault, ...onPhone })
   let count = 0
   const path = `**/_serverFn/${Buffer.from('sendCloudSession').toString('hex')}*`
   await page.route(path, (route) => (++count > 15 ? route.abort() : route.continue()))
-  await goTo(page, '/share')
   await startRoom(page)
   await page.getByRole('progressbar', { name: 'Ended sessions in the room: 15 of 40' }).waitFor()
   await expectUsable(page)

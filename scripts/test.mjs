@@ -24,7 +24,8 @@ async function runTests(what, projects, env = {}) {
   const reporters = ['--reporter=./tools/progress-reporter.ts', '--reporter=json', `--outputFile.json=${report}`]
   const { code } = await run(
     projectNode(),
-    ['node_modules/vitest/vitest.mjs', 'run', ...choice, workers, ...reporters],
+    // A quarter of the usual room for what is soon gone: eight threads with more of it each slow the memory down.
+    ['--max-semi-space-size=16', 'node_modules/vitest/vitest.mjs', 'run', ...choice, workers, ...reporters],
     { env },
   )
   const counted = existsSync(report) ? JSON.parse(readFileSync(report, 'utf8')) : {}

@@ -373,8 +373,8 @@ test('each missing step of a transfer leads to its field, and experience chosen 
     [{ loot: [loot], combatants: [{ ...newCustomEnemy('goblin'), xp: 100 }] }],
     campaign({ purses: [purse()] }),
   )
-  vi.stubGlobal('confirm', () => true)
   await press('Conclude & review loot')
+  await answerQuestion('Conclude the encounter?', true)
   const [step] = await screen.findAllByRole('button', { name: 'Choose an existing recipient for item 1: Gem.' })
   if (step) await userEvent.click(step)
   const recipient = screen.getByLabelText('Recipient for item 1')
@@ -388,6 +388,7 @@ test('each missing step of a transfer leads to its field, and experience chosen 
     expect(screen.getByRole('button', { name: 'Transfer loot once' })).toHaveProperty('disabled', false),
   )
   await press('Transfer loot once')
+  await answerQuestion('Transfer the reviewed loot?', true)
   await screen.findByRole('heading', { name: 'Confirmed award receipt' })
   const [row] = (await list()).encounters
   const { award } = await encounterRequest('encounters/detail', { id: row?.id ?? '' })

@@ -2,10 +2,12 @@ import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } fr
 import { act, cleanup, render, screen, waitFor, within } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import type { ReactNode } from 'react'
-import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
+import { afterEach, beforeEach, describe, expect, onTestFinished, test } from 'vitest'
 import { followCampaign } from '#ledger/snapshot.ts'
 import { campaign, marketEvent, shop, stockLine } from '#model/testing/campaign.ts'
 import { serviceProvider, serviceTown } from '#model/testing/services.ts'
+import { getDialog } from '#platform/dialogs.ts'
+import { answerQuestion } from '#platform/testing/answer-question.ts'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
 import { defaultSeat, setSeat } from '#storage/device/seat.ts'
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
@@ -130,8 +132,8 @@ describe('a restock by hand', () => {
     await userEvent.type(amount(), '11{Enter}')
     await screen.findByText('Stock quantity is too large.')
     expect(amount()).toHaveProperty('value', '11')
-    vi.stubGlobal('confirm', () => false)
     await press('Close')
+    await answerQuestion('Discard unsaved restock amount?', false)
     expect(amount()).toHaveProperty('value', '11')
   })
 })
@@ -139,18 +141,16 @@ describe('a restock by hand', () => {
 test('a shop that keeps its hours is closed by hand only on purpose', async () => {
   const schedule = { cycleDays: 7, openDays: [0], restockEveryDays: 0, restockQuantity: 1, lastRestockDay: 0 }
   await open(MarketShops, campaign({ shops: [shop({ schedule })] }))
-  const asked = vi.fn(() => false)
-  vi.stubGlobal('confirm', asked)
   await choose('The Full Sack', 'Close')
-  await waitFor(() => expect(asked).toHaveBeenCalledOnce())
+  await answerQuestion('Close this shop by hand?', false)
   expect((await readCampaign()).shops).toMatchObject([{ schedule }])
-  asked.mockReturnValue(true)
   await choose('The Full Sack', 'Close')
+  await answerQuestion('Close this shop by hand?', true)
   await within(screen.getByRole('listitem')).findByText('Closed')
   await choose('The Full Sack', 'Open')
   // It has no schedule any more: nothing is asked.
   await waitFor(async () => expect((await readCampaign()).shops[0]?.closed).toBeFalsy())
-  expect(asked).toHaveBeenCalledTimes(2)
+  expect(getDialog()).toBeNull()
 })
 
 test('whoever closes a shop where only open ones are listed goes on with the next', async () => {

@@ -2,9 +2,9 @@ import { mkdtemp, readFile, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { type BrowserContext, type BrowserContextOptions, chromium, type Page } from 'playwright-core'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { browserOptions } from '../../journeys/browser-options.ts'
 import { createDmAccount, type DmAccount, moveIn, skipOpening } from '../../journeys/dm-account.ts'
-import { openCampaign } from '../../journeys/open-campaign.ts'
 import { startServer } from '../../journeys/start-server.ts'
 import { evening, playedCampaign } from './campaign.ts'
 import { fight, spoils } from './encounters.ts'
@@ -114,4 +114,21 @@ export async function photograph(page: Page, clip: Clip, width: number, quality 
   })
   await devtools.detach()
   return data
+}
+
+/** Loads a campaign that comes as a file, as from another device. It begins at the settings. */
+async function openCampaign(page: Page, { realm, ...stores }: CampaignTable & { localEncounters?: unknown }) {
+  const file = { kind: 'velto', version: 2, exportedAt: 1, books: [], articles: [], settings: realm, ...stores }
+  const buffer = Buffer.from(JSON.stringify(file))
+  const backups = page.getByRole('button', { name: /^Account & backups/ })
+  // A phone has them folded.
+  if ((await backups.getAttribute('aria-expanded')) === 'false') await backups.click()
+  await page.getByLabel('Backup file').setInputFiles({ name: 'found.json', mimeType: 'application/json', buffer })
+  await page.getByRole('button', { name: 'Import backup' }).click()
+  await page.getByText('Backup imported.').waitFor()
+  // By its name: the device may have made a copy of its own since.
+  const row = page.getByRole('listitem').filter({ hasText: 'found' }).first()
+  await row.getByRole('button', { name: 'Load', exact: true }).click()
+  await page.getByRole('button', { name: 'Load backup', exact: true }).click()
+  await page.getByText('Copy restored on this device.').waitFor()
 }

@@ -23,7 +23,8 @@ export function validateTable(value: unknown): CampaignTable | null {
   const received = fieldsOf(value)
   if (!received || !recordStores.every((name) => Array.isArray(received[name]))) return null
   try {
-    const { purses, holdings, shops, stock, ledger } = received as unknown as CampaignTable
+    // Frozen first: what is read or checked is remembered only of records that can't change.
+    const { purses, holdings, shops, stock, ledger } = deepFreeze(received) as unknown as CampaignTable
     checkBackupRecords({ purses, holdings, shops, stock, ledger })
     const sound = completedTable(received)
     assertCampaign(sound, { relaxed: true })
@@ -36,7 +37,7 @@ export function validateTable(value: unknown): CampaignTable | null {
 
 /** A campaign that was checked when it was stored, with all that today's version expects of one. */
 export function completedTable(stored: StoredFields): CampaignTable {
-  // Frozen first: readers remember what they read only of records that can't change.
+  // Frozen first, for the same reason.
   const { purses, holdings, shops, stock, ledger } = deepFreeze(stored) as unknown as CampaignTable
   const table = mendedTable({
     purses,

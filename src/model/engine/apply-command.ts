@@ -53,6 +53,7 @@ export function runCommand(
 
 /** The table with its journal's defaults in place; a journal that doesn't read refuses the command. */
 function withReadJournal(table: CampaignTable): CampaignTable {
-  const journal = readJournal(table.journal)
-  return deepFreeze(journal === table.journal ? table : { ...table, journal })
+  // Frozen first: readers remember what they read only of records that can't change.
+  const journal = readJournal(deepFreeze(table).journal)
+  return journal === table.journal ? table : deepFreeze({ ...table, journal })
 }

@@ -1,13 +1,14 @@
 import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
 import { render, screen, waitFor, within } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
-import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { followCampaign } from '#ledger/snapshot.ts'
 import { blankCharacterSheet } from '#model/records/characters/blank-sheet.ts'
 import type { CharacterSheet } from '#model/records/characters/character-sheet.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import { campaign, holding, purse } from '#model/testing/campaign.ts'
 import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
+import { answerQuestion } from '#platform/testing/answer-question.ts'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
 import { defaultSeat, setSeat } from '#storage/device/seat.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
@@ -107,12 +108,11 @@ test('damage, a spell slot and a spent resource wait together until they are sav
 test('a long rest is asked about, and saved like any change', async () => {
   await openSheet('dm')
   await press('Edit sheet')
-  const confirm = vi.fn(() => false)
-  vi.stubGlobal('confirm', confirm)
   await press('Long rest')
+  await answerQuestion('Take a long rest?', false)
   expect(field('Current HP').value).toBe('10')
-  confirm.mockReturnValue(true)
   await press('Long rest')
+  await answerQuestion('Take a long rest?', true)
   await waitFor(() => expect(field('Current HP').value).toBe('12'))
 })
 

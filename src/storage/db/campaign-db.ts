@@ -5,10 +5,10 @@ import { isGuestSession } from '../state/guest-session.ts'
 import { assertNotPreviewing } from '../state/preview.ts'
 import { endWhenLeft, idbRequest, storageFault } from './idb.ts'
 
-const version = 3
+export const databaseVersion = 3
 
 /** The stores, each keyed by `id`, with the field that an index finds records by. */
-const stores = {
+export const databaseStores = {
   books: undefined,
   articles: 'bookId',
   purses: undefined,
@@ -21,9 +21,9 @@ const stores = {
   lexicon: undefined,
 } as const satisfies Record<string, string | undefined>
 
-export type StoreName = keyof typeof stores
+export type StoreName = keyof typeof databaseStores
 
-export const storeNames = Object.keys(stores) as StoreName[]
+export const storeNames = Object.keys(databaseStores) as StoreName[]
 
 let connection: { name: string; opening: Promise<IDBDatabase> } | undefined
 
@@ -115,11 +115,11 @@ export async function isCampaignStored(name: string): Promise<boolean> {
 
 function open(factory: IDBFactory, name: string): Promise<IDBDatabase> {
   return new Promise((done, fail) => {
-    const request = factory.open(name, version)
+    const request = factory.open(name, databaseVersion)
     request.onupgradeneeded = () => {
       if (request.transaction) endWhenLeft(request.transaction)
       const db = request.result
-      for (const [store, indexed] of Object.entries(stores)) {
+      for (const [store, indexed] of Object.entries(databaseStores)) {
         if (db.objectStoreNames.contains(store)) continue
         const created = db.createObjectStore(store, { keyPath: 'id' })
         if (indexed) created.createIndex(indexed, indexed)

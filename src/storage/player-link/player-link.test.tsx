@@ -1,6 +1,9 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { waitFor } from '@testing-library/react'
+import { afterEach, expect, test } from 'vitest'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { campaign, holding, money, purse, shop, stockLine } from '#model/testing/campaign.ts'
+import { getDialog } from '#platform/dialogs.ts'
+import { answerQuestion } from '#platform/testing/answer-question.ts'
 import { backupSummary } from '../backup/backup-summary.ts'
 import { exportDeviceCampaign } from '../backup/export-campaign.ts'
 import { changeCampaign, readCampaign } from '../db/change-table.ts'
@@ -71,18 +74,21 @@ async function playedReport(): Promise<ActivityReport> {
   return (await decodePlayerLink(`#${link}`)) as ActivityReport
 }
 
-/** The DM looks at the report and agrees. */
-beforeEach(() => void vi.stubGlobal('confirm', () => true))
-afterEach(async () => {
-  vi.unstubAllGlobals()
-  await onDevice()
-})
+const question = 'Approve this manual player report?'
+
+/** The DM looks at the report and answers. */
+async function review(report: ActivityReport, isApproved = true): Promise<number> {
+  const [added] = await Promise.all([approveActivityReport(report), answerQuestion(question, isApproved)])
+  return added
+}
+
+afterEach(() => onDevice())
 
 test('what a player did elsewhere comes home once', async () => {
   const report = await playedReport()
   await onDevice(dmTable)
   await rollOnDevice('ana', { ...roll, requestKey: 'rolled-by-the-dm' })
-  expect(await approveActivityReport(report)).toBe(3)
+  expect(await review(report)).toBe(3)
   const after = await readCampaign()
   expect([money(after, 'ana'), money(after, 'ben')]).toEqual([9200, 100])
   expect(after.stock[0]?.quantity).toBe(2)
@@ -98,7 +104,7 @@ test('what a player did elsewhere comes home once', async () => {
   ])
   expect(after.holdings).toContainEqual(house)
   expect(after.purses[0]?.rolls).toMatchObject([{ id: 'rolled-by-the-player' }, { id: 'rolled-by-the-dm', seq: 2 }])
-  expect(await approveActivityReport(report)).toBe(0)
+  expect(await review(report)).toBe(0)
   expect(await readCampaign()).toEqual(after)
   expect(summarizeActivityReport(report)).toMatchObject({ who: ['Ana'], totals: [{ name: 'Ana', copper: -800 }] })
 })
@@ -112,7 +118,7 @@ test('a report changes neither what only the DM sets, nor purses that the DM was
     purseIds: ['ana', 'ben'],
     notes: [{ id: 'n', at: 1, from: 'dm', to: 'party', purseId: '', text: 'Ana may have it all.' } as const],
   }
-  await approveActivityReport(greedy)
+  await review(greedy)
   const { purses: after, holdings: goods, notes } = await readCampaign()
   expect(after[0]).toMatchObject({ attunementLimit: 2 })
   expect(after[0]).not.toHaveProperty('control')
@@ -123,15 +129,12 @@ test('a report changes neither what only the DM sets, nor purses that the DM was
 test('the DM reads the names of the campaign, whatever the report calls them', async () => {
   const report = await playedReport()
   await onDevice(dmTable)
-  const confirm = vi.fn<(text: string) => boolean>(() => true)
-  vi.stubGlobal('confirm', confirm)
   const toHerself = report.gifts?.map((gift) => ({ ...gift, toId: 'ana' }))
-  await approveActivityReport({
-    ...report,
-    purses: report.purses.map((own) => ({ ...own, name: 'Ben' })),
-    gifts: toHerself,
-  })
-  const text = confirm.mock.calls[0]?.[0]
+  const purses = report.purses.map((own) => ({ ...own, name: 'Ben' }))
+  const approved = approveActivityReport({ ...report, purses, gifts: toHerself })
+  await waitFor(() => expect(getDialog()).not.toBeNull())
+  const text = getDialog()?.options.body
+  await Promise.all([approved, answerQuestion(question, true)])
   expect(text).toContain('Ana: 100 gp → 92 gp')
   expect(text).toContain('Transfer from Ana to Ana: 1 gp; 1 × Rope (1 gp each)')
 })
@@ -139,9 +142,7 @@ test('the DM reads the names of the campaign, whatever the report calls them', a
 test('nothing comes home unless the DM agrees', async () => {
   const report = await playedReport()
   await onDevice(dmTable)
-  vi.stubGlobal('confirm', () => false)
-  await expect(approveActivityReport(report)).rejects.toThrow('Player report was not approved.')
-  vi.stubGlobal('confirm', () => true)
+  await expect(review(report, false)).rejects.toThrow('Player report was not approved.')
   setSeat({ ...defaultSeat, role: 'player', purseIds: ['ana'] })
   await expect(approveActivityReport(report)).rejects.toThrow('Only the DM can approve')
   setSeat(defaultSeat)
@@ -160,7 +161,7 @@ test.each<[string, (table: CampaignTable) => Partial<CampaignTable>, string]>([
   const report = await playedReport()
   const moved = { ...dmTable, ...change(dmTable) }
   await onDevice(moved)
-  await expect(approveActivityReport(report)).rejects.toThrow(sentence)
+  await expect(review(report)).rejects.toThrow(sentence)
   expect(await readCampaign()).toEqual(moved)
 })
 

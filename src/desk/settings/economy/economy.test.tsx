@@ -1,11 +1,12 @@
 import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
 import { act, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
-import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { followCampaign } from '#ledger/snapshot.ts'
 import { ledgerActions } from '#ledger/use-ledger.ts'
 import { realmDefaults, troubleLevel } from '#model/rules/prices/realm-conditions.ts'
 import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
+import { answerQuestion } from '#platform/testing/answer-question.ts'
 import { readCampaign } from '#storage/db/change-table.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
 import { EconomicRules } from './economic-rules.tsx'
@@ -54,8 +55,8 @@ test('what was only moved gives way to what is saved elsewhere, and to a reset',
   await act(() => ledgerActions.setRealm({ ...realmDefaults, season: 3 }))
   await waitFor(() => expect(slider('Plague amount').value).toBe('0'))
   slide('Plague amount', 1.2)
-  vi.stubGlobal('confirm', () => true)
   await press('Reset price modifiers')
+  await answerQuestion('Reset price modifiers?', true)
   await screen.findByText('Saved.')
   expect(await realm()).toEqual(realmDefaults)
 })
