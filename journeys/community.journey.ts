@@ -36,8 +36,10 @@ test('a player lists a profile, and a DM finds it by game and time zone', async 
     body: '{}',
   })
   const save = profile.getByRole('button', { name: 'Save community profile' })
-  await save.click()
-  await player.getByText(/^Your session has ended\./).waitFor()
+  const ended = player.getByText(/^Your session has ended\./)
+  // The page may learn it first by asking for something itself.
+  await save.or(ended).filter({ visible: true }).click()
+  await ended.waitFor()
   await expectUsable(player)
   await player.getByLabel('Password').fill('correct horse battery')
   await player.locator('form').getByRole('button', { name: 'Sign in' }).click()
