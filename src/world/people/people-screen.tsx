@@ -75,7 +75,8 @@ export function LocationNpcs({ dm }: FeatureProps) {
     <>
       {dm && (
         <FeatureActions>
-          <Button variant={isOpen ? 'secondary' : 'primary'} className="as-icon" onClick={() => write()}>
+          {/* What is being written about somebody new stays, a copy as well. */}
+          <Button variant={isOpen ? 'secondary' : 'primary'} className="as-icon" onClick={() => isNew || write()}>
             <Plus className="ico" aria-hidden />
             <span>Create non-party NPC</span>
           </Button>

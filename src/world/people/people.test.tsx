@@ -101,6 +101,7 @@ test('what the DM writes about somebody whom another device removes stays, to cr
   })
   await act(showNewest)
   await screen.findByText(/^Elm was removed elsewhere/)
+  await userEvent.click(screen.getByRole('button', { name: 'Create non-party NPC' }))
   expect(screen.getByLabelText('Description')).toHaveProperty('value', 'Tall.')
   await userEvent.click(screen.getByRole('button', { name: 'Create NPC' }))
   await screen.findByRole('button', { name: 'Configure NPC' })
