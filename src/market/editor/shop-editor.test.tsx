@@ -144,6 +144,14 @@ test('a name and rules that two windows changed are saved only when somebody say
   await user.click(screen.getByRole('button', { name: 'Save changes' }))
   await waitFor(() => expect(stored()).toMatchObject({ name: 'The Sack', blackMarketPremium: 3 }))
   expect(screen.queryByText(/^Changed elsewhere/)).toBeNull()
+
+  // The same number, written otherwise, is nobody else's.
+  await unhurried()
+  await retype('Price premium multiplier', '3.00')
+  await user.click(screen.getByRole('button', { name: 'Save changes' }))
+  await screen.findByText('All changes saved')
+  await retype('Price premium multiplier', '4')
+  expect(screen.queryByText(/^Changed elsewhere/)).toBeNull()
 })
 
 test('a save that waits for the room says so for as long as it does, and then that it is done', async () => {

@@ -102,6 +102,8 @@ export function useShopDrafts(shop: Shop) {
       must(premium >= 1.01 && premium <= 100, 'Price premium multiplier: enter a number from 1.01 to 100.')
       const change = { before: stored, hidden: rules.hidden.value, premium }
       const outcome = await command({ kind: 'shop-black-market', shopId: shop.id, ...change })
+      // As it is stored now: what was typed as 1.50 would later pass for somebody else's change.
+      rules.premium.set(String(premium))
       settle(rules)
       return outcome
     },
