@@ -78,6 +78,8 @@ test('a player haggles with somebody of the world by keys, and two players swap 
   await offerRing('Lamp')
   await counter()
   await reply('Deal.').waitFor()
+  // No DM answers as quickly: a press right after the offer would count as its second half.
+  await ana.waitForTimeout(hastyPause)
   await ana.locator('body').press('1')
   await said.getByText('Gave Silver ring, 7 sp').waitFor()
   await ana.waitForTimeout(hastyPause)

@@ -253,9 +253,12 @@ export function declineGuide() {
   if (window.origin !== 'null') window.localStorage.setItem('velto.guide.offer.v3', 'no')
 }
 
+let pictures = 0
+
 async function takePictures(context: BrowserContext, journey: string) {
-  for (const [index, page] of context.pages().entries()) {
-    const path = `journeys/failures/${journey.replace(/\W+/g, '-')}-${index + 1}.png`
+  for (const page of context.pages()) {
+    pictures += 1
+    const path = `journeys/failures/${journey.replace(/\W+/g, '-')}-${pictures}.png`
     // A page that can't be drawn any more must not hide why the journey failed.
     await page.screenshot({ path }).catch((error: unknown) => console.error(error))
   }
