@@ -1,6 +1,9 @@
-import { createHash } from 'node:crypto'
+import { createHash, randomUUID } from 'node:crypto'
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
+import { callServer } from '#contract/call-server.ts'
+import { tabletopProtocol } from '#contract/rooms/room-answers.ts'
+import { readWorld } from '#model/records/world/world-state.ts'
 import { createDmAccount, skipOpening } from './dm-account.ts'
 import { readLink, sitDown, startRoom } from './host-campaign.ts'
 import { stage } from './stage.ts'
@@ -66,6 +69,20 @@ async function join(link: string, character: string) {
   return { page, received }
 }
 
+/** As another device of the DM does it. */
+async function shutDoor(dm: Page) {
+  const send: typeof fetch = (path, init) => fetch(`${stage().site}${path as string}`, init)
+  const { code, token } = await dm.evaluate(() => {
+    const [key = ''] = Object.keys(localStorage).filter((each) => each.startsWith('velto.cloud.v2.'))
+    return JSON.parse(localStorage.getItem(key) ?? '{}') as { code: string; token: string }
+  })
+  const { table } = await callServer('readCloudRoom', { code, token, tabletopProtocol, unsectioned: true }, send)
+  const before = readWorld(table.journal?.world).maps[0]?.tabletop
+  const walls = before?.walls.map((wall) => (wall.kind === 'door' ? { ...wall, open: false } : wall))
+  const shut = { id: 'shut', kind: 'map-tabletop', mapId: 'rooms', before, settings: { ...before, walls } }
+  await callServer('submitCloudBatch', { code, token, tabletopProtocol, batchId: randomUUID(), commands: [shut] }, send)
+}
+
 test('a door opens, and each player sees of the room behind it what their character sees', async () => {
   const site = stage().site
   const account = await createDmAccount(site, 'door@example.org')
@@ -93,6 +110,12 @@ test('a door opens, and each player sees of the room behind it what their charac
   await expect.poll(() => ada.page.evaluate(seenPlaces)).toEqual([true, true, false])
   await expect.poll(() => bo.page.evaluate(seenPlaces)).toEqual([true, false, true])
   expect(await seenColors(ada.page)).toEqual(['green', 'red'])
+
+  // Another device shuts it, while the DM is elsewhere.
+  await goTo(dm, '/share')
+  await shutDoor(dm)
+  await expect.poll(() => ada.page.evaluate(seenPlaces)).toEqual([true, false, false])
+  await expect.poll(() => bo.page.evaluate(seenPlaces)).toEqual([true, false, false])
 
   const pieces = [original, ...previews].map((text) => text.slice(2000, 2060))
   const texts = await Promise.all([...ada.received, ...bo.received])
