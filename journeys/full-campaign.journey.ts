@@ -3,7 +3,7 @@ import { callServer } from '#contract/call-server.ts'
 import { tabletopProtocol } from '#contract/rooms/room-answers.ts'
 import { expect, test } from 'vitest'
 import { findBarriers } from './find-barriers.ts'
-import { hostCampaign, readLink } from './host-campaign.ts'
+import { hostCampaign, readLink, readSeat } from './host-campaign.ts'
 import { stage } from './stage.ts'
 import { goTo } from './travel.ts'
 
@@ -26,10 +26,7 @@ test('the DM of a full campaign sees what fills it, makes room and ends the even
     { code, token: player.token },
     Array.from({ length: 13 }, () => ({ ...note, id: randomUUID() })),
   )
-  const { token } = await dm.evaluate(() => {
-    const [key = ''] = Object.keys(localStorage).filter((each) => each.startsWith('velto.cloud.v2.'))
-    return JSON.parse(localStorage.getItem(key) ?? '{}') as { token: string }
-  })
+  const { token } = await readSeat(dm)
   const { bytes, limit } = await callServer('readCloudRoomSize', { code, token }, send)
   const after = { id: 'saga', title: 'The saga', text: 'x'.repeat(limit - bytes - 1000) }
   const changes = [{ store: 'handouts', id: 'saga', before: null, after }]

@@ -28,6 +28,14 @@ export async function readLink(dm: Page): Promise<string> {
   return (await copied.evaluate((texts) => texts.at(-1))) ?? ''
 }
 
+/** What the DM's browser shows the server of its room, for a journey that speaks to it itself. */
+export function readSeat(dm: Page): Promise<{ code: string; token: string }> {
+  return dm.evaluate(() => {
+    const [key = ''] = Object.keys(localStorage).filter((each) => each.startsWith('velto.cloud.v2.'))
+    return JSON.parse(localStorage.getItem(key) ?? '{}') as { code: string; token: string }
+  })
+}
+
 /** A new player, who takes a character of the room. */
 export async function joinRoom(link: string, character: string, device: object = {}): Promise<Page> {
   const { page } = await travel(link, { before: skipOpening, ...device })

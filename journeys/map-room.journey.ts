@@ -5,7 +5,7 @@ import { callServer } from '#contract/call-server.ts'
 import { tabletopProtocol } from '#contract/rooms/room-answers.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
 import { createDmAccount, skipOpening } from './dm-account.ts'
-import { readLink, sitDown, startRoom } from './host-campaign.ts'
+import { readLink, readSeat, sitDown, startRoom } from './host-campaign.ts'
 import { stage } from './stage.ts'
 import { blank, goTo, travel } from './travel.ts'
 import { seenPlaces, twoRooms } from './two-rooms.ts'
@@ -72,10 +72,7 @@ async function join(link: string, character: string) {
 /** As another device of the DM does it. */
 async function shutDoor(dm: Page) {
   const send: typeof fetch = (path, init) => fetch(`${stage().site}${path as string}`, init)
-  const { code, token } = await dm.evaluate(() => {
-    const [key = ''] = Object.keys(localStorage).filter((each) => each.startsWith('velto.cloud.v2.'))
-    return JSON.parse(localStorage.getItem(key) ?? '{}') as { code: string; token: string }
-  })
+  const { code, token } = await readSeat(dm)
   const { table } = await callServer('readCloudRoom', { code, token, tabletopProtocol, unsectioned: true }, send)
   const before = readWorld(table.journal?.world).maps[0]?.tabletop
   const walls = before?.walls.map((wall) => (wall.kind === 'door' ? { ...wall, open: false } : wall))
