@@ -57,7 +57,7 @@ async function ask(): Promise<AccountAnswer> {
   try {
     const { user } = await accountRequest('auth/get-session')
     if (!user) return { check: { result: 'signed-out' } }
-    // A player to whom the DM lent the device doesn't get to see it.
+    // On a lent device, the DM's library stays shut.
     if (user.id === readLending()?.lenderId) return { check: { result: 'signed-in', userId: user.id } }
     const library = await accountRequest('library?brief=1')
     return { check: { result: 'signed-in', userId: library.user.id }, library }

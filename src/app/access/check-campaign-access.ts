@@ -37,9 +37,9 @@ export async function checkCampaignAccess(
   isCurrent: () => boolean,
   onLate?: () => void,
 ): Promise<CampaignAccess | undefined> {
-  pinWindowCampaignId()
+  const shownId = pinWindowCampaignId()
   // Devices that were lent by an earlier version only have a seat that says so.
-  noteLending()
+  if ((readLending()?.campaignId ?? shownId) === shownId) noteLending()
   const { check, library } = await askAccount(onLate)
   if (!isCurrent()) return undefined
   const lending = readLending()
