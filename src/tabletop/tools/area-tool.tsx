@@ -69,7 +69,7 @@ function areaChange(templateId: string, before: AreaTemplate | null, template: A
 function AreaToCome({ desk }: { desk: ToolDesk }) {
   const { hover } = useStored(desk.draft)
   const { grid } = desk.map
-  if (!hover || !grid) return null
+  if (!hover || !grid || desk.isLocked) return null
   return (
     <PictureDrawing camera={desk.camera}>
       {(picture) => <AreaShape area={areaAt(desk, hover)} grid={grid} picture={picture} />}
@@ -102,7 +102,11 @@ function AreaSettings({ desk }: { desk: ToolDesk }) {
         {field('Direction °', 'direction', [0, 360], 1)}
         {choices.area === 'cone' && field('Cone angle °', 'angle', [1, 360], 1)}
       </div>
-      <p className="small hint">Tap an origin to save a visible area. No damage or rules are applied.</p>
+      <p className="small hint">
+        {desk.isLocked
+          ? 'No area can be laid just now.'
+          : 'Tap an origin to save a visible area. No damage or rules are applied.'}
+      </p>
       <AreaList desk={desk} isOpen />
     </div>
   )
