@@ -23,7 +23,8 @@ export function toastWithActions(text: string, { receipt, undo, next, id }: Toas
   if (next) {
     const { reason: description, ...action } = next
     toast.success(text, {
-      id,
+      // An older suggestion has had its time.
+      id: id ?? 'next-step',
       description,
       duration: 20_000,
       action,

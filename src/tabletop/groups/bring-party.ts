@@ -6,8 +6,6 @@ import type { MapRecord } from '#model/records/world/map-record.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { type PartyElsewhere, partyElsewhere } from '#model/rules/maps/party-elsewhere.ts'
-import { isHero } from '#model/rules/party/character-placement.ts'
-import { tokenOf } from '#model/rules/maps/token-squares.ts'
 import { takeBackTokens } from '#model/rules/maps/token-placements.ts'
 import { groupBadge } from '#model/rules/party/group-badge.ts'
 import { groupMoveCommand } from '#model/rules/party/group-move-command.ts'
@@ -18,22 +16,14 @@ import { groupPlace } from '#model/rules/party/party-groups.ts'
  * After characters were set down on a map: the way to have the party there, too, and no longer anywhere else; nothing
  * where it is already.
  */
-export function bringPartyAlong(mapId: string, purseIds = heroesOn(mapId)) {
-  const now = elsewhere(mapId, purseIds)
+export function bringPartyAlong(mapId: string) {
+  const now = elsewhere(mapId)
   if (!now || now.commands.length === 0) return undefined
   return {
     reason: reasonText(now),
     label: now.groupIds.length > 0 ? 'Move party here' : 'Remove old tokens',
-    onClick: () => void reportFailure(() => bring(mapId, purseIds)),
+    onClick: () => void reportFailure(() => bring(mapId)),
   }
-}
-
-function heroesOn(mapId: string): readonly string[] {
-  const { table } = getSnapshot()
-  const map = table && findById(readWorld(table.journal.world).maps, mapId)
-  return table && map
-    ? table.purses.filter((purse) => tokenOf(map, purse.id) && isHero(table, purse)).map(({ id }) => id)
-    : []
 }
 
 interface Elsewhere extends PartyElsewhere {
@@ -41,24 +31,25 @@ interface Elsewhere extends PartyElsewhere {
   map: MapRecord
 }
 
-function elsewhere(mapId: string, purseIds: readonly string[]): Elsewhere | undefined {
+function elsewhere(mapId: string): Elsewhere | undefined {
   const { table } = getSnapshot()
   const map = table && findById(readWorld(table.journal.world).maps, mapId)
-  return map && { table, map, ...partyElsewhere(table, map, purseIds) }
+  return map && { table, map, ...partyElsewhere(table, map) }
 }
 
 function reasonText({ table, groupIds, maps }: Elsewhere): string {
-  const tokens = maps.length > 0 ? joinNames(maps.map(({ name }) => name)) : ''
   const [groupId, ...others] = groupIds
-  if (groupId === undefined) return `Their old tokens still stand on ${tokens}.`
-  const where = others.length > 0 ? 'elsewhere' : `in ${groupPlaceLabel(table, groupId)}`
-  const who = joinNames(groupIds.map((id) => groupBadge(table, id).name))
-  return `${who} ${others.length > 0 ? 'are' : 'is'} still ${where}${tokens && `, with tokens on ${tokens}`}.`
+  if (groupId === undefined) return `Their old tokens still stand on ${joinNames(maps.map(({ name }) => name))}.`
+  const place = groupPlaceLabel(table, groupId)
+  const [verb, where] = others.length > 0 ? ['are', 'elsewhere'] : ['is', `in ${place}`]
+  const names = maps.map(({ name }) => name).filter((name) => name !== place)
+  const tokens = names.length > 0 ? `, with tokens on ${joinNames(names)}` : ''
+  return `${joinNames(groupIds.map((id) => groupBadge(table, id).name))} ${verb} still ${where}${tokens}.`
 }
 
 /** By now, somebody may have moved them. */
-async function bring(mapId: string, purseIds: readonly string[]): Promise<void> {
-  const now = elsewhere(mapId, purseIds)
+async function bring(mapId: string): Promise<void> {
+  const now = elsewhere(mapId)
   if (!now || now.commands.length === 0) return
   const { table, map, groupIds, commands } = now
   const outcome = await runCommands(commands)

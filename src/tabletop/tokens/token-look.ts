@@ -35,9 +35,11 @@ export function letterSize(disc: number): number {
   return Math.max(10, Math.round(disc * 0.36))
 }
 
+/** "W2" for "Wolf 2": from far away it is all that tells wolves apart. */
 export function tokenInitial({ label, sizeClass }: MapToken): string {
   const [first = '?'] = Array.from(label.trim())
-  return sizeClass === 'tiny' || sizeClass === 'small' ? first.toLowerCase() : first.toUpperCase()
+  const [, number = ''] = /^.+ (\d{1,2})$/.exec(label.trim()) ?? []
+  return (sizeClass === 'tiny' || sizeClass === 'small' ? first.toLowerCase() : first.toUpperCase()) + number
 }
 
 export function isPlayedBy({ kind, entityId = '' }: MapToken, { role, purseIds }: Seat): boolean {

@@ -102,7 +102,7 @@ export function placeGroup(desk: ToolDesk): void {
       putAway()
       tellOutcome(outcome, `Placed ${steps.length} on ${map.name}`, {
         undo: () => void reportFailure(() => runCommands(takeBackTokens(placeCommands(mapId, grid, steps)))),
-        next: now.heroIds && bringPartyAlong(mapId, [...now.heroIds]),
+        next: now.heroIds && bringPartyAlong(mapId),
       })
       if (now.makeDefault) rememberFormation(table, now.formation)
     },

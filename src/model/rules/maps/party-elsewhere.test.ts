@@ -66,7 +66,7 @@ test.each([
   ['wreck', 'reef'],
 ])('a party that was set down on the map %s can be there, and go on from there', (id, next) => {
   const before = table({ streets: heroes, [id]: heroes })
-  const { groupIds, maps, commands } = partyElsewhere(before, mapOf(before, id), heroes)
+  const { groupIds, maps, commands } = partyElsewhere(before, mapOf(before, id))
   expect([groupIds, maps.map(({ name }) => name)]).toEqual([['main'], ['streets']])
   const after = commands.reduce<CampaignTable>(
     (now, command, at) => applyCommand(now, dm, unchecked({ id: `c${at}`, ...command })),
@@ -74,7 +74,7 @@ test.each([
   )
   expect(mapOf(after, 'streets').tokens).toEqual([])
   expect(checkZoneTravel(after, { id: 'ana', name: 'Ana' }, next, id).kind).toBe('split')
-  expect(partyElsewhere(after, mapOf(after, id), heroes).commands).toEqual([])
+  expect(partyElsewhere(after, mapOf(after, id)).commands).toEqual([])
 })
 
 test.each([
@@ -89,7 +89,7 @@ test.each([
   ],
 ])('the party stays at its place %s', (_, on, id, journal) => {
   const now = table(on, journal)
-  expect(partyElsewhere(now, mapOf(now, id), on[id as keyof typeof on] ?? []).commands).toEqual([])
+  expect(partyElsewhere(now, mapOf(now, id)).commands).toEqual([])
 })
 
 test('players see their own side of a fight at once, and nobody who lies in wait', () => {

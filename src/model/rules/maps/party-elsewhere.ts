@@ -1,6 +1,7 @@
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { MapRecord } from '../../records/world/map-record.ts'
 import { readWorld } from '../../records/world/world-state.ts'
+import { isHero } from '../party/character-placement.ts'
 import { groupMembers, groupShipId } from '../party/group-members.ts'
 import { groupMoveCommand } from '../party/group-move-command.ts'
 import { mapPlaceKey } from '../world/place-keys.ts'
@@ -9,7 +10,7 @@ import { placeOnMap } from './place-on-map.ts'
 import { inParts, type TokenPlacement } from './token-placements.ts'
 import { tokenOf } from './token-squares.ts'
 
-/** What of the party is still elsewhere, though its tokens stand on a map. */
+/** What of the party is still elsewhere, though the DM has set it down on a map. */
 export interface PartyElsewhere {
   /** The groups that the campaign has at another place. */
   groupIds: string[]
@@ -22,8 +23,9 @@ export interface PartyElsewhere {
 /** Over the land one travels by journeys: a token there is only a sign of the party. */
 const isLand = ({ type }: MapRecord) => type === 'regional'
 
-/** Of these characters, whom the DM has set down on a map. */
-export function partyElsewhere(table: CampaignTable, map: MapRecord, purseIds: readonly string[]): PartyElsewhere {
+export function partyElsewhere(table: CampaignTable, map: MapRecord): PartyElsewhere {
+  const heroes = table.purses.filter((purse) => tokenOf(map, purse.id) && isHero(table, purse))
+  const purseIds = heroes.map(({ id }) => id)
   const place = mapPlaceKey(table, map.id)
   const groupIds = new Set(
     purseIds.flatMap((purseId) => {
