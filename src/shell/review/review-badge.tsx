@@ -3,9 +3,8 @@ export function ReviewBadge({ count, descriptionId }: { count: number; descripti
   if (count === 0) return null
   return (
     <>
-      <span className="count" aria-hidden>
-        {count > 99 ? '99+' : count}
-      </span>
+      {/* A figure is no part of what the link or button is called. */}
+      <span className="count" data-count={count > 99 ? '99+' : count} aria-hidden />
       <span id={descriptionId} hidden>
         {count} {count === 1 ? 'request' : 'requests'} waiting in Review Inbox
       </span>

@@ -95,6 +95,7 @@ function AreaSettings({ desk }: { desk: ToolDesk }) {
   )
   return (
     <div className="map-tool-settings">
+      {desk.isLocked && <p role="status">No area can be laid just now.</p>}
       <SegmentedControl label="Shape" options={shapes} value={choices.area} onChange={(area) => choose({ area })} />
       <div className="map-tool-pair">
         {field(`Distance (${unitLabel})`, 'distance', [0.1, 1_000_000], 'any')}
@@ -102,11 +103,7 @@ function AreaSettings({ desk }: { desk: ToolDesk }) {
         {field('Direction °', 'direction', [0, 360], 1)}
         {choices.area === 'cone' && field('Cone angle °', 'angle', [1, 360], 1)}
       </div>
-      <p className="small hint">
-        {desk.isLocked
-          ? 'No area can be laid just now.'
-          : 'Tap an origin to save a visible area. No damage or rules are applied.'}
-      </p>
+      <p className="small hint">Tap an origin to save a visible area. No damage or rules are applied.</p>
       <AreaList desk={desk} isOpen />
     </div>
   )
