@@ -4,7 +4,8 @@ const remedies = {
   'Shipment ownership changed; ask the DM to review delivery.': 'The DM can retrieve the goods.',
   'An authorized manager or the party must receive this delivery.':
     'Be there on the day it is tried again, or have a paid manager with the duty “deliveries”.',
-  'The DM must set the missing item weights before using weight-limited storage.': '',
+  'The DM must set the missing item weights before using weight-limited storage.':
+    'Each item’s “Edit” in the inventory has its weight.',
   'This storage has insufficient remaining capacity.': 'Take something out of the storage first.',
   'Current ownership, manager or wage requirements block this order.':
     'The manager has to be active and paid, and the property needs the staff to run by itself.',
