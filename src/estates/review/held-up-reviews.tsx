@@ -105,9 +105,11 @@ export function HeldWorkReview(props: ReviewCardProps) {
       receiptHref={reviewLink(props.row)}
       receiptLabel="View work"
     >
-      <PropertyJobCard job={job} review />
-      {remedy && <p>{remedy}</p>}
-      <PropertyLink {...props} />
+      <div className="grid gap-2">
+        <PropertyJobCard job={job} review />
+        {remedy && <p>{remedy}</p>}
+        <PropertyLink {...props} />
+      </div>
     </ReviewDecisionCard>
   )
 }
@@ -135,9 +137,11 @@ export function DuesReview(props: ReviewCardProps) {
       receiptHref={reviewLink(props.row)}
       receiptLabel="View property"
     >
-      <PropertyArrears propertyId={propertyId} />
-      {holding && vessel && vessel.arrearsCopper > 0 && <ShipArrearsForm holding={holding} vessel={vessel} />}
-      <PropertyLink {...props} />
+      <div className="grid justify-items-start gap-2">
+        <PropertyArrears propertyId={propertyId} />
+        {holding && vessel && vessel.arrearsCopper > 0 && <ShipArrearsForm holding={holding} vessel={vessel} />}
+        <PropertyLink {...props} />
+      </div>
     </ReviewDecisionCard>
   )
 }

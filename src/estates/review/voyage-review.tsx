@@ -80,10 +80,10 @@ function Stranded({ voyage, ...props }: ReviewCardProps & { voyage: Voyage }) {
       receiptLabel="View ship"
     >
       {!obstacle && (
-        <>
+        <div className="grid gap-2">
           <p>{voyage.message}</p>
           {field}
-        </>
+        </div>
       )}
     </ReviewDecisionCard>
   )
