@@ -17,7 +17,7 @@ import { holdingName, placeName, propertyLink, type ReviewRule } from './review-
  * What stands still at a property or a ship until somebody decides, or pays. Nobody asked for it, so it is told from here
  * alone: to the DM in the review queue, and to the property's masters at Home.
  */
-export interface HeldUp {
+interface HeldUp {
   id: string
   propertyId: string
   /** What the DM reads beside the property's name. */
@@ -87,6 +87,7 @@ const sources: Record<UnaskedKind, (table: CampaignTable) => readonly HeldUp[]> 
       turn: `${elapsedMinutes} ${message}`,
     })),
   dues: (table) => propertiesInNeed(table),
+  /** Its owner reads there that it awaits the DM. */
   setup: (table) =>
     boughtProperties(table.holdings).flatMap((property) =>
       setupAwaitedBy(table, property)
