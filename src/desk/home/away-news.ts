@@ -68,7 +68,7 @@ export function sinceAwayItems(
   for (const news of playerNews(table, mine)) {
     const { kind, id, text, href, lines } = news
     const prefix = kind === 'journey' || kind === 'days' ? kind : 'request'
-    if (!isTold(mark, news)) items.push({ id: `${prefix}-${id}`, text, href, ...(lines && { lines }) })
+    if (news.stays || !isTold(mark, news)) items.push({ id: `${prefix}-${id}`, text, href, ...(lines && { lines }) })
   }
   const quests = campaignQuests(table).filter(({ archived, updatedAt }) => !archived && updatedAt > mark.at).length
   if (quests > 0) items.push({ id: 'quests', text: `${countOf(quests, 'quest')} updated`, href: '/features/quests' })

@@ -39,8 +39,6 @@ export type ReviewKind =
   | 'hire'
   | 'job'
   | 'withdrawal'
-  | 'delivery'
-  | 'order'
   | 'boarding'
   | 'voyage'
   | 'barter'
@@ -48,9 +46,10 @@ export type ReviewKind =
   | 'message'
   | 'favor'
   | 'imports'
+  | UnaskedKind
 
-/** What only the passing of days brings before the DM: nobody asked for it. */
-export type UnaskedKind = 'delivery' | 'order'
+/** What stands still, though nobody asked for anything. */
+export type UnaskedKind = 'delivery' | 'order' | 'letter' | 'held-work' | 'held-voyage' | 'dues' | 'setup'
 
 /** Something that waits for the DM, as every list of such things shows it. */
 export interface ReviewRequest {
