@@ -46,10 +46,9 @@ function unreadTalk(notes: readonly ChatNote[], seat: Pick<Actor, 'role' | 'purs
 
 type Talk = Pick<CampaignTable, 'notes' | 'journal'>
 
-/** Whether a session that went on before is over now. */
-function hasSessionEnded(before: Talk, { journal }: Talk): boolean {
-  const running = before.journal.sessions.find(({ endedAt }) => endedAt === undefined)
-  return running !== undefined && journal.sessions.some(({ id, endedAt }) => id === running.id && endedAt !== undefined)
+/** Whether a session has ended meanwhile: one that the DM named, or whatever was played in the room. */
+function hasSessionEnded({ journal: before }: Talk, { journal: { lastTalk } }: Talk): boolean {
+  return lastTalk !== undefined && lastTalk.reportId !== before.lastTalk?.reportId
 }
 
 const marksOf = ({ code, seatId }: Room) => parseReadMarks(readMarksText(readMarksKey(code, seatId)))
