@@ -49,7 +49,7 @@ export class Workers {
   readonly #turns = new OneAtATime()
   readonly #slowUntil = new Map<string, number>()
   readonly #restsUntil = new Map<string, number>()
-  #quick: WorkerProcess
+  #quick: WorkerProcess | undefined
   #patient: WorkerProcess | undefined
   #isReplacing = false
   #replacedAt = -betweenReplacements
@@ -58,7 +58,6 @@ export class Workers {
   constructor(settings: Settings, noteRules: (fault?: RulesFault) => void) {
     this.#settings = settings
     this.#noteRules = noteRules
-    this.#quick = this.#start(quick)
   }
 
   /** Answers a request for a room or an account. */
@@ -81,7 +80,7 @@ export class Workers {
 
   async close(): Promise<void> {
     clearTimeout(this.#idling)
-    await Promise.all([this.#quick.retire(), this.#patient?.retire()])
+    await Promise.all([this.#quick?.retire(), this.#patient?.retire()])
   }
 
   async #ask(request: Request): Promise<PassedAnswer> {
@@ -100,8 +99,8 @@ export class Workers {
    * patient one then. What was done already isn't done again, as after any answer that was lost.
    */
   async #askQuick(request: Request): Promise<PassedAnswer | undefined> {
-    if (this.#quick.isRetired) this.#quick = this.#start(quick)
-    const worker = this.#quick
+    const worker = !this.#quick || this.#quick.isRetired ? this.#start(quick) : this.#quick
+    this.#quick = worker
     const watch = setInterval(() => void endIfHanging(worker), hangs)
     try {
       const answer = await worker.ask(request)
