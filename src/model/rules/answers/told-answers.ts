@@ -45,7 +45,7 @@ const tellers = {
   favor: favorAnswers,
   /** Of the treasure pool, too. */
   news: newsAnswers,
-} satisfies Record<Exclude<ReviewKind, 'imports' | 'pool'>, Teller> & Record<string, Teller>
+} satisfies Record<Exclude<ReviewKind, 'imports' | 'pool' | 'arrival'>, Teller> & Record<string, Teller>
 
 type AnswerKind = keyof typeof tellers
 

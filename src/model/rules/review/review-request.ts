@@ -41,6 +41,7 @@ export type ReviewKind =
   | 'withdrawal'
   | 'delivery'
   | 'order'
+  | 'arrival'
   | 'boarding'
   | 'voyage'
   | 'barter'
@@ -50,7 +51,7 @@ export type ReviewKind =
   | 'imports'
 
 /** What only the passing of days brings before the DM: nobody asked for it. */
-export type UnaskedKind = 'delivery' | 'order'
+export type UnaskedKind = 'delivery' | 'order' | 'arrival'
 
 /** Something that waits for the DM, as every list of such things shows it. */
 export interface ReviewRequest {

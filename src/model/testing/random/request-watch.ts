@@ -69,7 +69,7 @@ export class RequestWatch {
     const queue = waitingReviews(after)
     for (const request of queue) {
       if (known.has(request.key) || request.kind === 'imports') continue
-      if (request.kind === 'delivery' || request.kind === 'order')
+      if (request.kind === 'delivery' || request.kind === 'order' || request.kind === 'arrival')
         expect.fail(`${kind} held something up: ${request.what}`)
       expect(asking[request.kind].split(' '), request.kind).toContain(kind)
       this.#asked.add(request.kind)
