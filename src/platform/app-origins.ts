@@ -26,14 +26,17 @@ function configured(origin: string | undefined, served = globalThis.location?.or
   return origin ? assertExactOrigin(origin) : served
 }
 
-/** On the machine that runs the server, a page may stand at an address which leads nobody else there. */
+/**
+ * On the machine that runs the server, a page may stand at an address which leads nobody else there. Then this is the one
+ * for others, or empty where the server lets none in.
+ */
 const invitesTo = globalThis.document?.querySelector<HTMLMetaElement>('meta[name="invites-to"]')?.content
 
 const { VITE_WEBSITE_ORIGIN, VITE_API_ORIGIN, VITE_LEGACY_ORIGINS = '' } = import.meta.env
 
 export const appOrigins = Object.freeze({
   /** Where links lead that people send each other. */
-  website: configured(VITE_WEBSITE_ORIGIN, invitesTo),
+  website: configured(VITE_WEBSITE_ORIGIN, invitesTo || undefined),
   /** Accounts, server functions and shared pictures. */
   nativeApi: configured(VITE_API_ORIGIN),
   /** Older addresses that still serve the application. */
@@ -44,5 +47,8 @@ export const appOrigins = Object.freeze({
       .map((origin) => assertExactOrigin(origin)),
   ),
 })
+
+/** A link to this site leads there from no other machine. */
+export const isForThisMachineOnly = invitesTo === '' && !VITE_WEBSITE_ORIGIN
 
 export const nativeApiOrigin = appOrigins.nativeApi
