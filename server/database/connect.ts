@@ -34,9 +34,25 @@ export async function connectDatabase(url: string): Promise<Database> {
   sqlite.function('lower', { deterministic: true }, (text) => (typeof text === 'string' ? text.toLowerCase() : text))
   // It would wait for others who write by stopping this whole process.
   sqlite.pragma('busy_timeout = 0')
+  const checkpoints = setInterval(() => {
+    try {
+      if (!sqlite.open) clearInterval(checkpoints)
+      else if (!sqlite.inTransaction) sqlite.pragma('wal_checkpoint')
+    } catch (error) {
+      // A full disk, for one: the log still has everything.
+      reportFault('The database could not take in its log', error)
+    }
+  }, betweenCheckpoints)
+  checkpoints.unref()
   const dialect = new EmbeddedDialect({ database: sqlite, onCreateConnection: waitForOthers })
   return { db: new Kysely({ dialect }), type: 'sqlite' }
 }
+
+/**
+ * SQLite writes into a log beside the file, and would leave a small campaign there for as long as the server runs. Whoever
+ * copies the file alone must not find it empty.
+ */
+const betweenCheckpoints = 60_000
 
 /** How long a statement waits while another process writes, and how often it looks. */
 const longestWait = 5000
