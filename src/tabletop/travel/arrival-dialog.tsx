@@ -16,10 +16,11 @@ interface ArrivalDialogProps {
 /** On the map, it asks as soon as the travellers are there. */
 export function JourneyArrivalDialog({ table, journey, notYet, onMoved }: ArrivalDialogProps) {
   const { isBusy, error, notice, run } = useJourneyAction()
-  const { hasPlace, moveLabel, moveIn, stop, terms } = useArrival({ table, journey })
+  const { hasPlace, moveLabel, moveIn, stop, reached, terms } = useArrival({ table, journey })
   return (
     <ThemedDialog open onOpenChange={(isOpen) => !isOpen && notYet()} title={`${moveLabel}?`}>
       <div className="route-part">
+        <p>{reached}</p>
         {terms}
         <p className="small hint">
           “Not yet” keeps the party on the road at the route&rsquo;s end, for an encounter at the gates or a detour. The

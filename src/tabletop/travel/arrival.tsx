@@ -69,11 +69,9 @@ export function useArrival({ table, journey }: ArrivalProps) {
     moveLabel: isSplit ? `Move ${who} here` : 'Move party here',
     moveIn,
     stop: () => runCommand(saveJourney(journey, { ...journey, status: 'stopped' })),
+    reached: `${capital(who)} has reached ${destination || 'the end of its route'} on the frozen route.`,
     terms: (
       <>
-        <p>
-          {capital(who)} has reached {destination || 'the end of its route'} on the frozen route.
-        </p>
         <ul className="journey-facts">
           {destination && (
             <li>
