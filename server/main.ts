@@ -14,7 +14,7 @@ const closingTime = 5000
 try {
   const settings = readSettings(process.env)
   const website = resolve(import.meta.dirname, '../dist/client')
-  const running = await startApp(settings, website)
+  const running = await startApp(settings, website, { hasWorkers: true })
   await servePages(running.app, website, settings)
   const server = serve(
     {

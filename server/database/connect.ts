@@ -82,8 +82,10 @@ async function waitForOthers(connection: DatabaseConnection): Promise<void> {
 class EmbeddedDialect extends SqliteDialect {
   override createDriver() {
     const driver = super.createDriver()
-    driver.beginTransaction = async (connection) => {
-      await connection.executeQuery(CompiledQuery.raw('begin immediate'))
+    driver.beginTransaction = async (connection, { isolationLevel }) => {
+      // One that wants to see a single state only reads, and nobody waits for it.
+      const begin = isolationLevel === 'repeatable read' ? 'begin' : 'begin immediate'
+      await connection.executeQuery(CompiledQuery.raw(begin))
     }
     return driver
   }

@@ -1,6 +1,7 @@
 import type { RoomSize, SeatCredential } from '#contract/rooms/room-answers.ts'
 import { remembered } from '#model/base/remembered.ts'
 import { filledShares } from '#model/rules/journal/player-share.ts'
+import { briefly } from '../thread-time.ts'
 import { admitSeat, roomOf } from './admit-seat.ts'
 import type { RoomService } from './room-service.ts'
 import { assertDm } from './seats.ts'
@@ -15,11 +16,13 @@ const bytesOf = remembered((records: readonly unknown[]) =>
 export async function readRoomSize(service: RoomService, credential: SeatCredential): Promise<RoomSize> {
   const { room, seat } = await roomOf(service, await admitSeat(service, credential))
   assertDm(seat)
-  const stores = Array.from(room.stores, ([name, { records }]) => ({ name, bytes: bytesOf(records) }))
-  return {
-    bytes: room.bytes,
-    limit: mostCampaignBytes,
-    stores: stores.filter(({ bytes }) => bytes > 0),
-    shares: filledShares(room.table),
-  }
+  return briefly(() => {
+    const stores = Array.from(room.stores, ([name, { records }]) => ({ name, bytes: bytesOf(records) }))
+    return {
+      bytes: room.bytes,
+      limit: mostCampaignBytes,
+      stores: stores.filter(({ bytes }) => bytes > 0),
+      shares: filledShares(room.table),
+    }
+  })
 }

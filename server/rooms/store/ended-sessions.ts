@@ -4,7 +4,7 @@ import { deepFreeze } from '#model/base/frozen.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
 import { keptElsewhere, placeOfText } from '#model/rules/journal/deferred-report.ts'
-import { extractSession } from '#model/rules/journal/extract-session.ts'
+import { extractSession } from '../../campaign-work.ts'
 import { mostValues, ValueCount } from '../../value-count.ts'
 import type { Schema } from '../../database/schema.ts'
 

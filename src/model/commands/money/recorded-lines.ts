@@ -133,8 +133,10 @@ export function unreadSessions({ journal }: CampaignTable, { ids, since }: Sough
 
 /** Learns from a session's text what it has of these movements. */
 export function learnLines(report: CampaignReport, snapshot: string, { ids }: SoughtLines): void {
-  const isAbout = (line: LedgerLine) =>
-    ids.some((id) => line.id.includes(id) || voidedLineId(line)?.includes(id) || line.trade?.receiptId === id)
+  const isAbout = (line: LedgerLine) => {
+    const voided = voidedLineId(line)
+    return ids.some((id) => line.id.includes(id) || voided?.includes(id) || line.trade?.receiptId === id)
+  }
   const { ids: known = [], lines = [] } = linesElsewhere.get(report) ?? {}
   const found = attempt(() => readLines({ ...report, snapshot }, ids.map(inText), isAbout))
   linesElsewhere.set(report, {

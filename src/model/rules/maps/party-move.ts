@@ -172,7 +172,9 @@ export function partyMoveCommands(
   const travellers = groupMembers(table, groupId).map(({ id: entityId, name: label }) => {
     const [known, left] = [target, source].map(({ tokens = [] }) => tokens.find(isCharacterOf(entityId)))
     const fresh: MapToken = { id: newId(), kind: 'character', entityId, label, column: 0, row: 0, visibility: 'party' }
-    return { token: plain(known ?? left ?? fresh), left, known }
+    // Whoever waited there hidden arrives with the others.
+    const visibility = left?.visibility ?? 'party'
+    return { token: plain({ ...(known ?? left ?? fresh), visibility }), left, known }
   })
   const entrance = target.grid && snappedTokenPosition(target.grid, { column: 0, row: 0 }, view)
   const anchor = entrance ? { column: entrance.column, row: entrance.row } : middleOf(target)

@@ -12,6 +12,7 @@ export const journeyReview = recordRule({
     what: `Journey to ${placeName(table, destinationLocationId)}`,
     ...(fare && movement(table, fare.payerId, fare.copper, 'out')),
     at: createdAt,
+    ...(requestedBy === 'dm' && { isOwn: true }),
   }),
   link: ({ id }) => `/maps?plan=${encodeURIComponent(`journey:${id}`)}`,
 })

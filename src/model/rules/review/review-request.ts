@@ -73,6 +73,8 @@ export interface ReviewRequest {
   count: number
   /** The property or ship that it is about. */
   propertyId?: string
+  /** The DM began it, and needs not be told. */
+  isOwn?: boolean
 }
 
 /** What became of a request. */
