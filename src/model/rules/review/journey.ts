@@ -27,6 +27,7 @@ export const arrivalReview = recordRule({
   words: ({ groupId, destinationLocationId }, table) => ({
     who: isPartySplit(table) ? groupBadge(table, groupId).name : 'The party',
     what: `Has reached ${destinationLocationId ? placeName(table, destinationLocationId) : 'the end of its route'}`,
+    isOwn: true,
   }),
   link: () => '/maps',
 })
