@@ -1,7 +1,14 @@
 import { closeSync, mkdirSync, openSync } from 'node:fs'
 import { dirname } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
-import { CompiledQuery, type DatabaseConnection, Kysely, PostgresDialect, SqliteDialect } from 'kysely'
+import {
+  CompiledQuery,
+  type DatabaseConnection,
+  Kysely,
+  PostgresDialect,
+  SqliteDialect,
+  type SqliteDialectConfig,
+} from 'kysely'
 import { reportFault } from '../report-fault.ts'
 import type { Schema } from './schema.ts'
 
@@ -34,17 +41,21 @@ export async function connectDatabase(url: string): Promise<Database> {
   sqlite.function('lower', { deterministic: true }, (text) => (typeof text === 'string' ? text.toLowerCase() : text))
   // It would wait for others who write by stopping this whole process.
   sqlite.pragma('busy_timeout = 0')
-  const checkpoints = setInterval(() => {
+  const takeInLog = () => {
     try {
-      if (!sqlite.open) clearInterval(checkpoints)
-      else if (!sqlite.inTransaction) sqlite.pragma('wal_checkpoint')
+      if (!sqlite.inTransaction) sqlite.pragma('wal_checkpoint')
     } catch (error) {
       // A full disk, for one: the log still has everything.
       reportFault('The database could not take in its log', error)
     }
-  }, betweenCheckpoints)
+  }
+  const checkpoints = setInterval(takeInLog, betweenCheckpoints)
   checkpoints.unref()
-  const dialect = new EmbeddedDialect({ database: sqlite, onCreateConnection: waitForOthers })
+  const close = () => {
+    clearInterval(checkpoints)
+    takeInLog()
+  }
+  const dialect = new EmbeddedDialect({ database: sqlite, onCreateConnection: waitForOthers }, close)
   return { db: new Kysely({ dialect }), type: 'sqlite' }
 }
 
@@ -80,8 +91,20 @@ async function waitForOthers(connection: DatabaseConnection): Promise<void> {
  * would fail at once when one of them wrote in between: so each takes its turn to write as it begins.
  */
 class EmbeddedDialect extends SqliteDialect {
+  readonly #beforeClosing: () => void
+
+  constructor(config: SqliteDialectConfig, beforeClosing: () => void) {
+    super(config)
+    this.#beforeClosing = beforeClosing
+  }
+
   override createDriver() {
     const driver = super.createDriver()
+    const destroy = driver.destroy.bind(driver)
+    driver.destroy = () => {
+      this.#beforeClosing()
+      return destroy()
+    }
     driver.beginTransaction = async (connection, { isolationLevel }) => {
       // One that wants to see a single state only reads, and nobody waits for it.
       const begin = isolationLevel === 'repeatable read' ? 'begin' : 'begin immediate'
