@@ -95,7 +95,7 @@ export function answerOperations<Table extends Operations>(
 }
 
 /** Enough of a body to tell which room it speaks of: devices name it first. */
-const headLength = 200
+const headLength = 4000
 
 /** For whom the work counts: a room, or else an account. Whoever is neither seated nor signed in gets none done. */
 function askerOf({ req }: Context, body?: Buffer): string {

@@ -176,8 +176,7 @@ export async function startApp(
   return {
     app,
     async close() {
-      workers?.close()
-      await Promise.all([cleaning.close(), counting.close(), monitor.close()])
+      await Promise.all([workers?.close(), cleaning.close(), counting.close(), monitor.close()])
       await database.db.destroy()
     },
   }

@@ -37,48 +37,50 @@ let strainedAt = 0
 const used = new Map<string, number>()
 let countedUntil = 0
 
-export function setPatience(next: Patience): void {
+export function setPatience(next: Patience | undefined): void {
   patience = next
 }
 
+/** What is known of a request while it is answered. */
 interface Asking {
   /** The room or account that all the work counts for. */
   asker: string
-  /** Whether a piece of work was ended: whatever it was about to write down for later may be half there. */
+  /** How long it took, in milliseconds of this thread. */
+  time: number
+  /** Whether work was ended: whatever it was about to write down for later may be half there. */
   wasEnded: boolean
   tookTooLong: boolean
 }
 
 const askings = new AsyncLocalStorage<Asking>()
 
-/** Does something for a room or an account, and tells whether it took too long. */
+/** Does something for a room or an account, and tells what that took. */
 export async function askedBy<T>(
   asker: string,
   work: () => Promise<T>,
-): Promise<Pick<Asking, 'wasEnded' | 'tookTooLong'> & { result: T }> {
-  const asking = { asker, wasEnded: false, tookTooLong: false }
+): Promise<Omit<Asking, 'asker'> & { result: T }> {
+  const asking: Asking = { asker, time: 0, wasEnded: false, tookTooLong: false }
   const result = await askings.run(asking, work)
-  return { ...asking, result }
+  const { asker: _, ...how } = asking
+  return { ...how, result }
 }
 
-/** How many milliseconds of the last ten seconds somebody took. */
-export function timeOf(asker: string): number {
-  return performance.now() < countedUntil ? (used.get(asker) ?? 0) : 0
-}
-
-function count(asker: string | undefined, time: number, now: number): void {
-  strain = strainAt(now) + (time > unnoticed ? time : 0)
-  strainedAt = now
-  if (asker === undefined) return
+function timeOf(asker: string, now: number): number {
   if (now >= countedUntil) {
     used.clear()
     countedUntil = now + countedTogether
   }
-  used.set(asker, (used.get(asker) ?? 0) + time)
+  return used.get(asker) ?? 0
 }
 
 function strainAt(now: number): number {
   return Math.max(0, strain - recovery * (now - strainedAt))
+}
+
+/** A machine that does other things, too, takes longer for the same: only the time that this thread had counts. */
+function threadTime(): number {
+  const { user, system } = process.threadCpuUsage()
+  return (user + system) / 1000
 }
 
 // A script's time can be limited, and what it calls counts as a part of it.
@@ -86,29 +88,52 @@ const held: { work?: () => unknown } = {}
 const context = createContext({ held })
 const script = new Script('held.work()')
 
-/** Works on a campaign at a stretch. What takes too long is ended wherever it is, without its `finally`. */
+/**
+ * Works on a campaign at a stretch. What takes too long is ended wherever it is, without its `finally`; what only had to
+ * wait begins again, so it may do nothing but find something out.
+ */
 export function briefly<T>(work: () => T): T {
   // A part of a longer piece of work ends with it.
   if (!patience || held.work) return work()
   const { atMost, atLeast, share } = patience
   const asking = askings.getStore()
-  const start = performance.now()
-  if (asking && timeOf(asking.asker) > share) {
+  const now = performance.now()
+  if (asking && timeOf(asking.asker, now) > share) {
     asking.tookTooLong = true
     throw new TookTooLong()
   }
+  const most = Math.max(atLeast, atMost - strainAt(now))
+  const start = threadTime()
   held.work = work
   try {
-    const timeout = Math.ceil(Math.max(atLeast, atMost - strainAt(start)))
-    return script.runInContext(context, { timeout, displayErrors: false }) as T
-  } catch (error) {
-    // It comes from the script's own context, whose `Error` is another one.
-    if (!isRecord(error) || error['code'] !== 'ERR_SCRIPT_EXECUTION_TIMEOUT') throw error
-    if (asking) asking.wasEnded = asking.tookTooLong = true
-    throw new TookTooLong()
+    for (let timeout = Math.ceil(most); ; timeout *= 3) {
+      const begun = threadTime()
+      const result = inTime<T>(timeout)
+      if (result) return result.is
+      if (asking) asking.wasEnded = true
+      if (threadTime() - begun > most / 2) break
+    }
   } finally {
     held.work = undefined
-    const now = performance.now()
-    count(asking?.asker, now - start, now)
+    const time = threadTime() - start
+    strain = strainAt(now) + (time > unnoticed ? time : 0)
+    strainedAt = performance.now()
+    if (asking) {
+      asking.time += time
+      used.set(asking.asker, timeOf(asking.asker, now) + time)
+    }
+  }
+  if (asking) asking.tookTooLong = true
+  throw new TookTooLong()
+}
+
+/** What comes of the work; nothing when its time was over. */
+function inTime<T>(timeout: number): { is: T } | undefined {
+  try {
+    return { is: script.runInContext(context, { timeout, displayErrors: false }) as T }
+  } catch (error) {
+    // It comes from the script's own context, whose `Error` is another one.
+    if (isRecord(error) && error['code'] === 'ERR_SCRIPT_EXECUTION_TIMEOUT') return undefined
+    throw error
   }
 }

@@ -1,4 +1,5 @@
 import { type ChildProcess, fork } from 'node:child_process'
+import { once } from 'node:events'
 import type { RulesFault } from '../monitor/components.ts'
 import type { PassedAnswer, PassedRequest, Starting } from './worker.ts'
 
@@ -30,6 +31,7 @@ export class WorkerProcess {
     this.#process.on('error', () => {})
     this.#process.once('exit', () => {
       this.#isRetired = true
+      for (const heard of this.#heard.splice(0)) heard()
       for (const { failed } of this.#waiting.values()) failed(new WorkerEnded())
     })
     this.#process.send(starting)
@@ -57,7 +59,7 @@ export class WorkerProcess {
     }
   }
 
-  /** Waits until it could begin with something. */
+  /** Waits until it could begin with something, or has ended. */
   responds(): Promise<void> {
     return new Promise((heard) => {
       this.#heard.push(heard)
@@ -66,9 +68,12 @@ export class WorkerProcess {
   }
 
   /** Ends it once it has answered what it was asked. */
-  retire(): void {
+  async retire(): Promise<void> {
     this.#isRetired = true
+    if (this.#process.exitCode !== null || this.#process.signalCode !== null) return
+    const ended = once(this.#process, 'exit')
     if (this.isIdle) this.#process.kill()
+    await ended
   }
 
   /** Ends it where it is. */

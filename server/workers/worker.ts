@@ -36,6 +36,8 @@ export interface PassedAnswer {
   status: number
   headers: [string, string][]
   body: Uint8Array
+  /** How long this thread worked on it, in milliseconds. */
+  time: number
   wasEnded: boolean
   tookTooLong: boolean
 }

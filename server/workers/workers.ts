@@ -16,7 +16,7 @@ const quick: Patience = { atMost: 400, atLeast: 250, share: 1500 }
 const patient: Patience = { atMost: 8000, atLeast: 8000, share: Infinity }
 
 /** A worker that can't even begin with anything for so long does something that nobody ends. */
-const hangs = 1500
+const hangs = 2500
 const hangsForGood = 30_000
 
 /** Whoever was slow is answered by the patient worker for so long. */
@@ -33,7 +33,7 @@ const betweenReplacements = 60_000
 /** After so long, the patient worker isn't needed any more. */
 const idleTime = 15 * 60_000
 
-const passedHeaders = new Set(['authorization', 'content-type', 'x-coinreckoner-seat'])
+const passedHeaders = new Set(['authorization', 'content-type', 'x-coinreckon-seat', 'x-coinreckon-tabletop'])
 const answeredHeaders = new Set(['content-type', 'cache-control', 'set-auth-token'])
 
 type Request = Omit<PassedRequest, 'id'>
@@ -51,7 +51,7 @@ export class Workers {
   readonly #restsUntil = new Map<string, number>()
   #quick: WorkerProcess
   #patient: WorkerProcess | undefined
-  #replacing: Promise<void> | undefined
+  #isReplacing = false
   #replacedAt = -betweenReplacements
   #idling: NodeJS.Timeout | undefined
 
@@ -76,10 +76,9 @@ export class Workers {
     return context.body(answer.body as Uint8Array<ArrayBuffer>, answer.status as 200)
   }
 
-  close(): void {
+  async close(): Promise<void> {
     clearTimeout(this.#idling)
-    this.#quick.retire()
-    this.#patient?.retire()
+    await Promise.all([this.#quick.retire(), this.#patient?.retire()])
   }
 
   async #ask(request: Request): Promise<PassedAnswer> {
@@ -103,7 +102,7 @@ export class Workers {
     const watch = setInterval(() => void endIfHanging(worker), hangs)
     try {
       const answer = await worker.ask(request)
-      if (answer.wasEnded) this.#replacing ??= this.#replace(worker).finally(() => (this.#replacing = undefined))
+      if (answer.wasEnded && !this.#isReplacing) void this.#replace(worker)
       return answer
     } catch (error) {
       if (error instanceof WorkerEnded) return undefined
@@ -115,14 +114,20 @@ export class Workers {
 
   /** What was ended may have been about to remember something, and have left half of it. */
   async #replace(worker: WorkerProcess): Promise<void> {
-    await pause(this.#replacedAt + betweenReplacements - performance.now(), undefined, { ref: false })
-    if (worker.isRetired) return
-    const next = this.#start(quick)
-    await next.responds()
+    this.#isReplacing = true
+    const wait = Math.max(0, this.#replacedAt + betweenReplacements - performance.now())
+    await pause(wait, undefined, { ref: false })
+    if (!worker.isRetired) {
+      const next = this.#start(quick)
+      await next.responds()
+      if (worker.isRetired) void next.retire()
+      else if (!next.isRetired) {
+        this.#quick = next
+        void worker.retire()
+      }
+    }
     this.#replacedAt = performance.now()
-    if (worker.isRetired) return next.retire()
-    this.#quick = next
-    worker.retire()
+    this.#isReplacing = false
   }
 
   async #askPatient(request: Request): Promise<PassedAnswer> {
@@ -136,19 +141,20 @@ export class Workers {
     const worker = this.#patient
     // A job of its own may take minutes, and leaves the worker free for others.
     const watch = setInterval(() => void endIfHanging(worker), hangsForGood)
-    const start = performance.now()
+    let time = tooSlow
     try {
-      return await worker.ask(request)
+      const answer = await worker.ask(request)
+      time = answer.time
+      return answer
     } catch (error) {
       if (error instanceof WorkerEnded)
         throw new HttpRefusal(409, 'This is too much for this server. Nothing was changed.')
       throw error
     } finally {
       clearInterval(watch)
-      const time = performance.now() - start
       if (time > slow) this.#slowUntil.set(asker, Date.now() + stay)
-      if (time > tooSlow) this.#restsUntil.set(asker, Date.now() + rests * time)
-      this.#idling = setTimeout(() => worker.retire(), idleTime).unref()
+      if (time >= tooSlow) this.#restsUntil.set(asker, Date.now() + rests * time)
+      this.#idling = setTimeout(() => void worker.retire(), idleTime).unref()
     }
   }
 
