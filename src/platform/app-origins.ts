@@ -1,5 +1,7 @@
 import { must, refuse } from '#model/base/refusal.ts'
 
+const localNames = ['localhost', '127.0.0.1', '[::1]']
+
 /**
  * Gives back an origin that is written exactly as browsers write it. Anything else (a path, a name with a password, an
  * unprotected connection) would send requests, or the people who were invited, to a wrong place.
@@ -7,7 +9,7 @@ import { must, refuse } from '#model/base/refusal.ts'
 export function assertExactOrigin(value: unknown, allowLocalHttp = false): string {
   if (typeof value !== 'string') refuse('An explicit origin is required.')
   const { origin, protocol, hostname, username, password } = new URL(value)
-  const isLocal = ['localhost', '127.0.0.1', '[::1]'].includes(hostname)
+  const isLocal = localNames.includes(hostname)
   const isProtected = protocol === 'https:' || (allowLocalHttp && isLocal && protocol === 'http:')
   must(
     value === origin &&
@@ -48,7 +50,8 @@ export const appOrigins = Object.freeze({
   ),
 })
 
-/** A link to this site leads there from no other machine. */
-export const isForThisMachineOnly = invitesTo === '' && !VITE_WEBSITE_ORIGIN
+/** A link to this site leads there from no other machine. A server behind a proxy can't tell: the page's address does. */
+export const isForThisMachineOnly =
+  invitesTo === '' && !VITE_WEBSITE_ORIGIN && localNames.includes(globalThis.location.hostname)
 
 export const nativeApiOrigin = appOrigins.nativeApi
