@@ -72,15 +72,20 @@ async function answer({ app }: RunningApp, request: PassedRequest): Promise<Pass
   return { id, ...result, ...how }
 }
 
+/** A server that has just ended hears nothing any more. */
+function tell(message: unknown): void {
+  process.send?.(message, undefined, undefined, () => {})
+}
+
 let running: Promise<RunningApp> | undefined
 process.on('message', (message) => {
   if (running)
     return void running.then(async (app) => {
-      process.send?.(message === 'ping' ? message : await answer(app, message as PassedRequest))
+      tell(message === 'ping' ? message : await answer(app, message as PassedRequest))
     })
   const { settings, patience, countsRooms } = message as Starting
   setPatience(patience)
-  const worker = { countsRooms, noteRules: (rulesFault?: RulesFault) => void process.send?.({ rulesFault }) }
+  const worker = { countsRooms, noteRules: (rulesFault?: RulesFault) => tell({ rulesFault }) }
   running = startApp({ ...settings, trustedProxies: new BlockList() }, undefined, { worker })
 })
 // Without the server, nobody waits for an answer.

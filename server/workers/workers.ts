@@ -1,6 +1,6 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import type { Context } from 'hono'
-import { clientAddress } from '../client-address.ts'
+import { clientAddress, networkOf } from '../client-address.ts'
 import { HttpRefusal, refuseBusy } from '../http-refusal.ts'
 import { OneAtATime } from '../rooms/store/one-at-a-time.ts'
 import type { RulesFault } from '../monitor/components.ts'
@@ -64,15 +64,18 @@ export class Workers {
   /** Answers a request for a room or an account. */
   async answer(asker: string, context: Context, body?: Uint8Array): Promise<Response> {
     const { method, url, raw } = context.req
+    const address = clientAddress(context, this.#settings.trustedProxies)
     const answer = await this.#ask({
-      asker,
+      asker: asker || networkOf(address),
       method,
       url,
       headers: [...raw.headers].filter(([name]) => passedHeaders.has(name)),
-      address: clientAddress(context, this.#settings.trustedProxies),
+      address,
       ...(body && { body }),
     })
     for (const [name, value] of answer.headers) if (answeredHeaders.has(name)) context.header(name, value)
+    // Short answers needn't be compressed, and this tells them from the others.
+    context.header('content-length', String(answer.body.length))
     return context.body(answer.body as Uint8Array<ArrayBuffer>, answer.status as 200)
   }
 

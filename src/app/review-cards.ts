@@ -33,6 +33,13 @@ export const reviewCards: ReviewCards = {
   })),
   delivery: lazy(async () => ({ default: (await import('../estates/review/held-up-reviews.tsx')).DeliveryReview })),
   order: lazy(async () => ({ default: (await import('../estates/review/held-up-reviews.tsx')).OrderReview })),
+  letter: lazy(async () => ({ default: (await import('../estates/review/held-up-reviews.tsx')).LetterReview })),
+  'held-work': lazy(async () => ({ default: (await import('../estates/review/held-up-reviews.tsx')).HeldWorkReview })),
+  'held-voyage': lazy(async () => ({
+    default: (await import('../estates/review/voyage-review.tsx')).HeldVoyageReview,
+  })),
+  dues: lazy(async () => ({ default: (await import('../estates/review/held-up-reviews.tsx')).DuesReview })),
+  setup: lazy(async () => ({ default: (await import('../estates/review/held-up-reviews.tsx')).SetupReview })),
   boarding: lazy(async () => ({ default: (await import('../estates/review/boarding-review.tsx')).BoardingReview })),
   voyage: lazy(async () => ({ default: (await import('../estates/review/voyage-review.tsx')).VoyageReview })),
   barter: lazy(async () => ({ default: (await import('../world/desk/barter-review.tsx')).BarterReview })),

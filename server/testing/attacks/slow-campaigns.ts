@@ -4,13 +4,8 @@ import { campaign, holding, purse } from '#model/testing/campaign.ts'
 import { campaignWithDungeon } from '#model/testing/large-dungeon.ts'
 import { gull, harbour, shipTemplate } from '#model/testing/ship.ts'
 import { newPropertySite } from '#model/rules/estates/setup-purchased-property.ts'
-import { host, join, read, send, type TestSeat } from '../play.ts'
-import type { Attack, Target } from './besieged-server.ts'
-
-/** Somebody with a fresh account and a campaign that was made to take long. */
-async function slowRoom(target: Target, table: CampaignTable): Promise<TestSeat> {
-  return host(target.server, table, { token: target.token })
-}
+import { host, join, read, send } from '../play.ts'
+import type { Attack } from './besieged-server.ts'
 
 /** What comes of it is theirs alone: most is refused in the end. */
 const whateverHappens = (asked: readonly Promise<unknown>[]) => Promise.allSettled(asked)
@@ -76,7 +71,7 @@ export const slowCampaigns: Attack[] = [
   {
     name: 'maps of a thousand walls and two hundred lights, looked at by their players',
     async run(target) {
-      const dm = await slowRoom(target, darkMaps())
+      const dm = await host(target.server, darkMaps())
       const players = await Promise.all(['hero-0', 'hero-1', 'hero-2'].map((id) => join(target.server, dm, id)))
       for (let round = 0; round < 3; round += 1) await whateverHappens(players.map((seat) => read(target.server, seat)))
     },
@@ -84,7 +79,7 @@ export const slowCampaigns: Attack[] = [
   {
     name: 'ten years that pass at four hundred ships',
     async run(target) {
-      const dm = await slowRoom(target, fullHarbour())
+      const dm = await host(target.server, fullHarbour())
       const plan = () => send(target.server, dm, [{ kind: 'downtime-plan', name: 'Rest', days: 3650 }])
       await whateverHappens([plan(), plan(), plan()])
     },
@@ -102,7 +97,7 @@ export const slowCampaigns: Attack[] = [
         at: 1,
       })
       const table = campaign({ ledger: Array.from({ length: 5000 }, (_, index) => line(`line-${index}`)) })
-      const dm = await slowRoom(target, table)
+      const dm = await host(target.server, table)
       for (let evening = 0; evening < 3; evening += 1) {
         await server.call('closeCloudRoom', { ...dm, keepOnline: true })
         await server.call('setCloudRoomMode', { ...dm, live: true })
@@ -129,7 +124,7 @@ export const slowCampaigns: Attack[] = [
       const holdings = Array.from({ length: 18_000 }, (_, index) =>
         holding({ id: `thing-${index}`, name: `T${index}`, unidentified: { name: '?' } }),
       )
-      const dm = await slowRoom(target, campaign({ holdings }))
+      const dm = await host(target.server, campaign({ holdings }))
       const act = () => send(target.server, dm, [{ kind: 'message', to: 'party', purseId: 'ana', text: 'Hm.' }])
       await whateverHappens(Array.from({ length: 100 }, act))
     },

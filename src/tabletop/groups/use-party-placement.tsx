@@ -36,7 +36,7 @@ export function usePartyPlacement({ map, table, group }: PartyPlacementInput): P
   const [newIds] = useState(() => new Map<string, string>())
 
   const members = useMemo(() => (isRunning ? partyMembers(table, map) : []), [isRunning, table, map])
-  const isTicked = ({ purseId, isInMainGroup }: PartyMember) => ticks[purseId] ?? isInMainGroup
+  const isTicked = ({ purseId, isMeant }: PartyMember) => ticks[purseId] ?? isMeant
   const only: PartyPlacement['only'] = (all) => ({
     tokens: all.map((member) => member.token ?? newToken(member, newIds)),
     newIds: new Set(newIds.values()),

@@ -4,7 +4,7 @@ import { barterReview, tradeReview } from './barter.ts'
 import { boardingReview } from './boarding.ts'
 import { favorReview } from './favor.ts'
 import { groupMoveReview } from './group-move.ts'
-import { deliveryReview, orderReview } from './held-up.ts'
+import { heldUpReviews } from './held-up.ts'
 import { hireReview } from './hire.ts'
 import { arrivalReview, journeyReview } from './journey.ts'
 import { loanReview } from './loan.ts'
@@ -36,8 +36,7 @@ const rules: readonly ReviewRule[] = [
   hireReview,
   propertyWorkReview,
   withdrawalReview,
-  deliveryReview,
-  orderReview,
+  ...heldUpReviews,
   boardingReview,
   voyageReview,
   barterReview,

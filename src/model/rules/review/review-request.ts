@@ -31,6 +31,7 @@ export type ReviewKind =
   | 'loan'
   | 'service'
   | 'journey'
+  | 'arrival'
   | 'group'
   | 'move'
   | 'zone'
@@ -39,9 +40,6 @@ export type ReviewKind =
   | 'hire'
   | 'job'
   | 'withdrawal'
-  | 'delivery'
-  | 'order'
-  | 'arrival'
   | 'boarding'
   | 'voyage'
   | 'barter'
@@ -49,9 +47,10 @@ export type ReviewKind =
   | 'message'
   | 'favor'
   | 'imports'
+  | UnaskedKind
 
-/** What only the passing of days brings before the DM: nobody asked for it. */
-export type UnaskedKind = 'delivery' | 'order' | 'arrival'
+/** What stands still, though nobody asked for anything. */
+export type UnaskedKind = 'delivery' | 'order' | 'letter' | 'held-work' | 'held-voyage' | 'dues' | 'setup'
 
 /** Something that waits for the DM, as every list of such things shows it. */
 export interface ReviewRequest {

@@ -7,8 +7,8 @@ import type { MapRecord } from '../../records/world/map-record.ts'
 import { tabletopSessionOf } from '../../records/world/tabletop-session.ts'
 import { readWorld } from '../../records/world/world-state.ts'
 import { tokenOf } from '../maps/token-squares.ts'
-import { groupMembers } from '../party/group-members.ts'
-import { activeGroupId, groupPlace, partyGroupIds, purseGroupId } from '../party/party-groups.ts'
+import { groupMembers, groupShipId } from '../party/group-members.ts'
+import { activeGroupId, groupPlace, partyGroupIds, purseGroupId, standpointOf } from '../party/party-groups.ts'
 import { journeyUnderWay } from '../travel/journeys.ts'
 import { locationPlaceKey, mapPlaceKey, placeKeyName } from './place-keys.ts'
 import {
@@ -94,6 +94,8 @@ export function checkZoneTravel(
   toMapId: string,
   fromMapId?: string | null,
 ): ZoneTravelCheck {
+  // Cabins, holds and decks are all the ship, and the quay is a step away.
+  if (groupShipId(table, standpointOf(table, id) ?? mainGroupId) !== undefined) return { kind: 'same' }
   const place = characterPlace(table, id, fromMapId)
   if (place.kind === 'travel') {
     if (place.mapId === toMapId) return { kind: 'same' }
