@@ -34,10 +34,14 @@ export function PictureLayer({ camera, children }: { camera: MapCameraControl; c
       // Lines are as thick as they say on screen: the layer's scale would thicken them.
       current.style.setProperty('--map-pixel', `${1 / camera.read().camera.scale}px`)
     }
+    let sized: Size | undefined
     const follow = () => {
       const { camera: at, fitted } = camera.read()
-      current.style.width = `${fitted.width}px`
-      current.style.height = `${fitted.height}px`
+      if (sized !== fitted) {
+        current.style.width = `${fitted.width}px`
+        current.style.height = `${fitted.height}px`
+      }
+      sized = fitted
       current.style.transform = `translate(${at.x}px, ${at.y}px) scale(${at.scale})`
     }
     follow()

@@ -41,6 +41,8 @@ export const MapTokenButton = memo(function MapTokenButton(props: MapTokenButton
   const [shared, telling, rest] = nameParts(name, label, props.telling)
   const button = useRef<HTMLButtonElement>(null)
   const isTiny = useRef(false)
+  /** Where squares are small, it stays as large while the map is zoomed. */
+  const disc = useRef(0)
   // A name below a token lies behind whoever stands in the next row, but for one's own and the chosen ones.
   const zIndex = Math.ceil(tokenBox(token).top) + 1 + pile + (isSelected ? 400 : isMine ? 200 : 0)
   const place = useCallback(
@@ -53,7 +55,9 @@ export const MapTokenButton = memo(function MapTokenButton(props: MapTokenButton
       const isSmall = width < 30
       if (isTiny.current !== isSmall) current.toggleAttribute('data-tiny', isSmall)
       isTiny.current = isSmall
-      sizeFace(current.firstElementChild, discSize({ width, height }, token))
+      const wanted = discSize({ width, height }, token)
+      if (disc.current !== wanted) sizeFace(current.firstElementChild, wanted)
+      disc.current = wanted
     },
     [grid, token, pile],
   )

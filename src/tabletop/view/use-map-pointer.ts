@@ -93,6 +93,7 @@ export function useMapPointer({ camera, taker, hold, onTap }: MapPointerProps) {
     hold.waits(at(event))
   }
 
+  /** Each finger tells of its own move, and then the touch of both: the map follows them once. */
   const followPinch = () => {
     const before = pinched.current
     pinched.current = undefined
@@ -169,8 +170,6 @@ export function useMapPointer({ camera, taker, hold, onTap }: MapPointerProps) {
     const places = Array.from(panning.current.values())
     panning.current.set(event.pointerId, next)
     if (places.length === 1) return camera.panBy(next.x - before.x, next.y - before.y)
-    // Each finger tells of its own move: the map follows both at once, in the frame that shows it.
-    if (!pinched.current) requestAnimationFrame(followPinch)
     pinched.current ??= places
   }
 
@@ -215,7 +214,7 @@ export function useMapPointer({ camera, taker, hold, onTap }: MapPointerProps) {
     /** Whether a click was meant: one that ends a drag wasn't, and one from the keyboard always is. */
     isClick: ({ detail }: Pick<MouseEvent, 'detail'>) => detail === 0 || !hasMoved.current,
     wasTouched: () => performance.now() - lastTouch.current < touchEchoMs,
-    handlers: { onPointerDown, onPointerMove, onPointerUp, onPointerCancel, onClick },
+    handlers: { onPointerDown, onPointerMove, onTouchMove: followPinch, onPointerUp, onPointerCancel, onClick },
   }
 }
 
