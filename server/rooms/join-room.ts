@@ -5,7 +5,7 @@ import { findById } from '#model/base/index-of-id.ts'
 import { must } from '#model/base/refusal.ts'
 import type { z } from '#model/base/schema.ts'
 import { isCharacterVisible, isPlayerCharacter } from '#model/rules/party/character-placement.ts'
-import type { Account } from '../accounts/read-account.ts'
+import { type Account, assertStillSignedIn } from '../accounts/read-account.ts'
 import { HttpRefusal } from '../http-refusal.ts'
 import { refuseStranger } from './admit-seat.ts'
 import { claimedSeatId, invitationTo, sameSecret, seatToken } from './credentials.ts'
@@ -17,7 +17,7 @@ import { newSeat, pursesOf, seated, withSeat } from './seats.ts'
 /** How long a character waits for the device that got its seat to use it. */
 const lostAnswerTime = 60_000
 
-type Asker = Pick<Account, 'id'> | undefined
+type Asker = Pick<Account, 'id' | 'session'> | undefined
 
 /** The characters that somebody may join with. */
 export async function lookUpRoom(
@@ -44,6 +44,7 @@ export async function joinRoom(
   let seatId = ''
   const room = await rooms.change(code, async (before, transaction) => {
     assertInvited(before, sessionId)
+    if (asker) await assertStillSignedIn(transaction, asker)
     // One that was used already counts for nothing: the answer to it may have been lost.
     const invited = before.seats.find(
       (seat) =>
