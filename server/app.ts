@@ -26,8 +26,10 @@ import { roomOperations } from './rooms/room-operations.ts'
 import { startRooms } from './rooms/room-service.ts'
 import { deleteForgottenRooms } from './rooms/store/delete-forgotten-rooms.ts'
 import { deleteGoneRecords } from './rooms/store/delete-gone-records.ts'
+import { packEndedSession } from './rooms/store/ended-sessions.ts'
 import { deleteUnusedMapAsset } from './rooms/store/map-assets.ts'
 import { deleteUnusedImage } from './rooms/store/room-images.ts'
+import { nameUnsentTurn } from './rooms/unsent-turns.ts'
 import { roomCounter } from './staff/count-rooms.ts'
 import { RequestBodies } from './request-bodies.ts'
 import { answerServerFunctions } from './server-functions.ts'
@@ -72,6 +74,8 @@ export async function startApp(settings: Settings, website = unbuiltWebsite): Pr
     () => deleteUnfinishedCopy(database.db),
     monitor.cleaned,
   ])
+  // What earlier versions wrote may take hours.
+  const renewing = startCleaning([() => packEndedSession(database.db), () => nameUnsentTurn(database.db)])
   const counting = startCleaning([roomCounter(rooms)], 60_000)
 
   const app = new Hono()
@@ -153,7 +157,7 @@ export async function startApp(settings: Settings, website = unbuiltWebsite): Pr
   return {
     app,
     async close() {
-      await Promise.all([cleaning.close(), counting.close(), monitor.close()])
+      await Promise.all([cleaning.close(), renewing.close(), counting.close(), monitor.close()])
       await database.db.destroy()
     },
   }

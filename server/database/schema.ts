@@ -105,8 +105,10 @@ export interface Schema extends CopyTables, ReportTables, StaffTables, Community
   seatDraft: { seatId: string; code: string; revision: number; commands: string }
   /** Commands that were taken off a seat, or the game would have waited for it for ever. */
   unsentTurn: { id: string; seatId: string; takenAt: number; commands: string }
+  /** Which commands those are; empty for one without an id. */
+  unsentCommand: { turnId: string; commandId: string }
   /** What was done is never done again, however late a device asks for it once more. */
-  batchReceipt: { seatId: string; batchId: string; hash: string }
+  batchReceipt: { seatId: string; batchId: string; hash: string; revision: number }
   commandReceipt: { code: string; commandId: string; seatId: string; hash: string; revision: number }
   /** A shared campaign, record by record; the body is empty for what is gone, which has the time of that. */
   campaignRecord: { code: string; store: string; id: string; revision: number; body: string; goneSince: number }
@@ -141,8 +143,16 @@ export interface Schema extends CopyTables, ReportTables, StaffTables, Community
   mapAssetPart: { code: string; assetId: string; place: number; text: string }
   /** What people point at on the maps of a shared campaign, as JSON. */
   mapPing: { code: string; id: string; seatId: string; expiresAt: number; ping: string }
-  /** The ended sessions of a shared campaign, each a whole campaign as text. */
-  endedSession: { code: string; hash: string; snapshot: string }
+  /** The ended sessions of a shared campaign, each a whole campaign as text, by the SHA-256 of that. */
+  endedSession: {
+    code: string
+    hash: string
+    /** Empty once it is packed. */
+    snapshot: string
+    packed: Uint8Array | null
+    /** Of the text that is packed. */
+    bytes: Generated<number>
+  }
   /** How much was rolled from sheets in a shared campaign; each roll's number is one more. */
   rollCount: { code: string; rolls: number }
   /** The request's key tells a repeated request of a seat from a new one. */
@@ -195,7 +205,7 @@ export interface Schema extends CopyTables, ReportTables, StaffTables, Community
   /** The request's key tells a repeated request from a new one. */
   encounterRoll: { encounterId: string; seq: number; requestKey: string; roll: string }
   /** The requests that saved an encounter, for the same reason. */
-  encounterSave: { encounterId: string; requestKey: string }
+  encounterSave: { encounterId: string; requestKey: string; revision: number }
   /** The shared campaigns in an account's library, under the account's own names for them. */
   membership: { userId: string; code: string; name: string; archived: Flag; updatedAt: number }
 }

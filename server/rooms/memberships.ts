@@ -2,7 +2,7 @@ import type { Kysely } from 'kysely'
 import type { HostingCount, LibraryMember } from '#contract/accounts/account-operations.ts'
 import { must } from '#model/base/refusal.ts'
 import type { Schema } from '../database/schema.ts'
-import { findUnsentTurns, type UnsentTurn } from './unsent-turns.ts'
+import { readUnsentTurns, roomsWithUnsentTurns, type UnsentTurn } from './unsent-turns.ts'
 
 export const hostedCampaigns = 2
 
@@ -101,14 +101,15 @@ export async function removeMembership(db: Kysely<Schema>, { userId, code }: Mem
   must(numDeletedRows === 1n, gone)
 }
 
-/** What was taken off an account's own seats in a room, never what others did there. */
-export async function readUnsentTurns(
+/** What was taken off an account's own seats in a room, never what others did there: so much of it, and where to go on. */
+export async function readRecoveryRecords(
   db: Kysely<Schema>,
   { userId, code }: MembershipKey,
-): Promise<Omit<UnsentTurn, 'code'>[]> {
-  const turns = await findUnsentTurns(db, { 'seat.userId': userId, 'seat.code': code })
-  must(turns.length > 0, 'There are no recovery records for this campaign.')
-  return turns.map(({ seatId, takenAt, commands }) => ({ seatId, takenAt, commands }))
+  after: string | undefined,
+): Promise<{ records: UnsentTurn[]; next?: string }> {
+  const { turns: records, ...more } = await readUnsentTurns(db, { 'seat.userId': userId, 'seat.code': code }, after)
+  must(records.length > 0, 'There are no recovery records for this campaign.')
+  return { records, ...more }
 }
 
 /** The rooms of an account's library, those used last first. */
@@ -128,8 +129,7 @@ export async function readMembers(db: Kysely<Schema>, userId: string): Promise<L
     .where('membership.userId', '=', userId)
     .orderBy('membership.updatedAt', 'desc')
     .execute()
-  const unsent = await findUnsentTurns(db, { 'seat.userId': userId })
-  const withUnsent = new Set(unsent.map(({ code }) => code))
+  const withUnsent = await roomsWithUnsentTurns(db, userId)
   return members.map((member) => ({
     code: member.code,
     name: member.name || member.campaignName,

@@ -1,7 +1,7 @@
 import type { DepartedSeat, RoomResponse } from '#contract/rooms/room-answers.ts'
 import { invitationTo } from './credentials.ts'
 import { draftOf } from './drafts.ts'
-import { isKnown } from './known-commands.ts'
+import { draftText } from './known-commands.ts'
 import type { Room, Seat } from './room.ts'
 import { countLarge, type RoomService } from './room-service.ts'
 import { departed, pursesOf, seated } from './seats.ts'
@@ -22,6 +22,9 @@ const nearlyFull = 0.8 * mostCampaignBytes
 /** How many of a seat's applied commands every answer names; devices hold fewer that wait. */
 const mostAcknowledged = 200
 
+/** Few turns are as long. */
+const longDraft = 300_000
+
 /** What a device says about the answer that it wants. */
 export interface AnswerWish {
   tabletopProtocol: number
@@ -40,6 +43,8 @@ export async function roomAnswer(
 ): Promise<RoomResponse> {
   const isCut = wish.tabletopProtocol >= 11 && !wish.unsectioned
   if (!isCut) countLarge(service, seat, totalBytes(room))
+  const draft = draftText(draftOf(room, seat))
+  if (draft.length > longDraft) countLarge(service, seat, draft.length)
   const { table: view, history } = recentViewOf(room, seat)
   shownMedia(seat, view)
   const acknowledged = new Set([...(await newestCommands(service, room, seat)), ...done])
@@ -71,7 +76,7 @@ export async function roomAnswer(
     encounterActive: room.encounterActive === 1 || (await isFighting(service, room)),
     manualAllowed: room.manualRolls === 1,
     waitingImports: await countImports(service, seat),
-    draft: JSON.stringify(draftOf(room, seat).filter(isKnown)),
+    draft,
     ...(seat.role === 'dm' && forDm(service, room)),
     ...(history && { history }),
     ...(isCut ? { table: {}, viewSections: sectionsOf(seat.id, view, wish.viewSections) } : { table: view }),

@@ -1,5 +1,6 @@
 import type { Kysely } from 'kysely'
 import { deepFreeze } from '#model/base/frozen.ts'
+import { inParts } from '../../database/in-parts.ts'
 import type { Schema } from '../../database/schema.ts'
 import { keepSheets } from '../assigned-sheets.ts'
 import type { Room } from '../room.ts'
@@ -9,9 +10,6 @@ import { saveSnapshots, withoutSnapshots } from './ended-sessions.ts'
 import { saveImages, withoutImages } from './room-images.ts'
 import { noteMapAssets } from './map-assets.ts'
 import type { StoredRoom } from './stored-room.ts'
-
-/** Databases take some ten thousand values in one statement. */
-const rowsAtOnce = 1000
 
 /** Writes exactly what differs between two versions of a room: what is the same object is the same. */
 export async function saveRoom(db: Kysely<Schema>, before: StoredRoom | undefined, next: Room): Promise<StoredRoom> {
@@ -46,10 +44,8 @@ export async function saveRoom(db: Kysely<Schema>, before: StoredRoom | undefine
     await insert.onConflict((conflict) => conflict.doNothing()).execute()
   }
   const now = Date.now()
-  for (let start = 0; start < rows.length; start += rowsAtOnce) {
-    const records = rows
-      .slice(start, start + rowsAtOnce)
-      .map((record) => ({ code, revision, ...record, goneSince: record.body === '' ? now : 0 }))
+  for (const some of inParts(rows)) {
+    const records = some.map((record) => ({ code, revision, ...record, goneSince: record.body === '' ? now : 0 }))
     const insert = db.insertInto('campaignRecord').values(records)
     await insert
       .onConflict((conflict) =>
