@@ -21,6 +21,7 @@ import { releaseIdentityPath } from './pages.ts'
 import { isSecure } from './reach.ts'
 import { assertSharedSecret, readServerSecret } from './secret.ts'
 import { admitRequests, admitSenders } from './rooms/admit-request.ts'
+import { deleteForgottenSeat } from './rooms/forget-seats.ts'
 import { readRoomImage } from './rooms/read-room.ts'
 import { roomOperations } from './rooms/room-operations.ts'
 import { startRooms } from './rooms/room-service.ts'
@@ -69,6 +70,7 @@ export async function startApp(settings: Settings, website = unbuiltWebsite): Pr
     accounts.clean,
     () => deleteGoneRecords(database.db),
     () => deleteForgottenRooms(database.db),
+    () => deleteForgottenSeat(database.db),
     () => deleteUnusedImage(database.db),
     () => deleteUnusedMapAsset(database.db),
     () => deleteUnfinishedCopy(database.db),

@@ -53,7 +53,12 @@ export const growth = {
   accountCharacter: { rows: 100, full: 'Your account has room for 100 character sheets.' },
   accountChange: { newest: 1000, by: 'revision' },
   accountRoll: { newest: 100_000, by: 'seq' },
-  characterImport: { newest: 100, by: 'createdAt' },
+  characterImport: {
+    rows: 50,
+    full: 'Fifty characters wait for this campaign’s DM already. Ask again when some of them are decided; nothing was changed.',
+    newest: 100,
+    by: 'createdAt',
+  },
   encounter: { rows: 200, full: 'There is room for 200 encounters in each place. Choose another one.' },
   encounterRoll: { newest: 100_000, by: 'seq' },
   encounterSave: { newest: 1000, by: 'revision' },
@@ -68,7 +73,7 @@ export const growth = {
 
   room: 'an account hosts two, and its closed ones have a limit together: rooms/memberships.ts',
   membership: 'with its room',
-  seat: 'those that were left are forgotten: rooms/seats.ts',
+  seat: 'those that were left are forgotten: rooms/forget-seats.ts',
   seatDraft: {
     rows: 10_000,
     bytes: 24 * million,

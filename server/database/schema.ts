@@ -73,14 +73,14 @@ export interface Schema extends CopyTables, ReportTables, StaffTables, Community
     origin: string
     /** What the campaign's rows hold together. */
     bytes: number
-    /** Long texts that nothing named by this revision are gone. */
+    /** Long texts that nothing named by this revision are gone, and so are the rows that told what else was. */
     cleanedAt: number
     /** Whether totals of dice on the table may be typed in. */
     manualRolls: Flag
     /** How a test room's campaign begins, as JSON; empty for rooms that people play in, and only those count. */
     testSetup: string
   }
-  /** A seat keeps its row when it is left. */
+  /** A seat keeps its row when it is left, until it is forgotten. */
   seat: {
     id: string
     code: string
@@ -92,7 +92,7 @@ export interface Schema extends CopyTables, ReportTables, StaffTables, Community
     purseId: string
     allowParty: Flag
     userId: string | null
-    status: 'seated' | 'kicked' | 'banned' | 'released' | 'left' | 'ended'
+    status: 'seated' | 'kicked' | 'banned' | 'released' | 'left' | 'ended' | 'forgotten'
     /** Raised whenever its secret, or an invitation to it, must not work any longer. */
     version: number
     /** Somebody who was sent away may come back. */

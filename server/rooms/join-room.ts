@@ -9,6 +9,7 @@ import { type Account, assertStillSignedIn } from '../accounts/read-account.ts'
 import { HttpRefusal } from '../http-refusal.ts'
 import { refuseStranger } from './admit-seat.ts'
 import { claimedSeatId, invitationTo, sameSecret, seatToken } from './credentials.ts'
+import { withoutIdleSeats } from './forget-seats.ts'
 import { saveMembership } from './memberships.ts'
 import type { Room, Seat } from './room.ts'
 import type { RoomService } from './room-service.ts'
@@ -57,7 +58,7 @@ export async function joinRoom(
     seatId = seat.id
     if (seat.userId) await saveMembership(transaction, { userId: seat.userId, code })
     const others = player && player.id !== seat.id ? withSeat(before, { ...player, status: 'ended' }) : before
-    return withSeat(others, seat)
+    return withSeat(await withoutIdleSeats(transaction, others), seat)
   })
   const seat = findById(room.seats, seatId) ?? refuseStranger()
   return {

@@ -15,6 +15,9 @@ import { add, type MoneyLine, moneyLines, noTotals, type Totals, totalsOf } from
 const betweenCounts = 30 * 60_000
 const cacheTime = 60_000
 
+/** Weekly evenings of many years have no more lines; all of them are in memory at once. */
+const mostLines = 300_000
+
 /** The shared campaigns that are stored, without test rooms. Of one that is closed and nobody keeps, only the code is left. */
 export function storedRooms(db: Kysely<Schema>) {
   return db.selectFrom('room').where('room.testSetup', '=', '').where('room.bytes', '>', 0)
@@ -57,13 +60,14 @@ export function roomCounter(service: RoomService): CleaningStep {
 
 async function countRoom({ db, rooms }: RoomService, { code, revision }: { code: string; revision: number }) {
   const room = await rooms.read(code, revision)
-  const known = await db.selectFrom('sessionMoney').select(['hash', 'lines']).where('code', '=', code).execute()
-  const linesOf = new Map(known.map(({ hash, lines }) => [hash, lines]))
   const sessions: MoneyLine[][] = []
-  for (const report of room.table.journal.reports ?? []) {
-    const hash = placeOfText(report)
-    const lines = linesOf.get(hash ?? '')
-    sessions.push(lines === undefined ? await readMoney(db, code, report, hash) : (JSON.parse(lines) as MoneyLine[]))
+  let count = 0
+  // Where there are too many, the latest count.
+  for (const report of room.table.journal.reports?.toReversed() ?? []) {
+    const lines = await readMoney(db, code, report)
+    count += lines.length
+    if (count > mostLines) break
+    sessions.unshift(lines)
     // Each is a whole campaign as text: whoever waits for an answer has a turn in between.
     await setImmediate()
   }
@@ -72,8 +76,18 @@ async function countRoom({ db, rooms }: RoomService, { code, revision }: { code:
   await insert.onConflict((conflict) => conflict.column('code').doUpdateSet(row)).execute()
 }
 
-/** Reads an ended session's money, once and for all. */
-async function readMoney(db: Kysely<Schema>, code: string, report: CampaignReport, hash: string | undefined) {
+/** The money of an ended session, which is taken out of its text once and for all. */
+async function readMoney(db: Kysely<Schema>, code: string, report: CampaignReport): Promise<MoneyLine[]> {
+  const hash = placeOfText(report)
+  const known =
+    hash !== undefined &&
+    (await db
+      .selectFrom('sessionMoney')
+      .select('lines')
+      .where('code', '=', code)
+      .where('hash', '=', hash)
+      .executeTakeFirst())
+  if (known) return JSON.parse(known.lines) as MoneyLine[]
   const lines = moneyLines(ledgerIn(await readSnapshot(db, code, report)))
   if (hash !== undefined) {
     const insert = db.insertInto('sessionMoney').values({ code, hash, lines: JSON.stringify(lines) })

@@ -35,6 +35,13 @@ export async function up(db: Kysely<unknown>): Promise<void> {
     .execute()
 
   await db.schema
+    .createIndex('seat_forgotten_idx')
+    .on('seat')
+    .column('id')
+    .where(sql<boolean>`"status" = 'forgotten'`)
+    .execute()
+
+  await db.schema
     .createTable('unsentCommand')
     .addColumn('turnId', 'text', (column) => column.notNull().references('unsentTurn.id').onDelete('cascade'))
     .addColumn('commandId', 'text', (column) => column.notNull())

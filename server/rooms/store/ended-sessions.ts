@@ -1,13 +1,14 @@
 import { createHash } from 'node:crypto'
 import { promisify } from 'node:util'
 import { gunzip, gzip } from 'node:zlib'
-import type { Kysely } from 'kysely'
+import { type Kysely, sql } from 'kysely'
 import { deepFreeze } from '#model/base/frozen.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
 import { keptElsewhere, placeOfText } from '#model/rules/journal/deferred-report.ts'
 import { extractSession } from '#model/rules/journal/extract-session.ts'
 import { mostValues, ValueCount } from '../../value-count.ts'
+import { firstThatFit } from '../../database/growth.ts'
 import type { Schema } from '../../database/schema.ts'
 import { bytesOf } from './record-body.ts'
 
@@ -67,13 +68,9 @@ const [pack, unpack] = [promisify(gzip), promisify(gunzip)]
 const packing = { level: 3 }
 
 export async function saveSnapshots(db: Kysely<Schema>, code: string, snapshots: Snapshots): Promise<void> {
-  const all = await Promise.all(
-    Array.from(snapshots, async ([hash, snapshot]) => {
-      const text = Buffer.from(snapshot)
-      return { code, hash, snapshot: '', packed: await pack(text, packing), bytes: text.length }
-    }),
-  )
-  for (const session of all) {
+  for (const [hash, snapshot] of snapshots) {
+    const text = Buffer.from(snapshot)
+    const session = { code, hash, snapshot: '', packed: await pack(text, packing), bytes: text.length }
     const insert = db.insertInto('endedSession').values(session)
     await insert.onConflict((conflict) => conflict.doNothing()).execute()
   }
@@ -98,20 +95,28 @@ export async function packEndedSession(db: Kysely<Schema>): Promise<boolean> {
   return true
 }
 
-/** The ended sessions of these rooms without their contents, also of rooms that nobody plays any more. */
-export async function readSessionNames(
-  db: Kysely<Schema>,
-  codes: readonly string[],
-): Promise<{ code: string; report: CampaignReport }[]> {
-  if (codes.length === 0) return []
-  const rows = await db
+/** So much of what a campaign needs of its ended sessions is read at once. */
+const mostNamesAtOnce = 4_000_000
+
+/** The ended sessions of a room without their contents, also of one that nobody plays any more. */
+export async function readSessionNames(db: Kysely<Schema>, code: string): Promise<Omit<CampaignReport, 'snapshot'>[]> {
+  const rows = db
     .selectFrom('campaignRecord')
-    .select(['code', 'body'])
-    .where('code', 'in', codes)
+    .where('code', '=', code)
     .where('store', '=', 'journal.reports.')
     .where('body', '!=', '')
-    .execute()
-  return rows.map(({ code, body }) => ({ code, report: JSON.parse(body) as CampaignReport }))
+  const sizes = await rows.select(['id', sql<number>`octet_length("body")`.as('bytes')]).execute()
+  const names: Omit<CampaignReport, 'snapshot'>[] = []
+  for (let left = sizes; left.length > 0;) {
+    const some = firstThatFit(left, mostNamesAtOnce).slice(0, 1000)
+    left = left.slice(some.length)
+    const ids = some.map(({ id }) => id)
+    for (const { body } of await rows.select('body').where('id', 'in', ids).execute()) {
+      const { snapshot: _, ...name } = JSON.parse(body) as CampaignReport
+      names.push(name)
+    }
+  }
+  return names
 }
 
 /** The text of an ended session. */

@@ -24,7 +24,8 @@ export async function loadRoom(
   const { code, revision, cleanedAt } = row
   const earlier = known && known.revision <= revision && known.revision >= cleanedAt ? known : undefined
   const since = earlier?.revision ?? -1
-  const seats = await db.selectFrom('seat').selectAll().where('code', '=', code).orderBy('place').execute()
+  const remembered = db.selectFrom('seat').where('code', '=', code).where('status', '!=', 'forgotten')
+  const seats = await remembered.selectAll().orderBy('place').execute()
   const drafts = await readDrafts(db, code, since)
   const campaign = await readCampaign(db, code, since, earlier)
   return { ...row, ...campaign, seats, drafts: new Map([...(earlier?.drafts ?? []), ...drafts]) }

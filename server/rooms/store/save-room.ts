@@ -11,13 +11,22 @@ import { saveImages, withoutImages } from './room-images.ts'
 import { noteMapAssets } from './map-assets.ts'
 import type { StoredRoom } from './stored-room.ts'
 
+/**
+ * About so many rows of a room tell other processes what is gone. Somebody who makes records only to delete them would
+ * leave millions, which whoever opens the room has to go through: now and then all of them go, and the others read the
+ * room anew.
+ */
+const mostGone = 10_000
+
 /** Writes exactly what differs between two versions of a room: what is the same object is the same. */
 export async function saveRoom(db: Kysely<Schema>, before: StoredRoom | undefined, next: Room): Promise<StoredRoom> {
   const { value, images } = withoutImages(next.table)
   const { table: present, snapshots } = withoutSnapshots(deepFreeze(value))
   const { campaign, rows, newTexts, dropsTexts } = changedCampaign(before, present)
   const encounterActive = next.table.journal.world?.combat?.phase === 'active' ? 1 : 0
-  const room: StoredRoom = { ...next, ...campaign, encounterActive }
+  const forgetsGone = Boolean(before) && Math.random() < rows.filter(({ body }) => body === '').length / mostGone
+  const cleaned = forgetsGone && { cleanedAt: next.revision }
+  const room: StoredRoom = { ...next, ...campaign, encounterActive, ...cleaned }
   if (before) await keepSheets(db, before, room)
   const { seats, drafts, table, stores, texts, ...row } = room
   const { code, revision } = row
@@ -57,5 +66,6 @@ export async function saveRoom(db: Kysely<Schema>, before: StoredRoom | undefine
       )
       .execute()
   }
+  if (forgetsGone) await db.deleteFrom('campaignRecord').where('code', '=', code).where('goneSince', '>', 0).execute()
   return dropsTexts || room.cleanedAt === revision ? cleanRoom(db, room) : room
 }
