@@ -1,3 +1,4 @@
+import { gunzipSync } from 'node:zlib'
 import { describe, expect, onTestFinished, test, vi } from 'vitest'
 import { deepFreeze } from '#model/base/frozen.ts'
 import { randomCampaign } from '#model/testing/random/random-campaign.ts'
@@ -5,8 +6,10 @@ import type { CleaningStep } from './cleaning.ts'
 import { leaveRooms } from './rooms/leave-rooms.ts'
 import { deleteForgottenRooms } from './rooms/store/delete-forgotten-rooms.ts'
 import { deleteGoneRecords } from './rooms/store/delete-gone-records.ts'
+import { packEndedSession } from './rooms/store/ended-sessions.ts'
 import { OpenRooms } from './rooms/store/open-rooms.ts'
-import { host, join, read, send, signUp, type TestSeat } from './testing/play.ts'
+import { nameUnsentTurn } from './rooms/unsent-turns.ts'
+import { host, join, read, readWhole, send, signUp, type TestSeat } from './testing/play.ts'
 import { runTestServer } from './testing/run-test-server.ts'
 import { testDatabases } from './testing/test-server.ts'
 
@@ -37,6 +40,39 @@ describe.each(testDatabases)('cleaning up on %s', (database) => {
     await finish(() => deleteGoneRecords(db))
     expect(await removed().execute()).toEqual([])
     expect((await sleeper.read(code, revision)).table.holdings).toEqual([])
+  })
+
+  test('what earlier versions stored is read as ever, and renewed bit by bit', async () => {
+    const { server, db } = running
+    const token = await signUp(server)
+    const dm = await host(server, randomCampaign(), { token, turns: true })
+    const ana = await join(server, dm, 'ana')
+    const wish = { kind: 'message', to: 'party', purseId: 'ana', text: 'Farewell' }
+    await send(server, dm, [wish], { stage: true })
+    await server.call('actOnCloudSeat', { ...dm, action: 'start', seatId: ana.seatId })
+    await server.call('skipCloudTurn', dm)
+    await send(server, dm, [{ kind: 'session', name: 'One', end: false }])
+    await send(server, dm, [{ kind: 'session', name: 'One', end: true }])
+    const reports = async () => (await readWhole(server, dm)).journal.reports
+    const hasRecovery = async () => (await server.ask('library', { token })).answer.members[0]?.has_recovery
+    const before = await reports()
+    expect(before?.at(-1)?.snapshot).toContain('"purses"')
+
+    const rows = db.selectFrom('endedSession').selectAll().where('code', '=', dm.code)
+    const packed = await rows.execute()
+    for (const { hash, packed: bytes } of packed)
+      await db
+        .updateTable('endedSession')
+        .set({ snapshot: gunzipSync(bytes ?? '').toString(), packed: null, bytes: 0 })
+        .where('hash', '=', hash)
+        .execute()
+    await db.deleteFrom('unsentCommand').execute()
+    expect(await reports()).toEqual(before)
+    await finish(() => packEndedSession(db))
+    await finish(() => nameUnsentTurn(db))
+    expect(await rows.execute()).toEqual(packed)
+    expect(await reports()).toEqual(before)
+    expect(await hasRecovery()).toBe(true)
   })
 
   test('a closed room goes when no account has it or an ended session of it any more, and its code with nobody', async () => {

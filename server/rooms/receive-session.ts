@@ -9,7 +9,6 @@ import type { z } from '#model/base/schema.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Schema } from '../database/schema.ts'
 import { FewAtATime } from '../few-at-a-time.ts'
-import { mostValues, ValueCount } from '../value-count.ts'
 import { admitSeat, type Caller, roomOf, seatIn } from './admit-seat.ts'
 import { campaignIn, lacksText, withArrived, withoutAwaited, withoutUnreadable } from './archives.ts'
 import type { Room } from './room.ts'
@@ -97,7 +96,6 @@ function changeReports(
 async function unpack(packed: string): Promise<string> {
   const options = { maxOutputLength: mostUnpacked }
   const bytes = await promisify(gunzip)(Buffer.from(packed, 'base64'), options).catch(() => refuse(damaged))
-  new ValueCount(mostValues).add(bytes)
   const text = String(bytes)
   must(text.startsWith('{') && !text.includes('\0'), damaged)
   return text
