@@ -18,8 +18,10 @@ describe.each(testDatabases)('a small server on %s bears, while a table plays on
   test('and all that they stored, when it starts again', async () => {
     await besieged.restart()
     const look: Attack = {
-      name: 'nothing',
-      run: async ({ server, token }) => void (await server.ask('library', { token })),
+      name: 'a look at the library',
+      async run({ server, token }) {
+        await server.ask('library', { token })
+      },
     }
     expect(await besieged.bear(look)).toBeLessThan(longestWait)
   })

@@ -2,7 +2,10 @@ import { gunzipSync } from 'node:zlib'
 import { describe, expect, onTestFinished, test, vi } from 'vitest'
 import { deepFreeze } from '#model/base/frozen.ts'
 import { randomCampaign } from '#model/testing/random/random-campaign.ts'
+import { blankCharacterSheet } from '#model/records/characters/blank-sheet.ts'
 import type { CleaningStep } from './cleaning.ts'
+import { forgetOldest } from './database/growth.ts'
+import { deleteForgottenSeat } from './rooms/forget-seats.ts'
 import { leaveRooms } from './rooms/leave-rooms.ts'
 import { deleteForgottenRooms } from './rooms/store/delete-forgotten-rooms.ts'
 import { deleteGoneRecords } from './rooms/store/delete-gone-records.ts'
@@ -73,6 +76,42 @@ describe.each(testDatabases)('cleaning up on %s', (database) => {
     expect(await rows.execute()).toEqual(packed)
     expect(await reports()).toEqual(before)
     expect(await hasRecovery()).toBe(true)
+  })
+
+  test('of what tells repeated requests apart, the newest is kept', async () => {
+    const { server, db } = running
+    const body = { sheet: blankCharacterSheet() }
+    const { id: characterId } = (await server.ask('sheets/save', { token: await signUp(server), body })).answer
+    const changes = Array.from({ length: 1005 }, (_, revision) => ({
+      characterId,
+      requestKey: `k${revision}`,
+      revision,
+    }))
+    await db.insertInto('accountChange').values(changes).execute()
+    vi.spyOn(Math, 'random').mockReturnValueOnce(0)
+    await forgetOldest(db, 'accountChange', { characterId })
+    const kept = await db
+      .selectFrom('accountChange')
+      .select('revision')
+      .where('characterId', '=', characterId)
+      .execute()
+    expect([kept.length, Math.min(...kept.map(({ revision }) => revision))]).toEqual([1000, 5])
+  })
+
+  test('whoever joins and leaves all the time leaves little behind', async () => {
+    const { server, db } = running
+    const dm = await host(server, randomCampaign())
+    const { code, sessionId } = dm
+    for (let round = 0; round < 60; round += 1) {
+      const guest = { code, sessionId, purseId: 'ana', name: `Guest ${round}` }
+      const seat = await server.call('joinCloudRoom', guest, { from: `198.51.100.${round}` })
+      const left = { ...dm, token: seat.token, action: 'leave', seatId: seat.seatId } as const
+      await server.call('actOnCloudSeat', left)
+    }
+    const { departed = [] } = await read(server, dm)
+    expect([departed.length, departed.at(-1)?.name]).toEqual([51, 'Guest 59'])
+    await finish(() => deleteForgottenSeat(db))
+    expect(await db.selectFrom('seat').select('id').where('code', '=', code).execute()).toHaveLength(52)
   })
 
   test('a closed room goes when no account has it or an ended session of it any more, and its code with nobody', async () => {

@@ -96,7 +96,7 @@ export const growth = {
     rows: 20_000,
     // A hundred maps of the largest size, and as much again for what players see.
     bytes: 4000 * million,
-    size: sql`"bytes"`,
+    size: sql`"bytes" + octet_length("manifest")`,
     full: 'The maps of this campaign are too large for the server. Remove some that you no longer need, then try again.',
   },
   mapAssetPart: 'a file has as many as it was announced with',

@@ -11,7 +11,7 @@ import { controlledCharacter } from '#model/rules/characters/save-character.ts'
 import { assertSpace, firstThatFit, forgetOldest } from '../../database/growth.ts'
 import type { Schema } from '../../database/schema.ts'
 import { HttpRefusal } from '../../http-refusal.ts'
-import { accountSeat, accountSeats, assignedPurse, refuseCampaign } from '../../rooms/account-seat.ts'
+import { accountSeat, assignedPurse, findAccountSeat, refuseCampaign } from '../../rooms/account-seat.ts'
 import { assignedSheet } from '../../rooms/assigned-sheets.ts'
 import type { Room, Seat } from '../../rooms/room.ts'
 import type { RoomService } from '../../rooms/room-service.ts'
@@ -190,7 +190,7 @@ async function freeCharacter(
     await writeCharacter(transaction, held, requestKey, { code: '', purseId: '', ...sheet })
     return purse !== undefined
   }
-  const [seat] = code ? await accountSeats(service, userId, code) : []
+  const seat = code ? await findAccountSeat(service, userId, code) : undefined
   if (!seat) {
     await service.db.transaction().execute((transaction) => free(transaction))
     return
@@ -273,7 +273,7 @@ export async function reviewImport(
       .where('characterImport.id', '=', id)
       .executeTakeFirst()
   const found = await find(service.db)
-  const [own] = found ? await accountSeats(service, userId, found.code) : []
+  const own = found && (await findAccountSeat(service, userId, found.code))
   if (!found || !own) throw new HttpRefusal(404, 'This request is gone. Refresh the import requests.')
   assertDm(own.seat)
   await service.rooms.change(found.code, async (room, transaction) => {
