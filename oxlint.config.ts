@@ -19,6 +19,22 @@ const hasty = ['waitFor', 'waitUntil'].map((property) => ({
 
 const immer = { name: 'immer', message: 'Import drafts from #model/base/draft.ts, which sets them up first.' }
 
+/** Nobody knows beforehand how long it takes. */
+const workOnCampaigns = [
+  ['#model/engine/apply-command.ts'],
+  ['#model/engine/apply-commands.ts'],
+  ['#model/engine/award-encounter.ts', 'awardEncounter', 'awardEncounterXp'],
+  ['#model/checks/validate-table.ts'],
+  ['#model/view/player-view.ts'],
+  ['#model/rules/journal/extract-session.ts'],
+  ['#model/rules/treasure/fairness/archived-tally.ts', 'tallyKeptElsewhere'],
+  ['#model/commands/money/recorded-lines.ts', 'learnLines'],
+].map(([name = '', ...importNames]) => ({
+  name,
+  ...(importNames.length > 0 && { importNames }),
+  message: 'Import it from server/campaign-work.ts, which ends what takes too long.',
+}))
+
 export default defineConfig({
   plugins: ['typescript', 'import', 'react', 'jsx-a11y', 'unicorn', 'oxc'],
   jsPlugins: ['./tools/import-order.ts'],
@@ -97,5 +113,10 @@ export default defineConfig({
     { files: ['src/model/base/{schema,draft,frozen}.ts'], rules: { 'eslint/no-restricted-imports': 'off' } },
     { files: ['src/contract/cryptography.ts'], rules: { 'eslint/no-restricted-properties': 'off' } },
     { files: ['server/**', 'scripts/**', 'bench/**', 'journeys/**', 'tools/**'], rules: { 'no-console': 'off' } },
+    {
+      files: ['server/**'],
+      excludeFiles: ['server/campaign-work.ts', 'server/testing/**', '**/*.test.ts'],
+      rules: { 'eslint/no-restricted-imports': ['error', { paths: [immer, ...workOnCampaigns] }] },
+    },
   ],
 })

@@ -157,7 +157,6 @@ test('a picture, a film and a Universal VTT file become maps that lead to each o
   await page.getByRole('textbox', { name: /^Region/ }).fill('The vale')
   await page.getByLabel('Location name').fill('Oakhurst')
   await page.getByRole('button', { name: 'Save location' }).click()
-  await page.getByRole('button', { name: 'Save location anchor' }).click()
   await page.getByTitle('Location: Oakhurst').waitFor()
   await openSettings(page)
   await page.getByRole('button', { name: 'Edit map & anchors' }).click()

@@ -1,9 +1,10 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
+import { expectUsable } from './expect-usable.ts'
 import { handToPlayer, takeBack } from './hand-device.ts'
 import { openLine } from './open-line.ts'
 import { stage } from './stage.ts'
-import { goTo, goToShop, ropeIn, travel } from './travel.ts'
+import { atEachWidth, goTo, goToShop, ropeIn, travel } from './travel.ts'
 
 const tablet = { viewport: { width: 820, height: 1180 }, hasTouch: true }
 
@@ -35,7 +36,7 @@ async function play(page: Page, name: string) {
 
 test('a tablet serves the DM and two players in turn, each with what is theirs, and goes on without the server', async () => {
   const line = await openLine(stage().site)
-  const { page } = await travel('/party?action=give', {
+  const { page, openWindow } = await travel('/party?action=give', {
     asDm: true,
     baseURL: line.site,
     serviceWorkers: 'allow',
@@ -52,7 +53,14 @@ test('a tablet serves the DM and two players in turn, each with what is theirs, 
   }
   await page.keyboard.press('Escape')
 
+  const other = await openWindow('/account')
+  await other.getByRole('heading', { name: 'My account' }).waitFor()
   await handToPlayer(page, 'Hemi')
+  await other.getByRole('heading', { name: 'This device is lent to a player' }).waitFor()
+  await atEachWidth(other, expectUsable)
+  await other.getByRole('button', { name: 'Switch to dungeon master' }).click()
+  await other.getByRole('dialog').getByLabel('Password').waitFor()
+  await other.close()
   await play(page, 'Hemi')
   await page.getByRole('button', { name: 'Player. Change role.' }).click()
   await dialog.getByLabel('Password').fill('friend')

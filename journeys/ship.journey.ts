@@ -68,7 +68,7 @@ const table = fair({
   holdings: [
     holding({ id: 'mill', purseId: 'ben', name: 'Quay house', kind: 'property', locationId: 'port' }),
     holding({ id: 'boards', purseId: 'ben', name: 'Boards', weight: 1, custody: onItsWay }),
-    holding({ id: 'barrels', name: 'Barrels of pitch', quantity: 10, weight: 100 }),
+    holding({ id: 'barrels', name: 'Barrels of pitch', quantity: 10 }),
     holding({ id: 'sword', name: 'Sunblade', weight: 3, unidentified: { name: 'Wrapped blade', weight: 3 } }),
   ],
   listings: [
@@ -181,6 +181,7 @@ test('two sail to another port, trade there, mend the ship and come home to what
   await turnTo(player, 'Storage & material staging')
   await slip(player, 'Move stored goods').getByLabel('Item quantity').fill('10')
   await choose(player, 'Move stored goods', 'Item lot', 'Barrels of pitch')
+  await slip(player, 'Move stored goods').getByLabel('Weight per item').fill('100')
   await record(player, 'Move stored goods', 'Deposit items')
   await slip(player, 'Move stored goods').getByLabel('Item quantity').fill('1')
   await record(player, 'Move stored goods', 'Deposit items')
@@ -206,7 +207,12 @@ test('two sail to another port, trade there, mend the ship and come home to what
   await choose(player, voyage, 'Voyage destination', 'Mill')
   await slip(player, voyage).getByLabel('Voyage route map').selectOption({ index: 1 })
   await slip(player, voyage).getByText('Mapped duration: 2000 minutes').waitFor()
-  await slip(player, voyage).getByLabel('Maximum travel budget (cp)').fill('1000')
+  const budget = slip(player, voyage).getByLabel('Maximum travel budget (cp)')
+  expect(await budget.inputValue()).toBe('10 gp')
+  await budget.fill('7 gp')
+  await slip(player, voyage)
+    .getByText(/the ship stops at sea/)
+    .waitFor()
   await slip(player, voyage).getByLabel('Ana works as sailing crew').check()
   await atEachWidth(player, expectUsable)
   // With a voyage to decide on, there is no form for another one.
@@ -216,7 +222,17 @@ test('two sail to another port, trade there, mend the ship and come home to what
   await player.getByText('sailing · Underway · 1,003/10,000 lb cargo').waitFor()
   await atEachWidth(player, expectUsable)
   await planFight(dm)
+  await passDays(dm, 1)
+  await goTo(player, '/?view=home')
+  await player.getByText(/^The voyage of The Grey Heron is held up/).waitFor()
+  await atEachWidth(player, expectUsable)
+  await goTo(dm, '/features/review')
+  await dm.getByRole('button', { name: 'Resume voyage' }).waitFor()
+  await atEachWidth(dm, expectUsable)
+  await dm.getByRole('button', { name: 'Resume voyage' }).click()
+  await dm.getByText('Done').first().waitFor()
   await passDays(dm, 2)
+  await goTo(player, '/features/properties')
   await player.getByText('docked · Mill · 1,003/10,000 lb cargo').waitFor()
   await player.getByText('Aboard: Ana, Ben.').first().waitFor()
   await atEachWidth(player, expectUsable)
@@ -267,7 +283,7 @@ test('two sail to another port, trade there, mend the ship and come home to what
   await turnTo(ben, 'Materials & deliveries')
   await ben.getByText(/Received on day/).waitFor()
   // 50 gp for the ship; 720 cp for a day at sea, 280 for the rest of the way, 44 for the rest of that day in port, 72 for
-  // another one there. The gifts were as good as each other.
+  // another one there, and as much for the day without a budget. The gifts were as good as each other.
   await goTo(player, '/party?section=funds')
-  await player.getByText('38 gp, 8 sp, 4 cp').first().waitFor()
+  await player.getByText('38 gp, 1 sp, 2 cp').first().waitFor()
 })

@@ -3,6 +3,7 @@ import type { AnswerOf, Operation, Operations, ParsedInputOf } from '#contract/o
 import { must, parseOrRefuse, refuse } from '#model/base/refusal.ts'
 import { refusalOf } from './http-refusal.ts'
 import type { RequestBodies } from './request-bodies.ts'
+import type { Workers } from './workers/workers.ts'
 
 /** JSON that is packed already: a whole campaign, which would hold up everybody else while it is written. */
 export class PackedJson {
@@ -17,11 +18,23 @@ export class PackedJson {
 
 type Answer<Asked extends Operation> =
   | ((input: ParsedInputOf<Asked>, context: Context) => Promise<AnswerOf<Asked> | PackedJson>)
-  /** Takes the request unread, where reading it would hold up everybody else. */
+  /**
+   * The server answers itself, not one of its workers: it reads a few rows, needs what only this process knows, or passes
+   * on more than two processes should. It never reads a campaign.
+   */
+  | { here: (input: ParsedInputOf<Asked>, context: Context) => Promise<AnswerOf<Asked> | PackedJson> }
+  /** The same, with a request that isn't read at all. */
   | { toUnread: (body: Buffer, context: Context) => Promise<AnswerOf<Asked>> }
 
 /** The server's side of a table of operations: what it answers to each, given what that operation's schema read. */
 export type Answers<Table extends Operations> = { [Name in keyof Table]: Answer<Table[Name]> }
+
+/** The answers of a table of which the server gives each itself. */
+export function answeredHere<Table extends Operations>(answers: {
+  [Name in keyof Table]: (input: ParsedInputOf<Table[Name]>, context: Context) => Promise<AnswerOf<Table[Name]>>
+}): Answers<Table> {
+  return Object.fromEntries(Object.entries(answers).map(([name, here]) => [name, { here }])) as Answers<Table>
+}
 
 export interface Requests {
   /** Where an operation is asked, by its name. */
@@ -45,6 +58,7 @@ export function answerOperations<Table extends Operations>(
   answers: Answers<Table>,
   requests: Requests,
   bodies: RequestBodies,
+  workers?: Workers,
 ): void {
   for (const [name, { input, bodyLimit: most }] of Object.entries(operations)) {
     const answer = answers[name] as Answer<Operation>
@@ -52,19 +66,22 @@ export function answerOperations<Table extends Operations>(
     const expected = {
       most,
       admit: async (head: string) => requests.admitLarge?.(name, head),
-      ...(typeof answer === 'function' && { mostValues: Math.min(mostValues, most / leastBytesOfValue) }),
+      ...(!('toUnread' in answer) && { mostValues: Math.min(mostValues, most / leastBytesOfValue) }),
     }
     const answerTo = async (context: Context) => {
       await requests.admit?.(name, context)
-      if (typeof answer !== 'function') return bodies.read(context, expected, (body) => answer.toUnread(body, context))
-      if (method === 'GET') return answer(parseOrRefuse(input, requests.read(context)), context)
-      return bodies.read(context, expected, (body) =>
-        answer(parseOrRefuse(input, requests.read(context, parseJson(body.toString()))), context),
-      )
+      if ('toUnread' in answer) return bodies.read(context, expected, (body) => answer.toUnread(body, context))
+      const work = async (body?: Buffer) => {
+        if (workers && typeof answer === 'function') return workers.answer(askerOf(context, body), context, body)
+        const given = parseOrRefuse(input, requests.read(context, body && parseJson(body.toString())))
+        return (typeof answer === 'function' ? answer : answer.here)(given, context)
+      }
+      return method === 'GET' ? work() : bodies.read(context, expected, work)
     }
     app.on(method, path, async (context) => {
       try {
         const answered = await answerTo(context)
+        if (answered instanceof Response) return answered
         if (answered instanceof PackedJson) return sendPacked(context, answered)
         const text = JSON.stringify(answered)
         // Short answers needn't be compressed, and this tells them from the others.
@@ -75,6 +92,15 @@ export function answerOperations<Table extends Operations>(
       }
     })
   }
+}
+
+/** Enough of a body to tell which room it speaks of: devices name it first. */
+const headLength = 4000
+
+/** For whom the work counts: a room, or else an account; nothing where neither is named. */
+function askerOf({ req }: Context, body?: Buffer): string {
+  const head = body?.toString('utf8', 0, headLength) ?? ''
+  return /"code":"([^"\\]{1,20})"/.exec(head)?.[1] ?? req.header('authorization') ?? ''
 }
 
 function sendPacked(context: Context, { stream, bytes }: PackedJson): Response {

@@ -15,6 +15,7 @@ import { connectDatabase } from './database/connect.ts'
 import { migrateDatabase } from './database/migrate.ts'
 import { refusalOf, statusOf } from './http-refusal.ts'
 import { keyedHash } from './keyed-hash.ts'
+import type { RulesFault } from './monitor/components.ts'
 import { Monitor } from './monitor/monitor.ts'
 import { rulesOperations } from './open-rules/rules-operations.ts'
 import { releaseIdentityPath } from './pages.ts'
@@ -35,6 +36,7 @@ import { roomCounter } from './staff/count-rooms.ts'
 import { RequestBodies } from './request-bodies.ts'
 import { answerServerFunctions } from './server-functions.ts'
 import type { Settings } from './settings.ts'
+import { Workers } from './workers/workers.ts'
 
 export interface RunningApp {
   app: Hono
@@ -55,18 +57,36 @@ const allowedHeaders = [
 /** Where nothing was built, as in development, the website's pictures are still where they come from. */
 const unbuiltWebsite = resolve(import.meta.dirname, '../public')
 
+interface AppOptions {
+  /** Whether others work on campaigns, so that none of them holds up this process. */
+  hasWorkers?: boolean
+  /** This is such a worker: the server looks after the data, and keeps the monitor. */
+  worker?: {
+    countsRooms: boolean
+    noteRules: (fault?: RulesFault) => void
+  }
+}
+
 /** Everything that the server answers but the pages themselves: the same application in development and production. */
-export async function startApp(settings: Settings, website = unbuiltWebsite): Promise<RunningApp> {
+export async function startApp(
+  settings: Settings,
+  website = unbuiltWebsite,
+  { hasWorkers = false, worker }: AppOptions = {},
+): Promise<RunningApp> {
   const secret = settings.secret ?? (await readServerSecret(settings.dataFolder))
   const database = await connectDatabase(settings.databaseUrl)
-  await migrateDatabase(database.db)
-  await assertSharedSecret(database.db, secret)
-  const rooms = startRooms(database.db, keyedHash(secret))
-  const monitor = new Monitor(database, { dataFolder: settings.dataFolder, website }).start()
+  if (!worker) {
+    await migrateDatabase(database.db)
+    await assertSharedSecret(database.db, secret)
+  }
+  const rooms = startRooms(database.db, keyedHash(secret), { triesFirst: worker && database.type === 'sqlite' })
+  const monitor = new Monitor(database, { dataFolder: settings.dataFolder, website })
+  if (!worker) monitor.start()
+  const workers = hasWorkers ? new Workers({ ...settings, secret }, monitor.noteRules) : undefined
   const bodies = new RequestBodies(settings.trustedProxies)
-  const accounts = startAccounts(database, rooms, secret, settings, monitor, bodies)
+  const accounts = startAccounts(database, rooms, secret, settings, monitor, bodies, workers)
   const { readAccount } = accounts
-  const cleaning = startCleaning([
+  const steps = [
     accounts.clean,
     () => deleteGoneRecords(database.db),
     () => deleteForgottenRooms(database.db),
@@ -75,10 +95,11 @@ export async function startApp(settings: Settings, website = unbuiltWebsite): Pr
     () => deleteUnusedMapAsset(database.db),
     () => deleteUnfinishedCopy(database.db),
     monitor.cleaned,
-  ])
+  ]
+  const cleaning = startCleaning(worker ? [] : steps)
   // What earlier versions wrote may take hours.
-  const renewing = startCleaning([() => packEndedSession(database.db), () => nameUnsentTurn(database.db)])
-  const counting = startCleaning([roomCounter(rooms)], 60_000)
+  const renewing = startCleaning(worker ? [] : [() => packEndedSession(database.db), () => nameUnsentTurn(database.db)])
+  const counting = startCleaning((worker?.countsRooms ?? !workers) ? [roomCounter(rooms)] : [], 60_000)
 
   const app = new Hono()
   // Pages of the phone's application have another origin. It stands first, or the headers below would win.
@@ -127,17 +148,19 @@ export async function startApp(settings: Settings, website = unbuiltWebsite): Pr
   app.use('/api/account/owner/monitor/*', compress())
   const admit = admitRequests(settings)
   app.use('/api/account/*', admit)
-  const readRules = monitor.watchRules(createOpen5eReader(settings.openRules.origin))
+  const readRules = monitor.watchRules(createOpen5eReader(settings.openRules.origin), worker?.noteRules)
   const answers = {
     ...roomOperations(rooms, readAccount, settings),
     ...rulesOperations(rooms, settings.openRules, readRules),
   }
-  const admission = { before: admit, bodies, ...admitSenders(rooms, readAccount) }
+  const admission = { before: admit, bodies, workers, ...admitSenders(rooms, readAccount) }
   app.route('/', answerServerFunctions(serverFunctions, answers, admission))
   app.use('/api/room-image/*', compress(), admit)
   app.get('/api/room-image/:code/:fingerprint', async (context) => {
     const token = context.req.header('x-coinreckon-seat') ?? ''
-    const image = await readRoomImage(rooms, { ...context.req.param(), token })
+    const { code, fingerprint } = context.req.param()
+    if (workers) return workers.answer(code, context)
+    const image = await readRoomImage(rooms, { code, fingerprint, token })
     // A guest leaves nothing on the device, and others keep pictures themselves.
     return context.text(image, 200, { 'cache-control': 'no-store' })
   })
@@ -159,7 +182,7 @@ export async function startApp(settings: Settings, website = unbuiltWebsite): Pr
   return {
     app,
     async close() {
-      await Promise.all([cleaning.close(), renewing.close(), counting.close(), monitor.close()])
+      await Promise.all([workers?.close(), cleaning.close(), renewing.close(), counting.close(), monitor.close()])
       await database.db.destroy()
     },
   }

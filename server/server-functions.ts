@@ -4,17 +4,19 @@ import type { Operations } from '#contract/operation.ts'
 import { type Answers, answerOperations, parseJson, type Requests } from './answer-operations.ts'
 import { HttpRefusal, refusalOf, statusOf } from './http-refusal.ts'
 import { RequestBodies } from './request-bodies.ts'
+import type { Workers } from './workers/workers.ts'
 
 interface Admission extends Pick<Requests, 'admit' | 'admitLarge'> {
   before?: MiddlewareHandler
   bodies?: RequestBodies
+  workers?: Workers
 }
 
 /** Answers what pages ask through `callServer` and `readServer`. */
 export function answerServerFunctions<Table extends Operations>(
   operations: Table,
   answers: Answers<Table>,
-  { before, bodies = new RequestBodies(), ...admission }: Admission = {},
+  { before, bodies = new RequestBodies(), workers, ...admission }: Admission = {},
 ): Hono {
   const app = new Hono()
   if (before) app.use('/_serverFn/*', before)
@@ -24,7 +26,7 @@ export function answerServerFunctions<Table extends Operations>(
     read: ({ req }, sent) =>
       req.method === 'GET' ? parseJson(req.query('data') ?? '') : (sent as { data?: unknown } | null)?.data,
   }
-  answerOperations(app, operations, answers, requests, bodies)
+  answerOperations(app, operations, answers, requests, bodies, workers)
   app.on(['GET', 'POST'], '/_serverFn/:id', () => {
     throw new HttpRefusal(404, 'This version of the application is too old or too new for its server. Reload the page.')
   })

@@ -7,6 +7,7 @@ import { sameSecret } from '../rooms/credentials.ts'
 import { linkSeat } from '../rooms/link-seat.ts'
 import { resumeSeat } from '../rooms/resume-seat.ts'
 import { changeTestMode } from '../rooms/test-rooms.ts'
+import type { Workers } from '../workers/workers.ts'
 import type { AccountService } from './account-service.ts'
 import { addressHeader } from './auth.ts'
 import { saveCharacter } from './characters.ts'
@@ -59,7 +60,7 @@ const openToAll = new Set<string>([
 ] satisfies (keyof typeof accountOperations)[])
 
 /** The account service: everything below /api/account/. */
-export function accountRoutes(service: AccountService, bodies: RequestBodies): Hono {
+export function accountRoutes(service: AccountService, bodies: RequestBodies, workers?: Workers): Hono {
   const { db, rooms, auth, hash, readAccount, signedIn, settings } = service
   const countFrom = (context: Context, kind: keyof typeof requestLimits) => {
     const network = networkOf(clientAddress(context, settings.trustedProxies))
@@ -93,54 +94,68 @@ export function accountRoutes(service: AccountService, bodies: RequestBodies): H
     })
 
   const answers: Answers<typeof accountOperations> = {
-    'GET auth/get-session': async (_, context) => {
-      const account = await readAccount(context.req.header('authorization'))
-      return account ? { user: { id: account.id } } : {}
+    'GET auth/get-session': {
+      here: async (_, context) => {
+        const account = await readAccount(context.req.header('authorization'))
+        return account ? { user: { id: account.id } } : {}
+      },
     },
 
-    'GET human-check': async () => {
-      const { siteKey = '' } = settings.humanCheck ?? {}
-      return { required: siteKey !== '', siteKey }
+    'GET human-check': {
+      here: async () => {
+        const { siteKey = '' } = settings.humanCheck ?? {}
+        return { required: siteKey !== '', siteKey }
+      },
     },
 
-    'POST auth/sign-up/email': async (body, context) => {
-      await countFrom(context, 'sign-up')
-      await assertHumanIn(context)
-      const headers = sessionHeaders(context)
-      const token = await openFirstSession(() => auth.api.signUpEmail({ body, headers, returnHeaders: true }))
-      context.header('set-auth-token', token)
-      return { deviceProof: await deviceProof(db, hash, body.email) }
+    'POST auth/sign-up/email': {
+      here: async (body, context) => {
+        await countFrom(context, 'sign-up')
+        await assertHumanIn(context)
+        const headers = sessionHeaders(context)
+        const token = await openFirstSession(() => auth.api.signUpEmail({ body, headers, returnHeaders: true }))
+        context.header('set-auth-token', token)
+        return { deviceProof: await deviceProof(db, hash, body.email) }
+      },
     },
 
-    'POST auth/sign-in/email': async (body, context) => {
-      const { email, password } = body
-      const { guesses, proof } = await admitGuess(context, 'sign-in', body)
-      const headers = sessionHeaders(context)
-      const signIn = () => auth.api.signInEmail({ body: { email, password }, headers, returnHeaders: true })
-      const token = await openSessionByPassword(db, email, signIn)
-      await forgetGuesses(db, [guesses])
-      context.header('set-auth-token', token)
-      return { deviceProof: proof }
+    'POST auth/sign-in/email': {
+      here: async (body, context) => {
+        const { email, password } = body
+        const { guesses, proof } = await admitGuess(context, 'sign-in', body)
+        const headers = sessionHeaders(context)
+        const signIn = () => auth.api.signInEmail({ body: { email, password }, headers, returnHeaders: true })
+        const token = await openSessionByPassword(db, email, signIn)
+        await forgetGuesses(db, [guesses])
+        context.header('set-auth-token', token)
+        return { deviceProof: proof }
+      },
     },
 
     // Signing out of a session that has ended is no failure: the device has to forget its token all the same.
-    'POST auth/sign-out': async (_, context) => {
-      const authorization = context.req.header('authorization')
-      if (authorization) await auth.api.signOut({ headers: new Headers({ authorization }) })
-      return {}
+    'POST auth/sign-out': {
+      here: async (_, context) => {
+        const authorization = context.req.header('authorization')
+        if (authorization) await auth.api.signOut({ headers: new Headers({ authorization }) })
+        return {}
+      },
     },
 
-    'POST recovery-key': async (_, context) => {
-      const account = await signedIn(context)
-      await countFrom(context, 'recovery-key')
-      return { key: await replaceRecoveryKey(db, account) }
+    'POST recovery-key': {
+      here: async (_, context) => {
+        const account = await signedIn(context)
+        await countFrom(context, 'recovery-key')
+        return { key: await replaceRecoveryKey(db, account) }
+      },
     },
 
-    'POST recover': async (body, context) => {
-      const { guesses } = await admitGuess(context, 'recover', body)
-      const key = await recoverAccount(db, body)
-      await forgetGuesses(db, [guesses, hash('wrong password', body.email)])
-      return { key, deviceProof: await deviceProof(db, hash, body.email) }
+    'POST recover': {
+      here: async (body, context) => {
+        const { guesses } = await admitGuess(context, 'recover', body)
+        const key = await recoverAccount(db, body)
+        await forgetGuesses(db, [guesses, hash('wrong password', body.email)])
+        return { key, deviceProof: await deviceProof(db, hash, body.email) }
+      },
     },
 
     'GET activity': async (_, context) => {
@@ -231,6 +246,6 @@ export function accountRoutes(service: AccountService, bodies: RequestBodies): H
     },
     read: ({ req }, sent) => (req.method === 'GET' ? { ...req.query(), ...req.param() } : sent),
   }
-  answerOperations(app, accountOperations, answers, requests, bodies)
+  answerOperations(app, accountOperations, answers, requests, bodies, workers)
   return app
 }

@@ -6,6 +6,7 @@ import type { Monitor } from '../monitor/monitor.ts'
 import type { RequestBodies } from '../request-bodies.ts'
 import type { RoomService } from '../rooms/room-service.ts'
 import type { Settings } from '../settings.ts'
+import type { Workers } from '../workers/workers.ts'
 import { accountRoutes } from './account-routes.ts'
 import { createAuth } from './auth.ts'
 import { forgetOldCounts } from './limits.ts'
@@ -26,6 +27,7 @@ export function startAccounts(
   settings: Settings,
   monitor: Monitor,
   bodies: RequestBodies,
+  workers?: Workers,
 ): RunningAccounts {
   const auth = createAuth(database, secret)
   const readAccount = accountReader(database.db, secret)
@@ -39,6 +41,7 @@ export function startAccounts(
     routes: accountRoutes(
       { db, rooms, auth, hash: keyedHash(secret), readAccount, signedIn, settings, monitor },
       bodies,
+      workers,
     ),
     readAccount,
     async clean() {

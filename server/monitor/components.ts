@@ -45,7 +45,13 @@ export interface Surroundings {
   cleanedAt: number
   startedAt: number
   /** How the open rules last answered, if anybody asked. */
-  rulesFault?: { at: number; message: string }
+  rulesFault?: RulesFault
+}
+
+/** When and why the open rules didn't answer. */
+export interface RulesFault {
+  at: number
+  message: string
 }
 
 export interface Checked {

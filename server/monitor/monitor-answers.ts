@@ -2,7 +2,7 @@ import type { Context } from 'hono'
 import type { monitorOperations } from '#contract/accounts/monitor-operations.ts'
 import type { AccountService } from '../accounts/account-service.ts'
 import { assertOwner, assertStaff } from '../accounts/read-account.ts'
-import type { Answers } from '../answer-operations.ts'
+import { answeredHere, type Answers } from '../answer-operations.ts'
 import { readHistory } from './journal.ts'
 import { changeRetirement, readLogs, recordEntry, registerLog } from './logs.ts'
 import { readReports, refreshReport } from './reports.ts'
@@ -16,7 +16,7 @@ export function monitorAnswers({ db, monitor, signedIn }: AccountService): Answe
     assertOwner(account)
     return account
   }
-  return {
+  return answeredHere({
     'GET monitor': async (_, context) => {
       assertStaff(await signedIn(context), ['owner', 'admin'])
       return monitor.health()
@@ -70,5 +70,5 @@ export function monitorAnswers({ db, monitor, signedIn }: AccountService): Answe
       await asOwner(context)
       return refreshReport(db, asked, Date.now())
     },
-  }
+  })
 }

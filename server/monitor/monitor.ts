@@ -5,7 +5,7 @@ import type { CleaningStep } from '../cleaning.ts'
 import type { Database } from '../database/connect.ts'
 import { reportFault } from '../report-fault.ts'
 import { collect } from './collect.ts'
-import { type Checked, checkComponents, type Surroundings } from './components.ts'
+import { type Checked, checkComponents, type RulesFault, type Surroundings } from './components.ts'
 import { healthOf } from './overall.ts'
 import { within } from './patience.ts'
 import { makeDueReport } from './reports.ts'
@@ -50,16 +50,20 @@ export class Monitor {
     return false
   }
 
+  readonly noteRules = (fault?: RulesFault): void => {
+    this.#surroundings.rulesFault = fault
+  }
+
   /** Remembers whether the open rules answered. */
-  watchRules(read: ReadOpen5e): ReadOpen5e {
+  watchRules(read: ReadOpen5e, note = this.noteRules): ReadOpen5e {
     return async (...question) => {
       try {
         const answer = await read(...question)
-        this.#surroundings.rulesFault = undefined
+        note()
         return answer
       } catch (error) {
         const message = error instanceof Error ? error.message : String(error)
-        this.#surroundings.rulesFault = { at: this.#now(), message }
+        note({ at: this.#now(), message })
         throw error
       }
     }

@@ -1,16 +1,23 @@
 import { randomInt } from 'node:crypto'
 import { findById } from '#model/base/index-of-id.ts'
 import type { ApplyOptions } from '#model/commands/apply-options.ts'
-import { applyCommands } from '#model/engine/apply-commands.ts'
 import type { Command } from '#model/engine/vocabulary.ts'
+import { remembered } from '#model/base/remembered.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import { parseJournalPath } from '#model/rules/patch/journal-path.ts'
+import { applyCommands } from '../campaign-work.ts'
 import { archivedFor } from './archives.ts'
 import type { SentCommand } from './receipts.ts'
 import type { Room, Seat } from './room.ts'
 import { actorOf, pursesOf, seated } from './seats.ts'
 import { withoutImages } from './store/room-images.ts'
+
+/** What came of the last commands for a campaign: a change that was tried first isn't worked out again. */
+const lastWork = remembered((_table: CampaignTable) => ({
+  question: '',
+  answer: undefined as CampaignTable | undefined,
+}))
 
 /** The campaign after a seat's commands, all or none of them. */
 export function applyForSeat(
@@ -27,11 +34,15 @@ export function applyForSeat(
     playerSeats: players.map((player) => ({ id: player.id, purseIds: pursesOf(room, player) })),
     ...options,
   }
-  const complete = commands.map(({ command }) => asStored(room.table, command))
-  return archivedFor(
-    room,
-    applyCommands(room.table, actorOf(room, seat), complete, () => applied),
-  )
+  const actor = actorOf(room, seat)
+  const last = lastWork(room.table)
+  const question = JSON.stringify([actor, commands.map(({ id, hash }) => [id, hash]), applied])
+  if (last.question !== question || !last.answer) {
+    const complete = commands.map(({ command }) => asStored(room.table, command))
+    last.answer = applyCommands(room.table, actor, complete, () => applied)
+    last.question = question
+  }
+  return archivedFor(room, last.answer)
 }
 
 /**

@@ -5,8 +5,9 @@ import { canonicalJson } from '#model/base/canonical-json.ts'
 import { deepFreeze } from '#model/base/frozen.ts'
 import { refuse } from '#model/base/refusal.ts'
 import type { z } from '#model/base/schema.ts'
-import { validateTable } from '#model/checks/validate-table.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { validateTable } from '../campaign-work.ts'
+import { briefly } from '../thread-time.ts'
 import type { Account } from '../accounts/read-account.ts'
 import { broughtAlong } from './archives.ts'
 import { moveRolls } from './character-rolls.ts'
@@ -33,7 +34,7 @@ export async function createRoom(
 ): Promise<CreatedRoom> {
   const table = validateTable(sent) ?? refuse("This campaign isn't whole, so it can't be shared. Nothing was changed.")
   await assertSpaceForRooms(db, account.id)
-  const origin = digest(canonicalJson(withoutTexts(table)))
+  const origin = briefly(() => digest(canonicalJson(withoutTexts(table))))
   const credential = (dm: Seat, sessionId: string): CreatedRoom => ({
     code: dm.code,
     token: seatToken(hash, dm),

@@ -2,6 +2,7 @@ import type { z } from '#model/base/schema.ts'
 import { must } from '#model/base/refusal.ts'
 import { type PlayerBarterQuote, playerBarterQuote, quoteNpcBarter } from '#model/rules/npcs/barter/quote-npc-barter.ts'
 import type { roomInputs } from '#contract/rooms/room-inputs.ts'
+import { briefly } from '../thread-time.ts'
 import { admitSeat, roomOf } from './admit-seat.ts'
 import type { RoomService } from './room-service.ts'
 import { actorOf } from './seats.ts'
@@ -17,5 +18,5 @@ export async function quoteOffer(
     actor.role === 'dm' || actor.purseIds.includes(offer.purseId),
     "Only this character's player or the DM can make this offer.",
   )
-  return playerBarterQuote(quoteNpcBarter(room.table, actor, offer))
+  return briefly(() => playerBarterQuote(quoteNpcBarter(room.table, actor, offer)))
 }

@@ -1,10 +1,12 @@
 import { setImmediate } from 'node:timers/promises'
 import { deepFreeze } from '#model/base/frozen.ts'
-import { learnLines, type SoughtLines, unreadSessions } from '#model/commands/money/recorded-lines.ts'
+import { type SoughtLines, unreadSessions } from '#model/commands/money/recorded-lines.ts'
 import { commandDefinition } from '#model/engine/vocabulary.ts'
 import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
 import { findQuestReceipt } from '#model/rules/quests/quest-receipt.ts'
-import { archivedTally, tallyKeptElsewhere } from '#model/rules/treasure/fairness/archived-tally.ts'
+import { archivedTally } from '#model/rules/treasure/fairness/archived-tally.ts'
+import { learnLines, tallyKeptElsewhere } from '../campaign-work.ts'
+import { briefly } from '../thread-time.ts'
 import { assertArrived } from './archives.ts'
 import { type Caller, seatIn } from './admit-seat.ts'
 import type { SentCommand } from './receipts.ts'
@@ -36,12 +38,14 @@ export function unreadArchives({ table }: Room): CampaignReport[] {
 export async function readLines({ db, rooms }: RoomService, caller: Caller, commands: readonly SentCommand[]) {
   const room = await rooms.read(caller.code, caller.revision)
   if (seatIn(room, caller).role !== 'dm') return
-  for (const sought of soughtLines(room, commands)) {
-    assertArrived(room.table, sought.since)
-    for (const report of unreadSessions(room.table, sought)) {
-      learnLines(report, await readSnapshot(db, room.code, report), sought)
-      await setImmediate()
-    }
+  const all = soughtLines(room, commands)
+  if (all.length === 0) return
+  // Each session is read once for all commands.
+  const sought = { ids: all.flatMap(({ ids }) => ids), since: Math.min(...all.map(({ since }) => since)) }
+  assertArrived(room.table, sought.since)
+  for (const report of unreadSessions(room.table, sought)) {
+    learnLines(report, await readSnapshot(db, room.code, report), sought)
+    await setImmediate()
   }
 }
 
@@ -50,7 +54,11 @@ export function hasUnreadLines(room: Room, commands: readonly SentCommand[]): bo
 }
 
 function soughtLines({ table }: Room, commands: readonly SentCommand[]): SoughtLines[] {
-  return commands.flatMap(({ command }) => commandDefinition(command)?.findsLines?.(command, table) ?? [])
+  const finders = commands.flatMap(({ command }) => {
+    const finds = commandDefinition(command)?.findsLines
+    return finds ? () => finds(command, table) : []
+  })
+  return finders.length > 0 ? briefly(() => finders.map((find) => find())) : []
 }
 
 /** By its id, the text of an ended session. */

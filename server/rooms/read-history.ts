@@ -9,6 +9,7 @@ import { must } from '#model/base/refusal.ts'
 import type { z } from '#model/base/schema.ts'
 import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
 import type { Schema } from '../database/schema.ts'
+import { briefly } from '../thread-time.ts'
 import { admitSeat, roomOf } from './admit-seat.ts'
 import { earlierPages } from './recent-view.ts'
 import type { Seat } from './room.ts'
@@ -32,8 +33,10 @@ export async function readHistory(service: RoomService, input: Input): Promise<H
   const { room, seat } = await roomOf(service, await admitSeat(service, input))
   if ('report' in input) return readReport(service, { room, seat, id: input.report })
   if (input.bulk) countLarge(service, seat, mostAtOnce)
-  const view = viewOf(room, seat)
-  return readPages(input.list === 'ledger' ? earlierPages(view.ledger) : earlierPages(view.notes), input)
+  return briefly(() => {
+    const view = viewOf(room, seat)
+    return readPages(input.list === 'ledger' ? earlierPages(view.ledger) : earlierPages(view.notes), input)
+  })
 }
 
 function readPages(

@@ -8,6 +8,7 @@ import {
 import { roomImageRef } from '#contract/rooms/room-images.ts'
 import type { roomInputs } from '#contract/rooms/room-inputs.ts'
 import { HttpRefusal } from '../http-refusal.ts'
+import { briefly } from '../thread-time.ts'
 import { admitSeat, roomOf } from './admit-seat.ts'
 import { roomAnswer } from './room-answer.ts'
 import { recentViewOf, viewOf } from './seat-view.ts'
@@ -69,5 +70,5 @@ export async function pollRoom(service: RoomService, input: Input<'poll'>): Prom
 export async function readRoomSections(service: RoomService, input: Input<'sections'>) {
   const { room, seat } = await roomOf(service, await admitSeat(service, input))
   countLarge(service, seat, input.hashes.length * bytesOfSection)
-  return readSections(seat.id, recentViewOf(room, seat).table, input.hashes)
+  return briefly(() => readSections(seat.id, recentViewOf(room, seat).table, input.hashes))
 }

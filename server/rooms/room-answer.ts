@@ -1,4 +1,5 @@
 import type { DepartedSeat, RoomResponse } from '#contract/rooms/room-answers.ts'
+import { briefly } from '../thread-time.ts'
 import { invitationTo } from './credentials.ts'
 import { draftOf } from './drafts.ts'
 import { draftText } from './known-commands.ts'
@@ -43,10 +44,13 @@ export async function roomAnswer(
 ): Promise<RoomResponse> {
   const isCut = wish.tabletopProtocol >= 11 && !wish.unsectioned
   if (!isCut) countLarge(service, seat, totalBytes(room))
-  const draft = draftText(draftOf(room, seat))
+  const draft = briefly(() => draftText(draftOf(room, seat)))
   if (draft.length > longDraft) countLarge(service, seat, draft.length)
-  const { table: view, history } = recentViewOf(room, seat)
-  shownMedia(seat, view)
+  const { view, history, sections } = briefly(() => {
+    const { table, history: heads } = recentViewOf(room, seat)
+    shownMedia(seat, table)
+    return { view: table, history: heads, sections: isCut && sectionsOf(seat.id, table, wish.viewSections) }
+  })
   const acknowledged = new Set([...(await newestCommands(service, room, seat)), ...done])
   return {
     code: room.code,
@@ -79,7 +83,7 @@ export async function roomAnswer(
     draft,
     ...(seat.role === 'dm' && forDm(service, room)),
     ...(history && { history }),
-    ...(isCut ? { table: {}, viewSections: sectionsOf(seat.id, view, wish.viewSections) } : { table: view }),
+    ...(sections ? { table: {}, viewSections: sections } : { table: view }),
   }
 }
 

@@ -4,7 +4,7 @@ import type { KeyedHash } from '../keyed-hash.ts'
 import { RequestMeter } from '../request-meter.ts'
 import { GrowthMeter } from './growth-meter.ts'
 import type { Seat } from './room.ts'
-import { OpenRooms } from './store/open-rooms.ts'
+import { OpenRooms, type OpenRoomsOptions } from './store/open-rooms.ts'
 
 /** Several devices may share a seat, and each asks more often after a pause. */
 const mostASecond = 30
@@ -34,11 +34,11 @@ export function countLarge({ seatMeter }: RoomService, { id }: Pick<Seat, 'id'>,
   seatMeter.count(id, Math.min(mostPolls, Math.max(1, bytes / bytesOfPoll)))
 }
 
-export function startRooms(db: Kysely<Schema>, hash: KeyedHash): RoomService {
+export function startRooms(db: Kysely<Schema>, hash: KeyedHash, options?: OpenRoomsOptions): RoomService {
   return {
     db,
     hash,
-    rooms: new OpenRooms(db),
+    rooms: new OpenRooms(db, options),
     seatMeter: new RequestMeter(mostASecond),
     newestRolls: new Map(),
     growthMeter: new GrowthMeter(),

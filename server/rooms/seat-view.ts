@@ -1,6 +1,6 @@
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
-import { archiveReaderOf, archiveReadingOf, playerView } from '#model/view/player-view.ts'
+import { archiveReaderOf, archiveReadingOf, playerView } from '../campaign-work.ts'
 import { recentView } from './recent-view.ts'
 import type { Room, Seat } from './room.ts'
 import { actorOf } from './seats.ts'

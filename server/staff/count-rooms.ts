@@ -10,6 +10,7 @@ import { nextNumber } from '../monitor/journal.ts'
 import { reportFault } from '../report-fault.ts'
 import type { RoomService } from '../rooms/room-service.ts'
 import { readSnapshot } from '../rooms/store/ended-sessions.ts'
+import { briefly, TookTooLong } from '../thread-time.ts'
 import { add, type MoneyLine, moneyLines, noTotals, type Totals, totalsOf } from './room-totals.ts'
 
 const betweenCounts = 30 * 60_000
@@ -49,13 +50,24 @@ export function roomCounter(service: RoomService): CleaningStep {
       .limit(1)
       .executeTakeFirst()
     last = room?.code ?? ''
-    if (room) await countRoom(service, room).catch((error: unknown) => reportFault('Counting a campaign failed', error))
+    if (room) await countRoom(service, room).catch((error: unknown) => leaveAsCounted(service, room, error))
     else if (countsAll) {
       await nextNumber(service.db, 'roomsCountedAt', begunAt)
       nextCount = Date.now() + betweenCounts
     }
     return room !== undefined
   }
+}
+
+/** One that takes too long, or can't be read, keeps its last totals until it changes. */
+async function leaveAsCounted(
+  { db }: RoomService,
+  { code, revision }: { code: string; revision: number },
+  error: unknown,
+) {
+  if (!(error instanceof TookTooLong)) reportFault('Counting a campaign failed', error)
+  const insert = db.insertInto('roomTotals').values({ code, revision, totals: JSON.stringify(noTotals) })
+  await insert.onConflict((conflict) => conflict.column('code').doUpdateSet({ revision })).execute()
 }
 
 async function countRoom({ db, rooms }: RoomService, { code, revision }: { code: string; revision: number }) {
@@ -71,7 +83,7 @@ async function countRoom({ db, rooms }: RoomService, { code, revision }: { code:
     // Each is a whole campaign as text: whoever waits for an answer has a turn in between.
     await setImmediate()
   }
-  const row = { revision: room.revision, totals: JSON.stringify(totalsOf(room.table, sessions)) }
+  const row = { revision: room.revision, totals: JSON.stringify(briefly(() => totalsOf(room.table, sessions))) }
   const insert = db.insertInto('roomTotals').values({ code, ...row })
   await insert.onConflict((conflict) => conflict.column('code').doUpdateSet(row)).execute()
 }
@@ -88,7 +100,8 @@ async function readMoney(db: Kysely<Schema>, code: string, report: CampaignRepor
       .where('hash', '=', hash)
       .executeTakeFirst())
   if (known) return JSON.parse(known.lines) as MoneyLine[]
-  const lines = moneyLines(ledgerIn(await readSnapshot(db, code, report)))
+  const snapshot = await readSnapshot(db, code, report)
+  const lines = briefly(() => moneyLines(ledgerIn(snapshot)))
   if (hash !== undefined) {
     const insert = db.insertInto('sessionMoney').values({ code, hash, lines: JSON.stringify(lines) })
     await insert.onConflict((conflict) => conflict.doNothing()).execute()

@@ -20,6 +20,9 @@ export const reviewCards: ReviewCards = {
   journey: lazy(async () => ({
     default: (await import('../tabletop/travel/journey-review-card.tsx')).JourneyReviewCard,
   })),
+  arrival: lazy(async () => ({
+    default: (await import('../tabletop/travel/arrival-review-card.tsx')).ArrivalReviewCard,
+  })),
   group: lazy(async () => ({ default: (await import('../party/groups/group-move-review.tsx')).GroupMoveReview })),
   move: lazy(async () => ({ default: (await import('../tabletop/requests/move-review.tsx')).MoveReview })),
   zone: lazy(async () => ({ default: (await import('../party/groups/party-split-review.tsx')).PartySplitReview })),
@@ -30,6 +33,13 @@ export const reviewCards: ReviewCards = {
   })),
   delivery: lazy(async () => ({ default: (await import('../estates/review/held-up-reviews.tsx')).DeliveryReview })),
   order: lazy(async () => ({ default: (await import('../estates/review/held-up-reviews.tsx')).OrderReview })),
+  letter: lazy(async () => ({ default: (await import('../estates/review/held-up-reviews.tsx')).LetterReview })),
+  'held-work': lazy(async () => ({ default: (await import('../estates/review/held-up-reviews.tsx')).HeldWorkReview })),
+  'held-voyage': lazy(async () => ({
+    default: (await import('../estates/review/voyage-review.tsx')).HeldVoyageReview,
+  })),
+  dues: lazy(async () => ({ default: (await import('../estates/review/held-up-reviews.tsx')).DuesReview })),
+  setup: lazy(async () => ({ default: (await import('../estates/review/held-up-reviews.tsx')).SetupReview })),
   boarding: lazy(async () => ({ default: (await import('../estates/review/boarding-review.tsx')).BoardingReview })),
   voyage: lazy(async () => ({ default: (await import('../estates/review/voyage-review.tsx')).VoyageReview })),
   barter: lazy(async () => ({ default: (await import('../world/desk/barter-review.tsx')).BarterReview })),

@@ -3,6 +3,7 @@ import { keepValue, readValue } from '#platform/device-values.ts'
 import { activeAccountKey } from '#rooms/account-service/account-markers.ts'
 import { accountRequest } from '#rooms/account-service/account-request.ts'
 import { keepDeviceProof } from '#rooms/account-service/device-proofs.ts'
+import { readLending } from '#storage/state/verified-account.ts'
 
 const checkedKey = 'coinreckon.activity.checked.v1'
 const pause = 240_000
@@ -24,7 +25,9 @@ export function useActivityPing(isOn: boolean): void {
 function tellActivity(): void {
   const now = Date.now()
   const last = Number(readValue(checkedKey, 'sessionStorage'))
-  if (document.visibilityState !== 'visible' || readValue(activeAccountKey) !== 'yes' || now - last < pause) return
+  // A player who was lent the device isn't its DM.
+  const isAbsent = document.visibilityState !== 'visible' || readValue(activeAccountKey) !== 'yes' || readLending()
+  if (isAbsent || now - last < pause) return
   keepValue(checkedKey, String(now), 'sessionStorage')
   // Whoever is offline is simply not seen.
   accountRequest('activity').then(

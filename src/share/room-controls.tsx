@@ -6,10 +6,12 @@ import { getOnlineStatus, subscribeOnlineStatus } from '#platform/online-status.
 import { runMembershipSave } from '#rooms/membership-saves.ts'
 import type { RoomTools } from '#rooms/resume-room.ts'
 import { roomStatusLines } from '#rooms/status/room-status.ts'
+import { AppLink } from '#shell/links/app-link.tsx'
 import { type LastSeat, listLastSeats } from '#storage/device/room/last-seats.ts'
 import { subscribeSeat } from '#storage/device/seat.ts'
 import { isGuestSession } from '#storage/state/guest-session.ts'
-import { Button } from '#ui/controls/button.tsx'
+import { signedInAccountId, subscribeVerifiedAccount } from '#storage/state/verified-account.ts'
+import { Button, buttonClass } from '#ui/controls/button.tsx'
 import { tabPanel } from '#ui/menus/tabs.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { useKeptFocus } from '#ui/use-kept-focus.ts'
@@ -166,6 +168,7 @@ function Welcome({ onStart, onJoin, onSeating }: WelcomeProps) {
   const [lastSeats, setLastSeats] = useState(listLastSeats)
   const [fault, setFault] = useState('')
   const { isLocked } = useRoomActions()
+  const isNobody = useSyncExternalStore(subscribeVerifiedAccount, signedInAccountId) === null && !isDm
   const isOnline = useSyncExternalStore(subscribeOnlineStatus, getOnlineStatus)
   return (
     <>
@@ -194,6 +197,11 @@ function Welcome({ onStart, onJoin, onSeating }: WelcomeProps) {
         <Button variant={isDm || lastSeats.length > 0 ? 'secondary' : 'primary'} disabled={!isOnline} onClick={onJoin}>
           Join a room
         </Button>
+        {isNobody && (
+          <AppLink href="/account" className={buttonClass('ghost')}>
+            Are you the DM? Sign in
+          </AppLink>
+        )}
       </div>
       <p className="small hint">
         Local DM play uses the owned campaign saved on this device and can continue without a connection. Shared Live

@@ -5,6 +5,7 @@ import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } fro
 import type { AccountLibrary } from '#contract/accounts/account-operations.ts'
 import { clearAccountSessionCache } from '#rooms/account-service/account-request.ts'
 import { publishNoRoom, publishRoomState } from '#rooms/room-state-store.ts'
+import { defaultSeat, setSeat } from '#storage/device/seat.ts'
 import { setGuestSession } from '#storage/state/guest-session.ts'
 import { getDefaultRoomState } from '#storage/state/room-state.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
@@ -155,6 +156,14 @@ describe('joining', () => {
     await press('Find characters')
     await screen.findByText('Kaito')
     expect(asked).toEqual([{ path: 'lookupCloudRoom', data: { code: 'K7MQ2P' } }])
+  })
+
+  test('a DM who is signed out finds the way back in', async () => {
+    act(() => setSeat({ ...defaultSeat, role: 'player' }))
+    onTestFinished(() => act(() => setSeat(defaultSeat)))
+    await openHub('/share')
+    const signIn = screen.getByRole('link', { name: 'Are you the DM? Sign in' })
+    expect(signIn.getAttribute('href')).toBe('/account')
   })
 
   test('the answer to a link that was left counts for nothing', async () => {

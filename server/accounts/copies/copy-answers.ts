@@ -31,9 +31,11 @@ export function copyAnswers(service: AccountService): Answers<typeof copyOperati
         return {}
       },
     },
-    'POST read-backup': async ({ id }, context) => {
-      const account = await signedIn(context)
-      return packedCopy(db, (await ownCopy(db, account.id, id)).id)
+    'POST read-backup': {
+      async here({ id }, context) {
+        const account = await signedIn(context)
+        return packedCopy(db, (await ownCopy(db, account.id, id)).id)
+      },
     },
     'POST restore-backup': async (input, context) => restoreCopy(service, await signedIn(context), input),
     'POST map-assets': async ({ record, request }, context) => {

@@ -1,7 +1,7 @@
 import type { Kysely } from 'kysely'
 import { must, refuse } from '#model/base/refusal.ts'
-import { validateTable } from '#model/checks/validate-table.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { validateTable } from '../../campaign-work.ts'
 import type { Schema } from '../../database/schema.ts'
 import { newRoom } from '../../rooms/create-room.ts'
 import { assertMayHost, lockAccount, saveMembership } from '../../rooms/memberships.ts'

@@ -1,13 +1,14 @@
 import type { Kysely, Selectable } from 'kysely'
 import { deepFreeze } from '#model/base/frozen.ts'
-import { completedTable } from '#model/checks/validate-table.ts'
 import { inIdOrder } from '#model/checks/in-id-order.ts'
 import { readJournal } from '#model/records/journal/journal.ts'
+import { completedTable } from '../../campaign-work.ts'
+import { briefly } from '../../thread-time.ts'
 import type { Schema } from '../../database/schema.ts'
 import { readDrafts } from '../drafts.ts'
 import type { StoredCampaign } from './changed-campaign.ts'
 import { emptyStores, storesOf, tableOf } from './campaign-stores.ts'
-import { readBody, textsNamedIn } from './record-body.ts'
+import { type LongTexts, readBody, textsNamedIn } from './record-body.ts'
 import { withRecords } from './record-changes.ts'
 import type { StoredRoom } from './stored-room.ts'
 
@@ -50,6 +51,15 @@ async function readCampaign(
   const named = rows.flatMap(({ body }) => textsNamedIn(body)).filter((hash) => !texts.has(hash))
   for (const hash of new Set(named)) texts.set(hash, await readText(db, code, hash))
 
+  return { ...briefly(() => campaignOf(rows, texts, earlier)), texts }
+}
+
+/** The campaign that rows make, with what is known of it. */
+function campaignOf(
+  rows: readonly { store: string; id: string; body: string }[],
+  texts: LongTexts,
+  earlier: StoredRoom | undefined,
+): Pick<StoredCampaign, 'table' | 'stores'> {
   const records = rows.map(({ store, id, body }) => ({
     store,
     id,
@@ -62,7 +72,7 @@ async function readCampaign(
   const table = earlier ? deepFreeze({ ...read, journal: readJournal(read.journal) }) : completedTable({ ...read })
   // What was mended in it is written with the room's next change.
   const written = { ...table, holdings: read.holdings, journal: readJournal(read.journal) }
-  return { table, stores: storesOf(written, stores), texts }
+  return { table, stores: storesOf(written, stores) }
 }
 
 async function storedTexts(db: Kysely<Schema>, code: string): Promise<ReadonlySet<string>> {

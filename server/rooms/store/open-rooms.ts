@@ -1,4 +1,5 @@
 import type { Kysely, Transaction } from 'kysely'
+import { Refusal } from '#model/base/refusal.ts'
 import type { Schema } from '../../database/schema.ts'
 import type { Room } from '../room.ts'
 import { totalBytes } from './changed-campaign.ts'
@@ -15,6 +16,14 @@ const memoryTime = 60 * 60_000
 
 /** Makes a room's next version; the very same one when nothing happens. */
 export type RoomChange = (room: StoredRoom, transaction: Transaction<Schema>) => Room | Promise<Room>
+
+export interface OpenRoomsOptions {
+  /**
+   * Whether changes take long. Whoever writes to an embedded database keeps all others from it, so each change is worked
+   * out once without writing: when it is done, `onceFor` remembers what came of it.
+   */
+  triesFirst?: boolean
+}
 
 /** Ends a transaction that has nothing to write. */
 class NothingChanged extends Error {
@@ -37,8 +46,11 @@ export class OpenRooms {
   readonly #readings = new Map<string, Promise<StoredRoom>>()
   readonly #writes = new OneAtATime()
 
-  constructor(db: Kysely<Schema>) {
+  readonly #triesFirst: boolean
+
+  constructor(db: Kysely<Schema>, { triesFirst = false }: OpenRoomsOptions = {}) {
     this.#db = db
+    this.#triesFirst = triesFirst
   }
 
   /** The room as it stands at this revision or a later one. */
@@ -77,6 +89,7 @@ export class OpenRooms {
     assess?: (before: StoredRoom, after: StoredRoom) => void,
   ): Promise<StoredRoom> {
     return this.#writes.run(code, async () => {
+      if (this.#triesFirst) await this.#try(code, change)
       let isWritten = false
       try {
         const after = await this.#db.transaction().execute(async (transaction) => {
@@ -104,6 +117,20 @@ export class OpenRooms {
         throw error
       }
     })
+  }
+
+  /** Refuses what will be refused, and leaves everything else to the change itself. */
+  async #try(code: string, change: RoomChange): Promise<void> {
+    const room = await this.#readNewest(code)
+    const trial = this.#db.transaction().setIsolationLevel('repeatable read')
+    try {
+      await trial.execute(async (transaction) => {
+        await change(room, transaction)
+        throw new NothingChanged(room)
+      })
+    } catch (error) {
+      if (error instanceof Refusal) throw error
+    }
   }
 
   #known(code: string): StoredRoom | undefined {

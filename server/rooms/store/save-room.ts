@@ -2,6 +2,7 @@ import type { Kysely } from 'kysely'
 import { deepFreeze } from '#model/base/frozen.ts'
 import { inParts } from '../../database/in-parts.ts'
 import type { Schema } from '../../database/schema.ts'
+import { briefly } from '../../thread-time.ts'
 import { keepSheets } from '../assigned-sheets.ts'
 import type { Room } from '../room.ts'
 import { changedCampaign } from './changed-campaign.ts'
@@ -20,9 +21,11 @@ const mostGone = 10_000
 
 /** Writes exactly what differs between two versions of a room: what is the same object is the same. */
 export async function saveRoom(db: Kysely<Schema>, before: StoredRoom | undefined, next: Room): Promise<StoredRoom> {
-  const { value, images } = withoutImages(next.table)
-  const { table: present, snapshots } = withoutSnapshots(deepFreeze(value))
-  const { campaign, rows, newTexts, dropsTexts } = changedCampaign(before, present)
+  const { images, snapshots, campaign, rows, newTexts, dropsTexts } = briefly(() => {
+    const { value, images: found } = withoutImages(next.table)
+    const { table: present, snapshots: taken } = withoutSnapshots(deepFreeze(value))
+    return { images: found, snapshots: taken, ...changedCampaign(before, present) }
+  })
   const encounterActive = next.table.journal.world?.combat?.phase === 'active' ? 1 : 0
   const forgetsGone = Boolean(before) && Math.random() < rows.filter(({ body }) => body === '').length / mostGone
   const cleaned = forgetsGone && { cleanedAt: next.revision }

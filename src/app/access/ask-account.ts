@@ -1,6 +1,7 @@
 import type { AccountLibrary } from '#contract/accounts/account-operations.ts'
 import { accountRequest } from '#rooms/account-service/account-request.ts'
 import { subscribeWorkspaceEvents } from '#storage/device/workspace-events.ts'
+import { readLending } from '#storage/state/verified-account.ts'
 import { type AccountCheck, accountCheckFromError } from './campaign-ownership.ts'
 
 interface AccountAnswer {
@@ -56,6 +57,8 @@ async function ask(): Promise<AccountAnswer> {
   try {
     const { user } = await accountRequest('auth/get-session')
     if (!user) return { check: { result: 'signed-out' } }
+    // On a lent device, the DM's library stays shut.
+    if (user.id === readLending()?.lenderId) return { check: { result: 'signed-in', userId: user.id } }
     const library = await accountRequest('library?brief=1')
     return { check: { result: 'signed-in', userId: library.user.id }, library }
   } catch (error) {

@@ -1,5 +1,6 @@
 import { useLocation, useNavigate } from '@tanstack/react-router'
 import { lazy, type ReactNode, Suspense, useEffect, useState } from 'react'
+import { reloadWithResume } from '#platform/navigation-resume.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { isOpenToAll, pageKindAt } from '../page-kind.ts'
 import { useCampaignAccess } from './use-campaign-access.ts'
@@ -20,7 +21,7 @@ interface CampaignAccessGateProps {
 export function CampaignAccessGate({ publicPage, children }: CampaignAccessGateProps) {
   const path = useLocation({ select: ({ pathname }) => pathname })
   const kind = pageKindAt(path)
-  const { access, mayProceed, isSeated, recheck, own } = useCampaignAccess()
+  const { access, mayProceed, isSeated, hasChangedHands, recheck, own } = useCampaignAccess()
   const exact = path.replace(/\/$/, '')
   const isHub = exact === '/share'
   // What players keep with their account needs no campaign.
@@ -33,6 +34,7 @@ export function CampaignAccessGate({ publicPage, children }: CampaignAccessGateP
   if (dismissed && access && !access.unchecked) setDismissed(false)
 
   if (isVisit) return publicPage
+  if (hasChangedHands) return <ChangedHands />
   const passes = access && (kind !== 'campaign' || mayProceed || isHub || isOwnSheet || isLeaving)
   if (!passes)
     return (
@@ -48,6 +50,12 @@ export function CampaignAccessGate({ publicPage, children }: CampaignAccessGateP
       {children}
     </>
   )
+}
+
+/** Takes the screens away before the page loads anew, so that no draft in them can keep it from doing so. */
+function ChangedHands() {
+  useEffect(reloadWithResume, [])
+  return <CheckingLine />
 }
 
 /** A check is mostly over before there is anything to see. */

@@ -1,8 +1,10 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { clearAccountSessionCache } from '#rooms/account-service/account-request.ts'
-import { defaultSeat, getSeat, setSeat, startPlayerPreview } from '#storage/device/seat.ts'
+import { defaultSeat, getSeat, resetSeat, setSeat, startPlayerPreview } from '#storage/device/seat.ts'
+import { getActiveCampaignId, setActiveCampaignId } from '#storage/state/active-campaign.ts'
 import { isGuestSession } from '#storage/state/guest-session.ts'
 import { isPreviewing } from '#storage/state/preview.ts'
+import { verifiedAccountId } from '#storage/state/verified-account.ts'
 import { checkCampaignAccess } from './check-campaign-access.ts'
 import { leaveGuestSession } from './guest-seat.ts'
 
@@ -57,6 +59,19 @@ test('an answer that comes late counts after all', async () => {
   expect(onLate).toHaveBeenCalledTimes(1)
   expect(await checkCampaignAccess(() => true, onLate)).toMatchObject({ owned: true, unchecked: false })
   vi.useRealTimers()
+})
+
+test('on a lent device, a window that showed another campaign goes over to the one that is played', async () => {
+  setSeat({ ...defaultSeat, role: 'player', purseIds: ['b'], handedOver: true })
+  localStorage.setItem('velto.owner.next', 'ann')
+  setActiveCampaignId('next')
+  resetSeat()
+  expect(getSeat().role).toBe('dm')
+  expect(await check('ann')).toMatchObject({ owned: true, library: undefined })
+  expect([getActiveCampaignId(), getSeat().purseIds, verifiedAccountId()]).toEqual(['main', ['b'], null])
+  // Whoever signs in here has an own account.
+  await check('ben')
+  expect(verifiedAccountId()).toBe('ben')
 })
 
 test('signing out ends a preview and closes the campaign', async () => {

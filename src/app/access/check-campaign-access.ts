@@ -2,7 +2,9 @@ import type { AccountLibrary } from '#contract/accounts/account-operations.ts'
 import { keepValue, readValue } from '#platform/device-values.ts'
 import { ownerKey } from '#storage/state/campaign-owner.ts'
 import { getActiveCampaignId, pinWindowCampaignId } from '#storage/state/active-campaign.ts'
-import { keepVerifiedAccount } from '#storage/state/verified-account.ts'
+import { keepVerifiedAccount, readLending } from '#storage/state/verified-account.ts'
+import { openLentCampaign } from '#storage/device/campaign-registry.ts'
+import { noteLending } from '#storage/device/seat.ts'
 import { askAccount } from './ask-account.ts'
 import { hasDeviceCampaign } from './claim-campaign.ts'
 import { decideCampaignOwnership } from './campaign-ownership.ts'
@@ -35,9 +37,14 @@ export async function checkCampaignAccess(
   isCurrent: () => boolean,
   onLate?: () => void,
 ): Promise<CampaignAccess | undefined> {
-  pinWindowCampaignId()
+  const shownId = pinWindowCampaignId()
+  // Devices that were lent by an earlier version only have a seat that says so.
+  if ((readLending()?.campaignId ?? shownId) === shownId) noteLending()
   const { check, library } = await askAccount(onLate)
   if (!isCurrent()) return undefined
+  const lending = readLending()
+  const account = check.result === 'signed-in' ? check.userId : readValue(offlineOwnerKey)
+  if (lending?.lenderId === account) openLentCampaign(lending.campaignId)
   const decision = decideCampaignOwnership(
     check,
     readValue(ownerKey(getActiveCampaignId())),

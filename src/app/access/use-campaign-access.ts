@@ -10,8 +10,9 @@ import {
 import { accountChangedEvent, clearAccountSessionCache } from '#rooms/account-service/account-request.ts'
 import { accountTokenKey } from '#rooms/account-service/account-markers.ts'
 import { subscribeWorkspaceEvents } from '#storage/device/workspace-events.ts'
+import { isGuestSession } from '#storage/state/guest-session.ts'
 import { subscribeRoomLink } from '#storage/state/room-link.ts'
-import { keepVerifiedAccount } from '#storage/state/verified-account.ts'
+import { keepVerifiedAccount, lendingKey } from '#storage/state/verified-account.ts'
 import { type CampaignAccess, checkCampaignAccess, isReconnecting } from './check-campaign-access.ts'
 
 /** Between two checks that nothing but a return to the window, or the time, asked for. */
@@ -24,6 +25,8 @@ interface CurrentAccess {
   mayProceed: boolean
   /** Whether it has a player's seat in a shared room. */
   isSeated: boolean
+  /** Another window gave the device to a player, or back to the DM: what is here is the other one's. */
+  hasChangedHands: boolean
   recheck: () => void
   /** The open campaign has just become this account's own. */
   own: () => void
@@ -33,6 +36,7 @@ interface CurrentAccess {
 export function useCampaignAccess(): CurrentAccess {
   const [round, recheck] = useReducer((count: number) => count + 1, 0)
   const [access, setAccess] = useState<CampaignAccess>()
+  const [hasChangedHands, setChangedHands] = useState(false)
   const isSeated = useSyncExternalStore(subscribeRoomLink, isReconnecting)
   const unchecked = access?.unchecked ?? false
 
@@ -57,7 +61,11 @@ export function useCampaignAccess(): CurrentAccess {
     }
     const unsubscribe = subscribeWorkspaceEvents(({ kind }) => kind === 'account' && startOver())
     // Another window's message can be here before what it stored: the check that follows it still used the old token.
-    const onStorage = ({ key }: StorageEvent) => key === accountTokenKey && startOver()
+    const onStorage = ({ key }: StorageEvent) => {
+      if (key === accountTokenKey) startOver()
+      // A guest's window has nothing of the DM's, and perhaps something that its room doesn't have yet.
+      if (key === lendingKey && !isGuestSession()) setChangedHands(true)
+    }
     window.addEventListener('storage', onStorage)
     window.addEventListener(accountChangedEvent, recheck)
     return () => {
@@ -88,5 +96,5 @@ export function useCampaignAccess(): CurrentAccess {
   }, [unchecked])
 
   const own = useCallback(() => setAccess((known) => known && { ...known, owned: true }), [])
-  return { access, mayProceed: isSeated || (access?.owned ?? false), isSeated, recheck, own }
+  return { access, mayProceed: isSeated || (access?.owned ?? false), isSeated, hasChangedHands, recheck, own }
 }

@@ -34,7 +34,7 @@ function Market() {
   const quotes = useMovedQuotes()
   const realm = useLedgerValue((table) => normalizeRealm(table.realm))
   if (!view || !realm) return <p role="status">Loading campaign market…</p>
-  const { economy, market } = view
+  const { economy, market, placeId } = view
   const { enabled, mode } = economy.settings
   const inflation = Math.round((realm.inflation - 1) * 100)
   const state = enabled ? `${mode === 'automatic' ? 'Automatic' : 'Classic'} economy` : 'Trade economy disabled'
@@ -61,9 +61,9 @@ function Market() {
       </dl>
       <p className="small">
         Party access:{' '}
-        {currentCity(market)
-          ? `City · ${locationLabel(market, market.currentLocationId)}.`
-          : 'Closed here · visit a city.'}
+        {placeId === undefined
+          ? 'Closed here · visit a city.'
+          : `${currentCity({ ...market, currentLocationId: placeId }) ? 'City' : 'Open'} · ${locationLabel(market, placeId)}.`}
       </p>
       <p className="small hint">
         Campaign-wide DM data. Trading still requires the appropriate location and an open exchange.

@@ -15,6 +15,8 @@ export interface PlayerNews {
   /** The character whom it concerns, where it is one. */
   purseId?: string
   npcId?: string
+  /** It is told for as long as it is so. */
+  stays?: true
 }
 
 /** Whether something is told that a player last knew at another status. What was granted may still be called off. */

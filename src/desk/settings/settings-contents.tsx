@@ -1,7 +1,9 @@
 import type { ComponentType } from 'react'
+import { useIsLent } from '#ledger/use-is-lent.ts'
 import { useSeat } from '#ledger/use-ledger.ts'
 import { appOrigins } from '#platform/app-origins.ts'
 import { CharacterPermissionsList } from '#party/permissions/character-permissions.tsx'
+import { LentNotice } from '#shell/role/lent-notice.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { CampaignManager } from '../campaigns/campaign-manager.tsx'
 import { CampaignPasswordPanel } from './campaign-password-panel.tsx'
@@ -72,6 +74,7 @@ function Appearance() {
 }
 
 function Backups() {
+  if (useIsLent()) return <LentNotice />
   return (
     <>
       {appOrigins.legacy.length > 0 && <MigrationReadiness />}

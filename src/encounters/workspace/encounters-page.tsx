@@ -1,6 +1,8 @@
 import { useLocation } from '@tanstack/react-router'
+import { useIsLent } from '#ledger/use-is-lent.ts'
 import { useRoomLink, useSeat } from '#ledger/use-ledger.ts'
 import { AppShell } from '#shell/frame/app-shell.tsx'
+import { LentScreen } from '#shell/role/lent-notice.tsx'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
 import { EncounterWorkspace } from './encounter-workspace.tsx'
 import type { EncountersAddress } from './use-shown-encounter.ts'
@@ -17,6 +19,7 @@ export function EncountersPage({ address }: { address: EncountersAddress }) {
   const { role } = useSeat()
   const { code = '' } = useRoomLink()
   const soughtId = useLocation({ select: ({ state }) => state.combatantId })
+  if (useIsLent()) return <LentScreen />
   return (
     <AppShell>
       {role === 'dm' || address.storage === 'personal' ? (

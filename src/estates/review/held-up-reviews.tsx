@@ -1,13 +1,20 @@
 import { useLedgerActions, useLedgerValue } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { readPropertyOperations } from '#model/records/estates/property-operations.ts'
+import { readFleet } from '#model/records/fleet/fleet-state.ts'
 import { readTradeEconomy } from '#model/records/trade/trade-economy.ts'
-import { withRemedy } from '#model/rules/estates/remedies.ts'
+import { setupAwaitedBy } from '#model/rules/estates/properties-awaiting-setup.ts'
+import { remedyFor, withRemedy } from '#model/rules/estates/remedies.ts'
 import { reviewLink } from '#model/rules/review/review-queue.ts'
+import { AppLink } from '#shell/links/app-link.tsx'
 import type { ReviewCardProps } from '#shell/review/review-cards.ts'
 import { ReviewDecisionCard } from '#shell/review/review-decision-card.tsx'
 import type { DeviceCommand } from '#storage/ops/run-command.ts'
 import { OrderWords } from '../letters/order-words.tsx'
+import { PropertyArrears } from '../operations/property-arrears.tsx'
+import { PropertySetupPrompt } from '../operations/property-setup-prompt.tsx'
+import { ShipArrearsForm } from '../ships/ship-expenses.tsx'
+import { PropertyJobCard } from '../work/property-job-card.tsx'
 
 /** Goods that nobody could take in: they come again, or the DM gives them to their owner. */
 export function DeliveryReview(props: ReviewCardProps) {
@@ -37,11 +44,7 @@ export function DeliveryReview(props: ReviewCardProps) {
 /** What a manager was to do again and again, and couldn't. */
 export function OrderReview(props: ReviewCardProps) {
   const settle = useSettle()
-  const shown = useLedgerValue(({ journal, stock }) => ({
-    operations: readPropertyOperations(journal.propertyOperations),
-    economy: readTradeEconomy(journal.tradeEconomy),
-    stock,
-  }))
+  const shown = useOrderNames()
   const order = shown && findById(shown.operations.standingOrders, props.row.id)
   if (!order) return null
   const end = (active: boolean) => () => settle({ kind: 'estate-order', before: order, order: { ...order, active } })
@@ -59,6 +62,120 @@ export function OrderReview(props: ReviewCardProps) {
       <p>{withRemedy(order.receipt)}</p>
     </ReviewDecisionCard>
   )
+}
+
+/** An order that came to nothing. Whoever wrote it writes another one. */
+export function LetterReview(props: ReviewCardProps) {
+  const settle = useSettle()
+  const names = useOrderNames()
+  const letter = names && findById(names.operations.letters, props.row.id)
+  if (!letter) return null
+  return (
+    <ReviewDecisionCard
+      {...props}
+      label="Letter"
+      approveLabel="Close letter"
+      onApprove={() => settle({ kind: 'estate-letter-cancel', letterId: letter.id })}
+      receiptHref={reviewLink(props.row)}
+      receiptLabel="View letters"
+    >
+      <OrderWords of={letter} names={names} />
+      <p>{withRemedy(letter.receipt)}</p>
+    </ReviewDecisionCard>
+  )
+}
+
+/** Work that can't go on. It is tried again every day, unless the DM pauses it. */
+export function HeldWorkReview(props: ReviewCardProps) {
+  const settle = useSettle()
+  const job = useLedgerValue(({ journal }) =>
+    findById(readPropertyOperations(journal.propertyOperations).jobs, props.row.id),
+  )
+  if (!job) return null
+  const remedy = remedyFor(job.message)
+  const goOn = (status: 'active' | 'paused') => () =>
+    settle({ kind: 'estate-job', before: job, job: { ...job, status } })
+  return (
+    <ReviewDecisionCard
+      {...props}
+      label="Work"
+      approveLabel="Resume work"
+      onApprove={goOn('active')}
+      otherAnswers={[{ label: 'Leave it paused', onAnswer: goOn('paused') }]}
+      receiptHref={reviewLink(props.row)}
+      receiptLabel="View work"
+    >
+      <div className="grid gap-2">
+        <PropertyJobCard job={job} review />
+        {remedy && <p>{remedy}</p>}
+        <PropertyLink {...props} />
+      </div>
+    </ReviewDecisionCard>
+  )
+}
+
+/** What a property owes, and why its tenant pays nothing. */
+export function DuesReview(props: ReviewCardProps) {
+  const settle = useSettle()
+  const { propertyId = '' } = props.row
+  const shown = useLedgerValue(({ holdings, journal }) => ({
+    holding: findById(holdings, propertyId),
+    vessel: readFleet(journal.fleet).vessels.find((one) => one.propertyId === propertyId),
+    rental: readPropertyOperations(journal.propertyOperations).rentals.find((one) => one.propertyId === propertyId),
+  }))
+  if (!shown) return null
+  const { holding, vessel, rental } = shown
+  const pause = rental?.active && {
+    approveLabel: 'Pause the tenancy',
+    onApprove: () => settle({ kind: 'estate-rent', before: rental, rental: { ...rental, active: false } }),
+  }
+  return (
+    <ReviewDecisionCard
+      {...props}
+      {...pause}
+      label="Upkeep"
+      receiptHref={reviewLink(props.row)}
+      receiptLabel="View property"
+    >
+      <div className="grid justify-items-start gap-2">
+        <PropertyArrears propertyId={propertyId} />
+        {holding && vessel && vessel.arrearsCopper > 0 && <ShipArrearsForm holding={holding} vessel={vessel} />}
+        <PropertyLink {...props} />
+      </div>
+    </ReviewDecisionCard>
+  )
+}
+
+/** A bought property of which its owner reads that it awaits the DM. */
+export function SetupReview(props: ReviewCardProps) {
+  const shown = useLedgerValue((table) => {
+    const holding = findById(table.holdings, props.row.id)
+    return {
+      need: holding && setupAwaitedBy(table, holding),
+      state: readPropertyOperations(table.journal.propertyOperations),
+    }
+  })
+  return (
+    <ReviewDecisionCard {...props} label="Property" receiptHref={reviewLink(props.row)} receiptLabel="View property">
+      {shown?.need && <PropertySetupPrompt need={shown.need} state={shown.state} />}
+    </ReviewDecisionCard>
+  )
+}
+
+function PropertyLink({ row }: Pick<ReviewCardProps, 'row'>) {
+  return (
+    <AppLink href={reviewLink(row) ?? ''} className="link">
+      Open {row.who} <span className="arrow">→</span>
+    </AppLink>
+  )
+}
+
+function useOrderNames() {
+  return useLedgerValue(({ journal, stock }) => ({
+    operations: readPropertyOperations(journal.propertyOperations),
+    economy: readTradeEconomy(journal.tradeEconomy),
+    stock,
+  }))
 }
 
 /** Neither answer is a yes or a no to anybody. */

@@ -1,6 +1,7 @@
 import { useMemo } from 'react'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { heldUpKinds } from '#model/rules/review/held-up.ts'
 import { decidedOutcome, waitingReviews } from '#model/rules/review/review-queue.ts'
 import type { ReviewKind, ReviewRequest } from '#model/rules/review/review-request.ts'
 import { ReviewList } from '#shell/review/review-list.tsx'
@@ -8,7 +9,7 @@ import { useDenyReasons } from '#shell/review/use-deny-reasons.ts'
 import { useReviewRows } from '#shell/review/use-review-rows.ts'
 
 /** What waits for the DM at properties, in the order in which it is shown. */
-const kinds: readonly ReviewKind[] = ['boarding', 'voyage', 'withdrawal', 'job', 'hire', 'delivery', 'order']
+const kinds: readonly ReviewKind[] = ['boarding', 'voyage', 'withdrawal', 'job', 'hire', ...heldUpKinds]
 
 const keyOf = ({ key }: ReviewRequest) => key
 

@@ -8,6 +8,10 @@ import { ledgerActions, useLedgerValue } from '#ledger/use-ledger.ts'
 import type { EstateStaff } from '#model/records/estates/estate-staff.ts'
 import type { PropertyJob } from '#model/records/estates/property-job.ts'
 import { type PropertyOperationsState, readPropertyOperations } from '#model/records/estates/property-operations.ts'
+import { emptyFinance } from '#model/records/finance/finance-state.ts'
+import type { Journal } from '#model/records/journal/journal.ts'
+import { wageRuleId } from '#model/rules/estates/operating-readiness.ts'
+import { money } from '#model/testing/campaign.ts'
 import { barnJob, estate } from '#model/testing/estate.ts'
 import { greta } from '#model/testing/staffed-mill.ts'
 import { ReviewCardsContext } from '#shell/review/review-cards.ts'
@@ -51,9 +55,9 @@ const Queue = () => (
   </ReviewCardsContext>
 )
 
-async function open(operations: Partial<PropertyOperationsState> = {}) {
+async function open(operations: Partial<PropertyOperationsState> = {}, journal: Partial<Journal> = {}) {
   await ensureDeviceCampaignReady()
-  await changeCampaign(() => estate({ operations }))
+  await changeCampaign(() => estate({ operations, journal }))
   onTestFinished(followCampaign())
 }
 
@@ -136,6 +140,22 @@ test('what was held up is tried again, or left alone', async () => {
     shipments: [{ status: 'in-transit' }],
     standingOrders: [{ ...order, ...paused }],
   })
+})
+
+test('wages that nobody paid and work that stands still are set right from where the DM reads of them', async () => {
+  const terms = { name: 'Greta: Manager', copper: 30, periodDays: 7, active: true, carryDays: 0, arrears: 30 }
+  const wages = { ...terms, id: wageRuleId('greta'), purseId: 'fund', holdingId: 'mill', kind: 'expense' } as const
+  const finance = { ...emptyFinance(), rules: [{ ...wages, estateOperation: 'wage' as const }] }
+  await open({ staff: [greta], jobs: [barnJob({ status: 'blocked', message: 'Waiting for 10 Timber.' })] }, { finance })
+  show(Queue)
+  const dues = await screen.findByRole('article', { name: 'Upkeep: Old mill, Owes 3 sp' })
+  fireEvent.click(within(dues).getByRole('button', { name: 'Pay 3 sp' }))
+  await waitFor(() => expect(screen.getAllByText('Done')).toHaveLength(1))
+  fireEvent.click(screen.getByRole('button', { name: 'Leave it paused' }))
+  await waitFor(() => expect(screen.getAllByText('Done')).toHaveLength(2))
+  const table = await readCampaign()
+  expect([money(table, 'fund'), table.journal.finance?.rules[0]?.arrears]).toEqual([470, 0])
+  expect((await stored()).jobs).toMatchObject([{ status: 'paused' }])
 })
 
 test('the DM sees what a proposed manager could spend, and what another window decided stays in its place', async () => {

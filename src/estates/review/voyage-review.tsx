@@ -3,23 +3,33 @@ import { derivedId } from '#model/base/derived-id.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { readFleet } from '#model/records/fleet/fleet-state.ts'
+import type { Voyage } from '#model/records/fleet/voyage.ts'
+import { withRemedy } from '#model/rules/estates/remedies.ts'
+import { voyageObstacle } from '#model/rules/fleet/voyage-readiness.ts'
 import { reviewLink } from '#model/rules/review/review-queue.ts'
 import type { ReviewCardProps } from '#shell/review/review-cards.ts'
 import { ReviewDecisionCard } from '#shell/review/review-decision-card.tsx'
+import { useVoyageBudget } from '../ships/voyages/voyage-budget.tsx'
 import { voyageDays } from '../ships/voyages/voyage-days.ts'
 
+const useVoyage = (id: string) => useLedgerValue(({ journal }) => findById(readFleet(journal.fleet).voyages, id))
+
 /** A voyage that a player proposed, in every list of requests. The ship departs with the DM's yes. */
-export function VoyageReview({ row: { copper: _, ...row }, ...props }: ReviewCardProps) {
+export function VoyageReview(props: ReviewCardProps) {
+  const voyage = useVoyage(props.row.id)
+  return voyage && <Proposal {...props} voyage={voyage} />
+}
+
+function Proposal({ row: { copper: _, ...row }, voyage, ...props }: ReviewCardProps & { voyage: Voyage }) {
   const { command } = useLedgerActions()
-  const voyage = useLedgerValue(({ journal }) => findById(readFleet(journal.fleet).voyages, row.id))
-  if (!voyage) return null
+  const { planned, field } = useVoyageBudget(voyage)
   const { id, durationMinutes, budgetCopper, routeNotes } = voyage
   const decide = (status: 'active' | 'denied') =>
     command({
       kind: 'ship-voyage',
       id: derivedId(id, `-${status}`),
       before: voyage,
-      voyage: { ...voyage, status },
+      voyage: { ...planned, status },
     })
   return (
     <ReviewDecisionCard
@@ -35,7 +45,46 @@ export function VoyageReview({ row: { copper: _, ...row }, ...props }: ReviewCar
       receiptLabel="View ship"
     >
       <p>Budget {formatCopper(budgetCopper)}.</p>
+      {field}
       {routeNotes && <p className="say">{routeNotes}</p>}
+    </ReviewDecisionCard>
+  )
+}
+
+/** A ship that stopped at sea. What only takes money goes on from here. */
+export function HeldVoyageReview(props: ReviewCardProps) {
+  const voyage = useVoyage(props.row.id)
+  return voyage && <Stranded {...props} voyage={voyage} />
+}
+
+function Stranded({ voyage, ...props }: ReviewCardProps & { voyage: Voyage }) {
+  const { command } = useLedgerActions()
+  const { planned, field } = useVoyageBudget(voyage)
+  const obstacle = useLedgerValue((table) => {
+    const vessel = readFleet(table.journal.fleet).vessels.find(({ propertyId }) => propertyId === voyage.propertyId)
+    return vessel && voyageObstacle(table, vessel, voyage)
+  })
+  const resume = async () => ({
+    ...(await command({ kind: 'ship-voyage', before: voyage, voyage: { ...planned, status: 'active' } })),
+    ended: 'resolved' as const,
+  })
+  const link = reviewLink(props.row)
+  return (
+    <ReviewDecisionCard
+      {...props}
+      label="Ships"
+      approveLabel="Resume voyage"
+      onApprove={resume}
+      {...(obstacle && { approveBlocked: `${withRemedy(obstacle)} The voyage then goes on by itself.` })}
+      receiptHref={link}
+      receiptLabel="View ship"
+    >
+      {!obstacle && (
+        <div className="grid gap-2">
+          <p>{voyage.message}</p>
+          {field}
+        </div>
+      )}
     </ReviewDecisionCard>
   )
 }

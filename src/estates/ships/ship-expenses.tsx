@@ -5,6 +5,7 @@ import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
 import { PurseField } from '../operations/form-fields.tsx'
 import { PropertyCommandForm } from '../operations/property-command-form.tsx'
 import type { ShipProps } from './ship-management.tsx'
+import './ships.css'
 
 /** What a ship costs by the day, and what of it is still owed. */
 export function ShipExpenses(props: ShipProps) {
@@ -29,7 +30,7 @@ export function ShipExpenses(props: ShipProps) {
 }
 
 /** Pays the whole of it. */
-function ShipArrearsForm({ holding, vessel }: ShipProps) {
+export function ShipArrearsForm({ holding, vessel }: ShipProps) {
   const { role, purseIds } = useSeat()
   const payers = useLedgerValue(({ purses }) => purses.filter(({ id }) => role === 'dm' || purseIds.includes(id))) ?? []
   const [chosen, choose] = useState('')

@@ -30,7 +30,6 @@ function Review({ item, state: { materials } }: MaterialReviewFormProps) {
       title={`Material review: ${name}`}
       look="line"
       variant="secondary"
-      disabled={materials.length === 0}
       draft={edit}
       command={() => ({
         kind: 'estate-material',

@@ -1,12 +1,15 @@
+import { useState } from 'react'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import type { PropertySite, StorageWithdrawal } from '#model/records/estates/property-site.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { refuse } from '#model/base/refusal.ts'
+import { toldWeight } from '#model/rules/items/told-holding.ts'
 import { isAtProperty } from '#model/rules/estates/property-storage.ts'
 import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
+import { TextInput } from '#ui/controls/text-input.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { NumberField, PurseField, RecordField, TickBox } from '../operations/form-fields.tsx'
 import { PropertyCommandForm } from '../operations/property-command-form.tsx'
@@ -39,11 +42,15 @@ interface MoveGoodsFormProps {
 export function MoveGoodsForm(props: MoveGoodsFormProps) {
   const { holding, site, withdrawals, available, purses, move, onChange, override } = props
   const { direction, quantity, donate } = move
+  const [typedWeight, setWeight] = useState('')
   const { role } = useSeat()
   const isDm = role === 'dm'
   const seatId = useCurrentSeatId()
   const owners = useLedgerValue((table) => table.purses) ?? []
-  const lotId = (findById(available, move.lotId ?? '') ?? available[0])?.id ?? ''
+  const lot = findById(available, move.lotId ?? '') ?? available[0]
+  const lotId = lot?.id ?? ''
+  const asksWeight =
+    direction === 'deposit' && site.capacityWeight !== null && lot !== undefined && toldWeight(lot) === undefined
   const purseId = chosenOrOnly(purses, move.purseId, holding.purseId)?.id ?? ''
   const isHere = useLedgerValue((table) => isAtProperty(table, holding, purseId)) ?? false
   const approval = withdrawals.find(
@@ -73,6 +80,7 @@ export function MoveGoodsForm(props: MoveGoodsFormProps) {
         purseId,
         override,
         donate: direction === 'deposit' && donate,
+        ...(asksWeight && { weight: Number(typedWeight) }),
         ...(approval && { approvalId: approval.id }),
       })}
     >
@@ -101,9 +109,25 @@ export function MoveGoodsForm(props: MoveGoodsFormProps) {
         }
         set={(id) => {
           const most = findById(available, id)?.quantity ?? quantity
+          setWeight('')
           onChange({ lotId: id, quantity: Math.min(quantity, most) })
         }}
       />
+      {asksWeight && (
+        <FormField
+          label="Weight per item"
+          hint={`Nobody has said yet what one ${lot.name} weighs, and room is limited here.`}
+        >
+          <TextInput
+            required
+            type="number"
+            inputMode="decimal"
+            {...{ min: 0, max: 9999, step: 'any' }}
+            value={typedWeight}
+            onChange={({ currentTarget }) => setWeight(currentTarget.value)}
+          />
+        </FormField>
+      )}
       {direction === 'deposit' && (
         <TickBox
           label="Donate deposited goods to the property owner for shared work"

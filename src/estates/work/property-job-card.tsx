@@ -51,7 +51,8 @@ function JobActions({ job, review }: { job: PropertyJob; review: boolean }) {
   const { name, status } = job
   const actions: readonly StatusAction<Status>[] = [
     ...(review ? [] : [approvalOf(status)]),
-    { status: 'paused' },
+    // The card around work that is held up pauses it.
+    ...(review && status !== 'draft' ? [] : [{ status: 'paused' } as const]),
     { status: 'cancelled' },
     ...(status === 'draft' && !review ? [{ status: 'denied' } as const] : []),
   ]

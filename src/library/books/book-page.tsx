@@ -5,7 +5,9 @@ import { toast } from 'sonner'
 import { removeLibraryBook, renameLibraryBook, useLibrary } from '#ledger/library/use-library.ts'
 import { reportFailure } from '#ledger/run.ts'
 import { useFormDraft } from '#ledger/use-form-draft.ts'
+import { useSeat } from '#ledger/use-ledger.ts'
 import { AppShell } from '#shell/frame/app-shell.tsx'
+import { DmOnlyNotice } from '#shell/frame/dm-only-notice.tsx'
 import { FeatureHeader } from '#shell/frame/feature-header.tsx'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { navigateTo } from '#shell/links/navigate-to.ts'
@@ -28,6 +30,7 @@ async function openBook(id: string): Promise<{ book: Book; articles: Article[] }
 /** One book of this device's library, with its entries. */
 export function BookPage({ bookId }: { bookId: string }) {
   const opened = useAnswer(bookId, openBook)
+  if (useSeat().role !== 'dm') return <DmOnlyNotice />
   return (
     <AppShell>
       {opened ? (

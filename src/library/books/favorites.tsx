@@ -4,6 +4,7 @@ import { useLibraryTexts } from '#ledger/library/library-texts.ts'
 import { useLibrary } from '#ledger/library/use-library.ts'
 import { useSeat } from '#ledger/use-ledger.ts'
 import { AppShell } from '#shell/frame/app-shell.tsx'
+import { DmOnlyNotice } from '#shell/frame/dm-only-notice.tsx'
 import { FeatureHeader } from '#shell/frame/feature-header.tsx'
 import { AppLink } from '#shell/links/app-link.tsx'
 import type { Article, Book } from '#storage/rules/book.ts'
@@ -15,6 +16,7 @@ import './books.css'
 import { pageRangeText } from './page-range-text.ts'
 
 export function FavoritesPage() {
+  if (useSeat().role !== 'dm') return <DmOnlyNotice />
   return (
     <AppShell>
       <FeatureHeader title="Favorites">
@@ -32,7 +34,6 @@ export function FavoritesPage() {
 }
 
 function NoFavorites() {
-  const isDm = useSeat().role === 'dm'
   const hasBooks = useLibrary()?.length !== 0
   return (
     <EmptyState
@@ -41,11 +42,9 @@ function NoFavorites() {
       title="No favorites yet"
       body={howToSave}
       action={
-        isDm && (
-          <AppLink href="/books" className={buttonClass()}>
-            {hasBooks ? 'Choose a book' : 'Import your first book'}
-          </AppLink>
-        )
+        <AppLink href="/books" className={buttonClass()}>
+          {hasBooks ? 'Choose a book' : 'Import your first book'}
+        </AppLink>
       }
     />
   )

@@ -7,6 +7,7 @@ import { reportFailure, runEdit } from '#ledger/run.ts'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { usePreferences } from '#platform/preferences/preferences-provider.tsx'
 import { AppShell } from '#shell/frame/app-shell.tsx'
+import { DmOnlyNotice } from '#shell/frame/dm-only-notice.tsx'
 import { FeatureHeader } from '#shell/frame/feature-header.tsx'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { type ArticleLink, articleNeighbours, getArticle } from '#storage/db/library.ts'
@@ -21,6 +22,7 @@ import { useAnswer } from './use-answer.ts'
 /** One entry of a book, for reading. */
 export function ReadArticlePage({ articleId }: { articleId: string }) {
   const article = useAnswer(articleId, getArticle)
+  if (useSeat().role !== 'dm') return <DmOnlyNotice />
   return (
     <AppShell>
       {article ? (
@@ -40,7 +42,6 @@ export function ReadArticlePage({ articleId }: { articleId: string }) {
 
 function ReadingPanel({ article }: { article: Article }) {
   const { nightReading, readScale } = usePreferences().prefs
-  const isDm = useSeat().role === 'dm'
   const book = useLibrary()?.find(({ id }) => id === article.bookId)
   return (
     <article className="reader" data-tone={nightReading ? 'night' : 'paper'} data-size={readScale}>
@@ -53,7 +54,7 @@ function ReadingPanel({ article }: { article: Article }) {
       </header>
       <div className="reader-tools">
         <SaveSwitch article={article} />
-        {isDm && <HandoutSwitch id={article.id} />}
+        <HandoutSwitch id={article.id} />
       </div>
       <h1 className="reader-title">{article.title}</h1>
       <div className="reader-text">

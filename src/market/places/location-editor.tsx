@@ -28,15 +28,17 @@ interface LocationEditorProps {
   /** A new place has its id from the start, so that saving it twice makes one. */
   locationId: string
   market: MarketState
+  /** What a new place is called already. */
+  newName?: string
   onClose: () => void
   onSaved?: () => void
   onRemoved: () => void
 }
 
-const fieldsOf = (location: MarketLocation | null) => ({
+const fieldsOf = (location: MarketLocation | null, newName = '') => ({
   kind: location?.kind ?? 'region',
   parentId: location?.parentId ?? null,
-  name: location?.name ?? '',
+  name: location?.name ?? newName,
   description: location?.description ?? '',
   image: location?.image,
   /** Names the region that is made along with a first town. */
@@ -44,9 +46,16 @@ const fieldsOf = (location: MarketLocation | null) => ({
 })
 
 /** Names, places and describes a location, or removes it. */
-export function LocationEditor({ locationId, market, onClose, onSaved = onClose, onRemoved }: LocationEditorProps) {
+export function LocationEditor({
+  locationId,
+  market,
+  newName,
+  onClose,
+  onSaved = onClose,
+  onRemoved,
+}: LocationEditorProps) {
   const stored = findById(market.locations, locationId) ?? null
-  const { before, fields, dirty, set, drop } = useStoredDraft(stored, fieldsOf)
+  const { before, fields, dirty, set, drop } = useStoredDraft(stored, (location) => fieldsOf(location, newName))
   const { kind, parentId, name, description, image, regionName } = fields
   const [isPreparing, setPreparing] = useState(false)
   const { commandId } = useCommandId(JSON.stringify([before, fields]))

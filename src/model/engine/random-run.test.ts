@@ -219,7 +219,10 @@ function playRound(table: CampaignTable, chance: Chance, round: number): Campaig
     expect(JSON.stringify([after.notes.at(-1), lines.map(({ summary }) => summary)])).not.toContain('Relic of Doom')
     if (inside.has(kind)) expect(allMoney(after)).toBe(allMoney(table))
     if (inside.has(kind) || sold(command) > 0) expect(allGoods(after)).toBe(allGoods(table) - sold(command))
-    if (actor.role === 'dm') requests.expectAnswered(table, after, kind)
+    if (actor.role === 'dm') {
+      requests.expectAnswered(table, after, kind)
+      requests.expectHeldUpTold(table, after, kind)
+    }
     if (actor.role === 'player') {
       requests.expectHeard(table, after, kind)
       expect(forPlayers.split(' '), 'A player did this: may they? Then it joins `forPlayers`').toContain(kind)

@@ -15,9 +15,12 @@ import { SellAndSplitForm } from './sell-and-split-form.tsx'
 const user = userEvent.setup()
 const arrows = holding({ purseId: 'fund', name: 'Arrow', category: 'general', quantity: 5 })
 
-const show = async (fields: Partial<Shop> = {}) => {
+const place = (id: string) => ({ id, name: id, kind: 'region' as const, parentId: null, description: '' })
+
+const show = async (fields: Partial<Shop> = {}, ...elsewhere: Shop[]) => {
   const purses = [purse({ id: 'fund', name: 'Party fund', kind: 'party' }), purse()]
-  const table = campaign({ purses, holdings: [arrows], shops: [shop(fields)] })
+  const journal = { market: { currentLocationId: 'port', locations: [place('port'), place('isle')] } }
+  const table = campaign({ purses, holdings: [arrows], shops: [...elsewhere, shop(fields)], journal })
   const published = await changeCampaign(() => deepFreeze(table))
   act(() => publishTable(published))
 }
@@ -48,6 +51,13 @@ test('a vendor whom the DM hides is no place to sell at', async () => {
   await show({ blackMarket: true })
   await screen.findByText(/^No shop here is open to buy/)
   await screen.findByText(/Other shops here: .* \(hidden\)/)
+})
+
+test('the sale begins at a shop within reach, and the DM may go on to those elsewhere', async () => {
+  await show({ locationId: 'port' }, shop({ id: 'far', name: 'Across the sea', locationId: 'isle' }))
+  const select = screen.getByRole<HTMLSelectElement>('combobox', { name: 'Sell at' })
+  await waitFor(() => expect([...select.options].map(({ value }) => value)).toEqual([shop().id, 'far']))
+  expect(select.selectedIndex).toBe(0)
 })
 
 test('a review ends when its shop closes, and doesn’t come back by itself', async () => {

@@ -14,11 +14,10 @@ import type { RemainderRule } from '#model/records/journal/coin-split.ts'
 import type { Shop } from '#model/records/shops/shop.ts'
 import { hasMerchantPurse, shopKeeperName, showsMerchantPurse } from '#model/rules/market/merchant-purse.ts'
 import { planSellAndSplit, type SellAndSplitPlan } from '#model/rules/market/plan-sell-and-split.ts'
-import { purseStandpoints } from '#model/rules/party/group-members.ts'
 import { shopSaleRefusal } from '#model/rules/market/quote-sale.ts'
 import { isNpcCharacter } from '#model/rules/party/character-placement.ts'
 import { defaultPartyFundId, partyFunds } from '#model/rules/party/party-funds.ts'
-import { isVendorHidden, shopTradeObstacle, shopVisitable } from '#model/rules/party/reach.ts'
+import { isVendorHidden, shopTradeObstacle } from '#model/rules/party/reach.ts'
 import { defaultRemainderRule, eligibleSplitRecipients } from '#model/rules/splits/plan-coin-split.ts'
 import { splitLeftoverText } from '#model/rules/splits/split-text.ts'
 import { compareNames } from '#platform/compare-names.ts'
@@ -32,6 +31,7 @@ import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { LeftoverRulePicker } from '../split/leftover-rule-picker.tsx'
 import { SplitPreview } from '../split/split-preview.tsx'
 import { SplitRecipientPicker } from '../split/split-recipient-picker.tsx'
+import { shopsToSellAt } from '../shops-to-sell-at.ts'
 import type { PartyActionProps } from './party-actions.ts'
 import { SaleItem } from './sale-item.tsx'
 
@@ -66,7 +66,8 @@ interface SaleFormProps {
 }
 
 function SaleForm({ table, funds, first, onDone }: SaleFormProps) {
-  const { role, purseIds, shopIds } = useSeat()
+  const seat = useSeat()
+  const { role, purseIds } = seat
   const isDm = role === 'dm'
   const { sellAndSplit } = useLedgerActions()
   const [fundId, setFundId] = useState(first.id)
@@ -85,11 +86,9 @@ function SaleForm({ table, funds, first, onDone }: SaleFormProps) {
   const [error, setError] = useState('')
 
   const fund = table.purses.find(({ id }) => id === fundId) ?? first
-  const standpoints = purseStandpoints(table, fund.id, purseIds)
-  const reachable = table.shops.filter(
-    (shop) => isDm || (shopIds.includes(shop.id) && shopVisitable(shop, table, standpoints)),
-  )
-  const open = reachable.filter((shop) => !shopTradeObstacle(shop, table))
+  const { near, far } = shopsToSellAt(table, seat, fund.id)
+  const isOpen = (each: Shop) => !shopTradeObstacle(each, table)
+  const open = [...near, ...far].filter(isOpen)
   const shop = open.find(({ id }) => id === shopId) ?? open[0]
   const items = table.holdings
     .filter(({ purseId, kind }) => purseId === fund.id && kind === 'item')
@@ -166,7 +165,7 @@ function SaleForm({ table, funds, first, onDone }: SaleFormProps) {
     // A hasty second press must not confirm it, too.
     void onePress(async () => setConfirming(true))
   }
-  const others = reachable.filter((other) => other !== shop)
+  const others = near.filter((other) => other !== shop)
   const drawItem = (holding: Holding) => (
     <SaleItem
       key={holding.id}
@@ -204,7 +203,7 @@ function SaleForm({ table, funds, first, onDone }: SaleFormProps) {
             </Select>
           </FormField>
         )}
-        <FormField label="Sell at" hint={shopHint(table, open.length > 0, others)}>
+        <FormField label="Sell at" hint={shopHint(table, [near.some(isOpen), far.some(isOpen)], others)}>
           <Select
             aria-label="Sell at"
             value={shop?.id ?? ''}
@@ -285,8 +284,10 @@ function SaleForm({ table, funds, first, onDone }: SaleFormProps) {
   )
 }
 
-function shopHint(table: CampaignTable, isOpen: boolean, others: readonly Shop[]): string {
-  const here = isOpen ? 'Open shops where the party is.' : 'No shop here is open.'
+/** Which shops are listed: of those that are open here and elsewhere, and the others here. */
+function shopHint(table: CampaignTable, [isHere, isFar]: readonly boolean[], others: readonly Shop[]): string {
+  const open = isFar ? 'Open shops, those where the party is first.' : 'Open shops where the party is.'
+  const here = isHere ? open : `No shop here is open.${isFar ? ' These are elsewhere.' : ''}`
   if (others.length === 0) return here
   const stateText = (shop: Shop) => (isVendorHidden(shop, table) ? 'hidden' : shop.closed ? 'closed' : payText(shop))
   const named = others.slice(0, 4).map((shop) => `${shop.name} (${stateText(shop)})`)

@@ -1,9 +1,8 @@
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import type { Holding } from '#model/records/items/holding.ts'
-import { purseStandpoints } from '#model/rules/party/group-members.ts'
-import { shopVisitable } from '#model/rules/party/reach.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
+import { shopsToSellAt } from '../shops-to-sell-at.ts'
 
 interface SellToShopChooserProps {
   holding: Holding
@@ -12,14 +11,11 @@ interface SellToShopChooserProps {
 
 /** Leads to the counter that an item is to be sold at. */
 export function SellToShopChooser({ holding: { id, name, purseId }, onClose }: SellToShopChooserProps) {
-  const { role, shopIds, purseIds } = useSeat()
+  const seat = useSeat()
   const shops =
     useLedgerValue((table) => {
-      const standpoints = purseStandpoints(table, purseId, purseIds)
-      return table.shops.filter(
-        (shop) =>
-          !shop.closed && (role === 'dm' || (shopIds.includes(shop.id) && shopVisitable(shop, table, standpoints))),
-      )
+      const { near, far } = shopsToSellAt(table, seat, purseId)
+      return [...near, ...far].filter(({ closed }) => !closed)
     }) ?? []
   return (
     <ThemedDialog open onOpenChange={onClose} title={`Sell ${name}`}>

@@ -64,6 +64,16 @@ export function HoldingEditor({ holding, onClose }: ItemFormProps) {
         />
       </FormField>
       {shown.kind === 'item' && (
+        <FormField label="Weight" hint="Of one, in pounds. Ships and stores with limited room ask for it.">
+          <TextInput
+            inputMode="decimal"
+            autoComplete="off"
+            value={form.weight}
+            onChange={({ currentTarget }) => change({ weight: currentTarget.value })}
+          />
+        </FormField>
+      )}
+      {shown.kind === 'item' && (
         <ItemDetailsFields
           identification={false}
           itemName={form.name}

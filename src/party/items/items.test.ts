@@ -17,10 +17,17 @@ describe('the item editor', () => {
 
   test.each<[Partial<ItemForm>, string]>([
     [{ name: ' ' }, 'Enter a name.'],
+    [{ weight: '2 lb' }, 'Enter a weight from 0 to 9,999, or leave it empty.'],
     [{ details: { uses: { current: 4, max: 1001, whenEmpty: 'keep' } } }, 'Enter maximum uses from 1 to 1000.'],
     [{ details: { uses: { current: 0, max: 0, whenEmpty: 'keep' } } }, 'Enter maximum uses from 1 to 1000.'],
     [{ details: { uses: { current: 6, max: 5, whenEmpty: 'keep' } } }, 'Enter uses left from 0 to 5.'],
   ])('refuses %o', (typed, sentence) => expect(edit(wand, typed)).toBe(sentence))
+
+  test('weighs an item, and takes the weight back', () => {
+    const weighed = edit(wand, { weight: '1.5' })
+    expect(weighed).toEqual({ ...wand, weight: 1.5 })
+    expect(edit(weighed as Holding, { weight: '' })).toEqual(wand)
+  })
 
   test('keeps the stored category when only the kind is typed', () =>
     expect(edit(holding({ category: 'jewels' }), { category: 'item' })).toHaveProperty('category', 'jewels'))

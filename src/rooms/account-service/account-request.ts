@@ -2,7 +2,7 @@ import { keepValue, readValue } from '#platform/device-values.ts'
 import type { AnswerAt, AnswerTo, ReadPath, SentPath, SentTo } from '#contract/accounts/account-operations.ts'
 import { Refusal, refuse } from '#model/base/refusal.ts'
 import { broadcastWorkspaceEvent } from '#storage/device/workspace-events.ts'
-import { keepVerifiedAccount, verifiedAccountId } from '#storage/state/verified-account.ts'
+import { keepVerifiedAccount, readLending, verifiedAccountId } from '#storage/state/verified-account.ts'
 import { accountTokenKey, activeAccountKey } from './account-markers.ts'
 import { notifyCharacterSheetChange } from './character-sheet-change.ts'
 import { ensureInstallCheck, installCheckDone } from './install-check.ts'
@@ -125,7 +125,7 @@ async function send<Answer>(
   if (changes) await accountServicePorts.disconnectOwnerWidget(readValue(accountTokenKey) ?? '')
 
   if (!installCheckDone()) await ensureInstallCheck()
-  const token = readValue(accountTokenKey)
+  const token = await usableToken(operation)
   const response = await fetch(`${accountServicePorts.apiOrigin}/api/account/${operation}`, {
     method: posts ? 'POST' : 'GET',
     headers: {
@@ -146,9 +146,10 @@ async function send<Answer>(
   const answer = isFile && ok && !isPage(response) ? await response.blob() : await readAnswer(response)
   if (token && ok && showsNoOwner(name, answer)) await releaseWidget(token)
 
-  if (operation === 'activity' && status === 401) keepValue(activeAccountKey, null)
   // An answer may be late: somebody has signed in again since.
-  const isEnded = status === 401 && !operation.startsWith('auth/') && token === readValue(accountTokenKey)
+  const isRefused = status === 401 && token === readValue(accountTokenKey)
+  if (operation === 'activity' && isRefused) keepValue(activeAccountKey, null)
+  const isEnded = isRefused && !operation.startsWith('auth/')
   const pageTells =
     isEnded && globalThis.window?.dispatchEvent(new Event(sessionEndedEvent, { cancelable: true })) === false
   if (!ok) throw new AccountError(pageTells ? '' : sentenceIn(answer), status)
@@ -166,6 +167,15 @@ async function send<Answer>(
   }
   if (changes) announceAccountChange()
   return answer as Answer
+}
+
+/** On a device that its DM lent to a player, only the question who is signed in still goes out in the DM's name. */
+async function usableToken(operation: string): Promise<string | null> {
+  const token = readValue(accountTokenKey)
+  const lending = readLending()
+  if (token === null || lending === null || operation.startsWith('auth/')) return token
+  const { user } = await sharedSession()
+  return user?.id === lending.lenderId ? null : token
 }
 
 function announceAccountChange(): void {

@@ -1,5 +1,6 @@
 import { readValue } from '#platform/device-values.ts'
 import { nativeApiOrigin } from '#platform/app-origins.ts'
+import { isLent } from '#storage/state/verified-account.ts'
 import { accountTokenKey } from './account-markers.ts'
 import { ensureInstallCheck, installCheckDone } from './install-check.ts'
 
@@ -34,7 +35,7 @@ export function installNativeFetch(): void {
     // The check may drop a token that was left behind: it is read only afterwards.
     if (!installCheckDone()) await ensureInstallCheck()
     const token = readValue(accountTokenKey)
-    if (token) headers.set('authorization', `Bearer ${token}`)
+    if (token && !isLent()) headers.set('authorization', `Bearer ${token}`)
     return send(request ? new Request(url, request) : url, { ...init, headers })
   }
 }

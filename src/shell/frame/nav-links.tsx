@@ -5,6 +5,7 @@ import { NavigationEmblem } from '#ui/icons/navigation-emblem.tsx'
 import { UnreadBadgeSlot } from '../chat/unread-badge-slot.tsx'
 import { AppLink } from '../links/app-link.tsx'
 import { readAppUrl } from '../links/app-paths.ts'
+import { ReviewBadge } from '../review/review-badge.tsx'
 import { useReviewCount } from '../review/use-review-count.ts'
 import { useSplitView } from '../panes/split-view.ts'
 import { type NavItem, navItems } from './nav-items.ts'
@@ -43,21 +44,6 @@ export function NavLinks({ layout = 'full' }: NavLinksProps) {
       </AppLink>
     )
   })
-}
-
-/** What waits for the DM, behind the name of the Desk. */
-function ReviewBadge({ count, descriptionId }: { count: number; descriptionId: string }) {
-  if (count === 0) return null
-  return (
-    <>
-      <span className="count" aria-hidden>
-        {count > 99 ? '99+' : count}
-      </span>
-      <span id={descriptionId} hidden>
-        {count} {count === 1 ? 'request' : 'requests'} waiting in Review Inbox
-      </span>
-    </>
-  )
 }
 
 interface Place extends NavItem {

@@ -160,4 +160,9 @@ test('what was decided stays where it was', () => {
     ['Ben', undefined],
     ['Cleo', 'withdrawn'],
   ])
+  act(() => result.current.mark('Ben', { outcome: 'resolved' }))
+  rerender({ items: [ana] })
+  expect(told()[1]).toEqual(['Ben', 'resolved'])
+  rerender({ items: [ana, ben] })
+  expect(told()[1]).toEqual(['Ben', undefined])
 })

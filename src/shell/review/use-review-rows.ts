@@ -25,6 +25,10 @@ export function useReviewRows<Item>(
     // A key that is set again stays where it was.
     seen = new Map([...seen, ...items.map((item) => [keyOf(item), item] as const)])
     setKept({ items, seen })
+    // An answer holds for good, but what was only set right can stand still again.
+    const before = new Set(kept?.items.map(keyOf))
+    const again = items.map(keyOf).filter((key) => decisions.get(key)?.outcome === 'resolved' && !before.has(key))
+    if (again.length > 0) setDecisions(new Map([...decisions].filter(([key]) => !again.includes(key))))
   }
   const waiting = new Set(items.map(keyOf))
   return {

@@ -23,8 +23,8 @@ export function HandOverDialog({ seat, inRoom, onClose }: HandOverDialogProps) {
   if (joined) return inRoom
   const players = table && playerCharacterChoices(table)
   const playerIds = players?.map(({ id }) => id) ?? []
-  // Whoever had the device last is likely to get it again.
-  const expected = playerIds.length === 1 ? playerIds : seat.purseIds
+  // With several, the DM says whose turn it is: whoever had the device last isn't likely to get it again.
+  const expected = playerIds.length === 1 ? playerIds : []
   const purseIds = playerIds.filter((id) => (chosen ?? expected).includes(id))
   const handOver = (event: SubmitEvent) => {
     event.preventDefault()

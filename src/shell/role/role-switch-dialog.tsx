@@ -8,7 +8,7 @@ import { type Seat, setSeat } from '#storage/device/seat.ts'
 import { checkSeatPassword, type SeatLock } from '#storage/lock/seat-lock.ts'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
 import { roomLink } from '#storage/state/room-link.ts'
-import { verifiedAccountId } from '#storage/state/verified-account.ts'
+import { signedInAccountId } from '#storage/state/verified-account.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { PasswordField } from '#ui/controls/password-field.tsx'
 import { DialogFoot, ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
@@ -32,7 +32,7 @@ export function RoleSwitchDialog({ seat, lock, onClose }: RoleSwitchDialogProps)
       must(!roomLink().joined, 'Disconnect from the shared campaign before changing roles.')
       const owner = readValue(ownerKey(getActiveCampaignId()))
       must(
-        owner !== null && owner === verifiedAccountId(),
+        owner !== null && owner === signedInAccountId(),
         'Sign in and open a campaign you own to act as its Dungeon Master.',
       )
       must(await checkSeatPassword(password, lock), 'That password does not match this save.')

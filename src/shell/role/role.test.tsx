@@ -1,18 +1,18 @@
 import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
-import { render, screen } from '@testing-library/react'
+import { act, render, screen } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { toast } from 'sonner'
 import { expect, onTestFinished, test } from 'vitest'
 import { followCampaign } from '#ledger/snapshot.ts'
 import { campaign, purse, shop } from '#model/testing/campaign.ts'
 import { changeCampaign } from '#storage/db/change-table.ts'
-import { defaultSeat, getSeat } from '#storage/device/seat.ts'
+import { defaultSeat, getSeat, setSeat } from '#storage/device/seat.ts'
 import { createSeatLock, writeSeatLock } from '#storage/lock/seat-lock.ts'
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
 import { RoleChip } from './role-chip.tsx'
 
-test('the DM hands the device to those who play on it, with the shops that are open to them', async () => {
+test('each time, the DM hands the device to those who play on it, with the shops that are open to them', async () => {
   await emptyDevice()
   await ensureDeviceCampaignReady()
   const purses = [
@@ -28,6 +28,8 @@ test('the DM hands the device to those who play on it, with the shops that are o
   await router.load()
   render(<RouterProvider router={router as never} />)
 
+  // Ana had it last.
+  act(() => setSeat({ ...defaultSeat, purseIds: ['ana'] }))
   await userEvent.click(await screen.findByRole('button', { name: /Change role/ }))
   const handOver = await screen.findByRole('button', { name: 'Switch to player' })
   expect(handOver).toHaveProperty('disabled', true)
@@ -36,7 +38,7 @@ test('the DM hands the device to those who play on it, with the shops that are o
     'ben',
     'cleo',
   ])
-  for (const name of ['ana', 'ben', 'cleo', 'ana']) await userEvent.click(screen.getByRole('checkbox', { name }))
+  for (const name of ['ben', 'cleo']) await userEvent.click(screen.getByRole('checkbox', { name }))
   toast('The dragon has 400 gp.')
   await userEvent.click(handOver)
   expect(toast.getToasts()).toEqual([])

@@ -207,6 +207,13 @@ export function openCampaign(id: string): void {
   switchOver()
 }
 
+/** On a lent device, every window shows what is played there. */
+export function openLentCampaign(id: string): void {
+  if (id === getActiveCampaignId()) return
+  adopt({ ...getCampaignRegistry(), activeId: id })
+  switchOver()
+}
+
 /** What a deletion writes down first, so that a closed page doesn't leave half of it. */
 interface Deletion {
   target: CampaignEntry

@@ -1,14 +1,48 @@
-import { keepValue, readValue } from '#platform/device-values.ts'
+import { keepValue, parseValue, readValue } from '#platform/device-values.ts'
 import { createListeners } from '#platform/listeners.ts'
 
 const key = 'coinreckon.verified-account'
+/** Kept while a player has the device; other windows hear when that changes. */
+export const lendingKey = 'coinreckon.lent.v1'
 const { subscribe, notify } = createListeners()
 
 export const subscribeVerifiedAccount = subscribe
 
-/** The account that this window has made sure of. */
+/** The account that this window has made sure of, and that whoever sits here may act as: never a lender's. */
 export function verifiedAccountId(): string | null {
+  return isLent() ? null : signedInAccountId()
+}
+
+/** The same, whoever sits here: for the way back to the DM. */
+export function signedInAccountId(): string | null {
   return readValue(key, 'sessionStorage')
+}
+
+/**
+ * A DM lent this device to a player. The account stays signed in, since the DM comes back with it and the campaign's
+ * password.
+ */
+interface Lending {
+  /** What is played on it; no other campaign opens meanwhile. */
+  campaignId: string
+  /** The DM's account. */
+  lenderId: string
+}
+
+export function readLending(): Lending | null {
+  const { campaignId, lenderId } = (parseValue(readValue(lendingKey)) ?? {}) as Partial<Record<keyof Lending, unknown>>
+  return typeof campaignId === 'string' && typeof lenderId === 'string' ? { campaignId, lenderId } : null
+}
+
+export function keepLending(lending: Lending | null): void {
+  keepValue(lendingKey, lending && JSON.stringify(lending))
+  notify()
+}
+
+/** Whether a player has the device. Somebody who signed in here with another account than its DM's isn't concerned. */
+export function isLent(): boolean {
+  const lending = readLending()
+  return lending !== null && lending.lenderId === signedInAccountId()
 }
 
 /** For the gate before the campaign, and for whoever signs out. */

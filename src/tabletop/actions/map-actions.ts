@@ -24,8 +24,7 @@ import { countOf } from '#model/base/text.ts'
 import { partyMoveDestinations } from '#model/rules/maps/party-move.ts'
 import { snappedTokenPosition } from '#model/rules/maps/tokens.ts'
 import { groupBadge } from '#model/rules/party/group-badge.ts'
-import { isPartySplit, partyGroupIds } from '#model/rules/party/party-groups.ts'
-import { mainGroupId } from '#model/records/party/party-group.ts'
+import { partyStandpoints } from '#model/rules/party/group-members.ts'
 import { reportCommand, tellOutcome } from '#ledger/run.ts'
 import { changeMarker, turnedMarker } from '../place/marker-change.ts'
 import type { SetupTool } from '../view/viewport-props.ts'
@@ -234,15 +233,18 @@ function movePartyTo(scene: ActionScene): ActionEntry {
   const { props, party, setParty, tokenActions } = scene
   const { map, maps, table } = props
   const { submaps, connected } = partyMoveDestinations(maps, map)
+  const together = partyStandpoints(table)
+  const who = together.length > 1 ? together : []
+  // Whoever was chosen may have joined others since.
+  const mover = who.find((id) => id === party.groupId) ?? who[0]
   const way = ({ map: target, hint }: { map: MapRecord; hint: string }): ActionEntry => ({
     id: `move-party:${target.id}`,
     icon: MapIcon,
     label: target.name,
     hint,
     note: party.follow && target.visible ? 'players follow' : undefined,
-    run: () => void tokenActions.moveParty(target, party),
+    run: () => void tokenActions.moveParty(target, { ...party, groupId: mover }),
   })
-  const who = isPartySplit(table) ? partyGroupIds(table) : []
   const hasWays = submaps.length + connected.length > 0
   const choices: ActionGroup[] = [
     {
@@ -251,7 +253,7 @@ function movePartyTo(scene: ActionScene): ActionEntry {
         id: `group:${id}`,
         icon: Footprints,
         label: groupBadge(table, id).name,
-        checked: (party.groupId ?? mainGroupId) === id,
+        checked: mover === id,
         run: () => setParty({ ...party, groupId: id }),
       })),
     },

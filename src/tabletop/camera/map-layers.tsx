@@ -78,9 +78,12 @@ export function StandingLayer({ camera, children }: { camera: MapCameraControl; 
     let rest: ReturnType<typeof setTimeout> | undefined
     const shift = () => {
       const view = camera.read()
-      const stretch = shownSize(view).width / placedFor.read().width
+      const [shown, placed] = [shownSize(view), placedFor.read()]
+      const stretch = shown.width / placed.width
       current.style.transform = `translate(${view.camera.x}px, ${view.camera.y}px) scale(${stretch})`
-      return stretch
+      // Another map may be as wide, and not as high: no scale puts anything into its place there.
+      const isSameShape = Math.abs(shown.height - placed.height * stretch) < 0.01
+      return isSameShape ? stretch : Infinity
     }
     const settle = () => {
       const picture = shownSize(camera.read())

@@ -1,11 +1,14 @@
 import { useRouter } from '@tanstack/react-router'
 import { ArrowLeft, ChevronDown, Eye, EyeOff, Settings2, X } from 'lucide-react'
-import { lazy, type ReactNode, Suspense, useEffect, useEffectEvent, useRef } from 'react'
+import { lazy, type ReactNode, Suspense, useEffect, useEffectEvent, useId, useRef } from 'react'
+import { useSeat } from '#ledger/use-ledger.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
 import { registerBackHandler } from '#shell/back/back-layers.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { mapExitPath } from '#shell/links/map-exit-path.ts'
 import { navigateTo } from '#shell/links/navigate-to.ts'
+import { ReviewBadge } from '#shell/review/review-badge.tsx'
+import { useReviewCount } from '#shell/review/use-review-count.ts'
 import { buttonClass } from '#ui/controls/button.tsx'
 import { IconButton } from '#ui/controls/icon-button.tsx'
 import { MapSearch, type MapSearchResult } from './map-search.tsx'
@@ -43,6 +46,8 @@ export function MapTitleBar(props: MapTitleBarProps) {
   const isPhone = useMapToolLayout() === 'phone'
   useMapBackButton(props)
   const { toggle, follow } = useToggleFocus(hidden)
+  const waiting = useReviewCount(useSeat().role === 'dm')
+  const waitingId = useId()
   if (hidden)
     return (
       <header className="map-head" {...follow}>
@@ -80,10 +85,12 @@ export function MapTitleBar(props: MapTitleBarProps) {
         className="map-name"
         aria-expanded={bar.menuOpen}
         aria-label={`${[parent && `${parent.name} ›`, name, subtitle].filter(Boolean).join(' ')}, map navigation menu`}
+        aria-describedby={waiting > 0 ? waitingId : undefined}
         onClick={bar.toggleMenu}
       >
         {parent && <small className="map-name-up">{parent.name} ›</small>} <strong>{name}</strong>{' '}
         {subtitle && <small className="map-name-sub">{subtitle}</small>}
+        <ReviewBadge count={waiting} descriptionId={waitingId} />
         <ChevronDown className="ico" aria-hidden />
       </button>
       <Suspense>{bar.menuOpen && <MapTitleMenu {...props} openSettings={openSettings} />}</Suspense>

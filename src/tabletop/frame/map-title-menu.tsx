@@ -1,5 +1,5 @@
 import { Map as MapIcon } from 'lucide-react'
-import { useEffect, useEffectEvent, useLayoutEffect, useRef } from 'react'
+import { useEffect, useEffectEvent, useId, useLayoutEffect, useRef } from 'react'
 import { useSeat } from '#ledger/use-ledger.ts'
 import { connectedScenes } from '#model/rules/maps/place-maps.ts'
 import { UnreadBadgeSlot } from '#shell/chat/unread-badge-slot.tsx'
@@ -9,6 +9,8 @@ import { openManagement } from '#shell/frame/management-button.tsx'
 import { navItems } from '#shell/frame/nav-items.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { openWorkspaceWindows } from '#shell/panes/workspace-windows.tsx'
+import { ReviewBadge } from '#shell/review/review-badge.tsx'
+import { useReviewCount } from '#shell/review/use-review-count.ts'
 import { RoleChip } from '#shell/role/role-chip.tsx'
 import { NavigationEmblem } from '#ui/icons/navigation-emblem.tsx'
 import type { MapTitleBarProps } from './map-title-bar.tsx'
@@ -22,6 +24,8 @@ export function MapTitleMenu(props: MapTitleBarProps & { openSettings: () => voi
   const isDm = useSeat().role === 'dm'
   const menu = useRef<HTMLElement>(null)
   useClosing(menu, bar.closeMenus)
+  const waiting = useReviewCount(isDm)
+  const waitingId = useId()
   const scenes = map ? connectedScenes(maps, map, isDm) : []
   const places = navItems(isDm, { pathname: '/maps' })
   return (
@@ -55,9 +59,15 @@ export function MapTitleMenu(props: MapTitleBarProps & { openSettings: () => voi
       )}
       <nav className="map-menu-part" aria-label="Sections">
         {places.map(({ href, label, icon, active }) => (
-          <AppLink key={href} href={href} aria-current={active ? 'page' : undefined}>
+          <AppLink
+            key={href}
+            href={href}
+            aria-current={active ? 'page' : undefined}
+            aria-describedby={icon === 'Desk' && waiting > 0 ? waitingId : undefined}
+          >
             <NavigationEmblem icon={icon} size={22} />
             {label}
+            {icon === 'Desk' && <ReviewBadge count={waiting} descriptionId={waitingId} />}
           </AppLink>
         ))}
       </nav>

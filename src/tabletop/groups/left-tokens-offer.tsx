@@ -10,8 +10,8 @@ import { sendTokensCommands } from '#model/rules/maps/party-move.ts'
 import { takeBackTokens } from '#model/rules/maps/token-placements.ts'
 import { type LeftBehind, tokensLeftBehind } from '#model/rules/maps/tokens-left-behind.ts'
 import { mapPlaceKey, placeKeyName } from '#model/rules/world/place-keys.ts'
-import { groupMembers } from '#model/rules/party/group-members.ts'
-import { groupPlace, partyGroupIds } from '#model/rules/party/party-groups.ts'
+import { groupMembers, partyStandpoints } from '#model/rules/party/group-members.ts'
+import { groupPlace } from '#model/rules/party/party-groups.ts'
 
 /** What moves a group may bring its tokens along a moment later. */
 const settleMs = 1500
@@ -39,10 +39,10 @@ export function LeftTokensOffer() {
   return null
 }
 
-/** Where each of the party's characters is by its group; an empty text for on the road or nowhere. */
+/** Where each of the party's characters is by its group or ship; an empty text for on the road or nowhere. */
 function placesOfMembers(table: CampaignTable): Readonly<Record<string, string>> {
   return Object.fromEntries(
-    partyGroupIds(table).flatMap((groupId) => {
+    partyStandpoints(table).flatMap((groupId) => {
       const { position, locationId } = groupPlace(table, groupId)
       const place = position ? '' : (locationId ?? '')
       return groupMembers(table, groupId).map(({ id }) => [id, place])

@@ -1,6 +1,5 @@
-import { canonicalJson } from '#model/base/canonical-json.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
-import { mainGroupId } from '#model/records/party/party-group.ts'
+import { groupMoveCommand } from '#model/rules/party/group-move-command.ts'
 import { groupBadge } from '#model/rules/party/group-badge.ts'
 import { groupPlace, isPartySplit, partyGroupIds } from '#model/rules/party/party-groups.ts'
 import { WorldActionButton } from '#shell/world-action-form.tsx'
@@ -17,18 +16,8 @@ export function MoveHereButtons({ table, locationId }: { table: CampaignTable; l
   return partyGroupIds(table)
     .filter((groupId) => !isGroupAt(table, groupId, locationId))
     .map((groupId) => {
-      const { position, locationId: before } = groupPlace(table, groupId)
       return (
-        <WorldActionButton
-          key={groupId}
-          input={{
-            kind: 'party-location',
-            ...(groupId !== mainGroupId && { groupId }),
-            before,
-            ...(position && { beforePosition: canonicalJson(position) }),
-            locationId,
-          }}
-        >
+        <WorldActionButton key={groupId} input={groupMoveCommand(table, groupId, { locationId })}>
           {`Move ${isSplit ? groupBadge(table, groupId).name : 'party'} here`}
         </WorldActionButton>
       )

@@ -1,11 +1,11 @@
 import type { CampaignTable } from '#model/records/campaign-table.ts'
-import { mainGroupId } from '#model/records/party/party-group.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
 import type { MapToken } from '#model/records/world/map-token.ts'
+import { isInParty } from '#model/rules/party/character-placement.ts'
 import { groupBadge } from '#model/rules/party/group-badge.ts'
-import { groupMembers } from '#model/rules/party/group-members.ts'
+import { groupMembers, partyStandpoints } from '#model/rules/party/group-members.ts'
 import { placePath } from '#model/rules/party/group-summaries.ts'
-import { activeGroupId, groupPlace, partyGroupIds, purseGroupId } from '#model/rules/party/party-groups.ts'
+import { groupPlace, isApart, standpointOf } from '#model/rules/party/party-groups.ts'
 
 /** Somebody of the party whom the DM can put on a map. */
 export interface PartyMember {
@@ -14,7 +14,8 @@ export interface PartyMember {
   portrait: string | undefined
   /** Where the character is now, in words. */
   status: string
-  isInMainGroup: boolean
+  /** With those whom the DM means by the party: of a divided one, the first. */
+  isMeant: boolean
   token: MapToken | undefined
 }
 
@@ -23,14 +24,14 @@ const nowhere = 1_000_000_000
 /** The whole party in the order in which it stands on the map, by rows from the top; then those who aren't there. */
 export function partyMembers(table: CampaignTable, { tokens = [] }: MapRecord): PartyMember[] {
   const orderOf = ({ token }: PartyMember) => (token ? token.row * 1000 + token.column : nowhere)
-  return partyGroupIds(table)
-    .flatMap((groupId) => {
-      const isInMainGroup = groupId === mainGroupId
-      const elsewhere = isInMainGroup ? '' : groupText(table, groupId)
+  return partyStandpoints(table)
+    .flatMap((groupId, index) => {
+      const isMeant = index === 0
+      const elsewhere = isMeant ? '' : groupText(table, groupId)
       return groupMembers(table, groupId).map(({ id: purseId, name, portrait }): PartyMember => {
         const token = characterToken(tokens, purseId)
         const here = token ? 'on map · will move' : 'not on this map'
-        return { purseId, name, portrait, status: elsewhere || here, isInMainGroup, token }
+        return { purseId, name, portrait, status: elsewhere || here, isMeant, token }
       })
     })
     .toSorted((a, b) => orderOf(a) - orderOf(b))
@@ -43,17 +44,18 @@ const characterToken = (tokens: readonly MapToken[], purseId: string) =>
 export function everyCharacter(table: CampaignTable, { tokens = [] }: MapRecord): PartyMember[] {
   return table.purses
     .filter(({ kind }) => kind === 'character')
-    .map(({ id: purseId, name, portrait }) => {
+    .map((purse) => {
+      const { id: purseId, name, portrait } = purse
       const token = characterToken(tokens, purseId)
-      const groupId = purseGroupId(table, purseId)
-      const group = groupId && groupBadge(table, activeGroupId(table, groupId)).name
-      const status = token ? 'on map · will move' : (group ?? 'not in the party')
-      return { purseId, name, portrait, status, isInMainGroup: groupId === mainGroupId, token }
+      const standpoint = isInParty(table, purse) ? standpointOf(table, purseId) : undefined
+      const elsewhere = standpoint ? groupBadge(table, standpoint).name : 'not in the party'
+      return { purseId, name, portrait, status: token ? 'on map · will move' : elsewhere, isMeant: false, token }
     })
 }
 
 function groupText(table: CampaignTable, groupId: string): string {
   const { locationId, position } = groupPlace(table, groupId)
   const place = position ? '' : placePath(table, locationId)
-  return [`Group ${groupBadge(table, groupId).letter}`, place].filter(Boolean).join(' · ')
+  const { letter, name } = groupBadge(table, groupId)
+  return [isApart(groupId) ? `Aboard ${name}` : `Group ${letter}`, place].filter(Boolean).join(' · ')
 }

@@ -1,7 +1,9 @@
 import { lazy, type ReactNode, useEffect, useEffectEvent, useMemo, useState, useSyncExternalStore } from 'react'
+import { findById } from '#model/base/index-of-id.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
 import type { MapToken } from '#model/records/world/map-token.ts'
+import { isHero } from '#model/rules/party/character-placement.ts'
 import { randomId } from '#contract/cryptography.ts'
 import type { Placement } from '../tools/placement.ts'
 import type { Toolbox } from '../tools/toolbox.ts'
@@ -34,10 +36,11 @@ export function usePartyPlacement({ map, table, group }: PartyPlacementInput): P
   const [newIds] = useState(() => new Map<string, string>())
 
   const members = useMemo(() => (isRunning ? partyMembers(table, map) : []), [isRunning, table, map])
-  const isTicked = ({ purseId, isInMainGroup }: PartyMember) => ticks[purseId] ?? isInMainGroup
+  const isTicked = ({ purseId, isMeant }: PartyMember) => ticks[purseId] ?? isMeant
   const only: PartyPlacement['only'] = (all) => ({
     tokens: all.map((member) => member.token ?? newToken(member, newIds)),
     newIds: new Set(newIds.values()),
+    heroIds: new Set(all.map(({ purseId }) => purseId).filter(isHeroOf(table))),
     mode: 'formation',
   })
   const placementOf = (all: readonly PartyMember[]): Omit<Placement, 'formation'> => ({
@@ -65,6 +68,11 @@ export function usePartyPlacement({ map, table, group }: PartyPlacementInput): P
       />
     ),
   }
+}
+
+const isHeroOf = (table: CampaignTable) => (purseId: string) => {
+  const purse = findById(table.purses, purseId)
+  return purse !== undefined && isHero(table, purse)
 }
 
 function newToken({ purseId, name }: PartyMember, ids: Map<string, string>): MapToken {

@@ -7,13 +7,15 @@ import { type TokenBox, tokenBox, tokenCentre } from '#model/rules/maps/tokens.t
 import { Person } from '#ui/icons/person.tsx'
 import type { Size } from '../camera/camera.ts'
 import { usePlace } from '../camera/map-layers.tsx'
-import { discSize, letterSize, pixelBox, tokenInitial } from './token-look.ts'
+import { discSize, letterSize, nameParts, pixelBox, tokenInitial } from './token-look.ts'
 
 interface MapTokenButtonProps {
   token: MapToken
   grid: MapGrid
   /** What stands at it; empty for nothing. */
   name: string
+  /** The place in it of the word that tells it apart from the others. */
+  telling: number
   isNamedAbove: boolean
   isCrowded: boolean
   /** How many others stand on the very same squares, below it. */
@@ -36,6 +38,7 @@ export const MapTokenButton = memo(function MapTokenButton(props: MapTokenButton
   const { token, grid, name, isNamedAbove, pile, portrait, isSelected, isMoving, isMine, isActing, isWaiting } = props
   const { id, label, kind, visibility, style, sizeClass, footprint, anchor } = token
   const isHidden = visibility === 'dm'
+  const [shared, telling, rest] = nameParts(name, label, props.telling)
   const button = useRef<HTMLButtonElement>(null)
   const isTiny = useRef(false)
   // A name below a token lies behind whoever stands in the next row, but for one's own and the chosen ones.
@@ -95,7 +98,9 @@ export const MapTokenButton = memo(function MapTokenButton(props: MapTokenButton
           {name && (
             <span className="map-token-name">
               {isHidden && <EyeOff aria-hidden />}
-              <span>{name}</span>
+              {shared && <span className="aside">{shared}</span>}
+              {telling && <span>{telling}</span>}
+              {rest && <span className="aside rest">{rest}</span>}
             </span>
           )}
           {isWaiting && (

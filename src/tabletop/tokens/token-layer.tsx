@@ -18,7 +18,16 @@ import { PlacementGhosts, WaitingGhosts } from './ghost-tokens.tsx'
 import { MapTokenButton } from './map-token.tsx'
 import { MovingTokens, SelectionRectangle } from './moving-tokens.tsx'
 import { Reach } from './reach.tsx'
-import { actingPhrase, crowdedTokens, isPlayedBy, namedAbove, pilesOf, pixelBox, shownName } from './token-look.ts'
+import {
+  actingPhrase,
+  crowdedTokens,
+  isPlayedBy,
+  namedAbove,
+  pilesOf,
+  pixelBox,
+  shownName,
+  tellingWords,
+} from './token-look.ts'
 import './tokens.css'
 
 interface TokenLayerProps {
@@ -67,6 +76,7 @@ export function TokenLayer(props: TokenLayerProps) {
   const above = namedAbove(tokens)
   const crowded = crowdedTokens(tokens)
   const piles = pilesOf(tokens)
+  const telling = tellingWords(tokens)
   return (
     <>
       {acting && turn?.myTurn && speedFeet && moving.length === 0 && (
@@ -81,6 +91,7 @@ export function TokenLayer(props: TokenLayerProps) {
             token={token}
             grid={grid}
             name={shownName(token, { seat, isSelected, isMoving, isCombat })}
+            telling={telling.get(token.id) ?? 0}
             isNamedAbove={above.has(token.id)}
             isCrowded={crowded.has(token.id)}
             pile={piles.get(token.id) ?? 0}

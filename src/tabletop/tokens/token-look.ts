@@ -35,9 +35,11 @@ export function letterSize(disc: number): number {
   return Math.max(10, Math.round(disc * 0.36))
 }
 
+/** "W2" for "Wolf 2": from far away it is all that tells wolves apart. */
 export function tokenInitial({ label, sizeClass }: MapToken): string {
   const [first = '?'] = Array.from(label.trim())
-  return sizeClass === 'tiny' || sizeClass === 'small' ? first.toLowerCase() : first.toUpperCase()
+  const [, number = ''] = /^.+ (\d{1,2})$/.exec(label.trim()) ?? []
+  return (sizeClass === 'tiny' || sizeClass === 'small' ? first.toLowerCase() : first.toUpperCase()) + number
 }
 
 export function isPlayedBy({ kind, entityId = '' }: MapToken, { role, purseIds }: Seat): boolean {
@@ -90,6 +92,25 @@ export const crowdedTokens = remembered((tokens: readonly MapToken[]): ReadonlyS
     )
   return new Set(boxes.filter(isTouched).map(({ id }) => id))
 })
+
+const wordsOf = (label: string) => label.split(' ').filter(Boolean)
+
+/** By token, the word with which its name becomes another than the others': the "2" of "Wolf 2", beside a "Wolf 1". */
+export const tellingWords = remembered((tokens: readonly MapToken[]): ReadonlyMap<string, number> => {
+  const beginnings = (label: string) => wordsOf(label).map((_, at, words) => words.slice(0, at + 1).join(' '))
+  const counts = new Map<string, number>()
+  for (const { label } of tokens) for (const text of beginnings(label)) counts.set(text, (counts.get(text) ?? 0) + 1)
+  return new Map(
+    tokens.map(({ id, label }) => [id, beginnings(label).filter((text) => (counts.get(text) ?? 0) > 1).length]),
+  )
+})
+
+/** A name in three parts: only the middle one has to be read. */
+export function nameParts(name: string, label: string, telling: number): readonly [string, string, string] {
+  const words = wordsOf(name)
+  if (telling === 0 || !name.startsWith(label)) return ['', name, '']
+  return [words.slice(0, telling).join(' '), words[telling] ?? '', words.slice(telling + 1).join(' ')]
+}
 
 /** Tokens on the very same squares lie like a fan of cards, so that each can be seen and taken. */
 export const pilesOf = remembered((tokens: readonly MapToken[]): ReadonlyMap<string, number> => {

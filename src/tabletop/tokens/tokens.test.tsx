@@ -13,7 +13,7 @@ import type { TokenMove } from '../tools/token-moves.ts'
 import type { SelectionBox } from '../tools/use-token-selection.ts'
 import { reachOutline, speedInFeet } from './reach.tsx'
 import { TokenLayer } from './token-layer.tsx'
-import { discSize } from './token-look.ts'
+import { discSize, nameParts, tellingWords } from './token-look.ts'
 
 afterEach(() => setSeat(defaultSeat))
 
@@ -109,4 +109,18 @@ test.each([
   ['slow', undefined],
 ])('the speed "%s"', (text, feet) => {
   expect(speedInFeet(text)).toBe(feet)
+})
+
+test('of names that begin alike, the word stands out that tells them apart', () => {
+  const labels = ['Wolf 1', 'Wolf 2', 'Mira Vale', 'Goblin Archer of Reef', 'Goblin Boss', 'Wolf']
+  const tokens = labels.map((label) => token({ id: label, label }))
+  const telling = tellingWords(tokens)
+  expect(labels.map((label) => nameParts(label, label, telling.get(label) ?? 0))).toEqual([
+    ['Wolf', '1', ''],
+    ['Wolf', '2', ''],
+    ['', 'Mira Vale', ''],
+    ['Goblin', 'Archer', 'of Reef'],
+    ['Goblin', 'Boss', ''],
+    ['Wolf', '', ''],
+  ])
 })

@@ -69,7 +69,7 @@ function areaChange(templateId: string, before: AreaTemplate | null, template: A
 function AreaToCome({ desk }: { desk: ToolDesk }) {
   const { hover } = useStored(desk.draft)
   const { grid } = desk.map
-  if (!hover || !grid) return null
+  if (!hover || !grid || desk.isLocked) return null
   return (
     <PictureDrawing camera={desk.camera}>
       {(picture) => <AreaShape area={areaAt(desk, hover)} grid={grid} picture={picture} />}
@@ -95,6 +95,7 @@ function AreaSettings({ desk }: { desk: ToolDesk }) {
   )
   return (
     <div className="map-tool-settings">
+      {desk.isLocked && <p role="status">No area can be laid just now.</p>}
       <SegmentedControl label="Shape" options={shapes} value={choices.area} onChange={(area) => choose({ area })} />
       <div className="map-tool-pair">
         {field(`Distance (${unitLabel})`, 'distance', [0.1, 1_000_000], 'any')}

@@ -20,6 +20,7 @@ import { inParts, takeBackTokens, type TokenPlacement } from '#model/rules/maps/
 import { squarePosition } from '#model/rules/maps/token-squares.ts'
 import { snappedTokenPosition } from '#model/rules/maps/tokens.ts'
 import { reportCommand, reportFailure, runCommands, tellOutcome } from '#ledger/run.ts'
+import { bringPartyAlong } from '../groups/bring-party.ts'
 import type { ToolDesk } from './scene-tool.ts'
 import { sendMoves } from './token-moves.ts'
 
@@ -29,6 +30,8 @@ export interface Placement {
   readonly tokens: readonly MapToken[]
   /** Those that aren't on the map yet. */
   readonly newIds?: ReadonlySet<string>
+  /** The party's characters who come here by it: from then on, players see them. */
+  readonly heroIds?: ReadonlySet<string>
   readonly mode: 'formation' | 'same shape'
   readonly formation: Formation
   /** The party stands like this from now on. */
@@ -40,9 +43,14 @@ export interface Placement {
 }
 
 function currentTokens({ tokens = [] }: MapRecord, placement: Placement): MapToken[] {
-  return placement.tokens.flatMap(
-    (token) => findById(tokens, token.id) ?? (placement.newIds?.has(token.id) ? token : []),
-  )
+  const { newIds, heroIds } = placement
+  return placement.tokens.flatMap((token) => {
+    const stored = findById(tokens, token.id) ?? (newIds?.has(token.id) ? token : undefined)
+    if (!stored) return []
+    return heroIds?.has(stored.entityId ?? '') && stored.visibility === 'dm'
+      ? { ...stored, visibility: 'party' }
+      : stored
+  })
 }
 
 /** Where everybody would stand; nothing before a square is pointed at. */
@@ -52,7 +60,7 @@ export function planPlacement(map: MapRecord, placement: Placement | undefined):
   const { at, mode, formation } = placement
   const tokens = currentTokens(map, placement)
   if (mode === 'same shape') return sameShapePlacement(grid, tokens, at)
-  const others = (map.tokens ?? []).filter((token) => !tokens.includes(token))
+  const others = (map.tokens ?? []).filter(({ id }) => !findById(tokens, id))
   return formationPlacement({ grid, others, tokens, anchor: at, formation, walls: mapTabletopSettings(map).walls })
 }
 
@@ -94,6 +102,7 @@ export function placeGroup(desk: ToolDesk): void {
       putAway()
       tellOutcome(outcome, `Placed ${steps.length} on ${map.name}`, {
         undo: () => void reportFailure(() => runCommands(takeBackTokens(placeCommands(mapId, grid, steps)))),
+        next: now.heroIds && bringPartyAlong(mapId),
       })
       if (now.makeDefault) rememberFormation(table, now.formation)
     },

@@ -151,6 +151,18 @@ test.each([
   expect(tools().busy).toBe(busy)
 })
 
+test('a player lays areas only in turn', async () => {
+  const map = { tabletop: { movement: 'auto', playerTemplates: true } }
+  const { tools, drag, view } = await openTools({ player: true, map })
+  onTestFinished(() => setRoomLink())
+  act(() => void tools().activateTool('template'))
+  await view.findByText(/^Tap an origin/)
+  act(() => setRoomLink({ joined: true, mine: false, live: false, who: 'Bo' }))
+  expect(await drag(undefined, [square(4, 4)])).toBe(false)
+  await view.findByText('No area can be laid just now.')
+  expect(tools().scene.templates).toEqual([])
+})
+
 test('a player puts the own character on the map by keyboard', async () => {
   const { press, places, tools } = await openTools({ player: true })
   act(() => tools().claim.start('ana'))

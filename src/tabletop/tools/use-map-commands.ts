@@ -21,10 +21,10 @@ export function useMapCommands(map: MapRecord, isDm: boolean) {
   const { scene, change, error } = useSceneChanges(map)
   const refusal = useStored(error)
   const room = useRoomLink()
-  // Players move their tokens on anybody's turn: in a fight, its order decides.
-  const isWaiting = room.joined && !room.mine && isDm
+  const isWaiting = room.joined && !room.mine
   const isLocked = room.viewOnly === true || isWaiting
-  const isBusy = isSending || isLocked
+  // Players move their tokens on anybody's turn: in a fight, its order decides.
+  const isBusy = isSending || room.viewOnly === true || (isWaiting && isDm)
 
   /** What became of the last action is news only on its own map, and until something else is done. */
   const [toldOn, setToldOn] = useState('')

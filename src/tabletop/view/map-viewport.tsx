@@ -60,6 +60,8 @@ const QuestCircles = lazy(async () => ({ default: (await import('../quests/quest
 const QuestMarks = lazy(async () => ({ default: (await import('../quests/quest-layer.tsx')).QuestMarks }))
 const SplitRequests = lazy(async () => ({ default: (await import('../zones/split-requests.tsx')).SplitRequests }))
 
+const ReviewNews = lazy(async () => ({ default: (await import('../frame/review-news.tsx')).ReviewNews }))
+
 /** Loads with the first move that the DM looks at. */
 const AskedMove = lazy(async () => ({ default: (await import('../requests/asked-move.tsx')).AskedMove }))
 
@@ -259,6 +261,7 @@ export function MapViewport(props: MapViewportProps) {
           <SplitRequests table={table} seat={seat} />
         </Suspense>
       )}
+      <Suspense>{isDm && <ReviewNews />}</Suspense>
       {!isPhone && strip}
       <MapAnnouncer map={map} table={table} pings={pings} />
       <CatchBoundary

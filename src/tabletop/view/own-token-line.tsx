@@ -1,6 +1,7 @@
 import { findById } from '#model/base/index-of-id.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import { tokenOf } from '#model/rules/maps/token-squares.ts'
+import { mapOfCharacter } from '#model/rules/world/zone-travel.ts'
 import { runWithContextGuard } from '#shell/drafts/context-guard.ts'
 import type { Seat } from '#storage/device/seat.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -19,7 +20,7 @@ interface OwnTokenLineProps {
 export function AwayTokenLine({ map, maps, table, seat, selectMap }: AwayTokenLineProps) {
   if (seat.role === 'dm' || seat.purseIds.some((purseId) => tokenOf(map, purseId))) return null
   const away = seat.purseIds.flatMap((purseId) => {
-    const there = maps.find((other) => tokenOf(other, purseId))
+    const there = mapOfCharacter(table, maps, purseId)
     return there ? { mapId: there.id, name: findById(table.purses, purseId)?.name ?? 'my token' } : []
   })
   return away.map(({ mapId, name }) => (

@@ -8,6 +8,7 @@ import { must } from '#model/base/refusal.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
 import { mapWithRoster } from '#model/rules/maps/encounter-roster.ts'
+import { toastWithActions } from '#platform/toasts.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { WorldActionForm } from '#shell/world-action-form.tsx'
 import { assertSeatContext, captureSeatContext } from '#storage/device/room/seat-context.ts'
@@ -16,6 +17,7 @@ import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { SearchSelect } from '#ui/controls/search-select.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { bringPartyAlong } from '../groups/bring-party.ts'
 
 /** Brings those who fight in a saved encounter onto the map. */
 export function EncounterRoster({ map, table }: { map: MapRecord; table: CampaignTable }) {
@@ -46,14 +48,16 @@ export function EncounterRoster({ map, table }: { map: MapRecord; table: Campaig
   }
   const submit = async () => {
     const { id, body } = await loadDetail()
-    const characters = table.purses.filter(({ kind }) => kind === 'character')
-    const characterIds = new Set(characters.map((purse) => purse.id))
     return {
       kind: 'map-save' as const,
       mapId: map.id,
       before: map,
-      map: mapWithRoster(map, id, body.combatants, characterIds, randomId),
+      map: mapWithRoster(table, map, id, body.combatants, randomId),
     }
+  }
+  const tellOfParty = () => {
+    const next = bringPartyAlong(map.id)
+    if (next) toastWithActions(`The party fights on ${map.name}`, { next })
   }
   return (
     <FoldSection title="Use encounter roster">
@@ -85,11 +89,11 @@ export function EncounterRoster({ map, table }: { map: MapRecord; table: Campaig
         <ErrorLine>{error}</ErrorLine>
         {chosen && (
           <>
-            <WorldActionForm label="Place encounter roster" variant="secondary" submit={submit}>
+            <WorldActionForm label="Place encounter roster" variant="secondary" submit={submit} onDone={tellOfParty}>
               <p className="small hint">
-                Imports token names and identities from the saved encounter. New roster tokens start DM-only; choose
-                each token to share or link it to a character/ship. HP, initiative, conditions and loot stay in the
-                encounter.
+                Imports token names and identities from the saved encounter. Players see the party’s characters at once;
+                all others start DM-only: choose each token to share it or link it to a character/ship. HP, initiative,
+                conditions and loot stay in the encounter.
               </p>
             </WorldActionForm>
             <Button

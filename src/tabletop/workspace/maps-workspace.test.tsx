@@ -180,6 +180,20 @@ test('the DM puts things on the map, and finds the view behind an entrance', asy
   )
 })
 
+test('a place that isn’t there yet is made on the map, and lies there at once', async () => {
+  await open('/maps?map=a', [map('a'), map('b')])
+  act(() => view?.setup?.arm('anchor', { x: 0.4, y: 0.6 }))
+  const setup = within(screen.getByRole('region', { name: 'Setup' }))
+  await userEvent.click(setup.getByRole('combobox', { name: 'Linked location' }))
+  await userEvent.keyboard('Reefton{Enter}')
+  expect(await setup.findByLabelText('Location name')).toHaveProperty('value', 'Reefton')
+  await userEvent.click(setup.getByRole('button', { name: 'Save location' }))
+  await waitFor(async () => expect((await storedMap('a'))?.anchors).toMatchObject([{ x: 0.4, y: 0.6 }]))
+  const { locations = [] } = (await readCampaign()).journal.market ?? {}
+  expect(locations.at(-1)).toMatchObject({ name: 'Reefton', id: (await storedMap('a'))?.anchors[0]?.locationId })
+  await waitFor(() => expect([view?.setup?.tool, view?.point]).toEqual(['anchor', undefined]))
+})
+
 test('a token comes to the square that the DM taps, and later to the one that is typed', async () => {
   await open('/maps?map=a', [map('a', { grid: { columns: 10, rows: 10 } }), map('b')])
   const tokens = async () => (await storedMap('a'))?.tokens

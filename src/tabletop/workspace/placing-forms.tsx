@@ -1,6 +1,6 @@
 import { lazy, Suspense, useState } from 'react'
 import { randomId } from '#contract/cryptography.ts'
-import { findById } from '#model/base/index-of-id.ts'
+import { reportCommand } from '#ledger/run.ts'
 import { must } from '#model/base/refusal.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
@@ -29,23 +29,35 @@ interface PlacingFormProps {
 /** Says which of the campaign's places lies at a point of the map. */
 export function AnchorForm({ map, table, point, done }: PlacingFormProps & { table: CampaignTable }) {
   const market = readMarket(table.journal.market)
-  // The first place of a campaign is made here, and is the one that was meant.
-  const [firstId] = useState(randomId)
-  const [chosenId, setLocationId] = useState<string>()
-  const locationId = chosenId ?? findById(market.locations, firstId)?.id ?? ''
-  const submit = () => {
-    must(locationId, 'Choose an existing location.')
+  const isFirst = market.locations.length === 0
+  const [locationId, setLocationId] = useState('')
+  /** A place that isn't there yet: once it is saved, it is the one that was meant. */
+  const [made, setMade] = useState(isFirst ? { id: randomId(), name: '' } : undefined)
+  const linkTo = (id: string) => {
+    must(id, 'Choose an existing location.')
     // Each place lies at one point of a map.
-    const others = map.anchors.filter((anchor) => anchor.locationId !== locationId)
-    const anchors = [...others, { locationId, x: point.x, y: point.y }]
+    const others = map.anchors.filter((anchor) => anchor.locationId !== id)
+    const anchors = [...others, { locationId: id, x: point.x, y: point.y }]
     return { kind: 'map-save' as const, mapId: map.id, before: map, map: { ...map, anchors } }
   }
-  if (market.locations.length === 0)
+  const linkMade = async (id: string) => {
+    if (await reportCommand(linkTo(id), {})) return done()
+    setLocationId(id)
+    return setMade(undefined)
+  }
+  if (made)
     return (
       <>
-        <p className="mb-3">The campaign has no places yet. Create the one that lies here.</p>
+        {isFirst && <p className="mb-3">The campaign has no places yet. Create the one that lies here.</p>}
         <Suspense fallback={<p role="status">Opening the places…</p>}>
-          <LocationEditor locationId={firstId} market={market} onClose={done} onSaved={() => {}} onRemoved={done} />
+          <LocationEditor
+            locationId={made.id}
+            newName={made.name}
+            market={market}
+            onClose={isFirst ? done : () => setMade(undefined)}
+            onSaved={() => void linkMade(made.id)}
+            onRemoved={done}
+          />
         </Suspense>
       </>
     )
@@ -55,7 +67,7 @@ export function AnchorForm({ map, table, point, done }: PlacingFormProps & { tab
       draft="location anchor"
       variant="secondary"
       dirty={locationId !== ''}
-      submit={submit}
+      submit={() => linkTo(locationId)}
       onDone={done}
     >
       <FormField label="Linked location">
@@ -65,6 +77,7 @@ export function AnchorForm({ map, table, point, done }: PlacingFormProps & { tab
           value={locationId}
           options={locationOptions(market)}
           onChange={setLocationId}
+          create={{ label: 'New location', run: (name) => setMade({ id: randomId(), name }) }}
         />
       </FormField>
     </WorldActionForm>

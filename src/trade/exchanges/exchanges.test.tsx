@@ -5,6 +5,7 @@ import type { ReactNode } from 'react'
 import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest'
 import { followCampaign, showNewest } from '#ledger/snapshot.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { readMarket } from '#model/records/places/market-state.ts'
 import { emptyTradeEconomy } from '#model/records/trade/trade-economy.ts'
 import type { TradeReceipt } from '#model/records/trade/trade-receipt.ts'
 import { corner, fair, wheat, wheatOffer } from '#model/testing/fair.ts'
@@ -12,6 +13,7 @@ import { changeCampaign } from '#storage/db/change-table.ts'
 import { defaultSeat, setSeat } from '#storage/device/seat.ts'
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
+import { GlobalMarketClosedCard } from './global-market-closed-card.tsx'
 import { MapExchangeService } from './map-exchange-service.tsx'
 import { TradeEconomyPanel } from './trade-economy-panel.tsx'
 
@@ -90,6 +92,16 @@ test.each([
     <MapExchangeService exchangeId="corner" />
   ))
   await screen.findByText('This exchange is unavailable here.')
+})
+
+test.each([
+  ['open', 'mill'],
+  ['closed', 'port'],
+])('in a town, the market is %s where the exchange is at %s', async (state, locationId) => {
+  const table = fair({ economy: { exchanges: [{ ...corner, locationId }] } })
+  const market = { ...readMarket(table.journal.market), currentLocationId: 'mill' }
+  await open({ ...table, journal: { ...table.journal, market } }, GlobalMarketClosedCard)
+  await screen.findByText(new RegExp(`${state} here`))
 })
 
 const bought: TradeReceipt = {

@@ -1,16 +1,16 @@
-import { currentCity, locationLabel } from '#model/records/places/location-chain.ts'
+import { locationLabel } from '#model/records/places/location-chain.ts'
 import { FeatureLink } from '#shell/features/feature-link.tsx'
 import { CommodityBoard, GlobalMarketHead } from './commodity-board.tsx'
 import { usePlacelessLabel } from '#ledger/use-standpoints.ts'
 import { useTradeView } from './use-trade-view.ts'
 
-/** The quotes of all exchanges within reach; out of the cities, why there are none. */
+/** The quotes of all exchanges within reach; where nobody trades, why there are none. */
 export function GlobalMarketClosedCard() {
   const view = useTradeView()
   const placeless = usePlacelessLabel() ?? 'Not set'
   if (!view) return null
-  const { market, dm } = view
-  if (currentCity(market)) return <CommodityBoard {...view} overview />
+  const { market, placeId, dm } = view
+  if (placeId !== undefined) return <CommodityBoard {...view} overview />
   const { currentLocationId } = market
   return (
     <section aria-label="Global market access" className="grid gap-1">

@@ -39,6 +39,17 @@ test('a choice among many is found by typing', async () => {
   expect(screen.queryByRole('listbox')).toBeNull()
 })
 
+test('what a list lacks is made by the name that was typed', async () => {
+  const run = vi.fn()
+  const options = [{ value: 'reef', label: 'Reef' }]
+  render(<SearchSelect label="Town" value="" options={options} create={{ label: 'New town', run }} onChange={run} />)
+  await userEvent.click(screen.getByRole('combobox', { name: 'Town' }))
+  await userEvent.keyboard('Haven')
+  screen.getByRole('option', { name: 'New town: “Haven”' })
+  await userEvent.keyboard('{Enter}')
+  expect(run).toHaveBeenCalledExactlyOnceWith('Haven')
+})
+
 test('a choice far down the list stays when nothing else is chosen', async () => {
   const onChange = vi.fn()
   const options = Array.from({ length: 300 }, (_, index) => ({ value: `t${index}`, label: `Town ${index}` }))

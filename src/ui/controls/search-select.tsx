@@ -17,6 +17,8 @@ interface SearchSelectProps<Value extends string> {
   options: readonly SearchOption<Value>[] | (() => readonly SearchOption<Value>[])
   chosenLabel?: string | undefined
   onChange: (value: Value) => void
+  /** Makes what isn't there yet, by the name that was typed. The label says what that is, as in "New place". */
+  create?: { label: string; run: (name: string) => void } | undefined
   placeholder?: string
   disabled?: boolean
   /** The form can't be sent before something is chosen. */
@@ -28,7 +30,7 @@ const mostShown = 100
 
 /** One of many choices, found by typing. */
 export function SearchSelect<Value extends string>(props: SearchSelectProps<Value>) {
-  const { label, value, options, onChange, placeholder = 'Choose…', disabled, required, chosenLabel } = props
+  const { label, value, options, onChange, placeholder = 'Choose…', disabled, required, chosenLabel, create } = props
   const all = () => (typeof options === 'function' ? options() : options)
   const [query, setQuery] = useState<string | null>(null)
   const [active, setActive] = useState(0)
@@ -40,6 +42,7 @@ export function SearchSelect<Value extends string>(props: SearchSelectProps<Valu
   const isOpen = query !== null
   const matches = isOpen ? matching(all(), query, value) : []
   const shown = matches.slice(0, mostShown)
+  const rows = shown.length + (create ? 1 : 0)
 
   const open = () => {
     const place = all().findIndex((option) => option.value === value)
@@ -59,8 +62,12 @@ export function SearchSelect<Value extends string>(props: SearchSelectProps<Valu
     // A form around it hears of the choice as of a letter typed.
     input.current?.dispatchEvent(new Event('input', { bubbles: true }))
   }
+  const createNew = () => {
+    setQuery(null)
+    create?.run(query?.trim() ?? '')
+  }
   const moveTo = (index: number) => {
-    const next = Math.max(0, Math.min(shown.length - 1, index))
+    const next = Math.max(0, Math.min(rows - 1, index))
     setActive(next)
     list.current?.children[next]?.scrollIntoView({ block: 'nearest' })
   }
@@ -72,6 +79,7 @@ export function SearchSelect<Value extends string>(props: SearchSelectProps<Valu
     const step = steps[event.key]
     if (!isOpen && (step || event.key === 'Enter')) open()
     else if (step) moveTo(active + step)
+    else if (event.key === 'Enter' && create && active === shown.length) createNew()
     else if (event.key === 'Enter') choose(shown[active])
     else if (event.key === 'Escape' && isOpen) setQuery(null)
     else return
@@ -90,7 +98,7 @@ export function SearchSelect<Value extends string>(props: SearchSelectProps<Valu
             aria-expanded={isOpen}
             aria-controls={listId}
             aria-autocomplete="list"
-            aria-activedescendant={isOpen && shown[active] ? `${listId}-${active}` : undefined}
+            aria-activedescendant={isOpen && active < rows ? `${listId}-${active}` : undefined}
             autoComplete="off"
             className="pr-9"
             disabled={disabled}
@@ -140,8 +148,24 @@ export function SearchSelect<Value extends string>(props: SearchSelectProps<Valu
                 {option.detail && <small>{option.detail}</small>}
               </button>
             ))}
+            {create && (
+              <button
+                type="button"
+                role="option"
+                id={`${listId}-${shown.length}`}
+                tabIndex={-1}
+                className="search-select-option"
+                aria-selected={false}
+                data-active={active === shown.length || undefined}
+                onPointerMove={() => setActive(shown.length)}
+                onPointerDown={(event) => event.preventDefault()}
+                onClick={createNew}
+              >
+                {query?.trim() ? `${create.label}: “${query.trim()}”` : `${create.label}…`}
+              </button>
+            )}
           </div>
-          {shown.length === 0 && <p className="search-select-note">Nothing matches.</p>}
+          {rows === 0 && <p className="search-select-note">Nothing matches.</p>}
           {matches.length > mostShown && (
             <p className="search-select-note">{matches.length - mostShown} more. Type to find them.</p>
           )}

@@ -11,6 +11,7 @@ import { PropertyCommandForm } from '../../operations/property-command-form.tsx'
 import { WorkState } from '../../operations/work-state.tsx'
 import { useSteadyOrder } from '../../use-steady-order.ts'
 import type { ShipProps } from '../ship-management.tsx'
+import { useVoyageBudget } from './voyage-budget.tsx'
 import { voyageDays } from './voyage-days.ts'
 import { VoyageProposalForm } from './voyage-proposal-form.tsx'
 import './voyages.css'
@@ -53,13 +54,14 @@ export function ShipVoyagesPanel({ holding, vessel }: ShipProps) {
 
 function VoyageRecord({ voyage }: { voyage: Voyage }) {
   const isDm = useSeat().role === 'dm'
+  const { planned, field } = useVoyageBudget(voyage)
   const { originId, destinationId, status, elapsedMinutes, durationMinutes, spentCopper, budgetCopper } = voyage
   const market = useLedgerValue(({ journal }) => readMarket(journal.market))
   if (!market) return null
   // Until its first day at sea a voyage keeps the message of its proposal, which waits for what is decided by now.
   const isOutdated = status === 'denied' || status === 'cancelled' || (status === 'active' && elapsedMinutes === 0)
   const decide = (next: Voyage['status']) => () =>
-    ({ kind: 'ship-voyage', before: voyage, voyage: { ...voyage, status: next } }) as const
+    ({ kind: 'ship-voyage', before: voyage, voyage: { ...planned, status: next } }) as const
   return (
     <article className="voyage">
       <h5 className="work-name">
@@ -77,18 +79,21 @@ function VoyageRecord({ voyage }: { voyage: Voyage }) {
         </AppLink>
       )}
       {isDm && (status === 'proposed' || status === 'blocked') && (
-        <div className="work-acts">
-          <PropertyCommandForm
-            look="action"
-            title="Approve / resume voyage"
-            label={status === 'proposed' ? 'Approve voyage' : 'Resume voyage'}
-            variant="primary"
-            command={decide('active')}
-          />
-          {status === 'proposed' && (
-            <PropertyCommandForm look="action" title="Deny voyage" label="Deny voyage" command={decide('denied')} />
-          )}
-        </div>
+        <>
+          {field}
+          <div className="work-acts">
+            <PropertyCommandForm
+              look="action"
+              title="Approve / resume voyage"
+              label={status === 'proposed' ? 'Approve voyage' : 'Resume voyage'}
+              variant="primary"
+              command={decide('active')}
+            />
+            {status === 'proposed' && (
+              <PropertyCommandForm look="action" title="Deny voyage" label="Deny voyage" command={decide('denied')} />
+            )}
+          </div>
+        </>
       )}
     </article>
   )

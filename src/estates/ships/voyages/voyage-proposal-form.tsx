@@ -10,6 +10,7 @@ import { readMarket } from '#model/records/places/market-state.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
 import { canUseFacility } from '#model/rules/estates/storage-access.ts'
 import { minutesOfDay } from '#model/rules/finance/campaign-minute.ts'
+import { voyageShortages, wholeTravelCost } from '#model/rules/fleet/voyage-funds.ts'
 import { mappedVoyageMinutes } from '#model/rules/fleet/voyage-duration.ts'
 import { useStored } from '#platform/store.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
@@ -28,9 +29,12 @@ import { CoinNumberField } from '#ui/money/coin-number-field.tsx'
 import { PurseField, RecordField, TickBox } from '../../operations/form-fields.tsx'
 import { PropertyCommandForm } from '../../operations/property-command-form.tsx'
 import type { ShipProps } from '../ship-management.tsx'
+import { VoyageShortages } from './voyage-budget.tsx'
 import { VoyageRouteMap } from './voyage-route-map.tsx'
 
-interface Draft extends Pick<Voyage, 'destinationId' | 'mapRoute' | 'budgetCopper' | 'crewPurseIds' | 'routeNotes'> {
+interface Draft extends Pick<Voyage, 'destinationId' | 'mapRoute' | 'crewPurseIds' | 'routeNotes'> {
+  /** What the way costs, until somebody types another amount. */
+  budgetCopper?: number
   berthId: string
   days: number
   payerId?: string
@@ -41,7 +45,6 @@ const blank: Draft = {
   destinationId: '',
   berthId: '',
   days: 1,
-  budgetCopper: 0,
   captainId: '',
   crewPurseIds: [],
   routeNotes: '',
@@ -70,6 +73,25 @@ export function VoyageProposalForm({ holding, vessel, onProposed }: ShipProps & 
   )
   const maps = seaCharts(table, [locationId, destinationId])
   const mappedMinutes = mapRoute && mappedVoyageMinutes(mapRoute, vessel.stats.milesPerDay)
+  const plan = {
+    propertyId: id,
+    destinationId,
+    destinationFacilityId: berthId || null,
+    durationMinutes: mappedMinutes === undefined ? minutesOf(days) : Math.max(1, mappedMinutes),
+    ...(mapRoute && { mapRoute }),
+    elapsedMinutes: 0,
+    spentCopper: 0,
+    travelExpenseRemainder: 0,
+    payerId,
+    captainId: captainId || null,
+    crewPurseIds: sailors.flatMap((purse) => (crewPurseIds.includes(purse.id) ? purse.id : [])),
+    status: 'proposed',
+    message: 'Awaiting DM review.',
+    requestedBy: 'local',
+    routeVersion: 1,
+    routeNotes: draft.routeNotes,
+  } as const
+  const { budgetCopper = wholeTravelCost(vessel, plan) } = draft
   return (
     <div className="voyage-plan">
       <PropertyCommandForm
@@ -84,25 +106,11 @@ export function VoyageProposalForm({ holding, vessel, onProposed }: ShipProps & 
           kind: 'ship-voyage',
           before: null,
           voyage: {
+            ...plan,
             id: randomId(),
-            propertyId: id,
             originId: locationId ?? refuse('The ship needs a known location.'),
             destinationId: destinationId || refuse('Choose an existing destination.'),
-            destinationFacilityId: berthId || null,
-            durationMinutes: mappedMinutes === undefined ? minutesOf(days) : Math.max(1, mappedMinutes),
-            ...(mapRoute && { mapRoute }),
-            elapsedMinutes: 0,
-            budgetCopper: draft.budgetCopper,
-            spentCopper: 0,
-            travelExpenseRemainder: 0,
-            payerId,
-            captainId: captainId || null,
-            crewPurseIds: sailors.flatMap((purse) => (crewPurseIds.includes(purse.id) ? purse.id : [])),
-            status: 'proposed',
-            message: 'Awaiting DM review.',
-            requestedBy: 'local',
-            routeVersion: 1,
-            routeNotes: draft.routeNotes,
+            budgetCopper,
           },
         })}
       >
@@ -164,8 +172,8 @@ export function VoyageProposalForm({ holding, vessel, onProposed }: ShipProps & 
         )}
         <CoinNumberField
           label="Maximum travel budget (cp)"
-          value={draft.budgetCopper}
-          set={(budgetCopper) => change({ budgetCopper })}
+          value={budgetCopper}
+          set={(copper) => change({ budgetCopper: copper })}
         />
         <PurseField
           label="Voyage payer"
@@ -204,6 +212,7 @@ export function VoyageProposalForm({ holding, vessel, onProposed }: ShipProps & 
             />
           </FormField>
         </div>
+        <VoyageShortages sentences={voyageShortages(table, vessel, { ...plan, budgetCopper })} />
         <p className="small hint">
           The DM reviews duration and outcomes. Use existing port exchanges or reviewed captain manager orders for
           actual trading; arrival does not create profit. Combat map tiles use separate tactical placement and do not

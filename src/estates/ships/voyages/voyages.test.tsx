@@ -1,5 +1,5 @@
 import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
-import { act, fireEvent, render, screen, waitFor } from '@testing-library/react'
+import { act, fireEvent, render, screen, waitFor, within } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest'
 import { reviewCards } from '../../../app/review-cards.ts'
@@ -8,6 +8,7 @@ import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { chart, coast } from '#model/testing/sea-chart.ts'
 import { fleetOf, gullOf, voyage } from '#model/testing/ship.ts'
+import { atSea } from '#model/testing/ship-at-sea.ts'
 import { ReviewCardsContext } from '#shell/review/review-cards.ts'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
 import { defaultSeat, setSeat } from '#storage/device/seat.ts'
@@ -134,6 +135,25 @@ test('a way that can’t be read leaves a duration to be typed, on the hour', as
   await press('Save')
   await waitFor(async () => expect(await voyages()).toMatchObject([{ durationMinutes: 480, payerId: 'fund' }]))
   expect((await voyages())[0]).not.toHaveProperty('mapRoute')
+})
+
+test('a ship that ran out of money at sea waits for the DM, who lets it go on with what the rest costs', async () => {
+  const crossing = { durationMinutes: 4320, elapsedMinutes: 1440, spentCopper: 30, budgetCopper: 40 }
+  const message = 'Insufficient voyage funds, budget or captain spending authority.'
+  await open(atSea({ crossing: { ...crossing, status: 'blocked', message } }))
+  const card = await screen.findByRole('article', { name: 'Ships: Gull, Voyage to Mill held up' })
+  const budget = within(card).getByLabelText<HTMLInputElement>('Maximum travel budget (cp)')
+  expect(budget.value).toBe('9 sp')
+  await userEvent.clear(budget)
+  await userEvent.type(budget, '50')
+  within(card).getByText(/^The way costs 9 sp\. With a budget of 5 sp the ship stops at sea\.$/)
+  await userEvent.clear(budget)
+  await userEvent.type(budget, '90')
+  // By key: cards take two clicks in a row for a double one.
+  within(card).getByRole('button', { name: 'Resume voyage' }).focus()
+  await userEvent.keyboard('{Enter}')
+  await screen.findByText('Done')
+  expect(await voyages()).toMatchObject([{ status: 'active', budgetCopper: 90 }])
 })
 
 test.each([

@@ -23,7 +23,7 @@ export const estateJob = defineEstateCommand({
   event: 'request',
   propertyOf: ({ job }) => job.propertyId,
   describe: ({ job }) => `Property project: ${job.name}`,
-  run(work, { id: commandId, before, job }) {
+  run(work, { id: commandId, before, job: { held: _, ...job } }) {
     const { context, stored, operations, day } = work
     usableProperty(work, job.propertyId)
     const known = findById(stored.jobs, job.id)

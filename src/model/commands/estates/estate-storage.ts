@@ -3,13 +3,14 @@ import { derivedId } from '../../base/derived-id.ts'
 import { findById } from '../../base/index-of-id.ts'
 import { must, refuse } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
-import { id, quantity } from '../../records/fields.ts'
+import { id, quantity, weight } from '../../records/fields.ts'
 import type { Holding } from '../../records/items/holding.ts'
 import { itemBefore, sameItemBefore } from '../../rules/estates/item-before.ts'
 import { addInPlaceOfClosed, isOpenRecord } from '../../rules/estates/list-room.ts'
 import { assertStorageCapacity, canStore, isAtProperty, isStoredAt } from '../../rules/estates/property-storage.ts'
 import { takeFromLot } from '../../rules/estates/stage-materials.ts'
 import { assertItemMovable } from '../../rules/items/item-movable.ts'
+import { toldWeight } from '../../rules/items/told-holding.ts'
 import { redactForTable } from '../../rules/items/redact-unidentified.ts'
 import { publicName } from '../../rules/party/public-name.ts'
 import {
@@ -34,6 +35,8 @@ export const estateStorage = defineEstateCommand({
     override: z.boolean().default(false),
     /** The property's owner may use them from now on. */
     donate: z.boolean().optional(),
+    /** What one weighs, if nobody has said so yet. */
+    weight: weight.optional(),
     approvalId: id.optional(),
   }),
   event: false,
@@ -55,6 +58,7 @@ export const estateStorage = defineEstateCommand({
 
     if (direction === 'deposit') {
       assertItemMovable(lot)
+      if (command.weight !== undefined && toldWeight(lot) === undefined) lot.weight = command.weight
       assertStorageCapacity(site, goods.at(propertyId), { ...lot, quantity: command.quantity })
     } else {
       must(isStoredAt(lot, propertyId), "This item is not in this property's storage.")

@@ -69,6 +69,15 @@ test('a store weighs what players see: how full it is tells nothing of what an i
   expect(canonicalJson(stored.journal)).not.toContain('Doom')
 })
 
+test('a store with limited room asks for a weight that nobody knows, and takes it for the whole lot', () => {
+  const small = estate({ goods: [wand], site: { capacityWeight: 10 } })
+  expect(tryAt(small, ana, moving('deposit', 'wand'))).toMatch(/missing item weights/)
+  const stored = done(small, ana, moving('deposit', 'wand', 2, { weight: 3 }))
+  expect(stored.holdings.flatMap(({ kind, weight }) => (kind === 'item' ? [weight] : []))).toEqual([3, 3])
+  // Whoever carries the rest doesn't make it lighter.
+  expect(tryAt(stored, ana, moving('deposit', 'wand', 2, { id: 'n', weight: 0 }))).toMatch(/remaining capacity/)
+})
+
 test('what was identified is stored as what it is, beside a piece that nobody has identified', () => {
   const start = estate({ goods: [{ ...anvil, quantity: 3 }] })
   const parted = done(start, ana, moving('deposit', 'anvil', 1, { id: 'first' }))

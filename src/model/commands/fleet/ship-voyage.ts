@@ -64,7 +64,13 @@ export const shipVoyage = defineShipCommand({
     )
     if (voyage.status === 'active' && !isUnderway) depart(work, vessel, voyage)
 
-    const saved = { ...voyage, requestedBy: stored?.requestedBy ?? context.actor.id }
+    const isResumed = stored?.status === 'blocked'
+    const saved = {
+      ...voyage,
+      // Why it had stopped isn't how things stand.
+      ...(isResumed && { message: 'Goes on with the next approved downtime.' }),
+      requestedBy: stored?.requestedBy ?? context.actor.id,
+    }
     replaceRecord(fleet.voyages, saved, ({ id }) => id === voyage.id)
     return {
       propertyId: ship.id,

@@ -9,7 +9,7 @@ import type { ZoneRequest } from '../../records/party/zone-request.ts'
 import { readWorld } from '../../records/world/world-state.ts'
 import { tokenOf } from '../../rules/maps/token-squares.ts'
 import { placeKeyName } from '../../rules/world/place-keys.ts'
-import { checkZoneTravel } from '../../rules/world/zone-travel.ts'
+import { checkZoneTravel, mapOfCharacter } from '../../rules/world/zone-travel.ts'
 import { CommandContext } from '../command-context.ts'
 import { applyTokenFollow } from '../tabletop/follow-view.ts'
 import { isGroupChange } from '../tabletop/leaving-places.ts'
@@ -30,7 +30,8 @@ export function applyZoneMove(context: CommandContext, request: ZoneRequest, isV
   const map = findById(maps, toMapId)
   if (purse?.kind !== 'character' || !map?.visible)
     return end('cancelled', "Can't apply: the destination is no longer available.")
-  const from = maps.find((other) => other !== map && tokenOf(other, purseId))
+  const others = maps.filter((other) => other !== map)
+  const from = mapOfCharacter(before, others, purseId)
   const check = checkZoneTravel(before, purse, toMapId, from?.id)
   if (check.kind === 'same')
     return end('not-needed', `No longer needed: ${purse.name} is already in ${placeKeyName(before, request.toZone)}.`)

@@ -1,18 +1,23 @@
-import { clamp } from '../../base/clamp.ts'
 import { derivedId } from '../../base/derived-id.ts'
 import { refuse } from '../../base/refusal.ts'
 import { cutText } from '../../base/text.ts'
 import type { Purse } from '../../records/characters/purse.ts'
 import { groupColours, mainGroupColour, mainGroupId, type PartyGroup } from '../../records/party/party-group.ts'
-import type { PartyPosition } from '../../records/party/party-position.ts'
 import type { MapRecord } from '../../records/world/map-record.ts'
-import { gridSquareCentre, type GridSquare } from '../../rules/maps/measure.ts'
+import type { GridSquare } from '../../rules/maps/measure.ts'
+import { placeOnMap } from '../../rules/maps/place-on-map.ts'
 import { characterPlacement } from '../../rules/party/character-placement.ts'
 import { groupBadge, nextGroupLetter } from '../../rules/party/group-badge.ts'
 import { groupMembers } from '../../rules/party/group-members.ts'
 import { groupMoveBlocker } from '../../rules/party/group-move-blocker.ts'
-import { activeGroupId, activeGroups, groupPlace, purseGroupId } from '../../rules/party/party-groups.ts'
-import { placeKeyName, placeLocationId } from '../../rules/world/place-keys.ts'
+import {
+  activeGroupId,
+  activeGroups,
+  type GroupPlace,
+  groupPlace,
+  purseGroupId,
+} from '../../rules/party/party-groups.ts'
+import { placeKeyName } from '../../rules/world/place-keys.ts'
 import type { GroupChange } from '../../rules/world/zone-travel.ts'
 import type { CommandContext } from '../command-context.ts'
 import { storePlacement } from '../../rules/party/store-placement.ts'
@@ -33,7 +38,7 @@ interface TokenMove {
 /** Whoever goes to another place leaves the group for the one that is there, or for a new one. The last one takes it along. */
 export function applyGroupJoinOrSplit(context: CommandContext, move: TokenMove): void {
   const { before } = context
-  const { purse, change, map } = move
+  const { purse, change, map, at } = move
   const blocker = groupMoveBlocker(before, purse.id, change)
   if (blocker !== undefined) refuse(blocker)
   const own = activeGroupId(before, purseGroupId(before, purse.id))
@@ -44,7 +49,7 @@ export function applyGroupJoinOrSplit(context: CommandContext, move: TokenMove):
     const { name } = groupBadge(before, change.group)
     summary = `${purse.name} rejoined ${name} in ${placeKeyName(before, change.to)}.`
   } else if (isAlone) {
-    placeGroup(context, own, placeOfMove(context, move))
+    placeGroup(context, own, placeOnMap(before, map, at))
     summary = `${groupBadge(before, own).name} went to ${map.name}.`
   } else {
     splitOff(context, move)
@@ -70,7 +75,7 @@ function joinGroup(context: CommandContext, { purse, own, isAlone, other }: Join
 
 function splitOff(context: CommandContext, move: TokenMove): void {
   const { before, run, now } = context
-  const { purse, map } = move
+  const { purse, map, at } = move
   makeRoomForGroups(context, 1)
   const world = draftWorld(context)
   world.mainGroup ??= { name: 'Main group', colour: mainGroupColour }
@@ -82,30 +87,13 @@ function splitOff(context: CommandContext, move: TokenMove): void {
     letter: nextGroupLetter(before),
     status: 'active',
     createdAt: now,
-    ...placeOfMove(context, move),
+    ...placeOnMap(before, map, at),
   }
   world.groups = [...(world.groups ?? []), group]
   storePlacement(context, { ...characterPlacement(before, purse), groupId: group.id })
 }
 
-type Place = Pick<PartyGroup, 'locationId' | 'position'>
-
-function placeGroup(context: CommandContext, groupId: string, { locationId, position }: Place): void {
+function placeGroup(context: CommandContext, groupId: string, { locationId, position }: GroupPlace): void {
   if (position) setGroupPosition(context, groupId, position)
   else setGroupLocation(context, groupId, locationId)
-}
-
-/** The location that the token went to; where there is none, its spot on the map. */
-function placeOfMove({ before }: CommandContext, { change, map, at }: TokenMove): Place {
-  const locationId = map.locationId ?? placeLocationId(before, change.to)
-  if (locationId !== undefined) return { locationId }
-  const { x, y } = map.grid ? gridSquareCentre(map.grid, at) : { x: 0.5, y: 0.5 }
-  const position: PartyPosition = {
-    mapId: map.id,
-    x: clamp(x, 0, 1),
-    y: clamp(y, 0, 1),
-    environment: 'Other',
-    description: cutText(map.name, 200),
-  }
-  return { locationId: null, position }
 }

@@ -7,11 +7,17 @@ import type { MapRecord } from '../../records/world/map-record.ts'
 import type { MapToken } from '../../records/world/map-token.ts'
 import { isGridSeen } from '../../records/world/player-grid-form.ts'
 import { squarePositionSchema } from '../../records/world/square-position.ts'
-import { readWorld } from '../../records/world/world-state.ts'
-import { assertPlayersTurn, mapMovementMode, mapOpenToActor } from '../../rules/maps/movement.ts'
+import { assertPlayersTurn, mapMovementMode } from '../../rules/maps/movement.ts'
+import { accessibleMaps } from '../../rules/maps/record-spots.ts'
 import { moveTokenTo, tokenOf } from '../../rules/maps/token-squares.ts'
 import { tokenImagePoint } from '../../rules/maps/tokens.ts'
-import { characterPlace, checkZoneTravel, type GroupChange, zoneTravelMessage } from '../../rules/world/zone-travel.ts'
+import {
+  characterPlace,
+  checkZoneTravel,
+  type GroupChange,
+  mapOfCharacter,
+  zoneTravelMessage,
+} from '../../rules/world/zone-travel.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
 import { applyGroupJoinOrSplit } from '../groups/join-or-split.ts'
@@ -71,9 +77,8 @@ function changeOfGroup(
   purse: Purse,
   map: MapRecord,
 ): GroupChange | undefined {
-  const from = readWorld(before.journal.world).maps.find(
-    (other) => other !== map && mapOpenToActor(before, other, actor) && tokenOf(other, purse.id),
-  )
+  const others = accessibleMaps(before, actor).filter((other) => other !== map)
+  const from = mapOfCharacter(before, others, purse.id)
   if (characterPlace(before, purse.id, from?.id).kind === 'unknown') return undefined
   const check = checkZoneTravel(before, purse, map.id, from?.id)
   const obstacle = zoneTravelMessage(check)

@@ -16,6 +16,11 @@ import { redactUnidentified } from '../../rules/items/redact-unidentified.ts'
 
 const maxCoverIds = 50
 
+/** The unidentified items that aren't what they were: there may be thousands of others. */
+function changedLots(before: CampaignTable, after: CampaignTable): readonly Holding[] {
+  return unidentifiedHoldings(listChange(before.holdings, after.holdings).removed)
+}
+
 /** However players came to know an item, nothing covers it any more. */
 export function uncoverTold(after: CampaignTable, { before }: CommandRun): CampaignTable {
   const holdings = after.holdings === before.holdings ? after.holdings : withoutToldIds(after.holdings)
@@ -25,7 +30,7 @@ export function uncoverTold(after: CampaignTable, { before }: CommandRun): Campa
 /** An unidentified item that was split up, joined to another or let go stays covered in all that was written of it. */
 export function recordEndedIdentities(after: CampaignTable, { before, command, now }: CommandRun): CampaignTable {
   const quantityNow = (id: string) => findById(after.holdings, id)?.quantity ?? -1
-  const shrunk = unidentifiedHoldings(before.holdings).filter((lot) => quantityNow(lot.id) < lot.quantity)
+  const shrunk = changedLots(before, after).filter((lot) => quantityNow(lot.id) < lot.quantity)
   if (shrunk.length === 0) return after
 
   const draft = createDraft(after) as TableDraft
@@ -65,7 +70,7 @@ export function recordEndedIdentities(after: CampaignTable, { before, command, n
 
 /** What this command wrote for players to read tells of unidentified items only what they may know. */
 export function redactNewRecords(after: CampaignTable, { before }: CommandRun): CampaignTable {
-  const gone = unidentifiedHoldings(before.holdings).filter((lot) => indexOfId(after.holdings, lot.id) < 0)
+  const gone = changedLots(before, after).filter((lot) => indexOfId(after.holdings, lot.id) < 0)
   const index = identityIndex([...unidentifiedHoldings(after.holdings), ...gone])
   if (index.size === 0) return after
 

@@ -35,6 +35,8 @@ export const propertyJobSchema = z.strictObject({
   requestedBy: id,
   createdDay: day,
   completedDay: day.optional(),
+  /** It paused itself, and the DM hasn't looked at it since. */
+  held: z.literal(true).optional(),
 })
 
 export type PropertyJob = z.infer<typeof propertyJobSchema>

@@ -11,6 +11,8 @@ export interface Told {
   lines?: readonly string[]
   /** Where the player finds it. */
   href: string
+  /** It is told at Home for as long as it is so, and not only once. */
+  stays?: true
   /** The character who asked. */
   purseId?: string
   /** Who of the world's people answered: whoever talks with them hears it there. */

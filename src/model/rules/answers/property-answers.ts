@@ -1,6 +1,7 @@
 import { findById } from '../../base/index-of-id.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
-import { withRemedy } from '../estates/remedies.ts'
+import { heldUp } from '../review/held-up.ts'
+import type { UnaskedKind } from '../review/review-request.ts'
 import { decisionText, type Teller } from './answer.ts'
 
 /** A property or a ship has several masters: each of them is told, whoever asked. */
@@ -53,23 +54,13 @@ export const withdrawalAnswers: Teller = ({ table }) =>
       return { id, status, text, href }
     })
 
-/** Each day on which it was held up again is told. */
-export const deliveryAnswers: Teller = ({ table }) =>
-  (table.journal.propertyOperations?.shipments ?? [])
-    .filter(({ status }) => status === 'blocked')
-    .map(({ id, propertyId, dueDay, message }) => {
-      const { name, href } = place(table, propertyId)
-      const text = `A delivery to ${name} is held up: ${withRemedy(message)}`
-      return { id: `${id}:${dueDay}`, status: 'blocked', text, href }
-    })
-
-export const orderAnswers: Teller = ({ table }) =>
-  (table.journal.propertyOperations?.standingOrders ?? [])
-    .filter(({ held }) => held)
-    .map(({ id, propertyId, nextDay, receipt }) => {
-      const { name, href } = place(table, propertyId)
-      const text = `A standing order at ${name} paused: ${withRemedy(receipt)}`
-      return { id: `${id}:${nextDay}`, status: 'paused', text, href }
+/** What stands still there, for as long as it does. */
+export const heldUpAnswers =
+  (kind: UnaskedKind): Teller =>
+  ({ table }) =>
+    heldUp(table, kind).map(({ id, propertyId, told: text, turn }) => {
+      const { href } = place(table, propertyId)
+      return { id: `${id}:${turn}`, status: 'held-up', text, href, stays: true }
     })
 
 export const boardingAnswers: Teller = ({ table, isOwn }) =>

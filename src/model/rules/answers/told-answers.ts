@@ -12,11 +12,10 @@ import {
 } from './people-answers.ts'
 import {
   boardingAnswers,
-  deliveryAnswers,
+  heldUpAnswers,
   hireAnswers,
   jobAnswers,
   newsAnswers,
-  orderAnswers,
   voyageAnswers,
   withdrawalAnswers,
 } from './property-answers.ts'
@@ -35,8 +34,12 @@ const tellers = {
   hire: hireAnswers,
   job: jobAnswers,
   withdrawal: withdrawalAnswers,
-  delivery: deliveryAnswers,
-  order: orderAnswers,
+  delivery: heldUpAnswers('delivery'),
+  order: heldUpAnswers('order'),
+  letter: heldUpAnswers('letter'),
+  'held-work': heldUpAnswers('held-work'),
+  'held-voyage': heldUpAnswers('held-voyage'),
+  dues: heldUpAnswers('dues'),
   boarding: boardingAnswers,
   voyage: voyageAnswers,
   barter: barterAnswers,
@@ -45,7 +48,7 @@ const tellers = {
   favor: favorAnswers,
   /** Of the treasure pool, too. */
   news: newsAnswers,
-} satisfies Record<Exclude<ReviewKind, 'imports' | 'pool'>, Teller> & Record<string, Teller>
+} satisfies Record<Exclude<ReviewKind, 'imports' | 'pool' | 'setup' | 'arrival'>, Teller> & Record<string, Teller>
 
 type AnswerKind = keyof typeof tellers
 

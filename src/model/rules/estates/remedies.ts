@@ -1,10 +1,11 @@
-/** What helps where a delivery or a manager's order was held up, by the sentence that its record keeps. */
+/** What helps where a delivery, work, a voyage or a manager's order was held up, by the sentence that its record keeps. */
 const remedies = {
   'Destination storage or shipment goods are unavailable.': 'The DM has to enable the property and its storage.',
   'Shipment ownership changed; ask the DM to review delivery.': 'The DM can retrieve the goods.',
   'An authorized manager or the party must receive this delivery.':
     'Be there on the day it is tried again, or have a paid manager with the duty “deliveries”.',
-  'The DM must set the missing item weights before using weight-limited storage.': '',
+  'The DM must set the missing item weights before using weight-limited storage.':
+    'Each item’s “Edit” in the inventory has its weight.',
   'This storage has insufficient remaining capacity.': 'Take something out of the storage first.',
   'Current ownership, manager or wage requirements block this order.':
     'The manager has to be active and paid, and the property needs the staff to run by itself.',
@@ -16,14 +17,34 @@ const remedies = {
   'The property has insufficient unreserved commodity goods.': 'Store more of them at the property.',
   'Insufficient available funds.': 'The owner needs more coins at hand.',
   'The supplier no longer has that quantity.': 'The shop has to restock.',
+  'Production needs a usable property, required operating staff and settled wages / upkeep.':
+    'Pay what the property owes, and look at its condition and its staff.',
+  'Paid work away from the party requires an authorized, paid manager.':
+    'Be there while it is done, or have a paid manager with the duty “projects”.',
+  "Remote contractor work exceeds the manager's authorized spending cap.":
+    'The manager’s contract needs a larger budget, or the party has to be there.',
+  'Insufficient voyage funds, budget or captain spending authority.':
+    'The DM can raise the budget; its payer needs the coins, and a hired captain the authority to spend them.',
+  'Settle ship maintenance arrears before sailing.': 'They are paid under “Ship expenses”.',
+  'The ship needs its minimum paid crew or assigned aboard characters.':
+    'Hire sailors for the ship, or pay those whose wages are owed.',
+  'An unattended voyage needs an active, paid captain with manager authority.':
+    'Hire one for the ship, or pay the captain’s wages.',
+  'Repair disabled hull, helm or movement components first.':
+    'At sea only the DM can help, by teleporting the ship to a port.',
   'Paused for owner review after handover.': 'The new owner decides whether it goes on.',
 }
 
 /** The reason that a record keeps, worded as the remedies know it: the type check notices another wording. */
 export const remedied = (sentence: keyof typeof remedies): string => sentence
 
+/** What to do about something that was held up; empty where its reason says it all. */
+export function remedyFor(sentence: string): string {
+  const known: Readonly<Record<string, string>> = remedies
+  return known[sentence] ?? ''
+}
+
 /** Why something was held up, and what to do about it. */
 export function withRemedy(sentence: string): string {
-  const known: Readonly<Record<string, string>> = remedies
-  return [sentence, known[sentence]].filter(Boolean).join(' ')
+  return [sentence, remedyFor(sentence)].filter(Boolean).join(' ')
 }

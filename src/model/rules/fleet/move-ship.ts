@@ -56,5 +56,6 @@ export function pauseShipWork(
   const work = table.journal.fleet?.work.filter((one) => one.propertyId === propertyId && !one.applied) ?? []
   const jobIds = new Set(work.map(({ jobId }) => jobId))
   for (const job of operations.jobs.filter(({ id }) => jobIds.has(id)))
-    if (job.status === 'active' || job.status === 'blocked') Object.assign(job, { status: 'paused', message })
+    if (job.status === 'active' || job.status === 'blocked')
+      Object.assign(job, { status: 'paused', message, held: true })
 }

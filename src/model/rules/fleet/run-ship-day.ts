@@ -12,6 +12,7 @@ import type { Holding } from '../../records/items/holding.ts'
 import { readMarket } from '../../records/places/market-state.ts'
 import { assertWithinBudget, type EstateDay } from '../estates/days/estate-day.ts'
 import { payFromAccount } from '../estates/pay-from-account.ts'
+import { remedied } from '../estates/remedies.ts'
 import { minutesOfDay } from '../finance/campaign-minute.ts'
 import { moveShip } from './move-ship.ts'
 import { isSingleProperty, notOneProperty } from './ship-records.ts'
@@ -96,7 +97,7 @@ function planStretch(today: EstateDay, vessel: Vessel, { voyage, captain }: Trip
     ? { cost, sailed }
     : {
         cost: dockedCopper * minutesOfDay,
-        held: 'Insufficient voyage funds, budget or captain spending authority.',
+        held: remedied('Insufficient voyage funds, budget or captain spending authority.'),
       }
 }
 

@@ -15,6 +15,7 @@ import { economyFingerprint } from '../finance/economy-fingerprint.ts'
 import { pendingDowntime } from '../finance/pending-downtime.ts'
 import { quoteDowntimeFinances } from '../finance/quote-downtime.ts'
 import { characterLocationId } from '../party/character-location.ts'
+import { voyageShortages, wholeTravelCost } from './voyage-funds.ts'
 import { voyageReadiness } from './voyage-readiness.ts'
 
 const plan = (table: CampaignTable, days: number, id = 'p') =>
@@ -179,6 +180,23 @@ describe('a voyage', () => {
     // At sea, and in port for as long as it lies still.
     expect(money(after, 'fund')).toBe(500 - (elapsedMinutes / 1440) * 30 - (days - elapsedMinutes / 1440) * 12)
     expect(told(after, start)).toEqual([expect.stringContaining('days travelled.'), expect.stringContaining(noFunds)])
+  })
+
+  test('comes to its end with what the way costs; a copper less, and it waits until the DM adds that', () => {
+    const after = (budgetCopper: number) => pass(atSea({ crossing: { durationMinutes: 3000, budgetCopper } }), 3)
+    expect(crossingOf(after(63))).toMatchObject({ status: 'arrived' })
+    const held = after(62)
+    const [vessel, before] = [shipOf(held), crossingOf(held)]
+    if (!vessel || before?.status !== 'blocked') throw new Error('The ship came to port.')
+    expect(voyageShortages(held, vessel, before)).toHaveLength(1)
+    const resumed = applyCommand(held, dm, {
+      id: 'resume',
+      kind: 'ship-voyage',
+      before,
+      voyage: { ...before, status: 'active', budgetCopper: wholeTravelCost(vessel, before) },
+    })
+    expect(crossingOf(resumed)).toMatchObject({ budgetCopper: 63, message: expect.not.stringContaining(noFunds) })
+    expect(crossingOf(pass(resumed, 1))).toMatchObject({ status: 'arrived', spentCopper: 62 })
   })
 
   test('waits for its berth, and goes on as soon as there is one', () => {

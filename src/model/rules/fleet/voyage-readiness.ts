@@ -1,11 +1,14 @@
 import { findById } from '../../base/index-of-id.ts'
 import { attempt, must, refuse } from '../../base/refusal.ts'
+import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { EstateStaff } from '../../records/estates/estate-staff.ts'
+import { readPropertyOperations } from '../../records/estates/property-operations.ts'
 import { readFleet } from '../../records/fleet/fleet-state.ts'
 import type { Vessel } from '../../records/fleet/vessel.ts'
 import type { Voyage } from '../../records/fleet/voyage.ts'
 import type { EstateWork } from '../estates/estate-work.ts'
 import { isUnpaid } from '../estates/operating-readiness.ts'
+import { remedied } from '../estates/remedies.ts'
 import { assertBerthAvailable } from './assert-berth-available.ts'
 import { shipHolding } from './ship-records.ts'
 
@@ -22,15 +25,21 @@ export function voyageReadiness(work: ReadinessWork, vessel: Vessel, voyage: Voy
   return typeof ready === 'string' ? ready : ''
 }
 
+/** The same for a campaign as it is. */
+export function voyageObstacle(table: CampaignTable, vessel: Vessel, voyage: Voyage): string {
+  const operations = readPropertyOperations(table.journal.propertyOperations)
+  return voyageReadiness({ table, operations, draft: { journal: table.journal } }, vessel, voyage)
+}
+
 function assertSeaworthy({ operations }: ReadinessWork, { propertyId, mode, arrearsCopper, stats }: Vessel): void {
   const site = operations.sites.find((one) => one.propertyId === propertyId)
   must(site?.enabled, 'Ship operations are disabled.')
   must(mode === 'sailing', 'Launch the ship before travel.')
   must(stats.milesPerDay > 0, 'The ship needs a positive travel pace.')
-  must(arrearsCopper === 0, 'Settle ship maintenance arrears before sailing.')
+  must(arrearsCopper === 0, remedied('Settle ship maintenance arrears before sailing.'))
   must(
     !stats.components.some(({ kind, hp }) => hp === 0 && vitalParts.has(kind)),
-    'Repair disabled hull, helm or movement components first.',
+    remedied('Repair disabled hull, helm or movement components first.'),
   )
 }
 
@@ -65,10 +74,10 @@ function assertManned(
   }
   // Whoever is hired and sails as a character is still one pair of hands.
   const hands = new Set([...hired.map(({ id, npcId }) => npcId ?? `contract ${id}`), ...crewPurseIds])
-  must(hands.size >= stats.minimumCrew, 'The ship needs its minimum paid crew or assigned aboard characters.')
+  must(hands.size >= stats.minimumCrew, remedied('The ship needs its minimum paid crew or assigned aboard characters.'))
   must(
     crewPurseIds.length > 0 || hired.some(({ id, manager }) => id === captainId && manager),
-    'An unattended voyage needs an active, paid captain with manager authority.',
+    remedied('An unattended voyage needs an active, paid captain with manager authority.'),
   )
 }
 

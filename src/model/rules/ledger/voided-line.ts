@@ -9,10 +9,15 @@ export function isVoidLine({ reversalOf, summary = '', transactionType }: ToldLi
   return transactionType === undefined && summary.startsWith('Voided')
 }
 
+const mark = '(void:'
+
 /** The line that one takes back. The oldest name it only at the end of their text. */
 export function voidedLineId(line: ToldLine): string | undefined {
   if (line.reversalOf !== undefined || !isVoidLine(line)) return line.reversalOf
-  return /^.*\(void:(.+)\)$/s.exec(line.summary ?? '')?.[1]
+  const { summary = '' } = line
+  // A pattern would try every place where the mark stands, up to the end of the text.
+  const start = summary.lastIndexOf(mark, summary.length - mark.length - 2)
+  return start >= 0 && summary.endsWith(')') ? summary.slice(start + mark.length, -1) : undefined
 }
 
 const voidedLineIds = remembered(

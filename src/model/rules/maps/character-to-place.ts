@@ -3,7 +3,7 @@ import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Purse } from '../../records/characters/purse.ts'
 import type { MapRecord } from '../../records/world/map-record.ts'
 import { isCharacterVisible } from '../party/character-placement.ts'
-import { characterPlace, checkZoneTravel } from '../world/zone-travel.ts'
+import { characterPlace, checkZoneTravel, mapOfCharacter } from '../world/zone-travel.ts'
 import { isFightOn } from './follow-trip.ts'
 import { mapMovementMode, unlockedPurseIds } from './movement.ts'
 import { accessibleMaps } from './record-spots.ts'
@@ -30,7 +30,8 @@ export function characterToPlace(table: CampaignTable, map: MapRecord, actor: Mo
 
 /** Whether nobody has a word in it. */
 function mayComeAlone(table: CampaignTable, purse: Purse, map: MapRecord, actor: Mover): boolean {
-  const from = accessibleMaps(table, actor).find((other) => other.id !== map.id && tokenOf(other, purse.id))
+  const others = accessibleMaps(table, actor).filter(({ id }) => id !== map.id)
+  const from = mapOfCharacter(table, others, purse.id)
   if (characterPlace(table, purse.id, from?.id).kind === 'unknown') return true
   const check = checkZoneTravel(table, purse, map.id, from?.id)
   if (check.kind === 'same') return true

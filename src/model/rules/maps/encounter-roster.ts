@@ -1,29 +1,34 @@
+import { findById } from '../../base/index-of-id.ts'
 import { refuse } from '../../base/refusal.ts'
+import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Combatant } from '../../records/encounters/combatant.ts'
 import type { MapRecord } from '../../records/world/map-record.ts'
 import type { MapToken } from '../../records/world/map-token.ts'
 import { tokenFootprint } from '../../records/world/token-size.ts'
+import { isHero } from '../party/character-placement.ts'
 import { tokenOf } from './token-squares.ts'
 import { firstFreeSquare, occupiedSquares, tokenSizePreset } from './tokens.ts'
 
 /**
- * The map with a hidden token for everybody of an encounter who has none there yet; or nobody comes, for want of room.
- * Characters fight under their own ids.
+ * The map with a token for everybody of an encounter who has none there yet; or nobody comes, for want of room. Players
+ * see the party's side at once, and all others when the DM shows them. Characters fight under their own ids.
  */
 export function mapWithRoster(
+  table: CampaignTable,
   map: MapRecord,
   encounterId: string,
   combatants: readonly Pick<Combatant, 'id' | 'name' | 'size'>[],
-  characterIds: ReadonlySet<string>,
   newId: () => string,
 ): MapRecord {
   const { grid = refuse('This map has no combat grid.') } = map
   const tokens = [...(map.tokens ?? [])]
-  const isHere = (combatantId: string) =>
-    tokens.some((token) => token.encounterId === encounterId && token.combatantId === combatantId) ||
-    (characterIds.has(combatantId) && tokenOf({ tokens }, combatantId) !== undefined)
   for (const { id: combatantId, name: label, size } of combatants) {
-    if (isHere(combatantId)) continue
+    const purse = findById(table.purses, combatantId)
+    const isCharacter = purse?.kind === 'character'
+    const isHere =
+      (isCharacter && tokenOf({ tokens }, combatantId) !== undefined) ||
+      tokens.some((token) => token.encounterId === encounterId && token.combatantId === combatantId)
+    if (isHere) continue
     const sized = tokenSizePreset(size)
     const square =
       firstFreeSquare(grid, occupiedSquares(tokens), tokenFootprint(sized)) ??
@@ -31,12 +36,10 @@ export function mapWithRoster(
     const token: MapToken = {
       id: newId(),
       label,
-      ...(characterIds.has(combatantId)
-        ? { kind: 'character', entityId: combatantId }
-        : { kind: 'creature', encounterId, combatantId }),
+      ...(isCharacter ? { kind: 'character', entityId: combatantId } : { kind: 'creature', encounterId, combatantId }),
       ...sized,
       ...square,
-      visibility: 'dm',
+      visibility: isCharacter && isHero(table, purse) ? 'party' : 'dm',
     }
     tokens.push(token)
   }

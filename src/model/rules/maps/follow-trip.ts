@@ -10,7 +10,7 @@ import type { SquarePosition } from '../../records/world/square-position.ts'
 import { tabletopSessionOf } from '../../records/world/tabletop-session.ts'
 import { readWorld } from '../../records/world/world-state.ts'
 import { activeGroupId, groupPlace, purseGroupId } from '../party/party-groups.ts'
-import { checkZoneTravel, type GroupChange, type ZoneTravelCheck } from '../world/zone-travel.ts'
+import { checkZoneTravel, type GroupChange, mapOfCharacter, type ZoneTravelCheck } from '../world/zone-travel.ts'
 import { defaultFormation, formationPlacement } from './formation.ts'
 import { gridSquareAt } from './measure.ts'
 import { activeCombatOnMap, leaveOf } from './movement.ts'
@@ -32,7 +32,8 @@ export function followersTo(table: CampaignTable, seat: Pick<Actor, 'role' | 'pu
   if (seat.role !== 'player' || !to?.grid || !tabletopSessionOf(readWorld(table.journal.world)).followView) return []
   return seat.purseIds.flatMap((purseId) => {
     const purse = findById(table.purses, purseId)
-    const from = maps.find((map) => map !== to && tokenOf(map, purseId))
+    const others = maps.filter((map) => map !== to)
+    const from = mapOfCharacter(table, others, purseId)
     return purse?.kind === 'character' && from ? [{ purse, from, to }] : []
   })
 }

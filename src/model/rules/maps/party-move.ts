@@ -10,7 +10,7 @@ import { tabletopSessionOf } from '../../records/world/tabletop-session.ts'
 import { mapTabletopSettings } from '../../records/world/tabletop-settings.ts'
 import { readWorld } from '../../records/world/world-state.ts'
 import { groupBadge } from '../party/group-badge.ts'
-import { groupMembers } from '../party/group-members.ts'
+import { groupMembers, groupShipId, partyStandpoints } from '../party/group-members.ts'
 import { groupPlace } from '../party/party-groups.ts'
 import { defaultFormation, formationPlacement } from './formation.ts'
 import type { GridSquare } from './measure.ts'
@@ -135,7 +135,7 @@ export interface PartyMoveOptions {
   /** The players' scene turns there, too. */
   follow: boolean
   placeTokens: boolean
-  /** The group that goes; the main one when the party is whole. */
+  /** Who goes, of a party that isn't all together. */
   groupId?: string | undefined
 }
 
@@ -144,13 +144,15 @@ export function partyMoveCommands(
   table: CampaignTable,
   source: MapRecord,
   target: MapRecord,
-  { follow, placeTokens, groupId = mainGroupId }: PartyMoveOptions,
+  { follow, placeTokens, groupId = partyStandpoints(table)[0] ?? mainGroupId }: PartyMoveOptions,
   newId: Id,
 ) {
   const world = readWorld(table.journal.world)
   const view = mapEntryView(source, target)
   const { locationId, position } = groupPlace(table, groupId)
-  const travels = target.locationId !== null && target.locationId !== locationId
+  // Whoever is aboard is where the ship is, on whatever map they stand.
+  const isAshore = groupShipId(table, groupId) === undefined
+  const travels = isAshore && target.locationId !== null && target.locationId !== locationId
   const located = travels && {
     kind: 'party-location' as const,
     before: locationId,
@@ -172,7 +174,9 @@ export function partyMoveCommands(
   const travellers = groupMembers(table, groupId).map(({ id: entityId, name: label }) => {
     const [known, left] = [target, source].map(({ tokens = [] }) => tokens.find(isCharacterOf(entityId)))
     const fresh: MapToken = { id: newId(), kind: 'character', entityId, label, column: 0, row: 0, visibility: 'party' }
-    return { token: plain(known ?? left ?? fresh), left, known }
+    // Whoever waited there hidden arrives with the others.
+    const visibility = left?.visibility ?? 'party'
+    return { token: plain({ ...(known ?? left ?? fresh), visibility }), left, known }
   })
   const entrance = target.grid && snappedTokenPosition(target.grid, { column: 0, row: 0 }, view)
   const anchor = entrance ? { column: entrance.column, row: entrance.row } : middleOf(target)
@@ -208,7 +212,7 @@ export function partyMoveSummary(
   source: MapRecord,
   target: MapRecord,
   commands: ReturnType<typeof partyMoveCommands>,
-  groupId = mainGroupId,
+  groupId?: string,
 ): string {
   const leads = (from: MapRecord, to: MapRecord) =>
     from.connected?.links.find(({ targetMapId }) => targetMapId === to.id)?.label

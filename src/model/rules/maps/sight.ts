@@ -58,8 +58,9 @@ export function isPointVisible(
   return sources.some(({ point: eye, rangeFeet, darkvisionFeet }) => {
     const feet = feetTo(eye)
     if (feet > Math.max(rangeFeet, darkvisionFeet)) return false
-    if (feet > darkvisionFeet && !isLit()) return false
-    return !crossesWall(eye, point, walls)
+    if (crossesWall(eye, point, walls)) return false
+    // Last: there may be hundreds of lights, and most points lie behind a wall.
+    return feet <= darkvisionFeet || isLit()
   })
 }
 

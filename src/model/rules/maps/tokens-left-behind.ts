@@ -2,25 +2,24 @@ import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { MapRecord } from '../../records/world/map-record.ts'
 import type { MapToken } from '../../records/world/map-token.ts'
 import { readWorld } from '../../records/world/world-state.ts'
-import { activeGroupId, groupPlace, purseGroupId } from '../party/party-groups.ts'
+import { groupPlace, standpointOf } from '../party/party-groups.ts'
 import { locationPlaceKey, mapPlaceKey, mapsAtPlace } from '../world/place-keys.ts'
 import { mapsForLocation } from './place-maps.ts'
 import { tokenOf } from './token-squares.ts'
 
-/** Tokens on the map of a place that their characters' group has left, and the map of where the group is now. */
+/** Tokens on the map of a place that their characters have left, and the map of where they are now. */
 export interface LeftBehind {
   from: MapRecord
   to: MapRecord
   tokens: MapToken[]
 }
 
-/** Of these characters, whose tokens didn't go along with their group. */
+/** Of these characters, whose tokens didn't go along with them. */
 export function tokensLeftBehind(table: CampaignTable, purseIds: readonly string[]): LeftBehind[] {
   const { maps } = readWorld(table.journal.world)
   const found: LeftBehind[] = []
   for (const purseId of purseIds) {
-    const group = activeGroupId(table, purseGroupId(table, purseId))
-    const { locationId, position } = groupPlace(table, group)
+    const { locationId, position } = groupPlace(table, standpointOf(table, purseId))
     const place = position ? undefined : locationPlaceKey(table, locationId)
     const standing = maps.filter((map) => map.grid && tokenOf(map, purseId))
     const from = standing[0]

@@ -58,3 +58,11 @@ export function isAlone(table: CampaignTable, purse: Purse): boolean {
 export function isPlayerCharacter(table: CampaignTable, purse: Purse): boolean {
   return purse.kind === 'character' && !isNpcCharacter(table, purse)
 }
+
+/**
+ * Whether players know somebody as one of theirs, on a map and in a fight: their characters and companions, unless the DM
+ * hides them. Another of the world's people may lie in wait for them.
+ */
+export function isHero(table: CampaignTable, purse: Purse): boolean {
+  return isCharacterVisible(table, purse) && (isPlayerCharacter(table, purse) || isInParty(table, purse))
+}

@@ -78,8 +78,10 @@ export function partyStandpoints(table: CampaignTable, actor: Seat = { role: 'dm
   return [...known, ...new Set([...peopled, ...own].filter(isApart))]
 }
 
+/** Those of the party who are together at a standpoint: in a group, or aboard a ship without one. */
 export function groupMembers(table: CampaignTable, groupId: string): Purse[] {
   return table.purses.filter((purse) => {
+    if (isApart(groupId)) return isInParty(table, purse) && standpointOf(table, purse.id) === groupId
     const own = purse.kind === 'character' ? purseGroupId(table, purse.id) : undefined
     return own !== undefined && activeGroupId(table, own) === groupId
   })

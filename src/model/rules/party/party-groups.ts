@@ -54,9 +54,9 @@ export function purseGroupId(table: CampaignTable, purseId: string): GroupId {
   return purse?.kind === 'character' && !purse.nonParty ? mainGroupId : undefined
 }
 
-interface GroupPlace {
+export interface GroupPlace {
   locationId: string | null
-  position?: PartyPosition
+  position?: PartyPosition | undefined
 }
 
 const [atPlace, aboardShip] = ['at:', 'aboard:'] as const

@@ -4,9 +4,9 @@ import { barterReview, tradeReview } from './barter.ts'
 import { boardingReview } from './boarding.ts'
 import { favorReview } from './favor.ts'
 import { groupMoveReview } from './group-move.ts'
-import { deliveryReview, orderReview } from './held-up.ts'
+import { heldUpReviews } from './held-up.ts'
 import { hireReview } from './hire.ts'
-import { journeyReview } from './journey.ts'
+import { arrivalReview, journeyReview } from './journey.ts'
 import { loanReview } from './loan.ts'
 import { messageReview } from './message.ts'
 import { partySplitReview } from './party-split.ts'
@@ -27,6 +27,7 @@ const rules: readonly ReviewRule[] = [
   loanReview,
   serviceReview,
   journeyReview,
+  arrivalReview,
   groupMoveReview,
   tokenMoveReview,
   partySplitReview,
@@ -35,8 +36,7 @@ const rules: readonly ReviewRule[] = [
   hireReview,
   propertyWorkReview,
   withdrawalReview,
-  deliveryReview,
-  orderReview,
+  ...heldUpReviews,
   boardingReview,
   voyageReview,
   barterReview,

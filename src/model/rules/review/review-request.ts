@@ -31,6 +31,7 @@ export type ReviewKind =
   | 'loan'
   | 'service'
   | 'journey'
+  | 'arrival'
   | 'group'
   | 'move'
   | 'zone'
@@ -39,8 +40,6 @@ export type ReviewKind =
   | 'hire'
   | 'job'
   | 'withdrawal'
-  | 'delivery'
-  | 'order'
   | 'boarding'
   | 'voyage'
   | 'barter'
@@ -48,9 +47,10 @@ export type ReviewKind =
   | 'message'
   | 'favor'
   | 'imports'
+  | UnaskedKind
 
-/** What only the passing of days brings before the DM: nobody asked for it. */
-export type UnaskedKind = 'delivery' | 'order'
+/** What stands still, though nobody asked for anything. */
+export type UnaskedKind = 'delivery' | 'order' | 'letter' | 'held-work' | 'held-voyage' | 'dues' | 'setup'
 
 /** Something that waits for the DM, as every list of such things shows it. */
 export interface ReviewRequest {
@@ -72,6 +72,8 @@ export interface ReviewRequest {
   count: number
   /** The property or ship that it is about. */
   propertyId?: string
+  /** The DM began it, and needs not be told. */
+  isOwn?: boolean
 }
 
 /** What became of a request. */

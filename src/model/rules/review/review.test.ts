@@ -49,7 +49,7 @@ const places: Partial<
     list: ({ journal }) => journal.world?.journeys,
     fields: { requestedBy: 'ana', costs: {} },
     waits: 'planned',
-    ends: { active: 'approved', arrived: 'approved', denied: 'denied', cancelled: 'cancelled' },
+    ends: { active: 'approved', completed: 'approved', denied: 'denied', cancelled: 'cancelled' },
   },
   group: {
     list: ({ journal }) => journal.world?.groupRequests,
@@ -85,7 +85,7 @@ const places: Partial<
     list: ({ journal }) => journal.propertyOperations?.jobs,
     fields: { propertyId: 'mill', purseId: 'ana', name: 'New roof' },
     waits: 'draft',
-    ends: { active: 'approved', blocked: 'approved', cancelled: 'cancelled', denied: 'denied' },
+    ends: { active: 'approved', completed: 'approved', cancelled: 'cancelled', denied: 'denied' },
   },
   withdrawal: {
     list: ({ journal }) => journal.propertyOperations?.withdrawals,

@@ -3,10 +3,12 @@ import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Purse } from '../../records/characters/purse.ts'
 import { mainGroupId } from '../../records/party/party-group.ts'
 import type { PartyPosition } from '../../records/party/party-position.ts'
+import type { MapRecord } from '../../records/world/map-record.ts'
+import { tabletopSessionOf } from '../../records/world/tabletop-session.ts'
 import { readWorld } from '../../records/world/world-state.ts'
 import { tokenOf } from '../maps/token-squares.ts'
-import { groupMembers } from '../party/group-members.ts'
-import { activeGroupId, groupPlace, partyGroupIds, purseGroupId } from '../party/party-groups.ts'
+import { groupMembers, groupShipId } from '../party/group-members.ts'
+import { activeGroupId, groupPlace, partyGroupIds, purseGroupId, standpointOf } from '../party/party-groups.ts'
 import { journeyUnderWay } from '../travel/journeys.ts'
 import { locationPlaceKey, mapPlaceKey, placeKeyName } from './place-keys.ts'
 import {
@@ -32,6 +34,23 @@ export function characterPlace(table: CampaignTable, purseId: string, fromMapId?
   const mapId = position?.mapId ?? fromMapId
   const zone = locationPlaceKey(table, locationId) ?? (mapId ? mapPlaceKey(table, mapId) : undefined)
   return zone === undefined ? { kind: 'unknown' } : { kind: 'zone', zone, group }
+}
+
+/**
+ * The map on which a character stands. Of several with a token it is the scene that players see, else the one where the
+ * character's group is.
+ */
+export function mapOfCharacter(
+  table: CampaignTable,
+  maps: readonly MapRecord[],
+  purseId: string,
+): MapRecord | undefined {
+  const standing = maps.filter((map) => tokenOf(map, purseId))
+  if (standing.length < 2) return standing[0]
+  const { activeMapId } = tabletopSessionOf(readWorld(table.journal.world))
+  const place = characterPlace(table, purseId)
+  const isThere = ({ id }: MapRecord) => place.kind === 'zone' && mapPlaceKey(table, id) === place.zone
+  return findById(standing, activeMapId ?? '') ?? standing.find(isThere) ?? standing[0]
 }
 
 /** Out in the land one travels by journeys. Elsewhere, who stands just somewhere on a map is at the place that it shows. */
@@ -75,6 +94,8 @@ export function checkZoneTravel(
   toMapId: string,
   fromMapId?: string | null,
 ): ZoneTravelCheck {
+  // Cabins, holds and decks are all the ship, and the quay is a step away.
+  if (groupShipId(table, standpointOf(table, id) ?? mainGroupId) !== undefined) return { kind: 'same' }
   const place = characterPlace(table, id, fromMapId)
   if (place.kind === 'travel') {
     if (place.mapId === toMapId) return { kind: 'same' }

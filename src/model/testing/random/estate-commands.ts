@@ -51,6 +51,7 @@ const moveGoods: CommandMaker<'estate-storage'> = (table, chance) => {
     direction: isDeposit ? 'deposit' : 'withdraw',
     purseId: approved?.purseId ?? purseId,
     donate: chance.below(3) === 0,
+    ...(isDeposit && lot?.weight === undefined && { weight: chance.below(5) }),
     ...(approved && { approvalId: approved.id }),
   }
 }

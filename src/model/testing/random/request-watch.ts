@@ -4,12 +4,13 @@ import { findById } from '../../base/index-of-id.ts'
 import type { Actor } from '../../records/actor.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { toldAnswers } from '../../rules/answers/told-answers.ts'
+import { heldUpKinds } from '../../rules/review/held-up.ts'
 import { decidedOutcome, waitingReviews } from '../../rules/review/review-queue.ts'
 import type { ReviewKind, UnaskedKind } from '../../rules/review/review-request.ts'
 import { playerView } from '../../view/player-view.ts'
 
 /** With what players ask the DM for something, by the kind of request that then waits in the Review Inbox. */
-const asking: Record<Exclude<ReviewKind, 'imports' | UnaskedKind>, string> = {
+const asking: Record<Exclude<ReviewKind, 'imports' | 'arrival' | UnaskedKind>, string> = {
   payment: 'payment-request',
   loan: 'loan',
   service: 'service-order',
@@ -30,17 +31,22 @@ const asking: Record<Exclude<ReviewKind, 'imports' | UnaskedKind>, string> = {
   favor: 'favor-request',
 }
 
+/** With what players stop something, though they ask for nothing. */
+const holdingUp: Partial<Record<UnaskedKind, string>> = { 'held-work': 'ship-berth', setup: 'listing' }
+
+const isUnasked = (kind: ReviewKind): kind is UnaskedKind => (heldUpKinds as readonly string[]).includes(kind)
+
 const undecided = ['pending', 'requested', 'proposed', 'planned', 'open', 'queued', 'confirm', 'draft']
 
-/** What a command changed and left without a decision. */
-function leftUndecided(after: unknown, before?: unknown): { id: string }[] {
+/** What a command changed and left without a decision, or in one of these other states. */
+function leftUndecided(after: unknown, before?: unknown, states: readonly string[] = undecided): { id: string }[] {
   if (typeof after !== 'object' || after === null || after === before) return []
   const known = new Set(Object.values(before ?? {}))
   const inside = Object.entries(after).flatMap(([name, value]) =>
-    known.has(value) ? [] : leftUndecided(value, (before as Record<string, unknown> | undefined)?.[name]),
+    known.has(value) ? [] : leftUndecided(value, (before as Record<string, unknown> | undefined)?.[name], states),
   )
   const { id, status } = after as { id?: string; status?: string }
-  return id !== undefined && undecided.includes(status ?? '') ? [{ ...after, id }, ...inside] : inside
+  return id !== undefined && states.includes(status ?? '') ? [{ ...after, id }, ...inside] : inside
 }
 
 /** Sees in random runs that whatever players ask for reaches the DM, and the DM's answer the players. */
@@ -69,8 +75,11 @@ export class RequestWatch {
     const queue = waitingReviews(after)
     for (const request of queue) {
       if (known.has(request.key) || request.kind === 'imports') continue
-      if (request.kind === 'delivery' || request.kind === 'order')
-        expect.fail(`${kind} held something up: ${request.what}`)
+      if (isUnasked(request.kind)) {
+        expect(holdingUp[request.kind] ?? '', `${kind} held something up: ${request.what}`).toContain(kind)
+        continue
+      }
+      if (request.kind === 'arrival') expect.fail(`${kind} ended a journey`)
       expect(asking[request.kind].split(' '), request.kind).toContain(kind)
       this.#asked.add(request.kind)
       this.#waiting.add(request.key)
@@ -82,6 +91,28 @@ export class RequestWatch {
       expect(ids, `${kind} leaves this waiting, but not in the Review Inbox: ${JSON.stringify(record)}`).toContain(
         record.id,
       )
+  }
+
+  /** After the DM's: whatever stands still by now is told to the DM, and to whoever owns it. */
+  expectHeldUpTold(before: CampaignTable, after: CampaignTable, kind: string): void {
+    const known = new Set(waitingReviews(before).map(({ key }) => key))
+    const queue = waitingReviews(after)
+    const ids = queue.map(({ id }) => id)
+    // What days were planned to bring hasn't come yet.
+    const [{ finance: _, ...now }, { finance: _before, ...then }] = [after.journal, before.journal]
+    for (const record of leftUndecided(now, then, ['blocked']))
+      expect(ids, `${kind} holds this up, and the Review Inbox has it not: ${JSON.stringify(record)}`).toContain(
+        record.id,
+      )
+    for (const row of queue.filter(({ key }) => !known.has(key))) {
+      if (!isUnasked(row.kind) || row.kind === 'setup') continue
+      const ownerId = findById(after.holdings, row.propertyId ?? '')?.purseId ?? ''
+      for (const actor of this.#players.filter(({ purseIds }) => purseIds.includes(ownerId)))
+        expect(
+          toldAnswers(playerView(after, actor), actor.purseIds).map((answer) => answer.kind),
+          `${kind}: ${row.who}: ${row.what}, and its owner doesn’t hear of it`,
+        ).toContain(row.kind)
+    }
   }
 
   /** After the DM's. */

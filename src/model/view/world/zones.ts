@@ -64,11 +64,8 @@ export const shownZones = viewPart(
 export const shownMoveRequests = viewPart(
   (viewing) => [world(viewing).moveRequests, ownPurses(viewing), shownMapIds(viewing)],
   (requests, own, mapIds) =>
-    anyOf(
-      requests?.filter(
-        ({ purseId, mapId, toMapId = mapId }) => own.has(purseId) && mapIds.has(mapId) && mapIds.has(toMapId),
-      ),
-    ),
+    // The map that somebody wants to leave may be closed by now: they still hear the answer.
+    anyOf(requests?.filter(({ purseId, mapId, toMapId = mapId }) => own.has(purseId) && mapIds.has(toMapId))),
 )
 
 /** Moves that wait for a vote: how it stands, never who voted how. */

@@ -73,6 +73,7 @@ function switchProject({ today: { operations }, property }: Mandate, order: Orde
     'The worker is already booked for a full downtime day.',
   )
   job.status = order.active ? 'active' : 'paused'
+  delete job.held
   return `${job.name}: ${job.status}.`
 }
 

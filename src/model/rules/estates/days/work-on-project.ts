@@ -10,6 +10,7 @@ import { laborCost } from '../job-quote.ts'
 import { jobStages } from '../job-stages.ts'
 import { productionReady } from '../operating-readiness.ts'
 import { payFromAccount } from '../pay-from-account.ts'
+import { remedied } from '../remedies.ts'
 import { consumeMaterials, reserveStageMaterials } from '../stage-materials.ts'
 import { assertWithinBudget, type EstateDay, managerFor, rulesOf, runsByItself, siteOf } from './estate-day.ts'
 
@@ -41,7 +42,7 @@ function assertMayGoOn(today: EstateDay, job: PropertyJob, { requirement }: Reci
   if (!site?.enabled) refuse('Property operations are disabled.')
   must(
     !job.recipe.output || productionReady(operations, rulesOf(today), site, goods.find(job.propertyId)),
-    'Production needs a usable property, required operating staff and settled wages / upkeep.',
+    remedied('Production needs a usable property, required operating staff and settled wages / upkeep.'),
   )
   must(requirement === '' || job.approvedChecks, 'DM approval of tools, skills or checks is required.')
   const prefix = derivedId(job.id, `-day-${day}${evening ? `-${evening.receiptId}` : ''}`)
@@ -55,7 +56,7 @@ function overseer(today: EstateDay, { propertyId, paidWorkers }: PropertyJob): E
   const site = siteOf(today, propertyId)
   must(
     paidWorkers === 0 || (manager && site && runsByItself(today, site)),
-    'Paid work away from the party requires an authorized, paid manager.',
+    remedied('Paid work away from the party requires an authorized, paid manager.'),
   )
   return manager
 }
@@ -74,7 +75,12 @@ function work(today: EstateDay, job: PropertyJob, stage: RecipeStage): boolean {
   const paid = Math.max(0, done - own)
   const copper = laborCost(stage, job.paidProgress + paid) - laborCost(stage, job.paidProgress)
   if (manager)
-    assertWithinBudget(manager, day, copper, "Remote contractor work exceeds the manager's authorized spending cap.")
+    assertWithinBudget(
+      manager,
+      day,
+      copper,
+      remedied("Remote contractor work exceeds the manager's authorized spending cap."),
+    )
   const isFull = job.progress >= whole
   must(
     done > 0 || isFull || (evening && share + paidWorkers > 0),

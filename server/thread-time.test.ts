@@ -1,0 +1,61 @@
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { askedBy, briefly, setPatience, TookTooLong } from './thread-time.ts'
+
+beforeEach(() => setPatience({ atMost: 60, atLeast: 60, share: 150 }))
+afterEach(() => setPatience(undefined))
+
+function workFor(time: number): string {
+  const used = () => {
+    const { user, system } = process.threadCpuUsage()
+    return (user + system) / 1000
+  }
+  const start = used()
+  while (used() - start < time);
+  return 'done'
+}
+
+const tried = (work: () => unknown) => {
+  try {
+    return work()
+  } catch (error) {
+    return error
+  }
+}
+
+test('work ends when its time is over, however deep it is in other work, and nothing in it can go on', async () => {
+  const afterwards: string[] = []
+  const endless = () => {
+    try {
+      briefly(() => workFor(Infinity))
+    } catch {
+      afterwards.push('caught')
+    }
+  }
+  const { result, ...how } = await askedBy('slow', async () => tried(() => briefly(endless)))
+  expect(result).toBeInstanceOf(TookTooLong)
+  expect(how).toMatchObject({ wasEnded: true, tookTooLong: true })
+  expect(afterwards).toEqual([])
+})
+
+test('what is quick gives its result, or its own error', async () => {
+  const fault = new RangeError('Its own.')
+  const { result, ...how } = await askedBy('quick', async () => [
+    briefly(() => workFor(1)),
+    tried(() =>
+      briefly(() => {
+        throw fault
+      }),
+    ),
+  ])
+  expect(result).toEqual(['done', fault])
+  expect(how).toMatchObject({ wasEnded: false, tookTooLong: false })
+})
+
+test('whoever took much in little pieces gets nothing more done, and others do', async () => {
+  const work = async () => tried(() => briefly(() => workFor(20)))
+  let rounds = 0
+  while ((await askedBy('greedy', work)).result === 'done') rounds += 1
+  expect(rounds).toBeGreaterThan(3)
+  expect((await askedBy('greedy', work)).tookTooLong).toBe(true)
+  expect((await askedBy('modest', work)).result).toBe('done')
+})

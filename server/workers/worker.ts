@@ -1,0 +1,92 @@
+import { BlockList } from 'node:net'
+import { setImmediate, setTimeout as pause } from 'node:timers/promises'
+import { type RunningApp, startApp } from '../app.ts'
+import type { RulesFault } from '../monitor/components.ts'
+import type { Settings } from '../settings.ts'
+import { askedBy, type Patience, setPatience } from '../thread-time.ts'
+
+/*
+ * A process that works on campaigns. It can run out of memory, be ended in the middle of something or be replaced, and
+ * the server goes on.
+ */
+
+/** What a worker begins with. */
+export interface Starting {
+  settings: Omit<Settings, 'trustedProxies' | 'tls'>
+  patience: Patience
+  /** One of them sums up the shared campaigns for the site's owner. */
+  countsRooms: boolean
+}
+
+/** A request as a worker gets it. */
+export interface PassedRequest {
+  id: number
+  /** The room or account that the work counts for. */
+  asker: string
+  method: string
+  url: string
+  headers: [string, string][]
+  /** The network address that it comes from. */
+  address: string
+  body?: Uint8Array
+}
+
+export interface PassedAnswer {
+  id: number
+  status: number
+  headers: [string, string][]
+  body: Uint8Array
+  /** How long this thread worked on it, in milliseconds. */
+  time: number
+  wasEnded: boolean
+  tookTooLong: boolean
+}
+
+/** An answer that waits for something else than this process, such as another service, lets the next one begin. */
+const turnTime = 200
+
+const turns = new Map<string, Promise<unknown>>()
+
+/** Gives whoever asks for many things one answer after the other, and everybody else theirs in between. */
+function inTurn<T>(asker: string, work: () => Promise<T>): Promise<T> {
+  const working = (turns.get(asker) ?? setImmediate()).then(work)
+  const over = Promise.race([working.catch(() => {}), pause(turnTime)]).then(() => {
+    if (turns.get(asker) === over) turns.delete(asker)
+  })
+  turns.set(asker, over)
+  return working
+}
+
+async function answer({ app }: RunningApp, request: PassedRequest): Promise<PassedAnswer> {
+  const { id, asker, method, url, headers, address, body } = request
+  const work = async () => {
+    const passed = new Request(url, { method, headers, body: body as Uint8Array<ArrayBuffer> | undefined })
+    const response = await app.fetch(passed, { incoming: { socket: { remoteAddress: address } } })
+    return {
+      status: response.status,
+      headers: [...response.headers],
+      body: new Uint8Array(await response.arrayBuffer()),
+    }
+  }
+  const { result, ...how } = await askedBy(asker, () => inTurn(asker, work))
+  return { id, ...result, ...how }
+}
+
+/** A server that has just ended hears nothing any more. */
+function tell(message: unknown): void {
+  process.send?.(message, undefined, undefined, () => {})
+}
+
+let running: Promise<RunningApp> | undefined
+process.on('message', (message) => {
+  if (running)
+    return void running.then(async (app) => {
+      tell(message === 'ping' ? message : await answer(app, message as PassedRequest))
+    })
+  const { settings, patience, countsRooms } = message as Starting
+  setPatience(patience)
+  const worker = { countsRooms, noteRules: (rulesFault?: RulesFault) => tell({ rulesFault }) }
+  running = startApp({ ...settings, trustedProxies: new BlockList() }, undefined, { worker })
+})
+// Without the server, nobody waits for an answer.
+process.once('disconnect', () => process.exit())

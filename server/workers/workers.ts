@@ -1,0 +1,200 @@
+import { setTimeout as pause } from 'node:timers/promises'
+import type { Context } from 'hono'
+import { clientAddress, networkOf } from '../client-address.ts'
+import { HttpRefusal, refuseBusy } from '../http-refusal.ts'
+import { OneAtATime } from '../rooms/store/one-at-a-time.ts'
+import type { RulesFault } from '../monitor/components.ts'
+import type { Settings } from '../settings.ts'
+import type { Patience } from '../thread-time.ts'
+import type { PassedAnswer, PassedRequest } from './worker.ts'
+import { WorkerEnded, WorkerProcess } from './worker-process.ts'
+
+/** The largest honest campaign takes 200 ms to open, and a purchase in it 10. */
+const quick: Patience = { atMost: 400, atLeast: 250, share: 1500 }
+
+/** Only those wait who are slow themselves. */
+const patient: Patience = { atMost: 8000, atLeast: 8000, share: Infinity }
+
+/** A worker that can't even begin with anything for so long does something that nobody ends. */
+const hangs = 2500
+const hangsForGood = 30_000
+
+/** Whoever was slow is answered by the patient worker for so long. */
+const stay = 30 * 60_000
+const slow = 400
+
+/** A room that is slow on a small machine plays on; one that was made to be slow rests for twenty times as long. */
+const tooSlow = 3000
+const rests = 20
+
+/** Reading a body beyond this size takes long, and nothing can end that: a whole campaign, or a picture. */
+const large = 1_000_000
+
+/** The patient worker pauses as long as it worked, and no longer than this. */
+const longestBreath = 500
+
+/** A worker in which something was ended is replaced, but not again and again. */
+const betweenReplacements = 60_000
+
+/** After so long, the patient worker isn't needed any more. */
+const idleTime = 15 * 60_000
+
+const passedHeaders = new Set(['authorization', 'content-type', 'x-coinreckon-seat', 'x-coinreckon-tabletop'])
+const answeredHeaders = new Set(['content-type', 'cache-control', 'set-auth-token'])
+
+type Request = Omit<PassedRequest, 'id'>
+
+/**
+ * Has all work on campaigns done by other processes: whatever people keep in one, it neither holds up the server nor ends
+ * it. One worker answers everybody. What takes too long there goes to a patient one, with all that the same room or
+ * account asks for in the next minutes; there, one answer is worked out after the other.
+ */
+export class Workers {
+  readonly #settings: Settings
+  readonly #noteRules: (fault?: RulesFault) => void
+  readonly #turns = new OneAtATime()
+  #breath: Promise<unknown> = Promise.resolve()
+  readonly #slowUntil = new Map<string, number>()
+  readonly #restsUntil = new Map<string, number>()
+  #quick: WorkerProcess | undefined
+  #patient: WorkerProcess | undefined
+  #isReplacing = false
+  #replacedAt = -betweenReplacements
+  #idling: NodeJS.Timeout | undefined
+
+  constructor(settings: Settings, noteRules: (fault?: RulesFault) => void) {
+    this.#settings = settings
+    this.#noteRules = noteRules
+  }
+
+  /** Answers a request for a room or an account. */
+  async answer(asker: string, context: Context, body?: Uint8Array): Promise<Response> {
+    const { method, url, raw } = context.req
+    const address = clientAddress(context, this.#settings.trustedProxies)
+    const answer = await this.#ask({
+      asker: asker || networkOf(address),
+      method,
+      url,
+      headers: [...raw.headers].filter(([name]) => passedHeaders.has(name)),
+      address,
+      ...(body && { body }),
+    })
+    for (const [name, value] of answer.headers) if (answeredHeaders.has(name)) context.header(name, value)
+    // Short answers needn't be compressed, and this tells them from the others.
+    context.header('content-length', String(answer.body.length))
+    return context.body(answer.body as Uint8Array<ArrayBuffer>, answer.status as 200)
+  }
+
+  async close(): Promise<void> {
+    clearTimeout(this.#idling)
+    await Promise.all([this.#quick?.retire(), this.#patient?.retire()])
+  }
+
+  async #ask(request: Request): Promise<PassedAnswer> {
+    const { asker } = request
+    const isLarge = (request.body?.length ?? 0) > large
+    if (!isLarge && !isIn(this.#slowUntil, asker)) {
+      const answer = await this.#askQuick(request)
+      if (answer && !answer.tookTooLong) return answer
+      if (answer) this.#slowUntil.set(asker, Date.now() + stay)
+    }
+    if (isIn(this.#restsUntil, asker)) refuseBusy()
+    return this.#turns.run(asker, () =>
+      this.#turns.run('', async () => {
+        await this.#breath
+        const start = performance.now()
+        try {
+          return await this.#askPatient(request)
+        } finally {
+          // Whoever writes one thing after the other keeps others from an embedded database.
+          this.#breath = pause(Math.min(longestBreath, performance.now() - start))
+        }
+      }),
+    )
+  }
+
+  /**
+   * Gives nothing when the worker ended: nobody knows yet whose fault it was. All that it was asked is done by the
+   * patient one then. What was done already isn't done again, as after any answer that was lost.
+   */
+  async #askQuick(request: Request): Promise<PassedAnswer | undefined> {
+    const worker = !this.#quick || this.#quick.isRetired ? this.#start(quick) : this.#quick
+    this.#quick = worker
+    const watch = setInterval(() => void endIfHanging(worker), hangs)
+    try {
+      const answer = await worker.ask(request)
+      if (answer.wasEnded && !this.#isReplacing) void this.#replace(worker)
+      return answer
+    } catch (error) {
+      if (error instanceof WorkerEnded) return undefined
+      throw error
+    } finally {
+      clearInterval(watch)
+    }
+  }
+
+  /** What was ended may have been about to remember something, and have left half of it. */
+  async #replace(worker: WorkerProcess): Promise<void> {
+    this.#isReplacing = true
+    const wait = Math.max(0, this.#replacedAt + betweenReplacements - performance.now())
+    await pause(wait, undefined, { ref: false })
+    if (!worker.isRetired) {
+      const next = this.#start(quick)
+      await next.responds()
+      if (worker.isRetired) void next.retire()
+      else if (!next.isRetired) {
+        this.#quick = next
+        void worker.retire()
+      }
+    }
+    this.#replacedAt = performance.now()
+    this.#isReplacing = false
+  }
+
+  async #askPatient(request: Request): Promise<PassedAnswer> {
+    const { asker } = request
+    if (isIn(this.#restsUntil, asker)) refuseBusy()
+    clearTimeout(this.#idling)
+    if (!this.#patient || this.#patient.isRetired) {
+      this.#patient = this.#start(patient)
+      await this.#patient.responds()
+    }
+    const worker = this.#patient
+    // A job of its own may take minutes, and leaves the worker free for others.
+    const watch = setInterval(() => void endIfHanging(worker), hangsForGood)
+    let time = tooSlow
+    try {
+      const answer = await worker.ask(request)
+      time = answer.time
+      return answer
+    } catch (error) {
+      if (error instanceof WorkerEnded)
+        throw new HttpRefusal(409, 'This is too much for this server. Nothing was changed.')
+      throw error
+    } finally {
+      clearInterval(watch)
+      if (time > slow) this.#slowUntil.set(asker, Date.now() + stay)
+      if (time >= tooSlow) this.#restsUntil.set(asker, Date.now() + rests * time)
+      this.#idling = setTimeout(() => void worker.retire(), idleTime).unref()
+    }
+  }
+
+  #start(patience: Patience): WorkerProcess {
+    const { trustedProxies: _, tls: __, ...settings } = this.#settings
+    return new WorkerProcess({ settings, patience, countsRooms: patience === quick }, this.#noteRules)
+  }
+}
+
+async function endIfHanging(worker: WorkerProcess): Promise<void> {
+  const isAlive = await Promise.race([worker.responds().then(() => true), pause(hangs, false)])
+  if (!isAlive) worker.kill()
+}
+
+/** Whether somebody's time isn't over yet. */
+function isIn(times: Map<string, number>, asker: string): boolean {
+  const until = times.get(asker)
+  if (until === undefined) return false
+  if (until > Date.now()) return true
+  times.delete(asker)
+  return false
+}

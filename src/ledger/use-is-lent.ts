@@ -1,0 +1,7 @@
+import { useSyncExternalStore } from 'react'
+import { isLent, subscribeVerifiedAccount } from '#storage/state/verified-account.ts'
+
+/** Whether the DM lent this device to a player, who finds nothing of the DM's account. */
+export function useIsLent(): boolean {
+  return useSyncExternalStore(subscribeVerifiedAccount, isLent)
+}

@@ -1,0 +1,108 @@
+import { expect, test } from 'vitest'
+import { applyCommand } from '../../engine/apply-command.ts'
+import type { CampaignTable } from '../../records/campaign-table.ts'
+import { emptyMarket } from '../../records/places/market-state.ts'
+import { type MapRecord, mapRecordSchema } from '../../records/world/map-record.ts'
+import { emptyWorld, readWorld } from '../../records/world/world-state.ts'
+import { campaign, dm, purse } from '../../testing/campaign.ts'
+import { unchecked } from '../../testing/unchecked.ts'
+import { checkZoneTravel } from '../world/zone-travel.ts'
+import { mapWithRoster } from './encounter-roster.ts'
+import { partyElsewhere } from './party-elsewhere.ts'
+
+const heroes = ['ana', 'ben', 'cleo']
+const place = (id: string) => ({ id, name: id, kind: 'region', parentId: null, description: '' }) as const
+const token = (entityId: string, at: number) => ({
+  id: entityId,
+  label: entityId,
+  kind: 'character',
+  entityId,
+  column: at,
+  row: 0,
+  visibility: 'party',
+})
+
+/** The party stands in Haven, from where a way leads to the reef, and from there one to the wreck. */
+function table(on: Record<string, readonly string[]>, journal: object = {}): CampaignTable {
+  const map = (id: string, locationId: string | null, leadsTo?: string, fields = {}) =>
+    mapRecordSchema.parse({
+      id,
+      name: id,
+      image: '/art/map.webp',
+      locationId,
+      visible: true,
+      anchors: [],
+      markers: [],
+      grid: { columns: 10, rows: 10 },
+      tokens: (on[id] ?? []).map(token),
+      ...(leadsTo && {
+        connected: {
+          placements: [],
+          links: [{ id: `${id}-way`, targetMapId: leadsTo, label: 'Way', x: 0.5, y: 0.5, visibility: 'party' }],
+        },
+      }),
+      ...fields,
+    })
+  const maps = [
+    map('streets', 'Haven', 'reef'),
+    map('reef', 'Reef', 'wreck'),
+    map('wreck', null, 'reef'),
+    map('land', null, undefined, { type: 'regional' }),
+  ]
+  return campaign({
+    purses: heroes.map((id) => purse({ id, name: id })),
+    journal: {
+      market: { ...emptyMarket(), locations: [place('Haven'), place('Reef')], currentLocationId: 'Haven' },
+      world: { ...emptyWorld(), maps, ...journal },
+    },
+  })
+}
+
+const mapOf = ({ journal }: CampaignTable, id: string) =>
+  readWorld(journal.world).maps.find((map) => map.id === id) as MapRecord
+
+test.each([
+  ['reef', 'wreck'],
+  ['wreck', 'reef'],
+])('a party that was set down on the map %s can be there, and go on from there', (id, next) => {
+  const before = table({ streets: heroes, [id]: heroes })
+  const { groupIds, maps, commands } = partyElsewhere(before, mapOf(before, id))
+  expect([groupIds, maps.map(({ name }) => name)]).toEqual([['main'], ['streets']])
+  const after = commands.reduce<CampaignTable>(
+    (now, command, at) => applyCommand(now, dm, unchecked({ id: `c${at}`, ...command })),
+    before,
+  )
+  expect(mapOf(after, 'streets').tokens).toEqual([])
+  expect(checkZoneTravel(after, { id: 'ana', name: 'Ana' }, next, id).kind).toBe('split')
+  expect(partyElsewhere(after, mapOf(after, id)).commands).toEqual([])
+})
+
+test.each([
+  ['where it is anyway', { streets: heroes }, 'streets', {}],
+  ['with one who scouts ahead', { reef: ['ana'] }, 'reef', {}],
+  ['over the land, which one travels by journeys', { land: heroes }, 'land', {}],
+  [
+    'in a fight on the road',
+    { reef: heroes },
+    'reef',
+    { partyPosition: { mapId: 'land', x: 0.5, y: 0.5, environment: 'Roads', description: '' } },
+  ],
+])('the party stays at its place %s', (_, on, id, journal) => {
+  const now = table(on, journal)
+  expect(partyElsewhere(now, mapOf(now, id)).commands).toEqual([])
+})
+
+test('players see their own side of a fight at once, and nobody who lies in wait', () => {
+  const villain = purse({ id: 'villain', name: 'Duke', nonParty: true, control: 'npc' })
+  const squire = purse({ id: 'squire', name: 'Squire', control: 'npc' })
+  const { purses, ...rest } = table({})
+  const now = { ...rest, purses: [...purses, villain, squire] }
+  const fighting = ['ana', 'squire', 'villain', 'wolf'].map((id) => ({ id, name: id }))
+  const { tokens = [] } = mapWithRoster(now, mapOf(now, 'reef'), 'ambush', fighting, () => 'new')
+  expect(tokens.map(({ label, kind, visibility }) => [label, kind, visibility])).toEqual([
+    ['ana', 'character', 'party'],
+    ['squire', 'character', 'party'],
+    ['villain', 'character', 'dm'],
+    ['wolf', 'creature', 'dm'],
+  ])
+})

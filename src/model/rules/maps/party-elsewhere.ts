@@ -1,0 +1,62 @@
+import type { CampaignTable } from '../../records/campaign-table.ts'
+import type { MapRecord } from '../../records/world/map-record.ts'
+import { readWorld } from '../../records/world/world-state.ts'
+import { isHero } from '../party/character-placement.ts'
+import { groupMembers, groupShipId } from '../party/group-members.ts'
+import { groupMoveCommand } from '../party/group-move-command.ts'
+import { mapPlaceKey } from '../world/place-keys.ts'
+import { characterPlace } from '../world/zone-travel.ts'
+import { placeOnMap } from './place-on-map.ts'
+import { inParts, type TokenPlacement } from './token-placements.ts'
+import { tokenOf } from './token-squares.ts'
+
+/** What of the party is still elsewhere, though the DM has set it down on a map. */
+export interface PartyElsewhere {
+  /** The groups that the campaign has at another place. */
+  groupIds: string[]
+  /** The other maps on which the characters stand, too. */
+  maps: MapRecord[]
+  /** Brings all of it to the map. */
+  commands: (ReturnType<typeof groupMoveCommand> | TokenPlacement)[]
+}
+
+/** Over the land one travels by journeys: a token there is only a sign of the party. */
+const isLand = ({ type }: MapRecord) => type === 'regional'
+
+export function partyElsewhere(table: CampaignTable, map: MapRecord): PartyElsewhere {
+  const heroes = table.purses.filter((purse) => tokenOf(map, purse.id) && isHero(table, purse))
+  const purseIds = heroes.map(({ id }) => id)
+  const place = mapPlaceKey(table, map.id)
+  const groupIds = new Set(
+    purseIds.flatMap((purseId) => {
+      const now = characterPlace(table, purseId)
+      return now.kind === 'zone' && now.zone !== place && !isLand(map) ? now.group : []
+    }),
+  )
+  // Whoever scouts ahead doesn't take the others along.
+  const isMostlyHere = (groupId: string) => {
+    const members = groupMembers(table, groupId)
+    return members.filter(({ id }) => tokenOf(map, id)).length * 2 > members.length
+  }
+  const moving = [...groupIds].filter((id) => groupShipId(table, id) === undefined && isMostlyHere(id))
+  const left = readWorld(table.journal.world).maps.flatMap((other) => {
+    const { grid } = other
+    if (other.id === map.id || !grid || isLand(other)) return []
+    const tokens = purseIds.flatMap((purseId) => tokenOf(other, purseId) ?? [])
+    return tokens.map((before) => ({ map: other, mapId: other.id, grid, tokenId: before.id, before }))
+  })
+  const { id: mapId, grid } = map
+  const removals = inParts(left).map((part): TokenPlacement[] => {
+    const remove = part.map(({ map: _, ...token }) => token)
+    return grid ? [{ kind: 'map-tokens-place', mapId, grid, place: [], remove }] : []
+  })
+  const at = purseIds.flatMap((purseId) => tokenOf(map, purseId) ?? [])[0]
+  return {
+    groupIds: moving,
+    maps: [...new Set(left.map((token) => token.map))],
+    commands: [
+      ...moving.map((groupId) => groupMoveCommand(table, groupId, placeOnMap(table, map, at))),
+      ...removals.flat(),
+    ],
+  }
+}

@@ -1,0 +1,56 @@
+import { render, screen, waitFor } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
+import { Toaster } from 'sonner'
+import { beforeEach, expect, onTestFinished, test } from 'vitest'
+import { followCampaign, getSnapshot } from '#ledger/snapshot.ts'
+import { mapRecordSchema } from '#model/records/world/map-record.ts'
+import { emptyWorld, readWorld } from '#model/records/world/world-state.ts'
+import { campaign, purse } from '#model/testing/campaign.ts'
+import { toastWithActions } from '#platform/toasts.ts'
+import { changeCampaign } from '#storage/db/change-table.ts'
+import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
+import { emptyDevice } from '#storage/testing/empty-device.ts'
+import { bringPartyAlong } from './bring-party.ts'
+
+beforeEach(emptyDevice)
+
+const place = (id: string) => ({ id, name: id, kind: 'region', parentId: null, description: '' }) as const
+const map = (id: string) =>
+  mapRecordSchema.parse({
+    id,
+    name: `Streets of ${id}`,
+    image: 'data:image/png;base64,AAAA',
+    locationId: id,
+    visible: true,
+    anchors: [],
+    markers: [],
+    grid: { columns: 10, rows: 10 },
+    tokens: [{ id: 'a', label: 'Ana', kind: 'character', entityId: 'ana', column: 1, row: 1, visibility: 'party' }],
+  })
+
+test('the party follows its tokens to another map with one press, and goes back with the next', async () => {
+  await ensureDeviceCampaignReady()
+  await changeCampaign(() =>
+    campaign({
+      purses: [purse()],
+      journal: {
+        market: { locations: [place('Haven'), place('Reef')], currentLocationId: 'Haven' },
+        world: { ...emptyWorld(), maps: [map('Haven'), map('Reef')] },
+      },
+    }),
+  )
+  onTestFinished(followCampaign())
+  await waitFor(() => expect(getSnapshot().ready).toBe(true))
+  render(<Toaster />)
+  toastWithActions('Placed', { next: bringPartyAlong('Reef') })
+  await screen.findByText('The party is still in Haven, with tokens on Streets of Haven.')
+  const now = () => {
+    const { market, world } = getSnapshot().table?.journal ?? {}
+    return [market?.currentLocationId, ...readWorld(world).maps.map(({ tokens }) => tokens?.length)]
+  }
+  await userEvent.click(screen.getByRole('button', { name: 'Move party here' }))
+  await waitFor(() => expect(now()).toEqual(['Reef', 0, 1]))
+  expect(bringPartyAlong('Reef')).toBeUndefined()
+  await userEvent.click(await screen.findByRole('button', { name: 'Undo' }))
+  await waitFor(() => expect(now()).toEqual(['Haven', 1, 1]))
+})

@@ -1,0 +1,65 @@
+import { reportFailure, runCommands, tellOutcome } from '#ledger/run.ts'
+import { getSnapshot } from '#ledger/snapshot.ts'
+import { joinNames } from '#model/base/text.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { MapRecord } from '#model/records/world/map-record.ts'
+import { readWorld } from '#model/records/world/world-state.ts'
+import { findById } from '#model/base/index-of-id.ts'
+import { type PartyElsewhere, partyElsewhere } from '#model/rules/maps/party-elsewhere.ts'
+import { takeBackTokens } from '#model/rules/maps/token-placements.ts'
+import { groupBadge } from '#model/rules/party/group-badge.ts'
+import { groupMoveCommand } from '#model/rules/party/group-move-command.ts'
+import { groupPlaceLabel } from '#model/rules/party/group-summaries.ts'
+import { groupPlace } from '#model/rules/party/party-groups.ts'
+
+/**
+ * After characters were set down on a map: the way to have the party there, too, and no longer anywhere else; nothing
+ * where it is already.
+ */
+export function bringPartyAlong(mapId: string) {
+  const now = elsewhere(mapId)
+  if (!now || now.commands.length === 0) return undefined
+  return {
+    reason: reasonText(now),
+    label: now.groupIds.length > 0 ? 'Move party here' : 'Remove old tokens',
+    onClick: () => void reportFailure(() => bring(mapId)),
+  }
+}
+
+interface Elsewhere extends PartyElsewhere {
+  table: CampaignTable
+  map: MapRecord
+}
+
+function elsewhere(mapId: string): Elsewhere | undefined {
+  const { table } = getSnapshot()
+  const map = table && findById(readWorld(table.journal.world).maps, mapId)
+  return map && { table, map, ...partyElsewhere(table, map) }
+}
+
+function reasonText({ table, groupIds, maps }: Elsewhere): string {
+  const [groupId, ...others] = groupIds
+  if (groupId === undefined) return `Their old tokens still stand on ${joinNames(maps.map(({ name }) => name))}.`
+  const place = groupPlaceLabel(table, groupId)
+  const [verb, where] = others.length > 0 ? ['are', 'elsewhere'] : ['is', `in ${place}`]
+  const names = maps.map(({ name }) => name).filter((name) => name !== place)
+  const tokens = names.length > 0 ? `, with tokens on ${joinNames(names)}` : ''
+  return `${joinNames(groupIds.map((id) => groupBadge(table, id).name))} ${verb} still ${where}${tokens}.`
+}
+
+/** By now, somebody may have moved them. */
+async function bring(mapId: string): Promise<void> {
+  const now = elsewhere(mapId)
+  if (!now || now.commands.length === 0) return
+  const { table, map, groupIds, commands } = now
+  const outcome = await runCommands(commands)
+  const goBack = () => {
+    const after = getSnapshot().table ?? table
+    const tokens = commands.filter((command) => command.kind === 'map-tokens-place')
+    const groups = groupIds.map((id) => groupMoveCommand(after, id, groupPlace(table, id)))
+    return runCommands([...groups, ...takeBackTokens(tokens)])
+  }
+  tellOutcome(outcome, groupIds.length > 0 ? `The party moved to ${map.name}` : 'Old tokens removed', {
+    undo: () => void reportFailure(goBack),
+  })
+}

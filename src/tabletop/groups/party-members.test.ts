@@ -1,0 +1,59 @@
+import { expect, test } from 'vitest'
+import { refuse } from '#model/base/refusal.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { mapRecordSchema } from '#model/records/world/map-record.ts'
+import { readWorld } from '#model/records/world/world-state.ts'
+import { partyMoveCommands } from '#model/rules/maps/party-move.ts'
+import { checkZoneTravel } from '#model/rules/world/zone-travel.ts'
+import { dm } from '#model/testing/campaign.ts'
+import { afterAtGull, harbour } from '#model/testing/ship.ts'
+import { partyMembers } from './party-members.ts'
+
+const token = { id: 'hero', kind: 'character', entityId: 'ana', label: 'Ana', column: 1, row: 1, visibility: 'party' }
+const chart = (id: string, fields: object) =>
+  mapRecordSchema.parse({
+    id,
+    name: id,
+    image: '/art/map.webp',
+    visible: true,
+    anchors: [],
+    markers: [],
+    grid: { columns: 9, rows: 9 },
+    ...fields,
+  })
+const deck = chart('deck', { locationId: null, tokens: [token] })
+const cabin = chart('cabin', { locationId: 'mill' })
+
+/** Ana and Mira are aboard, each for herself; the scouts stay ashore, or aren't there. */
+function aboard(...others: readonly string[]): CampaignTable {
+  const board = (purseId: string) => [dm, { kind: 'ship-board', purseId, action: 'board' }] as const
+  const table = afterAtGull(harbour(), board('ana'), board('mira'))
+  const world = { ...readWorld(table.journal.world), maps: [deck, cabin] }
+  const purses = table.purses.filter(({ id }) => others.includes(id) || !['ben', 'cleo'].includes(id))
+  return { ...table, purses, journal: { ...table.journal, world } }
+}
+
+test('whoever is aboard together is the party on a map', () => {
+  const shown = (table: CampaignTable) =>
+    partyMembers(table, deck).map(({ purseId, status, isMeant }) => [purseId, status, isMeant])
+  expect(shown(aboard())).toEqual([
+    ['ana', 'on map · will move', true],
+    ['mira', 'not on this map', true],
+  ])
+  expect(shown(aboard('ben'))).toEqual([
+    ['ana', 'Aboard Gull · Port · Docks', false],
+    ['ben', 'not on this map', true],
+    ['mira', 'Aboard Gull · Port · Docks', false],
+  ])
+})
+
+test('the party below deck has its tokens along, and stays where the ship is', () => {
+  const table = aboard()
+  let ids = 0
+  const commands = partyMoveCommands(table, deck, cabin, { follow: false, placeTokens: true }, () => `t${(ids += 1)}`)
+  expect(commands.map(({ kind }) => kind)).toEqual(['map-tokens-place'])
+  const [move] = commands
+  const placed = move?.kind === 'map-tokens-place' ? move.place : refuse('Nobody came along.')
+  expect(placed.map((each) => each.token.entityId)).toEqual(['ana', 'mira'])
+  expect(checkZoneTravel(table, { id: 'ana', name: 'Ana' }, 'cabin', 'deck')).toEqual({ kind: 'same' })
+})
