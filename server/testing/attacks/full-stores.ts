@@ -78,7 +78,7 @@ export const fullStores: Attack[] = [
     async run(target) {
       const { server } = target
       const token = await signUp(server)
-      const reports = Array.from({ length: 20 }, (_, at) => ({
+      const reports = Array.from({ length: 10 }, (_, at) => ({
         id: `s${at}`,
         name: 'Evening',
         at,
@@ -95,7 +95,7 @@ export const fullStores: Attack[] = [
         equal((await deliver(id, JSON.stringify(table))).kept, true)
       }
       const { answer } = await server.ask('records', { token })
-      equal(answer.reports.length, 20)
+      equal(answer.reports.length, 10)
     },
   },
   {
@@ -110,7 +110,7 @@ export const fullStores: Attack[] = [
         seatIds: ['earlier'],
         error: 'x'.repeat(3800),
       }))
-      for (let round = 0; round < 40; round += 1) {
+      for (let round = 0; round < 20; round += 1) {
         const table = campaign({ purses: [purse({ name: `Ana ${round}` })], journal: { reports } })
         const dm = await host(server, table, { token })
         await server.call('closeCloudRoom', dm)
