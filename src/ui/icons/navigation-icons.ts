@@ -64,6 +64,14 @@ export const navigationIcons = {
   Voyage: 'ship-wheel',
   Damage: 'damaged-house',
   Locked: 'locked-door',
+  People: 'hooded-figure',
+  Factions: 'griffin-symbol',
+  Exchange: 'scales',
+  Barter: 'trade',
+  Bank: 'two-coins',
+  Time: 'candle-light',
+  Music: 'hunting-horn',
+  Sight: 'spyglass',
 } as const
 
 export type NavigationIcon = keyof typeof navigationIcons
