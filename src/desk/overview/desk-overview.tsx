@@ -1,21 +1,16 @@
 import { lazy, Suspense } from 'react'
 import { useLedgerState, useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { PlaySessions } from '#encounters/journal/play-sessions.tsx'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { combinedWealth } from '#model/rules/party/wealth.ts'
 import { RoomStatusLine } from '#shell/connection/room-status-line.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { treasuryPurses } from './accounts.ts'
+import { DeskActivity } from './activity.tsx'
+import { DeskTreasury } from './treasury.tsx'
 import './overview.css'
 
-/*
- * All of this is folded, and loads when it is opened.
- */
-const DeskTreasury = lazy(async () => ({ default: (await import('./treasury.tsx')).DeskTreasury }))
-const DeskActivity = lazy(async () => ({ default: (await import('./activity.tsx')).DeskActivity }))
 const CampaignTools = lazy(async () => ({ default: (await import('./campaign-tools.tsx')).CampaignTools }))
-const PlaySessions = lazy(async () => ({
-  default: (await import('#encounters/journal/play-sessions.tsx')).PlaySessions,
-}))
 
 /** The campaign's money and what happened lately, folded into the DM's Desk. */
 export function DeskOverview() {
@@ -32,26 +27,20 @@ export function DeskOverview() {
       {ready ? (
         <>
           <FoldSection title="Campaign treasury" hint={treasury}>
-            <Suspense fallback={loading}>
-              <DeskTreasury />
-            </Suspense>
+            <DeskTreasury />
           </FoldSection>
           <FoldSection
             title="Activity & balances"
             hint="Recent transactions, review queue, account balances and messages."
           >
-            <Suspense fallback={loading}>
-              <DeskActivity />
-            </Suspense>
+            <DeskActivity />
           </FoldSection>
         </>
       ) : (
         !fault && loading
       )}
       <div id="journal" className="scroll-mt-24">
-        <Suspense fallback={<div className="fold-space" />}>
-          <PlaySessions />
-        </Suspense>
+        <PlaySessions />
       </div>
       <FoldSection title="Campaign tools" hint="Display options, backups, and this campaign.">
         <Suspense fallback={loading}>
