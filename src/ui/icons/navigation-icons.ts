@@ -65,6 +65,8 @@ export const navigationIcons = {
   Damage: 'damaged-house',
   Locked: 'locked-door',
   People: 'hooded-figure',
+  Person: 'person',
+  Hero: 'visored-helm',
   Factions: 'griffin-symbol',
   Exchange: 'scales',
   Barter: 'trade',
