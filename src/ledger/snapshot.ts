@@ -2,7 +2,7 @@ import { toast } from 'sonner'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { failureText } from '#platform/failure-text.ts'
 import { isOpenCampaign, readCampaign } from '#storage/db/change-table.ts'
-import { followMessages } from '#storage/device/message-notices.ts'
+import { followMessages, isSameCampaign } from '#storage/device/message-notices.ts'
 import { readRoomSeat } from '#storage/device/room/room-seat.ts'
 import { getSeat, subscribeSeat } from '#storage/device/seat.ts'
 import { broadcastWorkspaceEvent, subscribeWorkspaceEvents } from '#storage/device/workspace-events.ts'
@@ -26,10 +26,12 @@ export interface Snapshot {
 
 const { subscribe, notify } = createListeners()
 let snapshot: Snapshot = { ready: false }
+let shownCampaigns = 0
 /** The whole campaign, of which players see a part. */
 let whole: CampaignTable | undefined
 
 function show(next: Snapshot): void {
+  if (!snapshot.table || !next.table || !isSameCampaign(snapshot.table, next.table)) shownCampaigns += 1
   snapshot = next
   followMessages(next.table)
   notify()
@@ -39,6 +41,11 @@ export const subscribeSnapshot = subscribe
 
 export function getSnapshot(): Snapshot {
   return snapshot
+}
+
+/** Another number for each campaign that this window shows. What a campaign begins with is no news. */
+export function countShownCampaigns(): number {
+  return shownCampaigns
 }
 
 /** The whole campaign, for what this device draws for players, whoever sits here. No screen may show it. */

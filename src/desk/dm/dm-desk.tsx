@@ -32,6 +32,9 @@ const TestModeResetButton = lazy(async () => ({
   default: (await import('./test-mode-reset-button.tsx')).TestModeResetButton,
 }))
 
+/** Only a shared room has messages. */
+const UnreadReportRow = lazy(async () => ({ default: (await import('./unread-report-row.tsx')).UnreadReportRow }))
+
 /** Pins are arranged seldom. */
 const ShortcutSettings = lazy(async () => ({
   default: (await import('../pins/shortcut-settings.tsx')).ShortcutSettings,
@@ -105,6 +108,11 @@ function OpenDesk({ scope }: { scope: string }) {
           <EncounterReadout {...encounters} />
           <ReviewReadout />
           <LootReviewReadouts rows={known?.reviews ?? []} />
+          {joined && (
+            <Suspense>
+              <UnreadReportRow />
+            </Suspense>
+          )}
         </section>
       </div>
       <div id="since-last-session" className="since beside">

@@ -157,18 +157,16 @@ function followPlayerSeat(roomSeat: RoomSeat, { purseIds, shopIds, table, campai
   updateLastSeat(roomSeat, { character: findById(table.purses, characterId)?.name, campaignName })
 }
 
-/** A player's unsent actions end with the page: whoever reloaded it too early hears of it. */
+/** A player's unsent actions end with the page: whoever left it too early hears of it. */
 function tellLost(unsent: readonly string[], { remote, draft }: RoomAnswer): void {
   const known = new Set([...remote.acknowledged, ...draft.map(({ id }) => id)])
   const count = unsent.filter((id) => !known.has(id)).length
   if (count === 0) return
   const [what, again] = count === 1 ? ['1 action', 'it'] : [`${count} actions`, 'them']
-  toast.warning(
-    `${what} didn’t reach the room before this page was reloaded. Do ${again} again if you still want to.`,
-    {
-      duration: 20_000,
-    },
-  )
+  toast.warning(`${what} didn’t reach the room before you left its page. Do ${again} again if you still want to.`, {
+    // Whoever goes on in another tab is led to the campaign with this answer.
+    duration: Infinity,
+  })
 }
 
 let lastWarning = ''

@@ -5,6 +5,7 @@ import { applyCommand } from '#model/engine/apply-command.ts'
 import { type Command, commandDefinition } from '#model/engine/vocabulary.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { diffToPatch } from '#model/rules/patch/diff-to-patch.ts'
+import { isSeatTakenOver } from '#storage/device/room/last-seats.ts'
 import { expectRoomSeat, readRoomSeat, type RoomSeat, saveRoomSeat } from '#storage/device/room/room-seat.ts'
 import { sameRoomCommand } from '#storage/device/room/same-room-command.ts'
 import { assertSeatContext, captureSeatContext } from '#storage/device/room/seat-context.ts'
@@ -125,9 +126,10 @@ export function queueDirectEdit<Result>(
  * The campaign that an action begins with: the room's newest, unless others wait already and `isAsked` is false. A room
  * that can't be reached gives `silence`: the action then begins with what this device last heard, and waits.
  */
-async function currentTable({ pending }: RoomSeat, check: () => void, isAsked = false) {
+async function currentTable(seat: RoomSeat, check: () => void, isAsked = false) {
   let silence: unknown
-  if (pending.length === 0 || isAsked) {
+  // Where the user went on in another tab, that one has told what waits here as lost.
+  if (seat.pending.length === 0 || isAsked || isSeatTakenOver(seat)) {
     try {
       await refreshRoomState(true)
     } catch (error) {

@@ -25,17 +25,29 @@ interface RecordedSessionProps {
 /** An evening that the address names: what it moved, and what was written of it. */
 export function RecordedSession({ id, backTo, onClose }: RecordedSessionProps) {
   const session = useLedgerValue(({ journal }) => findById(journal.sessions, id))
+  const report = useLedgerValue(({ journal }) => findById(journal.reports ?? [], id))
   return (
     <ThemedDialog open onOpenChange={onClose} title="Recorded session">
       {session ? (
         <Evening session={session} />
+      ) : report ? (
+        // What was played in a room without a session that the DM named.
+        <>
+          <h3 className="subheading">{report.name}</h3>
+          <p className="small hint">{formatMoment(report.at)} · Ended</p>
+        </>
       ) : (
         <p>This recorded session is unavailable in your current campaign access.</p>
       )}
       <AppLink href={backTo ?? ''} returnLink resetScroll={false} className="link">
         Return to journal entry
       </AppLink>
-      {session && <EveningActions session={session} />}
+      {(session || report) && (
+        <DialogFoot>
+          {report && <ReadReport report={report} label="Read session report" />}
+          {session && <RecapButton session={session} archived={report} />}
+        </DialogFoot>
+      )}
     </ThemedDialog>
   )
 }
@@ -62,16 +74,6 @@ function Evening({ session }: { session: PlaySession }) {
         ))}
       </ul>
     </>
-  )
-}
-
-function EveningActions({ session }: { session: PlaySession }) {
-  const report = useLedgerValue(({ journal }) => findById(journal.reports ?? [], session.id))
-  return (
-    <DialogFoot>
-      {report && <ReadReport report={report} label="Read session report" />}
-      <RecapButton session={session} archived={report} />
-    </DialogFoot>
   )
 }
 
