@@ -54,11 +54,13 @@ export function FullActivity({ rows, seat, isFirst }: FullActivityProps) {
   const greatest = useMemo(() => rows.reduce((most, row) => Math.max(most, amountOf(row)), 0), [rows])
   if (rows.length === 0 && isFirst)
     return (
-      <EmptyState
-        icon={<NavigationEmblem icon="coins" size={56} />}
-        title="No activity recorded."
-        body="Whatever is bought, sold, given or changed stands here, with the account it belongs to."
-      />
+      <section id={anchor} aria-label="Full activity" className="scroll-mt-24">
+        <EmptyState
+          icon={<NavigationEmblem icon="coins" size={56} />}
+          title="No activity recorded."
+          body="Whatever is bought, sold, given or changed stands here, with the account it belongs to."
+        />
+      </section>
     )
   const isFiltered = query.trim() !== '' || kind !== 'all'
   return (
