@@ -88,7 +88,7 @@ export const BuyRow = memo(function BuyRow({ line, counter, isActive, onActivate
         entry={{ name: line.name, category: line.category ?? itemCategory(line.name), notes: line.notes }}
         size={40}
       />
-      <div className="min-w-0">
+      <div className="offer-about">
         <p className="name">
           <span id={nameId}>{line.name}</span>
           {price && <small>{estimate(price.unit)}</small>}

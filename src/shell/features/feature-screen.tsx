@@ -28,7 +28,7 @@ export function FeatureGround({ children }: { children: ReactNode }) {
   return header && createPortal(<div className="ground">{children}</div>, header)
 }
 
-/** The DM's next step on the screen, beside its title. */
+/** The next step on the screen, beside its title. */
 export function FeatureActions({ children }: { children: ReactNode }) {
   const place = useContext(ActionsContext)
   return place === undefined ? children : place && createPortal(children, place)
@@ -61,10 +61,9 @@ export function FeatureScreen({ contents, Pin }: FeatureScreenProps) {
         eyebrow={id && featureRegistry[id].section}
         title={id ? featureTitle(id, dm) : 'Feature unavailable'}
         primary={
-          id &&
-          dm && (
+          id && (
             <>
-              <Pin feature={id} />
+              {dm && <Pin feature={id} />}
               <span ref={setActions} className="contents" />
             </>
           )
@@ -87,7 +86,7 @@ export function FeatureScreen({ contents, Pin }: FeatureScreenProps) {
           ) : (
             <p>This screen is available to the campaign DM.</p>
           )}
-          <footer>
+          <footer className="feature-foot">
             <AppLink href={from} returnLink className="link">
               Return to {pageTitle(from, dm)}
             </AppLink>

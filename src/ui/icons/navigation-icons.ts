@@ -39,6 +39,7 @@ export const navigationIcons = {
   Notifications: 'ringing-bell',
   Privacy: 'round-shield',
   Give: 'receive-money',
+  Barter: 'trade',
   'Split coins': 'two-coins',
   'Sell & split': 'swap-bag',
   Payment: 'pay-money',
