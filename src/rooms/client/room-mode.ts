@@ -18,22 +18,23 @@ import { isGuestSession } from '#storage/state/guest-session.ts'
 import { accountRequest } from '../account-service/account-request.ts'
 import { cleanCampaignName } from '../campaign-names.ts'
 import { getRoomState, hasPendingCommands, publishSeat, roomCredentials } from '../room-state-store.ts'
-import { applyRoomResponse } from './apply-answer.ts'
+import { applyChange } from './apply-answer.ts'
 import { guardedRoomClose, guardedRoomCreate, sectionedModeChange } from './ask-room.ts'
 import { ensureFullHistory } from './full-history.ts'
 import { startRoomPolling } from './follow-room.ts'
 import { refreshRoomState } from './refresh-room.ts'
 import { resetToLocal } from './return-to-local.ts'
 import { shareMaps } from './share-maps.ts'
-import { shareSessions } from './share-sessions.ts'
-import { withRoomWriteLock } from './write-lock.ts'
+import { shareSessions, withoutSharing } from './share-sessions.ts'
+import { actAlone, withRoomWriteLock } from './write-lock.ts'
 
 /** Opens the campaign as a room, changes how it is played there, or closes the room and takes the campaign back. */
 export function setRoomMode(mode: 'live' | 'turns' | 'local'): Promise<void> {
   return withRoomWriteLock(async () => {
     must(!hasPendingCommands(), 'Submit or export and discard pending actions before changing modes.')
     if (mode === 'local') {
-      if (readRoomSeat()) await closeRoom()
+      actAlone()
+      if (readRoomSeat()) await withoutSharing(closeRoom)
       return
     }
     if (readRoomSeat()) await refreshRoomState(true)
@@ -41,7 +42,7 @@ export function setRoomMode(mode: 'live' | 'turns' | 'local'): Promise<void> {
     const live = mode === 'live'
     const room = getRoomState()
     if (room.viewOnly || room.live !== live)
-      await applyRoomResponse(await sectionedModeChange({ ...roomCredentials(), live }))
+      await applyChange(await sectionedModeChange({ ...roomCredentials(), live }))
   })
 }
 
