@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { viewOnlyText } from '#contract/rooms/room-answers.ts'
+import { tabletopProtocol } from '#contract/rooms/room-answers.ts'
 import type { ServerFunctions } from '#contract/server-functions.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { LedgerLine } from '#model/records/ledger/ledger-line.ts'
 import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
 import { emptyWorld } from '#model/records/world/world-state.ts'
@@ -31,10 +32,10 @@ async function openRoom(table = campaign({ purses: party, stock }), mode: 'live'
   return dm
 }
 
-async function join(dm: TestWindow, purseId = 'ana') {
+async function seatAna(dm: TestWindow) {
   const { code, inviteSession } = state(dm)
   const player = await openWindow(server.app)
-  await player.run(({ joinRoom }) => joinRoom(`${code}.${inviteSession}`, { purseId, name: purseId }))
+  await player.run(({ joinRoom }) => joinRoom(`${code}.${inviteSession}`, { purseId: 'ana', name: 'Kim' }))
   return player
 }
 
@@ -43,15 +44,11 @@ const tableOf = (window: TestWindow) => window.run(({ readCampaign }) => readCam
 const buy = (window: TestWindow) =>
   window.run(({ queueRoomCommand }) => queueRoomCommand({ kind: 'buy', stockId: 'torch', purseId: 'ana', quantity: 1 }))
 /** What the room has, whatever the devices show. */
-const spent = async (dm: TestWindow) =>
-  2000 -
-  money(
-    await readWhole(
-      server,
-      dm.run(({ roomCredentials }) => roomCredentials()),
-    ),
-    'ana',
-  )
+async function spent(dm: TestWindow) {
+  const seat = dm.run(({ roomCredentials }) => roomCredentials())
+  const { table } = await server.call('readCloudRoom', { ...seat, tabletopProtocol, unsectioned: true })
+  return 2000 - money(table as CampaignTable, 'ana')
+}
 
 /** Has the next request of that name suffer this, and tells when it does. */
 function strike(window: TestWindow, operation: string, line: Line): Promise<void> {
@@ -86,7 +83,7 @@ test('what is bought while another purchase gets no answer stands there at once,
 
 test('what fails after the room’s answer is not said as its refusal', async () => {
   const dm = await openRoom()
-  const ana = await join(dm)
+  const ana = await seatAna(dm)
   ana.run(({ stopRoomPolling }) => stopRoomPolling())
   const image = `data:image/webp;base64,${'A'.repeat(1000)}`
   const grid = { columns: 9, rows: 9, feetPerTile: 5, diagonal: 'equal', x: 0, y: 0, width: 1, height: 1 } as const
@@ -113,7 +110,7 @@ test('what fails after the room’s answer is not said as its refusal', async ()
 
 test.each(['live', 'turns'] as const)('played %s, a message waits for the line as a purchase does', async (mode) => {
   const dm = await openRoom(undefined, mode)
-  const ana = await join(dm)
+  const ana = await seatAna(dm)
   const say = (text: string) =>
     ana.run(({ queueRoomCommand }) => queueRoomCommand({ kind: 'message', to: 'party', purseId: 'ana', text }))
   for (const line of ['cut', 'fault', 'busy'] as const) {
@@ -140,8 +137,11 @@ test('a campaign comes home while its ended evenings are still on their way', as
   let sent = 0
   dm.line = async (operation): Promise<Line> => {
     if (operation === 'sendCloudSession') sent += 1
-    // Slow enough for another evening to arrive in between.
-    if (operation === 'closeCloudRoom') await new Promise((done) => setTimeout(done, 500))
+    // Another evening is faster, if any still goes.
+    const before = sent
+    const isOver = Date.now() + 1500
+    while (operation === 'closeCloudRoom' && sent < before + 2 && Date.now() < isOver)
+      await new Promise((done) => setTimeout(done, 20))
     return 'up'
   }
   await expect.poll(() => sent).toBeGreaterThan(1)
@@ -149,3 +149,135 @@ test('a campaign comes home while its ended evenings are still on their way', as
   expect([state(dm).joined, sent < evenings.length]).toEqual([false, true])
   expect((await tableOf(dm)).journal.reports).toHaveLength(evenings.length)
 })
+
+/*
+ * Everything that a page asks of a room
+ */
+
+/** A campaign so long that a device gets it in parts. */
+function longPlayed() {
+  const summary = 'Bought a torch, and told the merchant all about it. '.repeat(10)
+  const line = (at: number): LedgerLine => ({ id: `line-${at}`, purseId: 'ana', shopId: null, copper: 0, at, summary })
+  return campaign({ purses: party, stock, ledger: Array.from({ length: 1600 }, (_, at) => line(at)) })
+}
+
+interface Asker {
+  window: TestWindow
+  invitation: string
+}
+
+type Ask = (parts: Parts, asker: Asker) => unknown
+
+/** Asked by the DM of an open room, by a player who comes into it, or by a DM who puts a campaign online. */
+type Request = Ask | { guest: Ask } | { host: Ask }
+
+type Unasked =
+  | 'readCloudPushConfig'
+  | 'setCloudPushSubscription'
+  | 'readMapCombatPresentation'
+  // Nothing waits for these, and they have more time: the server asks somebody else.
+  | 'searchOpen5e'
+  | 'searchScopedOpen5e'
+
+const join: Ask = ({ joinRoom }, { invitation }) => joinRoom(invitation, { purseId: 'ana', name: 'Kim' })
+const host: Ask = ({ setRoomMode }) => setRoomMode('live')
+const media = { id: 'file', sha256: '0'.repeat(64), mime: 'image/png', width: 1, height: 1 } as const
+const side = { purseId: 'ana', copper: 0, items: [] }
+
+const requests: Record<Exclude<keyof ServerFunctions, Unasked> | '/api/room-image', Request> = {
+  createCloudRoom: { host },
+  lookupCloudRoom: { guest: ({ lookupRoom }, { invitation }) => lookupRoom(invitation) },
+  joinCloudRoom: { guest: join },
+  readCloudRoomSections: { guest: join },
+  readCloudRoomHistory: {
+    async guest(parts, asker) {
+      await join(parts, asker)
+      await parts.loadEarlierHistory('ledger')
+    },
+  },
+  readCloudRoom: ({ refreshRoom }) => refreshRoom(),
+  pollCloudRoom: ({ pollRoom }) => pollRoom(),
+  sendCloudSession: ({ pollRoom }) => pollRoom(),
+  giveUpCloudSessions: ({ giveUpSessions }) => giveUpSessions(),
+  readCloudRoomSize: ({ readRoomSize }) => readRoomSize(),
+  submitCloudBatch: ({ endTurn }) => endTurn(),
+  setCloudRoomMode: ({ setRoomMode }) => setRoomMode('turns'),
+  async renameCloudRoom(_, { window }) {
+    const campaigns = [{ id: 'main', name: 'Crypt of Ash', db: 'velto' }]
+    window.device.localStorage.setItem('velto.campaigns.v1', JSON.stringify(campaigns))
+    await window.reload()
+    await window.run(({ resumeRoomOnLoad }) => resumeRoomOnLoad())
+    await window.run(({ syncRoomName }) => syncRoomName())
+  },
+  skipCloudTurn: ({ skipTurn }) => skipTurn(),
+  actOnCloudSeat: ({ discardPendingOnServer }) => discardPendingOnServer(),
+  closeCloudRoom: ({ endSession }) => endSession(),
+  readCloudRolls: ({ watchTableRolls, roomCredentials }) => watchTableRolls(roomCredentials(), 1),
+  rollCampaignCharacter: ({ requestCampaignRoll }) => requestCampaignRoll({ log: true }),
+  requestCloudMapAssets: ({ loadMapAsset }) => loadMapAsset('coast', media),
+  readMapCombatOrder: ({ readCombatOrder }) => readCombatOrder('coast'),
+  quoteCloudNpcBarter: ({ requestNpcBarterQuote }) =>
+    requestNpcBarterQuote({ npcId: 'mira', purseId: 'ana', give: side, ask: side }),
+  requestCloudMapSignals: ({ requestMapSignals }) => requestMapSignals('coast'),
+  '/api/room-image': ({ fetchRoomImage, roomCredentials }) =>
+    fetchRoomImage(roomCredentials(), `/art/room-image-${'0'.repeat(64)}.webp`),
+}
+
+/** Who asks, and the DM of the same room. */
+async function openFor(request: Request): Promise<Asker & { dm: TestWindow }> {
+  if (typeof request === 'function') {
+    const reports = request === requests.sendCloudSession ? evenings : []
+    const dm = await openRoom(campaign({ purses: party, stock, journal: { reports } }))
+    return { dm, window: dm, invitation: '' }
+  }
+  if ('host' in request) {
+    const dm = await openWindow(server.app, await signUp(server))
+    await dm.run(({ changeCampaign }) => changeCampaign(() => campaign({ purses: party, stock })))
+    return { dm, window: dm, invitation: '' }
+  }
+  const dm = await openRoom(longPlayed())
+  const { code, inviteSession } = state(dm)
+  return { dm, window: await openWindow(server.app), invitation: `${code}.${inviteSession}` }
+}
+
+const outcome = (action: Promise<unknown>) =>
+  action.then(
+    () => 'arrives',
+    (error: Error) => `is told: ${error.message}`,
+  )
+
+/** Buys something while the answer to a request is missing, and says what came of that by the end. */
+async function buyAfter(name: string, request: Request, asker: Awaited<ReturnType<typeof openFor>>, line: Line) {
+  const { dm, window } = asker
+  const isStruck = strike(window, name, line)
+  const ask = typeof request === 'function' ? request : 'host' in request ? request.host : request.guest
+  const asked = outcome(window.run(async (parts) => ask(parts, asker)))
+  await isStruck
+  if (!state(window).joined) await asked
+  // Whoever isn't in the room by then tries again.
+  const enter = dm === window ? host : join
+  if (!state(window).joined) await window.run(async (parts) => enter(parts, asker))
+  const bought = await outcome(buy(window))
+  await asked
+  const settle = ({ submitPending, getRoomState, endTurn }: Parts) =>
+    getRoomState().live ? submitPending() : endTurn()
+  if (state(window).pending > 0) await window.run(settle)
+  const expected = bought === 'arrives' ? 1 : 0
+  const count = await spent(dm)
+  return count === expected ? bought : `${bought}, and counts ${count} times`
+}
+
+// Who has only just come, or ends the evening, is in another session by the time that the purchase is looked at.
+test.each(['silent', 'late', 'fault'] as const)(
+  'after any request whose answer is %s, what is bought next arrives once or is told',
+  async (line) => {
+    const rows: [string, Request, Awaited<ReturnType<typeof openFor>>][] = []
+    // One after the other: windows that load at the same moment would be one.
+    for (const [name, request] of Object.entries(requests)) rows.push([name, request, await openFor(request)])
+    const outcomes = await Promise.all(
+      rows.map(async ([name, request, asker]) => `${name} ${await buyAfter(name, request, asker, line)}`),
+    )
+    const told = /^(?:readCloudRoomSections|closeCloudRoom) is told: The campaign or seat changed .*\.$/
+    expect(outcomes.filter((each) => !each.endsWith(' arrives') && !told.test(each))).toEqual([])
+  },
+)
