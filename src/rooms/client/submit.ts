@@ -42,7 +42,10 @@ export async function submitWithRetry(batch: Batch): Promise<SavedChange> {
     if (!isBusy(error)) throw error
     // Those who were refused together must not come back together.
     await new Promise((done) => setTimeout(done, 150 + Math.random() * 250))
-    return sectionedBatchSubmit(batch)
+    return sectionedBatchSubmit(batch).catch((again: unknown) => {
+      // Nobody has judged it: a refusal would be told as the room's no.
+      throw isBusy(again) ? new Error((again as Error).message, { cause: again }) : again
+    })
   }
 }
 
