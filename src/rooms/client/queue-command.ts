@@ -18,9 +18,9 @@ import { getRoomState, markAttention } from '../room-state-store.ts'
 import { previewActor } from './apply-answer.ts'
 import { type Kept, keepForRoom, type Shown, takeBack } from './keep-for-room.ts'
 import { refreshRoom, refreshRoomState } from './refresh-room.ts'
-import { sendPending, sendWaiting, submitPending } from './send-pending.ts'
+import { sendPending, sendWaiting, submitPending, tellRefused } from './send-pending.ts'
 import { isBusy, isRefusedByRoom, mostPending, submitAlone } from './submit.ts'
-import { untilHeldUp, withRoomWriteLock } from './write-lock.ts'
+import { untilHeldUp, userPatience, withRoomWriteLock } from './write-lock.ts'
 
 /*
  * What this seat does in a room: shown here at once, and sent to the room, which has the last word.
@@ -29,9 +29,16 @@ import { untilHeldUp, withRoomWriteLock } from './write-lock.ts'
 /** Throws when the user has left where the action began. */
 type Check = () => void
 
+interface Turn<Outcome> {
+  check: Check
+  /** Comes before anything is sent, and gives what the user has heard of the action already. */
+  begin: () => Promise<Outcome | undefined>
+  /** Lets the user go on. What comes of the action after that, somebody else has to tell. */
+  tell: (outcome: Outcome) => void
+}
+
 interface Action<Outcome> {
-  /** Does it in its turn. Before it sends anything, `begin` tells what the user has heard of it already. */
-  inTurn: (check: Check, begin: () => Promise<Outcome | undefined>) => Promise<Outcome>
+  inTurn: (turn: Turn<Outcome>) => Promise<Outcome>
   /** Keeps it for the room, if it can wait: others may hold up this device for long. */
   keep?: ((check: Check) => Promise<Outcome>) | undefined
 }
@@ -44,26 +51,30 @@ function act<Outcome>(context: ActionContext | undefined, { inTurn, keep }: Acti
     assertSeatContext(begun)
     if (context) assertSeatContext(context)
   }
-  check()
-  let hasBegun = false
-  let kept: Promise<Outcome | undefined> | undefined
-  const begin = async () => {
-    hasBegun = true
-    return kept
-  }
-  const done = withRoomWriteLock(() => {
+  return new Promise((tell, fail) => {
     check()
-    return inTurn(check, begin)
-  }).finally(() => (hasBegun = true))
-  if (!keep) return done
-  const heldUp = untilHeldUp(() => hasBegun).then(() => {
-    // Until the room has answered once, this device may not have its campaign.
-    if (hasBegun || getRoomState().lastSync === 0) return done
-    // What doesn't fit the campaign as it was last heard of may still fit the newest.
-    kept = keep(check).catch(() => undefined)
-    return kept.then((outcome) => outcome ?? done)
+    let hasBegun = false
+    let kept: Promise<Outcome | undefined> | undefined
+    const begin = async () => {
+      hasBegun = true
+      return kept
+    }
+    withRoomWriteLock(() => {
+      check()
+      return inTurn({ check, begin, tell })
+    })
+      .finally(() => (hasBegun = true))
+      .then(tell, fail)
+    if (!keep) return
+    void untilHeldUp(() => hasBegun).then(async () => {
+      // Until the room has answered once, this device may not have its campaign.
+      if (hasBegun || getRoomState().lastSync === 0) return
+      // What doesn't fit the campaign as it was last heard of may still fit the newest.
+      kept = keep(check).catch(() => undefined)
+      const outcome = await kept
+      if (outcome) tell(outcome)
+    })
   })
-  return Promise.race([done, heldUp])
 }
 
 function assertTurn(): void {
@@ -110,7 +121,7 @@ export async function queueRoomCommand(input: DeviceCommand, context?: ActionCon
 
   return act(context, {
     keep: goesAlone || needsConnection ? undefined : keep,
-    async inTurn(check, begin) {
+    async inTurn({ check, begin, tell }) {
       if (isWaiting()) return sendKept(waits)
       assertAllowed()
       const seat = expectRoomSeat()
@@ -124,7 +135,7 @@ export async function queueRoomCommand(input: DeviceCommand, context?: ActionCon
       if (silence && needsConnection) throw silence
       const known = await begin()
       if (known) return sendKept(known)
-      if (!isAnyTurn) return deliver(await keepForRoom(show, check), silence)
+      if (!isAnyTurn) return deliver(await keepForRoom(show, check), silence, needsConnection ? undefined : tell)
       try {
         await submitAlone(command.id, [command])
         return committed
@@ -187,11 +198,12 @@ export function queueDirectEdit<Result>(
       const { command } = await keepForRoom(show, check)
       return { ...(command ? { status: 'pending', commandId: id } : committed), result }
     },
-    async inTurn(check, begin) {
+    async inTurn({ check, begin, tell }) {
       const silence = await hearNews(assertAllowed(), check)
       const known = await begin()
       if (known) return sendKept(known)
-      return { ...(await deliver(await keepForRoom(show, check), silence)), result }
+      const kept = await keepForRoom(show, check)
+      return { ...(await deliver(kept, silence, (outcome) => tell({ ...outcome, result }))), result }
     },
   })
 }
@@ -222,15 +234,25 @@ async function sendKept<Outcome>(outcome: Outcome): Promise<Outcome> {
   return outcome
 }
 
-/** Sends a command with all that waits. */
-async function deliver({ command, others, fault }: Kept, silence: unknown): Promise<CommandOutcome> {
+/** Sends a command with all that waits. `tell` lets the user go on where that takes long. */
+async function deliver(
+  { command, others, fault }: Kept,
+  silence: unknown,
+  tell?: (outcome: CommandOutcome) => void,
+): Promise<CommandOutcome> {
   if (!command) return committed
   const { id: commandId } = command
+  const waits = { status: 'pending', commandId } as const
   if (silence ?? fault) {
     markAttention(silence ?? fault)
-    return { status: 'pending', commandId }
+    return waits
   }
-  let refusal: unknown
+  let refusal: Error | undefined
+  let isTold = false
+  const timer = setTimeout(() => {
+    isTold = tell !== undefined
+    tell?.(waits)
+  }, userPatience)
   try {
     const refused = await sendPending(commandId)
     refusal = refused.find((one) => one.command.id === commandId)?.reason
@@ -243,9 +265,11 @@ async function deliver({ command, others, fault }: Kept, silence: unknown): Prom
       refusal = error
     }
   }
-  if (refusal) throw refusal
+  clearTimeout(timer)
+  if (refusal && isTold) await tellRefused(command, refusal)
+  else if (refusal) throw refusal
   const isWaiting = readRoomSeat()?.pending.some(({ id }) => id === commandId)
-  return isWaiting ? { status: 'pending', commandId } : committed
+  return isWaiting ? waits : committed
 }
 
 /**

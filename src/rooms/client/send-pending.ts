@@ -1,5 +1,4 @@
 import { toast } from 'sonner'
-import type { ServerRefusal } from '#contract/call-server.ts'
 import { randomId } from '#contract/cryptography.ts'
 import { must } from '#model/base/refusal.ts'
 import { isForAnyTurn } from '#model/commands/define-command.ts'
@@ -23,7 +22,7 @@ import { actAlone, withRoomWriteLock } from './write-lock.ts'
 
 interface RefusedAction {
   command: Command
-  reason: ServerRefusal
+  reason: Error
   /** What it was. */
   line?: string
 }
@@ -119,11 +118,15 @@ export async function sendForAnyTurn(): Promise<void> {
       await submitAlone(command.id, [command])
     } catch (error) {
       if (!isRefusedForGood(error)) throw error
-      const line = describeRecoveryCommand(command, [await readCampaign()])
       await takeBack([command])
-      tellTakenBack([{ command, reason: error, line }])
+      await tellRefused(command, error)
     }
   }
+}
+
+/** Tells of a refusal that nobody waits for any more. */
+export async function tellRefused(command: Command, reason: Error): Promise<void> {
+  tellTakenBack([{ command, reason, line: describeRecoveryCommand(command, [await readCampaign()]) }])
 }
 
 /** What somebody wrote is nowhere else any more, so it is handed back. */

@@ -20,7 +20,7 @@ export function isBusy(error: unknown): boolean {
 }
 
 /** Whether the room has judged an action and said no. One that it never got to may still be taken. */
-export function isRefusedByRoom(error: unknown): boolean {
+export function isRefusedByRoom(error: unknown): error is ServerRefusal {
   return error instanceof ServerRefusal && !isBusy(error) && !isAccessEnded(error)
 }
 

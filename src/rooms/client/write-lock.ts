@@ -40,13 +40,13 @@ export function actAlone(): void {
   if (turn) turn.isAlone = true
 }
 
-/** Nobody notices a shorter wait. */
-const aMoment = 1000
+/** How long whoever acts waits to hear of it. Then the action counts as waiting, and its button is free again. */
+export const userPatience = 2000
 
 /** Waits until whoever has the lock holds up the others, or until that doesn't matter any more. */
 export async function untilHeldUp(isOver: () => boolean): Promise<void> {
   while (!isOver()) {
-    const left = turn && !turn.isAlone ? turn.since + aMoment - Date.now() : aMoment
+    const left = turn && !turn.isAlone ? turn.since + userPatience - Date.now() : userPatience
     if (left <= 0) return
     await new Promise((done) => setTimeout(done, left))
   }
