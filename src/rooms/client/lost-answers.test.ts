@@ -1,3 +1,4 @@
+import { toast } from 'sonner'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { tabletopProtocol } from '#contract/rooms/room-answers.ts'
 import type { ServerFunctions } from '#contract/server-functions.ts'
@@ -106,6 +107,22 @@ test('what fails after the room’s answer is not said as its refusal', async ()
   ana.line = 'up'
   await ana.run(({ submitPending }) => submitPending())
   expect([state(ana).pending, money(await tableOf(ana), 'ana'), await spent(dm)]).toEqual([0, 1999, 1])
+})
+
+test('whoever waits long for an answer may go on, and hears of a refusal all the same', async () => {
+  const dm = await openRoom(campaign({ purses: party, stock: [stockLine({ id: 'torch', copper: 1, quantity: 1 })] }))
+  const ana = await seatAna(dm)
+  ana.line = async (operation): Promise<Line> => {
+    if (operation !== 'submitCloudBatch') return 'up'
+    await buy(dm)
+    await new Promise((done) => setTimeout(done, 2500))
+    return 'up'
+  }
+  expect(await buy(ana)).toMatchObject({ status: 'pending' })
+  const title = expect.stringMatching(/^The room refused an action.*Not enough stock/)
+  await expect.poll(() => toast.getToasts()).toMatchObject([{ title }])
+  toast.dismiss()
+  expect([state(ana).pending, await spent(dm)]).toEqual([0, 1])
 })
 
 test.each(['live', 'turns'] as const)('played %s, a message waits for the line as a purchase does', async (mode) => {

@@ -71,7 +71,7 @@ async function createRoom(origin: Origin): Promise<void> {
     // What was done on this device meanwhile would be lost with the room's first answer. Nobody knows of this room yet.
     const { code, token } = created
     await guardedRoomClose({ code, token })
-    await accountRequest('remove', { kind: 'membership', id: code })
+    await accountRequest('remove', { kind: 'membership', id: code }, AbortSignal.timeout(15_000))
   }
   refuse('The campaign kept changing while its room was being made. Pause for a moment, then try again.')
 }
