@@ -70,7 +70,6 @@ export const navigationIcons = {
   Hero: 'visored-helm',
   Factions: 'griffin-symbol',
   Exchange: 'scales',
-  Barter: 'trade',
   Bank: 'two-coins',
   Time: 'candle-light',
   Music: 'hunting-horn',
