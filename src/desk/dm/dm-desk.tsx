@@ -23,9 +23,7 @@ const Information = lazy(async () => ({ default: (await import('./information.ts
 const CampaignToolLinks = lazy(async () => ({
   default: (await import('#shell/features/campaign-tool-links.tsx')).CampaignToolLinks,
 }))
-const CampaignOverview = lazy(async () => ({
-  default: (await import('../overview/campaign-overview.tsx')).CampaignOverview,
-}))
+const DeskOverview = lazy(async () => ({ default: (await import('../overview/desk-overview.tsx')).DeskOverview }))
 
 /** Few parties are split. */
 const PartyGlance = lazy(async () => ({ default: (await import('#party/groups/party-glance.tsx')).PartyGlance }))
@@ -124,9 +122,9 @@ function OpenDesk({ scope }: { scope: string }) {
         {/* Together: what came first would be pushed down by the others. */}
         <Suspense>
           <Information scope={scope} encounter={known?.current} />
-          <CampaignToolLinks grouped />
+          <CampaignToolLinks />
           <section aria-label="Detailed campaign controls">
-            <CampaignOverview embedded />
+            <DeskOverview />
           </section>
         </Suspense>
       </div>

@@ -67,8 +67,7 @@ export function SellToShopForm({ shopId, initialHoldingId = '' }: SellToShopForm
       const expect = { unit: quote.unit }
       const outcome = await sell({ commandId, holdingId: lot.id, shopId, quantity, expect })
       const text = 'Sale recorded.'
-      const done = outcomeMessage(outcome, text)
-      tellOutcome(outcome, done, { pending: done, receipt: { title: 'Sale receipt', commandId } })
+      tellOutcome(outcome, text, { pending: outcomeMessage(outcome), receipt: { title: 'Sale receipt', commandId } })
       renew()
       setChosenId('')
       setResult({ told: { ...outcome, text } })

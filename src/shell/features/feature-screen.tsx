@@ -3,6 +3,7 @@ import { Activity, type ComponentType, createContext, type ReactNode, Suspense, 
 import { createPortal } from 'react-dom'
 import { useLedgerState, useRoomLink, useSeat } from '#ledger/use-ledger.ts'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
+import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { AppShell } from '../frame/app-shell.tsx'
 import { FeatureHeader } from '../frame/feature-header.tsx'
 import { AppLink } from '../links/app-link.tsx'
@@ -48,7 +49,6 @@ export function FeatureScreen({ contents, Pin }: FeatureScreenProps) {
   const from = useLocation({ select: ({ search }) => safeReturnPath((search as { from?: string }).from) })
   const [header, setHeader] = useState<HTMLElement | null>(null)
   const { ready, fault } = useLedgerState()
-  const isArriving = !ready && fault === undefined
   const [actions, setActions] = useState<HTMLElement | null>(null)
   const dm = role === 'dm'
   const id = isFeatureId(feature) ? feature : undefined
@@ -69,13 +69,13 @@ export function FeatureScreen({ contents, Pin }: FeatureScreenProps) {
           )
         }
       />
-      {isArriving && (
-        <p role="status" className="content">
-          Loading…
-        </p>
+      {!ready && (
+        <div className="content">
+          {fault === undefined ? <p role="status">Loading…</p> : <ErrorLine>{fault}</ErrorLine>}
+        </div>
       )}
       {/* The parts of a screen come one by one. Shown together with the campaign, none pushes another away. */}
-      <Activity mode={isArriving ? 'hidden' : 'visible'}>
+      <Activity mode={ready ? 'visible' : 'hidden'}>
         <div key={screenKey} className="content grid gap-6">
           {id && isOpenTo(`/features/${id}`, dm) ? (
             <HeaderContext value={header}>

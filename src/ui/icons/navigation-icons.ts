@@ -65,6 +65,15 @@ export const navigationIcons = {
   Voyage: 'ship-wheel',
   Damage: 'damaged-house',
   Locked: 'locked-door',
+  People: 'hooded-figure',
+  Person: 'person',
+  Hero: 'visored-helm',
+  Factions: 'griffin-symbol',
+  Exchange: 'scales',
+  Bank: 'two-coins',
+  Time: 'candle-light',
+  Music: 'hunting-horn',
+  Sight: 'spyglass',
 } as const
 
 export type NavigationIcon = keyof typeof navigationIcons
