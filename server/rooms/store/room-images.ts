@@ -10,6 +10,7 @@ import {
 import { must } from '#model/base/refusal.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Schema } from '../../database/schema.ts'
+import { FewAtATime } from '../../few-at-a-time.ts'
 
 const anyRef = /\/art\/room-image-([\da-f]{64})\.webp/g
 
@@ -34,21 +35,50 @@ export function withoutImages<T>(
   return { value: changeMapImages(value, takeOut, path), images }
 }
 
-/** The campaign with its map pictures in their places. */
+/** The campaign with its map pictures in their places, or with as many as are no longer than `most` together. */
 export async function withImages<Table extends Partial<CampaignTable>>(
   db: Kysely<Schema>,
   code: string,
   table: Table,
+  most = Infinity,
 ): Promise<Table> {
   const images = new Map<string, string>()
-  for (const ref of roomImageRefs(table)) images.set(ref, (await readImage(db, code, ref)) ?? ref)
-  return changeMapImages(table, (image) => images.get(image) ?? image)
+  let length = 0
+  for (const ref of roomImageRefs(table)) {
+    if (length > most) break
+    const image = await readImage(db, code, ref)
+    if (image === undefined) continue
+    images.set(ref, image)
+    length += image.length
+  }
+  // Several maps may have the same one.
+  let placed = 0
+  return changeMapImages(table, (ref) => {
+    const image = images.get(ref) ?? ref
+    if (placed + image.length > most) return ref
+    placed += image.length
+    return image
+  })
 }
 
 /** The text of an ended session, as a device keeps it. */
-export async function withImagesInText(db: Kysely<Schema>, code: string, snapshot: string): Promise<string> {
+export async function withImagesInText(
+  db: Kysely<Schema>,
+  code: string,
+  snapshot: string,
+  most?: number,
+): Promise<string> {
   if (snapshot.search(anyRef) < 0) return snapshot
-  return JSON.stringify(await withImages(db, code, JSON.parse(snapshot) as CampaignTable))
+  return JSON.stringify(await withImages(db, code, JSON.parse(snapshot) as CampaignTable, most))
+}
+
+/** Of more, the maps that come last go out without. */
+const mostInAnswer = 64_000_000
+const answers = new FewAtATime(1)
+
+/** Fills in pictures for an answer that has a whole campaign in it. That takes much memory, so rooms take turns. */
+export function fillAnswer<T>(code: string, fill: (most: number) => Promise<T>): Promise<T> {
+  return answers.run(code, () => fill(mostInAnswer))
 }
 
 export async function readImage(db: Kysely<Schema>, code: string, ref: string): Promise<string | undefined> {
@@ -64,7 +94,14 @@ export async function readImage(db: Kysely<Schema>, code: string, ref: string): 
 /** All map pictures of a room, with those that were just replaced and those of ended sessions. */
 const mostImageBytes = 500_000_000
 
+/** Devices make them a hundred times shorter, but did so for old campaigns. */
+const longestImage = 14_000_000
+
 async function assertRoomFor(db: Kysely<Schema>, code: string, text: string): Promise<void> {
+  must(
+    text.length <= longestImage,
+    'The picture of a map has more than 10 MB. Choose a smaller one; nothing was changed.',
+  )
   const { total } = await db
     .selectFrom('roomImage')
     .select(sql<number | string | null>`sum(octet_length("text"))`.as('total'))

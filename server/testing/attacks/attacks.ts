@@ -1,7 +1,8 @@
 import type { Attack } from './besieged-server.ts'
 import { largeBodies } from './large-bodies.ts'
 import { fullCampaigns } from './full-campaigns.ts'
+import { hoardedMemory } from './hoarded-memory.ts'
 import { manyRequests } from './many-requests.ts'
 
 /** All that is tried on a server that has to bear it, by what it goes for. */
-export const attacks: readonly Attack[] = [...largeBodies, ...manyRequests, ...fullCampaigns]
+export const attacks: readonly Attack[] = [...largeBodies, ...manyRequests, ...fullCampaigns, ...hoardedMemory]
