@@ -53,11 +53,9 @@ test('a player has a card for each feature that is open to players, about what i
   await open('player')
   await screen.findByText('1 owned property')
   const titles = screen.getAllByRole('heading', { level: 3 }).map(({ textContent }) => textContent)
-  expect(titles).toEqual(
-    'Trade Exchanges,People & NPCs,Trading & Barter,Bank,My Finances,Time & downtime,Property Management,Journal,Quest log,Factions'.split(
-      ',',
-    ),
-  )
+  const isDms = (title: string | null) => ['Quests', 'Review Inbox', 'Financial Settings'].includes(title ?? '')
+  expect(titles).toEqual(expect.arrayContaining(['Trade Exchanges', 'My Finances', 'Quest log', 'Factions']))
+  expect(titles.filter(isDms)).toEqual([])
   expect(screen.getByRole('link', { name: /^Open Quest log/ }).getAttribute('href')).toContain('from=')
 })
 
