@@ -40,7 +40,7 @@ import { CharacterImportsContext, useCharacterImports } from './imports/use-char
 import './review-inbox.css'
 
 const LootResolutionPanel = lazy(async () => ({
-  default: (await import('../../treasure/resolution/loot-resolution-panel.tsx')).LootResolutionPanel,
+  default: (await import('#treasure/resolution/loot-resolution-panel.tsx')).LootResolutionPanel,
 }))
 
 const CharacterImportReview = lazy(async () => ({
