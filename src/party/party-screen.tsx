@@ -2,6 +2,7 @@ import { clsx } from 'clsx'
 import { type ComponentType, lazy, Suspense, useCallback, useEffect, useMemo, useState } from 'react'
 import { useIsPlayerCopy } from '#ledger/use-is-player-copy.ts'
 import { useLedgerActions, useLedgerState, useLedgerValue, useRoomLink, useSeat } from '#ledger/use-ledger.ts'
+import { countOf } from '#model/base/text.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { isPartySplit } from '#model/rules/party/party-groups.ts'
@@ -110,7 +111,7 @@ function Party({ sections: { pool: Pool, fairness: Fairness } }: { sections: Par
         { id: 'funds', label: 'Funds & inventory' },
       ]
     : [{ id: 'funds', label: 'Inventory', name: 'Inventory & purse' }]
-  const poolName = lots > 0 ? `Treasure pool, ${lots} ${lots === 1 ? 'lot' : 'lots'}` : 'Treasure pool'
+  const poolName = lots > 0 ? `Treasure pool, ${countOf(lots, 'lot')}` : 'Treasure pool'
   const tabs: TabItem<PartySection>[] = [
     ...own,
     { id: 'pool', label: 'Pool', name: poolName, count: lots },

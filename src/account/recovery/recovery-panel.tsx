@@ -2,6 +2,7 @@ import { type ReactNode, useState } from 'react'
 import { failureText } from '#ledger/run.ts'
 import { useRoomState } from '#ledger/use-room-state.ts'
 import { must } from '#model/base/refusal.ts'
+import { countOf } from '#model/base/text.ts'
 import { askConfirm } from '#platform/dialogs.ts'
 import { keepValue } from '#platform/device-values.ts'
 import { formatMoment } from '#platform/format-moment.ts'
@@ -142,9 +143,9 @@ function previewOf(id: string): RecoveryPreview | undefined {
 function CheckedLine({ verified, remaining, durable }: Checked) {
   return (
     <p role="status" className="small font-semibold">
-      Ownership checked. {verified} recovery {verified === 1 ? 'copy is' : 'copies are'} available to export.
+      Ownership checked. {countOf(verified, 'recovery copy is', 'recovery copies are')} available to export.
       {remaining > 0 &&
-        ` ${remaining} older ${remaining === 1 ? 'copy' : 'copies'} could not be matched to this account's saved DM campaigns. They remain private and unchanged. Sign in to the account that originally hosted those rooms to check again.`}
+        ` ${countOf(remaining, 'older copy', 'older copies')} could not be matched to this account's saved DM campaigns. They remain private and unchanged. Sign in to the account that originally hosted those rooms to check again.`}
       {!durable &&
         ' Verification could not be saved on this device. Export the verified work before closing this tab; the original copy is preserved.'}
     </p>

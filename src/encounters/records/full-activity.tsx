@@ -2,6 +2,7 @@ import { useLocation } from '@tanstack/react-router'
 import { startTransition, useEffect, useMemo, useState } from 'react'
 import { useLedgerActions, useLedgerValue } from '#ledger/use-ledger.ts'
 import type { ViewerIdentity } from '#ledger/use-viewer-identity.ts'
+import { countOf } from '#model/base/text.ts'
 import { activityKey, type ActivityRow, activityRows } from '#model/view/recap/activity-rows.ts'
 import { askConfirm } from '#platform/dialogs.ts'
 import { ActivityBook, ActivityLine } from '#shell/history/activity-line.tsx'
@@ -58,7 +59,7 @@ export function FullActivity({ seat }: { seat: ViewerIdentity }) {
         <LedgerCsvButton seat={seat} />
       </FilterLine>
       <p role="status" className="small hint">
-        {shown.length} of {rows.length} records
+        {shown.length} of {countOf(rows.length, 'record')}
       </p>
       <HistorySearchNote list="ledger" active={isFiltered} />
       {/^(?:loot|split)-/.test(hash) && !addressed && (

@@ -1,6 +1,7 @@
 import { useLedgerActions, useLedgerValue } from '#ledger/use-ledger.ts'
 import { coinsToCopper } from '#model/base/money/coins.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
+import { countOf } from '#model/base/text.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { RemoveButton } from '#ui/controls/remove-button.tsx'
@@ -40,7 +41,7 @@ export function RemovePurseButton({ purse, label, onRemoving }: RemovePurseButto
 function removalText(purse: Purse, holdings: readonly Holding[]): string {
   const items = holdings.filter((holding) => holding.purseId === purse.id).length
   const copper = coinsToCopper(purse.coins)
-  const belongings = [items > 0 && `${items} ${items === 1 ? 'item' : 'items'}`, copper > 0 && formatCopper(copper)]
+  const belongings = [items > 0 && countOf(items, 'item'), copper > 0 && formatCopper(copper)]
   const summary = belongings.filter(Boolean).join(' and ')
   if (purse.kind !== 'character' || !summary)
     return 'This account and its holdings are deleted. Transaction history is retained.'

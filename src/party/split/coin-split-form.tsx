@@ -5,7 +5,7 @@ import { useLedgerActions, useLedgerValue, useSeat } from '#ledger/use-ledger.ts
 import { findById } from '#model/base/index-of-id.ts'
 import { coinsToCopper } from '#model/base/money/coins.ts'
 import { formatCopper, parseCoinText } from '#model/base/money/money-text.ts'
-import { joinNames } from '#model/base/text.ts'
+import { countOf, joinNames } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import type { RemainderRule } from '#model/records/journal/coin-split.ts'
@@ -235,7 +235,7 @@ function SplitConfirmation({ plan, table, isBusy, onConfirm, onBack }: SplitConf
     <div className="grid gap-3">
       <h3 className="subheading">Split {formatCopper(plan.copper)}?</h3>
       <p>
-        From {nameOf(plan.sourceId)} to {plan.n} characters:
+        From {nameOf(plan.sourceId)} to {countOf(plan.n, 'character')}:
       </p>
       <p className="font-semibold">
         {joinNames(plan.recipientIds.map(nameOf))} each get {formatCopper(plan.share)}.

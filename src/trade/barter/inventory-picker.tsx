@@ -2,6 +2,7 @@ import { X } from 'lucide-react'
 import { useDeferredValue, useMemo, useState } from 'react'
 import { copperToCoins, maxCopper } from '#model/base/money/coins.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
+import { countOf } from '#model/base/text.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { ChipButton } from '#ui/controls/chips.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
@@ -173,7 +174,7 @@ function Inventory({ label, holdings, tray, hidden, toggle, spoken }: InventoryP
   const left = matching.length - count
   return (
     <div className="barter-bag">
-      <FoldSection title="Inventory" hint={`${holdings.length} lots`} defaultOpen={tray.picked.size === 0}>
+      <FoldSection title="Inventory" hint={countOf(holdings.length, 'lot')} defaultOpen={tray.picked.size === 0}>
         {holdings.length > 0 && (
           <>
             <SearchField

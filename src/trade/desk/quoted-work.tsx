@@ -63,7 +63,7 @@ function ActivityHours({ table, window: { settings, budgets } }: { table: Campai
       <h3 className="caps">Hourly activity resources</h3>
       <p className="small hint">
         {hoursPerDay} usable hours per character per day. Ship travel consumes no personal hours. Training uses{' '}
-        {trainingHoursPerDay} hours per displayed training day.
+        {countOf(trainingHoursPerDay, 'hour')} per displayed training day.
       </p>
       <ul className="small">
         {budgets.map(({ purseId, totalMinutes, committedMinutes }) => (

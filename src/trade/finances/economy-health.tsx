@@ -137,7 +137,7 @@ function Unclassified({ view: { campaign, unclassified } }: { view: EconomyView 
   const { count, net } = campaign.unclassified
   if (unclassified.length === 0) return null
   return (
-    <FoldSection title={`Unclassified: ${count} entries · ${signedMoney(net)}`}>
+    <FoldSection title={`Unclassified: ${countOf(count, 'entry', 'entries')} · ${signedMoney(net)}`}>
       <LongList
         items={unclassified}
         keyOf={({ lineIds }) => lineIds.join()}

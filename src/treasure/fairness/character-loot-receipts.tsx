@@ -1,6 +1,6 @@
 import { clsx } from 'clsx'
 import { Coins, Gem, type LucideIcon, Minus, RotateCcw, Swords } from 'lucide-react'
-import { firstName } from '#model/base/text.ts'
+import { countOf, firstName } from '#model/base/text.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
@@ -18,7 +18,6 @@ import { AppLink } from '#shell/links/app-link.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { Person } from '#ui/icons/person.tsx'
 import { GreatWorth } from '#ui/money/worth.tsx'
-import { counted } from '../pool/pool-texts.ts'
 import { fairnessLink, fairnessPeriodLabel } from './fairness-link.ts'
 import { FairnessPeriodSelect } from './fairness-period-select.tsx'
 import { gapText } from './fairness-table.tsx'
@@ -172,7 +171,7 @@ function NotCounted({ lines, name, periods, isDm }: NotCountedProps) {
       open
       summary={
         <span className="fairness-fold">
-          Also on {name}'s ledger, not counted <span className="small hint">{counted(lines.length, 'line')}</span>
+          Also on {name}'s ledger, not counted <span className="small hint">{countOf(lines.length, 'line')}</span>
         </span>
       }
     >

@@ -1,6 +1,7 @@
 import { ChevronDown } from 'lucide-react'
 import { useId, useState } from 'react'
 import { formatCopper, formatCount } from '#model/base/money/money-text.ts'
+import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { toldHolding } from '#model/rules/items/told-holding.ts'
@@ -57,7 +58,7 @@ export function PartChoice({ table, purseId, part, materials, choice, onChange }
           value={choice.optionKey}
           options={options.map(({ key, name: look, copper, days }) => ({
             value: key,
-            label: `${look} · ${formatCopper(copper)} · +${days} days`,
+            label: `${look} · ${formatCopper(copper)} · +${countOf(days, 'day')}`,
           }))}
           onChange={(optionKey) => onChange({ ...choice, optionKey })}
         />
