@@ -96,7 +96,12 @@ export function RecoveryPanel({ userId, deviceKeys, onDiscard }: RecoveryPanelPr
           )
         })}
         {recoveries.map(({ id, code, pending }) => (
-          <Entry key={id} code={code} title={`${code}: ${pending} unsent device actions`} preview={previewOf(id)}>
+          <Entry
+            key={id}
+            code={code}
+            title={`${code}: ${countOf(pending, 'unsent device action')}`}
+            preview={previewOf(id)}
+          >
             <ExportButton onExport={() => run(async () => (await loadRoomTools()).exportRecoveryCopy(id))} />
             <DiscardButton onDiscard={() => run(async () => (await loadRoomTools()).discardRecoveryCopy(id))} />
           </Entry>
@@ -105,7 +110,8 @@ export function RecoveryPanel({ userId, deviceKeys, onDiscard }: RecoveryPanelPr
       {unverifiedRecoveries > 0 && (
         <>
           <p className="small">
-            {unverifiedRecoveries} older recovery copies are preserved. Their contents
+            {countOf(unverifiedRecoveries, 'older recovery copy is', 'older recovery copies are')} preserved. Their
+            contents
             {legacyRecoveryChecked
               ? " could not be matched to this account's saved DM campaigns and remain private."
               : " remain hidden until this account's saved DM memberships verify ownership."}{' '}
@@ -208,7 +214,7 @@ function RecoveryActionPreview({ seat, capturedAt, commands }: RecoveryPreview) 
     <Disclosure
       variant="inline"
       className="basis-full"
-      summary={`Review original action scope · ${commands.length} actions`}
+      summary={`Review original action scope · ${countOf(commands.length, 'action')}`}
       bodyClassName="small grid gap-2 pb-2"
     >
       <p>

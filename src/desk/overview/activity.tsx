@@ -4,6 +4,7 @@ import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import type { LedgerLine } from '#model/records/ledger/ledger-line.ts'
+import { toldSummary } from '#model/rules/ledger/voided-line.ts'
 import { partyPurses } from '#party/party-purses.ts'
 import { usePreferences } from '#platform/preferences/preferences-provider.tsx'
 import { useMediaQuery } from '#platform/use-media-query.ts'
@@ -110,7 +111,7 @@ function ActivityRow({ line: { summary, copper, at }, account }: { line: LedgerL
     <li className="overview-row">
       <Arrow className={isIn ? 'ico gain' : 'ico loss'} aria-hidden />
       <span className="min-w-0">
-        <span className="block font-semibold">{summary}</span>{' '}
+        <span className="block font-semibold">{toldSummary(summary)}</span>{' '}
         <span className="small hint">
           {account} · {relativeAge(at)}
         </span>

@@ -45,10 +45,7 @@ export function AwardReceipt({ saved: { code, body, purses }, award, children }:
         <h3 id="awarded" className="subheading">
           Confirmed award receipt
         </h3>
-        <p className="small">
-          Awarded {formatMoment(at)}. Receipt: <span className="break-all">{award.receiptId}</span>. This encounter is
-          locked against a second award.
-        </p>
+        <p className="small">Awarded {formatMoment(at)}. This encounter is locked against a second award.</p>
         {coinShares && (
           <section aria-label="Coins split evenly">
             <h4 className="caps">

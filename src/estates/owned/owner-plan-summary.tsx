@@ -46,8 +46,8 @@ function PlanLine({ rule, day }: { rule: FinanceRule; day: number }) {
   const what = estateOperation === 'wage' ? `Wages (${name})` : kind === 'income' ? 'Revenue' : 'Upkeep'
   return (
     <>
-      {what}: <strong>{formatCopper(copper)}</strong> every {periodDays} in-game days · {active ? 'Active' : 'Paused'} ·{' '}
-      {countOf(carryDays, 'day')} carried
+      {what}: <strong>{formatCopper(copper)}</strong> every {countOf(periodDays, 'in-game day')} ·{' '}
+      {active ? 'Active' : 'Paused'} · {countOf(carryDays, 'day')} carried
       {arrears > 0 && ` · Unpaid ${formatCopper(arrears)}`}.{' '}
       {active
         ? `Next full period at campaign day ${nextPeriodDay(day, rule)}, conditional on approved in-game days.`

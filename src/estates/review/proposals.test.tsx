@@ -192,7 +192,7 @@ test('what the DM is writing about work and staff outlasts a player’s proposal
   const later = { ...table, journal: { ...table.journal, propertyOperations: operations } }
   await changeCampaign(() => later)
   act(() => publishTable(later))
-  await screen.findByText('Stage 2 · 1 labor days · paid 0 cp')
+  await screen.findByText('Stage 2 · 1 labor day · paid 0 cp')
   await userEvent.click(form('Work allocation: A barn').getByRole('button', { name: 'Save' }))
   await userEvent.click(form('Contract terms: Greta').getByRole('button', { name: 'Save' }))
   await screen.findByText('Contract terms: Greta recorded.')

@@ -80,7 +80,7 @@ export function BookNamesPane() {
     if (chosen.length === 0) return toast('Select at least one name.')
     return run(async () => {
       const count = await addNames(chosen.map(({ name, kind, notes }) => ({ name, kind, notes, bookId })))
-      toast.success(count === 0 ? 'Those names are already saved.' : `Saved ${count} names.`)
+      toast.success(count === 0 ? 'Those names are already saved.' : `Saved ${countOf(count, 'name')}.`)
       names.settle()
     }, 'Could not save names.')
   }

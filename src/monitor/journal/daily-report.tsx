@@ -73,7 +73,7 @@ export function DailyReport({ report, isBusy, onRetry, onExport }: DailyReportPr
       {cloudflareUsage && (
         <Disclosure
           variant="inline"
-          summary={`Cloudflare plan usage (${cloudflareUsage.available} of ${cloudflareUsage.readings} hourly readings)`}
+          summary={`Cloudflare plan usage (${cloudflareUsage.available} of ${countOf(cloudflareUsage.readings, 'hourly reading')})`}
         >
           {cloudflareUsage.latest ? (
             <>

@@ -1,5 +1,5 @@
 import { formatCopper } from '#model/base/money/money-text.ts'
-import { periodText } from '#model/base/text.ts'
+import { countOf, periodText } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { type PropertyOperationsState, readPropertyOperations } from '#model/records/estates/property-operations.ts'
 import type { PropertyRecipe } from '#model/records/estates/property-recipe.ts'
@@ -84,7 +84,7 @@ const templates = listEntries(
 )
 
 function workOf({ laborDays, laborCostCopper, requirement = '' }: PropertyRecipe): string {
-  return `${laborDays} labor days; ${formatCopper(laborCostCopper)}; ${requirement}`
+  return `${countOf(laborDays, 'labor day')}; ${formatCopper(laborCostCopper)}; ${requirement}`
 }
 
 const materials = listEntries(

@@ -4,6 +4,7 @@ import { countOf, firstName } from '#model/base/text.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { toldSummary } from '#model/rules/ledger/voided-line.ts'
 import { betweenSessions, type LootPeriod, type PeriodReceipt } from '#model/rules/treasure/fairness/loot-periods.ts'
 import {
   averageOf,
@@ -183,7 +184,7 @@ function NotCounted({ lines, name, periods, isDm }: NotCountedProps) {
             <li key={line.id} className="fairness-receipt">
               <Minus className="ico" aria-hidden />
               <div>
-                <p className="font-semibold">{line.summary}</p>
+                <p className="font-semibold">{toldSummary(line.summary)}</p>
                 <p className="small hint">
                   {when} · {line.reason}
                 </p>

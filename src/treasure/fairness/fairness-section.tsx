@@ -140,7 +140,7 @@ function undividedText(table: CampaignTable, { dm: isDm, purseIds }: FairnessVie
   const funds = partyFunds(table).filter(({ id, coins }) => isDm || purseIds.includes(id) || coinsToCopper(coins) > 0)
   return [
     ...funds.map(({ name, coins }) => `${name}: ${formatCopper(coinsToCopper(coins))}`),
-    ...(lots.length > 0 ? [`${units} pool items (${formatCopper(worth)})`] : []),
+    ...(lots.length > 0 ? [`${countOf(units, 'pool item')} (${formatCopper(worth)})`] : []),
   ].join(' · ')
 }
 

@@ -142,7 +142,7 @@ export function SmithOrderForm({ table, profile, purseId }: SmithOrderFormProps)
         {review && (
           <p>
             <strong className="figure">{formatCopper(review.terms.costCopper)}</strong>
-            <span className="small hint">{review.terms.workDays} downtime days</span>
+            <span className="small hint">{countOf(review.terms.workDays, 'downtime day')}</span>
           </p>
         )}
         <Button variant={review ? 'outline' : 'primary'} type={review ? 'button' : 'submit'} onClick={review && look}>

@@ -34,9 +34,9 @@ export function PartChoice({ table, purseId, part, materials, choice, onChange }
   const stock = material?.quantity === null ? 'unlimited' : formatCount(material?.quantity ?? 0)
   const summary = [style?.name, material?.name, choice.holdingId && 'your inventory'].filter(Boolean).join(' · ')
   return (
-    <div role="group" aria-label={`${name} · ${quantity} material units`} className="forge-part">
+    <div role="group" aria-label={`${name} · ${countOf(quantity, 'material unit')}`} className="forge-part">
       <p className="forge-part-name">
-        <strong>{name}</strong> <span className="small hint">{quantity} material units</span>
+        <strong>{name}</strong> <span className="small hint">{countOf(quantity, 'material unit')}</span>
       </p>
       <button
         type="button"
@@ -46,7 +46,7 @@ export function PartChoice({ table, purseId, part, materials, choice, onChange }
         onClick={() => setOpen(!isOpen)}
       >
         <span>
-          <strong>{name}</strong> <span className="small hint">· {quantity} material units</span>
+          <strong>{name}</strong> <span className="small hint">· {countOf(quantity, 'material unit')}</span>
           <span className="forge-part-chosen small hint">{summary || 'Choose again'}</span>
         </span>
         <ChevronDown className="ico disclosure-chevron" aria-hidden />

@@ -74,7 +74,7 @@ export function TrainingForm(props: TrainingFormProps) {
           <p role="status">
             <strong className="training-great">
               {minutes > 0
-                ? `${formatHundredths(Number(hours))} hours = ${trainingDaysText(minutes / 60 / window.settings.trainingHoursPerDay)}`
+                ? `${countOf(formatHundredths(Number(hours)), 'hour')} = ${trainingDaysText(minutes / 60 / window.settings.trainingHoursPerDay)}`
                 : 'Enter training hours'}
             </strong>
             <span className="block small hint">

@@ -137,7 +137,7 @@ export function servicesReply(entries: readonly ServiceEntry[], npc: string): Re
   return {
     tag: `Services · ${[...new Set(entries.map(({ label }) => label))].join(', ')}`,
     text,
-    note: `${entries.length} services here. Pick one in the next step.`,
+    note: `${countOf(entries.length, 'service')} here. Pick one in the next step.`,
     ...(entries.every(({ locked }) => locked) && { disabled: first.locked }),
     act: { do: 'list-services', said: { tag: 'Services', text }, answer: "Here's what I can do for you." },
   }
