@@ -74,7 +74,7 @@ function Party({ sections: { pool: Pool, fairness: Fairness } }: { sections: Par
   const isLocked = !isDm || (joined && !mine)
   const canSplit = !useIsPlayerCopy()
 
-  const { asked, setSection, openSection, action, setAction, closeAction, ...chosen } = usePartyAddress()
+  const { asked, setSection, openSection, action, setAction, closeAction, closePreview, ...chosen } = usePartyAddress()
   const section = !isDm && chosen.section === 'characters' ? 'funds' : chosen.section
   // Once seen, it stays on the page: what was typed there outlives a look at another section.
   const [hasFunds, setHasFunds] = useState(false)
@@ -132,8 +132,8 @@ function Party({ sections: { pool: Pool, fairness: Fairness } }: { sections: Par
         primary={
           isDm && (
             <>
-              <PreviewAsPlayerDialog openOnMount={asked.preview === '1'} />
-              {!isLocked && <SplitPartyButton />}
+              <PreviewAsPlayerDialog isAsked={asked.preview === '1'} onClose={closePreview} />
+              {!isLocked && <SplitPartyButton isAsked={asked.action === 'split-party'} onClose={closeAction} />}
               <Button
                 disabled={purses.length === 0 || isLocked}
                 title={isLocked ? 'Add loot when it is your turn.' : undefined}
