@@ -10,6 +10,7 @@ import { leftoverRuleLabel } from '#model/rules/splits/split-text.ts'
 import { askConfirm } from '#platform/dialogs.ts'
 import { formatDay, formatMoment } from '#platform/format-moment.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
+import { journalEntryHref } from '#shell/links/journal-anchors.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { Select } from '#ui/controls/select.tsx'
@@ -122,8 +123,8 @@ export function LootSummary({ open, saved }: { open: OpenEncounter; saved: Encou
   const [sessionId, setSessionId] = useState('')
   const note = encounterLootJournalNote(saved)
   if (!note || !journal) return null
-  const isTold = journal.entries?.some(({ provenance }) => provenance?.receiptId === note.receiptId) ?? false
-  const isOff = isTold || saved.readOnly === true || !isCampaignOpen
+  const told = journal.entries?.find(({ provenance }) => provenance?.receiptId === note.receiptId)
+  const isOff = told !== undefined || saved.readOnly === true || !isCampaignOpen
   const publish = async () => {
     const title = 'Add this preview to the party journal?'
     const body = 'Party readers will be able to see it.'
@@ -155,11 +156,11 @@ export function LootSummary({ open, saved }: { open: OpenEncounter; saved: Encou
             ))}
           </Select>
         </FormEntry>
-        {isTold ? (
+        {told ? (
           <p className="small">
             This receipt already has a journal summary. Check sync status for any pending save.{' '}
-            <AppLink href="/features/journal" className="link">
-              Open campaign journal
+            <AppLink href={journalEntryHref(told.id)} className="link">
+              Open campaign journal <span className="arrow">→</span>
             </AppLink>
           </p>
         ) : (
