@@ -10,6 +10,7 @@ import { askConfirm } from '#platform/dialogs.ts'
 import { downloadJson } from '#platform/save-file.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
 import { SceneDrawing } from '#shell/scenery/scene-drawing.tsx'
+import { PlayerDisplayButton } from '#tabletop/display/player-display-button.tsx'
 import { Badge } from '#ui/controls/badge.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { QuietButton } from '#ui/controls/quiet-button.tsx'
@@ -22,6 +23,7 @@ import { EncounterBuilder } from '../builder/encounter-builder.tsx'
 import { blankSearch } from '../builder/enemy-finder.tsx'
 import { LootTab } from '../loot/loot-tab.tsx'
 import type { XpChoice } from '../loot/xp-choice.ts'
+import { useIsCampaignOpen } from '../use-is-campaign-open.ts'
 import { type EncounterFile, encounterFileName } from './encounter-file.ts'
 
 interface EncounterEditorProps {
@@ -81,6 +83,7 @@ function LoadedEncounter(props: LoadedEncounterProps) {
   const { status, readOnly = false } = saved
   const isLocked = status === 'awarded' || readOnly
   const isOnMap = useLedgerValue((table) => readWorld(table.journal.world).combat?.encounterId === id) ?? false
+  const isCampaignOpen = useIsCampaignOpen(saved.code)
   const [tab, setTab] = useState<(typeof tabs)[number]['id']>(
     showsLoot || status === 'review' || status === 'awarded' ? 'loot' : 'battle',
   )
@@ -108,6 +111,7 @@ function LoadedEncounter(props: LoadedEncounterProps) {
         <div className="ground">
           <Tabs label="Encounter sections" prefix="encounter" tabs={tabs} current={tab} onChange={showTab} />
           <div className="encounter-minor">
+            {isCampaignOpen && <PlayerDisplayButton variant="ghost" encounterId={id} />}
             <ReloadButton open={open} />
             <Button
               variant="ghost"
