@@ -18,7 +18,7 @@ export function EditReports({ reports }: { reports: readonly EditReport[] }) {
           <Button
             variant="secondary"
             onClick={() =>
-              void reportFailure(() => downloadJson(`coinreckoner-character-edits-${report.id}.json`, report))
+              void reportFailure(() => downloadJson(`coinreckon-character-edits-${report.id}.json`, report))
             }
           >
             Download changes

@@ -59,7 +59,7 @@ test('older entries and exports go on with what was searched, whatever is typed 
   await press('Export loaded entries')
   await screen.findByText(/^This page was exported/)
   const [name, text = ''] = saved.mock.lastCall ?? []
-  expect(name).toBe('coinreckoner-monitoring-page.json')
+  expect(name).toBe('coinreckon-monitoring-page.json')
   expect(JSON.parse(text)).toMatchObject({
     entries: [{ id: '2' }, { id: '1' }],
     filters: { query: 'slow disk', source: '' },
