@@ -682,6 +682,11 @@ test('the next evening begins with the DM, who may have prepared it in a turn', 
   await dm.run(({ resumePlay }) => resumePlay())
   expect(state(dm)).toMatchObject({ viewOnly: false, live: false, mine: true, pending: 0 })
   expect(money(await tableOf(dm), 'ben')).toBe(1999)
+
+  await dm.run(({ endSession }) => endSession())
+  await buy(dm, 'torch', 'ben')
+  await dm.run(({ resumePlay }) => resumePlay('live'))
+  expect(state(dm)).toMatchObject({ viewOnly: false, live: true, pending: 0 })
 })
 
 test('between sessions players only look, and the DM may go on alone', async () => {
