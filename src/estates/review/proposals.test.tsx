@@ -142,6 +142,21 @@ test('what was held up is tried again, or left alone', async () => {
   })
 })
 
+test('an order that ran into its cap gets a larger one where it is resumed', async () => {
+  const supply = { kind: 'supply', stockId: 's', materialKey: 'timber', deliveryDays: 1, deliveryCopper: 0 } as const
+  const order = { id: 'o', propertyId: 'mill', managerId: 'greta', order: { ...supply, quantity: 2 }, periodDays: 7 }
+  const receipt = 'The order exceeds its authorized spending budget.'
+  const standing = { ...order, budgetCopper: 5, nextDay: 9, active: false, held: true, receipt } as const
+  await open({ staff: [greta], standingOrders: [standing] })
+  show(Queue)
+  const cap = await screen.findByLabelText('Order spending cap (copper)')
+  await userEvent.clear(cap)
+  await userEvent.type(cap, '900')
+  fireEvent.click(screen.getByRole('button', { name: 'Resume order' }))
+  await screen.findByText('Done')
+  expect((await stored()).standingOrders).toMatchObject([{ ...order, budgetCopper: 900, active: true }])
+})
+
 test('wages that nobody paid and work that stands still are set right from where the DM reads of them', async () => {
   const terms = { name: 'Greta: Manager', copper: 30, periodDays: 7, active: true, carryDays: 0, arrears: 30 }
   const wages = { ...terms, id: wageRuleId('greta'), purseId: 'fund', holdingId: 'mill', kind: 'expense' } as const
