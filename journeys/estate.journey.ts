@@ -50,11 +50,13 @@ async function record(page: Page, form: string, button: string) {
 /** From nothing to a mill that stores timber, can get a barn, and has a manager who reads letters. */
 async function setUpMill(dm: Page) {
   await turnTo(dm, 'DM estate workshop')
+  await dm.getByRole('button', { name: 'New template' }).click()
   await dm.getByRole('combobox', { name: 'Property / building preset' }).click()
   await dm.getByRole('option', { name: 'Logging camp or sawmill' }).click()
-  // The draft is saved with it: the campaign has its first template.
+  await slip(dm, 'Save property template').getByRole('button', { name: 'Save' }).click()
+  await dm.getByRole('button', { name: 'Add material' }).click()
   await slip(dm, 'Add a reviewed material definition').getByRole('button', { name: 'Save' }).click()
-  await dm.getByRole('button', { name: 'Add work to Logging camp or sawmill' }).click()
+  await dm.getByRole('button', { name: 'Add work' }).click()
   const recipe = slip(dm, 'Add construction, gathering or production recipe')
   await recipe.getByLabel('Work name').fill('Raise a barn')
   await recipe.getByLabel('Recipe key').fill('barn')

@@ -4,7 +4,7 @@ import { hastyPause } from '#platform/one-press.ts'
 import { mapRecordSchema } from '#model/records/world/map-record.ts'
 import { mapTokenSchema } from '#model/records/world/map-token.ts'
 import { tabletopSettingsSchema } from '#model/records/world/tabletop-settings.ts'
-import { faction, holding, purse } from '#model/testing/campaign.ts'
+import { faction, holding, purse, quest } from '#model/testing/campaign.ts'
 import { person, serviceTown } from '#model/testing/services.ts'
 import { createDmAccount } from './dm-account.ts'
 import { findBarriers } from './find-barriers.ts'
@@ -56,7 +56,10 @@ const found = serviceTown({
     holding({ id: 'lamp', name: 'Brass lamp', purseId: 'maro', unitCopper: 900 }),
   ],
   world: { maps: [bridge] },
-  journal: { factions: [faction({ name: 'The Lamplighters', standing: { ana: [100, 20] }, favorMarket: [pass] })] },
+  journal: {
+    factions: [faction({ name: 'The Lamplighters', standing: { ana: [100, 20] }, favorMarket: [pass] })],
+    quests: { quests: [quest({ audience: { kind: 'party' } })] },
+  },
 })
 
 const onPhone = { viewport: phone, hasTouch: true, isMobile: true }
@@ -146,6 +149,8 @@ test('over two evenings, a DM and two guests on phones hear what the others ask 
     '30 days passed',
   ])
     await news(later).getByRole('link', { name: answer }).waitFor()
+  // The room's campaign came to a window that had none: nothing in it is new.
+  expect(await later.getByText(/^New quest/).count()).toBe(0)
   expect(await findBarriers(later)).toEqual([])
   await press(dm, /Session controls/)
   await dm.getByRole('dialog').getByRole('button', { name: 'Start session' }).click()

@@ -29,11 +29,13 @@ export async function startServer(
   })
   const closed = new Promise<void>((done) => server.once('close', () => done()))
   void closed.then(() => rules.close())
+  // Journeys through a network play at the address that others open.
+  const told = host === '0.0.0.0' ? /in your network open (\S+)/ : /open at (\S+)/
   const site = await new Promise<string>((done, fail) => {
     let text = ''
     server.stdout.on('data', (chunk: Buffer) => {
       text += chunk.toString()
-      const address = /open at (\S+)/.exec(text)?.[1]
+      const address = told.exec(text)?.[1]
       if (address) done(address)
     })
     server.once('close', () => fail(new Error(`The server stopped before it was open. ${text}`)))

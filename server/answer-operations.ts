@@ -97,7 +97,7 @@ export function answerOperations<Table extends Operations>(
 /** Enough of a body to tell which room it speaks of: devices name it first. */
 const headLength = 4000
 
-/** For whom the work counts: a room, or else an account. Whoever is neither seated nor signed in gets none done. */
+/** For whom the work counts: a room, or else an account; nothing where neither is named. */
 function askerOf({ req }: Context, body?: Buffer): string {
   const head = body?.toString('utf8', 0, headLength) ?? ''
   return /"code":"([^"\\]{1,20})"/.exec(head)?.[1] ?? req.header('authorization') ?? ''

@@ -22,13 +22,16 @@ import { releaseIdentityPath } from './pages.ts'
 import { isSecure } from './reach.ts'
 import { assertSharedSecret, readServerSecret } from './secret.ts'
 import { admitRequests, admitSenders } from './rooms/admit-request.ts'
+import { deleteForgottenSeat } from './rooms/forget-seats.ts'
 import { readRoomImage } from './rooms/read-room.ts'
 import { roomOperations } from './rooms/room-operations.ts'
 import { startRooms } from './rooms/room-service.ts'
 import { deleteForgottenRooms } from './rooms/store/delete-forgotten-rooms.ts'
 import { deleteGoneRecords } from './rooms/store/delete-gone-records.ts'
+import { packEndedSession } from './rooms/store/ended-sessions.ts'
 import { deleteUnusedMapAsset } from './rooms/store/map-assets.ts'
 import { deleteUnusedImage } from './rooms/store/room-images.ts'
+import { nameUnsentTurn } from './rooms/unsent-turns.ts'
 import { roomCounter } from './staff/count-rooms.ts'
 import { RequestBodies } from './request-bodies.ts'
 import { answerServerFunctions } from './server-functions.ts'
@@ -87,12 +90,15 @@ export async function startApp(
     accounts.clean,
     () => deleteGoneRecords(database.db),
     () => deleteForgottenRooms(database.db),
+    () => deleteForgottenSeat(database.db),
     () => deleteUnusedImage(database.db),
     () => deleteUnusedMapAsset(database.db),
     () => deleteUnfinishedCopy(database.db),
     monitor.cleaned,
   ]
   const cleaning = startCleaning(worker ? [] : steps)
+  // What earlier versions wrote may take hours.
+  const renewing = startCleaning(worker ? [] : [() => packEndedSession(database.db), () => nameUnsentTurn(database.db)])
   const counting = startCleaning((worker?.countsRooms ?? !workers) ? [roomCounter(rooms)] : [], 60_000)
 
   const app = new Hono()
@@ -176,7 +182,7 @@ export async function startApp(
   return {
     app,
     async close() {
-      await Promise.all([workers?.close(), cleaning.close(), counting.close(), monitor.close()])
+      await Promise.all([workers?.close(), cleaning.close(), renewing.close(), counting.close(), monitor.close()])
       await database.db.destroy()
     },
   }

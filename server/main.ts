@@ -5,7 +5,7 @@ import { serve } from '@hono/node-server'
 import { startApp } from './app.ts'
 import { limitConnections } from './limit-connections.ts'
 import { servePages } from './pages.ts'
-import { addressToOpen, reachWarning } from './reach.ts'
+import { addressToOpen, toldToHost } from './reach.ts'
 import { readSettings, SettingFault, type Settings } from './settings.ts'
 
 const closingTime = 5000
@@ -41,9 +41,7 @@ try {
 }
 
 async function greet(settings: Settings, address: AddressInfo): Promise<void> {
-  console.log(`Coinreckoner is open at ${await addressToOpen(settings, address)}`)
-  const warning = reachWarning(settings)
-  if (warning) console.log(warning)
+  for (const line of await toldToHost(settings, addressToOpen(settings, address))) console.log(line)
 }
 
 function faultSentence(error: Error, { port, host }: Settings): string {

@@ -78,12 +78,12 @@ function isFirstVisit(context: Context): boolean {
 
 /**
  * The shell's own title and description give way to the page's: search engines and link previews run no scripts. The
- * page also learns where others open it, for its invitations.
+ * page also learns where others open it, for its invitations, or that they can't.
  */
 export function withHead(shell: string, head: PageHead, address?: string): string {
   const description = `<meta name="description" content="${escapeHtml(head.description)}">`
   const robots = head.robots ? `<meta name="robots" content="${head.robots}">` : ''
-  const invitesTo = address ? `<meta name="invites-to" content="${escapeHtml(address)}">` : ''
+  const invitesTo = address !== undefined ? `<meta name="invites-to" content="${escapeHtml(address)}">` : ''
   return shell
     .replace(/<title>[^<]*<\/title>/, () => `<title>${escapeHtml(head.title)}</title>${robots}${invitesTo}`)
     .replace(/<meta name="description"[^>]*>/, () => description)

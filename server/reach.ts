@@ -1,27 +1,34 @@
 import { createSocket } from 'node:dgram'
 import { once } from 'node:events'
 import type { AddressInfo } from 'node:net'
+import { networkInterfaces } from 'node:os'
 import type { Settings } from './settings.ts'
 
-/** Where people open this server, which listens at `address`. */
-export async function addressToOpen({ publicUrl, tls, host }: Settings, address: AddressInfo): Promise<string> {
+/**
+ * Where this machine opens the server, which listens at `address`. It stays the same when the server is opened to others:
+ * browsers keep campaigns by the address that they were made at.
+ */
+export function addressToOpen({ publicUrl, tls, host }: Settings, address: AddressInfo): string {
   if (publicUrl) return publicUrl
-  const name = listensEverywhere(address.address) ? await networkAddress() : host
+  const name = listensEverywhere(address.address) ? '127.0.0.1' : host
   return `${tls ? 'https' : 'http'}://${name.includes(':') ? `[${name}]` : name}:${address.port}`
 }
 
-/** Where others find a page that was opened by a name which only this machine knows; undefined where they use the same. */
+/**
+ * Where others find a page that was opened by a name which only this machine knows: undefined where they use the same,
+ * an empty text where the server lets nobody else in.
+ */
 export async function addressForOthers({ publicUrl, host }: Settings, opened: URL): Promise<string | undefined> {
-  if (!isLoopback(opened.hostname)) return undefined
+  if (!isLoopback(opened.hostname) && !listensEverywhere(opened.hostname)) return undefined
   if (publicUrl) return publicUrl
-  if (!listensEverywhere(host)) return undefined
+  if (!listensEverywhere(host)) return ''
   const url = new URL(opened)
   url.hostname = await networkAddress()
   return url.origin
 }
 
 function listensEverywhere(address: string): boolean {
-  return address === '0.0.0.0' || address === '::'
+  return ['0.0.0.0', '::', '[::]'].includes(address)
 }
 
 function isLoopback(name: string): boolean {
@@ -39,7 +46,9 @@ async function networkAddress(): Promise<string> {
     await once(socket, 'connect')
     return socket.address().address
   } catch {
-    return 'localhost'
+    // A network without a way out of it, such as this machine's own hotspot.
+    const own = Object.values(networkInterfaces()).flatMap((addresses = []) => addresses)
+    return own.find(({ internal, family }) => !internal && family === 'IPv4')?.address ?? 'localhost'
   } finally {
     socket.close()
   }
@@ -54,4 +63,14 @@ export function isSecure({ publicUrl, tls, host }: Settings): boolean {
 export function reachWarning(settings: Settings): string | undefined {
   if (isSecure(settings)) return undefined
   return "Over plain http, passwords cross the network readable and other devices can't work offline. To mend both, set TLS_CERT and TLS_KEY, or put an HTTPS proxy in front and name it in PUBLIC_URL."
+}
+
+/** What whoever starts the server has to know to play with others. */
+export async function toldToHost(settings: Settings, opened: string): Promise<string[]> {
+  const others = await addressForOthers(settings, new URL(opened))
+  const way =
+    others === ''
+      ? 'Only this machine can open it. To let in phones in your network, set HOST to 0.0.0.0: HOST=0.0.0.0 npm start'
+      : others && `Phones and others in your network open ${others}`
+  return [`Coinreckoner is open at ${opened}`, way, reachWarning(settings)].filter((line) => line !== undefined)
 }

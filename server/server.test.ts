@@ -44,27 +44,23 @@ describe('settings', () => {
   test.each([
     [{}, '127.0.0.1', 'http://127.0.0.1:80'],
     [{ HOST: '::1' }, '::1', 'http://[::1]:80'],
+    [{ HOST: '0.0.0.0' }, '0.0.0.0', 'http://127.0.0.1:80'],
     [{ HOST: '0.0.0.0', PUBLIC_URL: 'https://a.example/' }, '0.0.0.0', 'https://a.example'],
-  ])('with %j, people open %s at %s', async (variables, address, site) =>
-    expect(await addressToOpen(readSettings(variables), { address, family: '', port: 80 })).toBe(site),
+  ])('with %j, this machine opens %s at %s', (variables, address, site) =>
+    expect(addressToOpen(readSettings(variables), { address, family: '', port: 80 })).toBe(site),
   )
-
-  test('a server that listens everywhere is opened at the machine’s own address', async () => {
-    const settings = readSettings({ HOST: '0.0.0.0' })
-    const own = Object.values(networkInterfaces()).flatMap((all = []) => all.map(({ address }) => address))
-    const { hostname } = new URL(await addressToOpen(settings, { address: '0.0.0.0', family: 'IPv4', port: 80 }))
-    expect([...own, 'localhost']).toContain(hostname)
-  })
 
   test('a page that was opened by this machine’s own name invites others to the one that they can reach', async () => {
     const invitesTo = (variables: Record<string, string>, opened: string) =>
       addressForOthers(readSettings(variables), new URL(opened))
     const everywhere = { HOST: '0.0.0.0' }
-    const known = await addressToOpen(readSettings(everywhere), { address: '0.0.0.0', family: 'IPv4', port: 5300 })
-    expect(await invitesTo(everywhere, 'http://127.0.0.1:5300/share')).toBe(known)
+    const own = Object.values(networkInterfaces()).flatMap((all = []) => all.map(({ address }) => address))
+    const known = await invitesTo(everywhere, 'http://127.0.0.1:5300/share')
+    expect([...own, 'localhost'].map((name) => `http://${name}:5300`)).toContain(known)
+    expect(await invitesTo(everywhere, 'http://0.0.0.0:5300/')).toBe(known)
     expect(await invitesTo({ PUBLIC_URL: 'https://a.example' }, 'http://localhost:5300/')).toBe('https://a.example')
     expect(await invitesTo(everywhere, 'http://192.0.2.7:5300/')).toBeUndefined()
-    expect(await invitesTo({}, 'http://127.0.0.1:5300/')).toBeUndefined()
+    expect(await invitesTo({}, 'http://127.0.0.1:5300/')).toBe('')
   })
 
   test('only a plain address that others reach needs a warning', () => {

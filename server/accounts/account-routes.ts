@@ -94,9 +94,11 @@ export function accountRoutes(service: AccountService, bodies: RequestBodies, wo
     })
 
   const answers: Answers<typeof accountOperations> = {
-    'GET auth/get-session': async (_, context) => {
-      const account = await readAccount(context.req.header('authorization'))
-      return account ? { user: { id: account.id } } : {}
+    'GET auth/get-session': {
+      here: async (_, context) => {
+        const account = await readAccount(context.req.header('authorization'))
+        return account ? { user: { id: account.id } } : {}
+      },
     },
 
     'GET human-check': {

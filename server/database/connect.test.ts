@@ -1,12 +1,12 @@
 import { execFile as execFileBack } from 'node:child_process'
-import { mkdtemp, rm } from 'node:fs/promises'
+import { copyFile, mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setImmediate, setTimeout as pause } from 'node:timers/promises'
 import { promisify } from 'node:util'
 import { sql } from 'kysely'
 import pg from 'pg'
-import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
+import { afterAll, beforeAll, describe, expect, onTestFinished, test, vi } from 'vitest'
 import { connectDatabase } from './connect.ts'
 import { startTestServer, testDatabases, type TestServer } from '../testing/test-server.ts'
 
@@ -30,6 +30,21 @@ test('whoever reads and then writes isn’t refused because another process wrot
   await other
   expect((await sql`select value from counter`.execute(db)).rows).toEqual([{ value: 400 }])
   await db.destroy()
+  await rm(folder, { recursive: true })
+})
+
+test('a copy of the file alone has all but the last minute', async () => {
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const folder = await mkdtemp(join(tmpdir(), 'coinreckoner-copy-'))
+  const { db } = await connectDatabase(`file:${join(folder, 'test.db')}`)
+  await sql`create table counter (value integer)`.execute(db)
+  await sql`insert into counter values (7)`.execute(db)
+  vi.advanceTimersByTime(60_000)
+  await copyFile(join(folder, 'test.db'), join(folder, 'copy.db'))
+  const copy = await connectDatabase(`file:${join(folder, 'copy.db')}`)
+  expect((await sql`select value from counter`.execute(copy.db)).rows).toEqual([{ value: 7 }])
+  await Promise.all([db.destroy(), copy.db.destroy()])
   await rm(folder, { recursive: true })
 })
 

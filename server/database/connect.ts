@@ -1,7 +1,14 @@
 import { closeSync, mkdirSync, openSync } from 'node:fs'
 import { dirname } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
-import { CompiledQuery, type DatabaseConnection, Kysely, PostgresDialect, SqliteDialect } from 'kysely'
+import {
+  CompiledQuery,
+  type DatabaseConnection,
+  Kysely,
+  PostgresDialect,
+  SqliteDialect,
+  type SqliteDialectConfig,
+} from 'kysely'
 import { reportFault } from '../report-fault.ts'
 import type { Schema } from './schema.ts'
 
@@ -34,9 +41,29 @@ export async function connectDatabase(url: string): Promise<Database> {
   sqlite.function('lower', { deterministic: true }, (text) => (typeof text === 'string' ? text.toLowerCase() : text))
   // It would wait for others who write by stopping this whole process.
   sqlite.pragma('busy_timeout = 0')
-  const dialect = new EmbeddedDialect({ database: sqlite, onCreateConnection: waitForOthers })
+  const takeInLog = () => {
+    try {
+      if (!sqlite.inTransaction) sqlite.pragma('wal_checkpoint')
+    } catch (error) {
+      // A full disk, for one: the log still has everything.
+      reportFault('The database could not take in its log', error)
+    }
+  }
+  const checkpoints = setInterval(takeInLog, betweenCheckpoints)
+  checkpoints.unref()
+  const close = () => {
+    clearInterval(checkpoints)
+    takeInLog()
+  }
+  const dialect = new EmbeddedDialect({ database: sqlite, onCreateConnection: waitForOthers }, close)
   return { db: new Kysely({ dialect }), type: 'sqlite' }
 }
+
+/**
+ * SQLite writes into a log beside the file, and would leave a small campaign there for as long as the server runs. Whoever
+ * copies the file alone must not find it empty.
+ */
+const betweenCheckpoints = 60_000
 
 /** How long a statement waits while another process writes, and how often it looks. */
 const longestWait = 5000
@@ -64,8 +91,20 @@ async function waitForOthers(connection: DatabaseConnection): Promise<void> {
  * would fail at once when one of them wrote in between: so each takes its turn to write as it begins.
  */
 class EmbeddedDialect extends SqliteDialect {
+  readonly #beforeClosing: () => void
+
+  constructor(config: SqliteDialectConfig, beforeClosing: () => void) {
+    super(config)
+    this.#beforeClosing = beforeClosing
+  }
+
   override createDriver() {
     const driver = super.createDriver()
+    const destroy = driver.destroy.bind(driver)
+    driver.destroy = () => {
+      this.#beforeClosing()
+      return destroy()
+    }
     driver.beginTransaction = async (connection, { isolationLevel }) => {
       // One that wants to see a single state only reads, and nobody waits for it.
       const begin = isolationLevel === 'repeatable read' ? 'begin' : 'begin immediate'

@@ -54,9 +54,11 @@ export function hasUnreadLines(room: Room, commands: readonly SentCommand[]): bo
 }
 
 function soughtLines({ table }: Room, commands: readonly SentCommand[]): SoughtLines[] {
-  return briefly(() =>
-    commands.flatMap(({ command }) => commandDefinition(command)?.findsLines?.(command, table) ?? []),
-  )
+  const finders = commands.flatMap(({ command }) => {
+    const finds = commandDefinition(command)?.findsLines
+    return finds ? () => finds(command, table) : []
+  })
+  return finders.length > 0 ? briefly(() => finders.map((find) => find())) : []
 }
 
 /** By its id, the text of an ended session. */

@@ -52,17 +52,23 @@ export function staffAnswers({ db, signedIn }: AccountService): Answers<typeof s
     },
 
     // What follows is for everybody, signed in or not.
-    'GET site-analytics': async () => {
-      const { asOf, scope, metrics } = await readAnalytics()
-      return { asOf, scope, metrics: { spentCopper: metrics['spentCopper'] ?? 0 } }
+    'GET site-analytics': {
+      here: async () => {
+        const { asOf, scope, metrics } = await readAnalytics()
+        return { asOf, scope, metrics: { spentCopper: metrics['spentCopper'] ?? 0 } }
+      },
     },
-    'GET site-announcement': async () => {
-      const { published, title, message } = await readSiteSettings(db)
-      return { announcement: published ? { title, message } : null }
+    'GET site-announcement': {
+      here: async () => {
+        const { published, title, message } = await readSiteSettings(db)
+        return { announcement: published ? { title, message } : null }
+      },
     },
-    'GET site-donations': async () => {
-      const { donationUrl } = await readSiteSettings(db)
-      return { donationUrl }
+    'GET site-donations': {
+      here: async () => {
+        const { donationUrl } = await readSiteSettings(db)
+        return { donationUrl }
+      },
     },
   }
 }

@@ -4,5 +4,5 @@ import { readSettings } from '../settings.ts'
 
 /** A server of its own process, without pages: a test can kill it. It says at which port it listens. */
 const settings = readSettings(process.env)
-const { app } = await startApp(settings, undefined, { hasWorkers: true })
+const { app } = await startApp(settings, undefined, { hasWorkers: !process.env.ALONE })
 serve({ fetch: app.fetch, port: 0, hostname: settings.host }, ({ port }) => console.log(port))

@@ -1,5 +1,5 @@
 import { BlockList } from 'node:net'
-import { setTimeout as pause } from 'node:timers/promises'
+import { setImmediate, setTimeout as pause } from 'node:timers/promises'
 import { type RunningApp, startApp } from '../app.ts'
 import type { RulesFault } from '../monitor/components.ts'
 import type { Settings } from '../settings.ts'
@@ -49,7 +49,7 @@ const turns = new Map<string, Promise<unknown>>()
 
 /** Gives whoever asks for many things one answer after the other, and everybody else theirs in between. */
 function inTurn<T>(asker: string, work: () => Promise<T>): Promise<T> {
-  const working = (turns.get(asker) ?? pause()).then(work)
+  const working = (turns.get(asker) ?? setImmediate()).then(work)
   const over = Promise.race([working.catch(() => {}), pause(turnTime)]).then(() => {
     if (turns.get(asker) === over) turns.delete(asker)
   })

@@ -1,6 +1,6 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import type { Context } from 'hono'
-import { clientAddress } from '../client-address.ts'
+import { clientAddress, networkOf } from '../client-address.ts'
 import { HttpRefusal, refuseBusy } from '../http-refusal.ts'
 import { OneAtATime } from '../rooms/store/one-at-a-time.ts'
 import type { RulesFault } from '../monitor/components.ts'
@@ -27,6 +27,12 @@ const slow = 400
 const tooSlow = 3000
 const rests = 20
 
+/** Reading a body beyond this size takes long, and nothing can end that: a whole campaign, or a picture. */
+const large = 1_000_000
+
+/** The patient worker pauses as long as it worked, and no longer than this. */
+const longestBreath = 500
+
 /** A worker in which something was ended is replaced, but not again and again. */
 const betweenReplacements = 60_000
 
@@ -47,9 +53,10 @@ export class Workers {
   readonly #settings: Settings
   readonly #noteRules: (fault?: RulesFault) => void
   readonly #turns = new OneAtATime()
+  #breath: Promise<unknown> = Promise.resolve()
   readonly #slowUntil = new Map<string, number>()
   readonly #restsUntil = new Map<string, number>()
-  #quick: WorkerProcess
+  #quick: WorkerProcess | undefined
   #patient: WorkerProcess | undefined
   #isReplacing = false
   #replacedAt = -betweenReplacements
@@ -58,38 +65,52 @@ export class Workers {
   constructor(settings: Settings, noteRules: (fault?: RulesFault) => void) {
     this.#settings = settings
     this.#noteRules = noteRules
-    this.#quick = this.#start(quick)
   }
 
   /** Answers a request for a room or an account. */
   async answer(asker: string, context: Context, body?: Uint8Array): Promise<Response> {
     const { method, url, raw } = context.req
+    const address = clientAddress(context, this.#settings.trustedProxies)
     const answer = await this.#ask({
-      asker,
+      asker: asker || networkOf(address),
       method,
       url,
       headers: [...raw.headers].filter(([name]) => passedHeaders.has(name)),
-      address: clientAddress(context, this.#settings.trustedProxies),
+      address,
       ...(body && { body }),
     })
     for (const [name, value] of answer.headers) if (answeredHeaders.has(name)) context.header(name, value)
+    // Short answers needn't be compressed, and this tells them from the others.
+    context.header('content-length', String(answer.body.length))
     return context.body(answer.body as Uint8Array<ArrayBuffer>, answer.status as 200)
   }
 
   async close(): Promise<void> {
     clearTimeout(this.#idling)
-    await Promise.all([this.#quick.retire(), this.#patient?.retire()])
+    await Promise.all([this.#quick?.retire(), this.#patient?.retire()])
   }
 
   async #ask(request: Request): Promise<PassedAnswer> {
     const { asker } = request
-    if (!isIn(this.#slowUntil, asker)) {
+    const isLarge = (request.body?.length ?? 0) > large
+    if (!isLarge && !isIn(this.#slowUntil, asker)) {
       const answer = await this.#askQuick(request)
       if (answer && !answer.tookTooLong) return answer
       if (answer) this.#slowUntil.set(asker, Date.now() + stay)
     }
     if (isIn(this.#restsUntil, asker)) refuseBusy()
-    return this.#turns.run(asker, () => this.#turns.run('', () => this.#askPatient(request)))
+    return this.#turns.run(asker, () =>
+      this.#turns.run('', async () => {
+        await this.#breath
+        const start = performance.now()
+        try {
+          return await this.#askPatient(request)
+        } finally {
+          // Whoever writes one thing after the other keeps others from an embedded database.
+          this.#breath = pause(Math.min(longestBreath, performance.now() - start))
+        }
+      }),
+    )
   }
 
   /**
@@ -97,8 +118,8 @@ export class Workers {
    * patient one then. What was done already isn't done again, as after any answer that was lost.
    */
   async #askQuick(request: Request): Promise<PassedAnswer | undefined> {
-    if (this.#quick.isRetired) this.#quick = this.#start(quick)
-    const worker = this.#quick
+    const worker = !this.#quick || this.#quick.isRetired ? this.#start(quick) : this.#quick
+    this.#quick = worker
     const watch = setInterval(() => void endIfHanging(worker), hangs)
     try {
       const answer = await worker.ask(request)

@@ -1,5 +1,5 @@
 import { lazy, type ReactNode, Suspense, useEffect, useState, useSyncExternalStore } from 'react'
-import { followCampaign } from '#ledger/snapshot.ts'
+import { countShownCampaigns, followCampaign, subscribeSnapshot } from '#ledger/snapshot.ts'
 import { preloadEngine } from '#ledger/engine.ts'
 import { useLedgerState, useLedgerValue, useRoomLink, useSeat } from '#ledger/use-ledger.ts'
 import { useWaitingImports } from '#ledger/use-room-state.ts'
@@ -77,6 +77,7 @@ function OwnMusic() {
   return <Suspense>{isDm && isOwner && <MusicController />}</Suspense>
 }
 
+/** Each remembers what it knows, and tells what comes to that: with another campaign, they begin anew. */
 function PlayerNotices() {
   const isPlayer = useSeat().role === 'player'
   // A vote that is over is no longer in the campaign's copy, and still news.
@@ -100,6 +101,7 @@ export function CampaignProviders({ children }: { children: ReactNode }) {
   // Another campaign, or the same one in other hands, is read anew.
   useEffect(followCampaign, [campaign])
   const { ready } = useLedgerState()
+  const shown = useSyncExternalStore(subscribeSnapshot, countShownCampaigns)
   const [isDrawn, setDrawn] = useState(false)
   useEffect(() => {
     if (!ready) return
@@ -117,7 +119,7 @@ export function CampaignProviders({ children }: { children: ReactNode }) {
       <DiceOverlayHost />
       <RouteToaster />
       <RoomLoadingSlot />
-      {ready && <PlayerNotices />}
+      {ready && <PlayerNotices key={shown} />}
       {ready && <WaitingMessages />}
       {ready && <ImportNotices />}
       <ShellSlotsContext value={shellSlots}>

@@ -20,6 +20,9 @@ export const reviewCards: ReviewCards = {
   journey: lazy(async () => ({
     default: (await import('#tabletop/travel/journey-review-card.tsx')).JourneyReviewCard,
   })),
+  arrival: lazy(async () => ({
+    default: (await import('#tabletop/travel/arrival-review-card.tsx')).ArrivalReviewCard,
+  })),
   group: lazy(async () => ({ default: (await import('#party/groups/group-move-review.tsx')).GroupMoveReview })),
   move: lazy(async () => ({ default: (await import('#tabletop/requests/move-review.tsx')).MoveReview })),
   zone: lazy(async () => ({ default: (await import('#party/groups/party-split-review.tsx')).PartySplitReview })),

@@ -2,13 +2,14 @@ import { toast } from 'sonner'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { failureText } from '#platform/failure-text.ts'
 import { isOpenCampaign, readCampaign } from '#storage/db/change-table.ts'
-import { followMessages } from '#storage/device/message-notices.ts'
+import { followMessages, isSameCampaign } from '#storage/device/message-notices.ts'
 import { readRoomSeat } from '#storage/device/room/room-seat.ts'
 import { getSeat, subscribeSeat } from '#storage/device/seat.ts'
 import { broadcastWorkspaceEvent, subscribeWorkspaceEvents } from '#storage/device/workspace-events.ts'
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
 import { roomLink, subscribeRoomLink } from '#storage/state/room-link.ts'
 import { loadRoomClient, resumeRoomOnLoad } from '#rooms/resume-room.ts'
+import { getRoomState } from '#rooms/room-state-store.ts'
 import { sheetLinksPrefix } from '#rooms/account-service/character-sheet-change.ts'
 import { valueKeys } from '#platform/device-values.ts'
 import { createListeners } from '#platform/listeners.ts'
@@ -26,10 +27,12 @@ export interface Snapshot {
 
 const { subscribe, notify } = createListeners()
 let snapshot: Snapshot = { ready: false }
+let shownCampaigns = 0
 /** The whole campaign, of which players see a part. */
 let whole: CampaignTable | undefined
 
 function show(next: Snapshot): void {
+  if (!snapshot.table || !next.table || !isSameCampaign(snapshot.table, next.table)) shownCampaigns += 1
   snapshot = next
   followMessages(next.table)
   notify()
@@ -39,6 +42,11 @@ export const subscribeSnapshot = subscribe
 
 export function getSnapshot(): Snapshot {
   return snapshot
+}
+
+/** Another number for each campaign that this window shows. What a campaign begins with is no news. */
+export function countShownCampaigns(): number {
+  return shownCampaigns
 }
 
 /** The whole campaign, for what this device draws for players, whoever sits here. No screen may show it. */
@@ -115,6 +123,11 @@ async function pollRoom(): Promise<void> {
   else if (readRoomSeat()) await resumeRoomOnLoad()
 }
 
+function unreached(): string {
+  const what = getSeat().role === 'dm' ? 'campaign' : 'character'
+  return `The room can't be reached just now. Your ${what} comes back with the connection.`
+}
+
 /** How long a burst of changes in other windows is gathered before one reading. */
 const burst = 100
 
@@ -126,13 +139,14 @@ export function followCampaign(): () => void {
   let isOpen = true
   // A campaign that can't be prepared may still be readable; if not, reading it tells why.
   const prepared = ensureDeviceCampaignReady().catch(() => undefined)
-  // A room's campaign that this device has never had is empty for now, as if all of it were gone.
-  let isArriving = (readRoomSeat()?.revision ?? 1) <= 0
+  // A room's campaign that this device has never had is empty until the room answers, as if all of it were gone.
+  const isNew = (readRoomSeat()?.revision ?? 1) <= 0
+  const isArriving = () => isNew && readRoomSeat() !== null && getRoomState().lastSync === 0
   async function reload(): Promise<void> {
     await prepared
     try {
       const table = await readCampaign()
-      if (isOpen && !(isArriving && table.purses.length === 0)) await present(table)
+      if (isOpen && !(isArriving() && table.purses.length === 0)) await present(table)
     } catch (error) {
       if (isOpen) tellFault(error)
     }
@@ -155,10 +169,10 @@ export function followCampaign(): () => void {
   const leaveSeat = followSeat()
   const leaveSheets = followSheetLinks()
   void reload()
-  void resumeRoomOnLoad().then(() => {
-    if (!isArriving) return
-    isArriving = false
-    void reload()
+  void resumeRoomOnLoad().then(async () => {
+    if (!isNew) return
+    await reload()
+    if (isOpen && isArriving() && !snapshot.ready) show({ ready: false, fault: unreached() })
   })
   return () => {
     isOpen = false

@@ -91,6 +91,11 @@ function Party({ sections: { pool: Pool, fairness: Fairness } }: { sections: Par
     setSection('funds')
     setNewId(id)
   }
+  const showPurse = (purseId: string) => {
+    setSection('funds')
+    // The purse stands on the other section, which has to be there first.
+    setTimeout(() => openPurse(purseAnchorId(purseId)), 50)
+  }
   const start = (id: PartyActionId, from: PartyActionStart = {}) => {
     setSection('funds')
     setAction({ id, ...from })
@@ -172,13 +177,9 @@ function Party({ sections: { pool: Pool, fairness: Fairness } }: { sections: Par
               characters={characters}
               isShown={section === 'characters'}
               isLocked={isLocked}
-              onFunds={() => setSection('funds')}
+              onAdd={() => showPurse('new')}
               onAward={() => setAction({ id: 'xp' })}
-              onInventory={(purseId) => {
-                setSection('funds')
-                // The purse stands on the other section, which has to be there first.
-                setTimeout(() => openPurse(purseAnchorId(purseId)), 50)
-              }}
+              onInventory={showPurse}
             >
               <FirstPurses isLocked={isLocked} onAdd={add} />
             </PartyCharacters>

@@ -39,7 +39,8 @@ export function usePartyAddress() {
   // The address goes along, or a link to the section that it names would lead nowhere.
   const openSection = (id: PartySection) => {
     setSection(id)
-    changeSearch({ section: id })
+    // A purse or an item that a link led to would ask for its own section again.
+    changeSearch({ section: id }, '')
   }
   const closeAction = () => {
     setAction(undefined)

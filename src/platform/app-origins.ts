@@ -1,5 +1,7 @@
 import { must, refuse } from '#model/base/refusal.ts'
 
+const localNames = ['localhost', '127.0.0.1', '[::1]']
+
 /**
  * Gives back an origin that is written exactly as browsers write it. Anything else (a path, a name with a password, an
  * unprotected connection) would send requests, or the people who were invited, to a wrong place.
@@ -7,7 +9,7 @@ import { must, refuse } from '#model/base/refusal.ts'
 export function assertExactOrigin(value: unknown, allowLocalHttp = false): string {
   if (typeof value !== 'string') refuse('An explicit origin is required.')
   const { origin, protocol, hostname, username, password } = new URL(value)
-  const isLocal = ['localhost', '127.0.0.1', '[::1]'].includes(hostname)
+  const isLocal = localNames.includes(hostname)
   const isProtected = protocol === 'https:' || (allowLocalHttp && isLocal && protocol === 'http:')
   must(
     value === origin &&
@@ -26,14 +28,17 @@ function configured(origin: string | undefined, served = globalThis.location?.or
   return origin ? assertExactOrigin(origin) : served
 }
 
-/** On the machine that runs the server, a page may stand at an address which leads nobody else there. */
+/**
+ * On the machine that runs the server, a page may stand at an address which leads nobody else there. Then this is the one
+ * for others, or empty where the server lets none in.
+ */
 const invitesTo = globalThis.document?.querySelector<HTMLMetaElement>('meta[name="invites-to"]')?.content
 
 const { VITE_WEBSITE_ORIGIN, VITE_API_ORIGIN, VITE_LEGACY_ORIGINS = '' } = import.meta.env
 
 export const appOrigins = Object.freeze({
   /** Where links lead that people send each other. */
-  website: configured(VITE_WEBSITE_ORIGIN, invitesTo),
+  website: configured(VITE_WEBSITE_ORIGIN, invitesTo || undefined),
   /** Accounts, server functions and shared pictures. */
   nativeApi: configured(VITE_API_ORIGIN),
   /** Older addresses that still serve the application. */
@@ -44,5 +49,9 @@ export const appOrigins = Object.freeze({
       .map((origin) => assertExactOrigin(origin)),
   ),
 })
+
+/** A link to this site leads there from no other machine. A server behind a proxy can't tell: the page's address does. */
+export const isForThisMachineOnly =
+  invitesTo === '' && !VITE_WEBSITE_ORIGIN && localNames.includes(globalThis.location.hostname)
 
 export const nativeApiOrigin = appOrigins.nativeApi

@@ -1,16 +1,20 @@
 import { Crown } from 'lucide-react'
+import { runCommand, tellOutcome } from '#ledger/run.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { useRoomState } from '#ledger/use-room-state.ts'
 import { findById } from '#model/base/index-of-id.ts'
+import { joinNames } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { Purse } from '#model/records/characters/purse.ts'
 import { characterSheetView, importedSheetOf } from '#model/rules/characters/character-sheet-view.ts'
 import { mayEditSheetField } from '#model/rules/characters/may-edit-sheet-field.ts'
-import { AppLink } from '#shell/links/app-link.tsx'
+import type { CommandOutcome } from '#rooms/command-outcome.ts'
 import { PreviewAsPlayerDialog } from '#shell/preview/preview-as-player-dialog.tsx'
 import type { SeatEntry } from '#storage/state/room-state.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { NavigationEmblem } from '#ui/icons/navigation-emblem.tsx'
 import { Initial } from '#ui/icons/person.tsx'
+import { useKeptFocus } from '#ui/use-kept-focus.ts'
 import { useRoomActions } from './room-action.tsx'
 
 /** What a seat's holder is called. */
@@ -18,12 +22,36 @@ export function seatName({ name }: Pick<SeatEntry, 'name'>): string {
   return name || 'Dungeon master'
 }
 
-/** Whether a player has an empty sheet, and may write nothing into it. */
-function isShutOut(table: CampaignTable, purseId = ''): boolean {
-  const purse = findById(table.purses, purseId)
-  if (!purse || mayEditSheetField(purse, 'classes')) return false
-  const { classes, maxHp } = characterSheetView(purse, [], importedSheetOf(table, purseId))
-  return !classes && maxHp === 0
+/** Whose players have an empty sheet, and may write nothing into it. */
+function shutOutCharacters(table: CampaignTable, seats: readonly SeatEntry[]): Purse[] {
+  return table.purses.filter((purse) => {
+    if (seats.every(({ purseId }) => purseId !== purse.id) || mayEditSheetField(purse, 'classes')) return false
+    return !characterSheetView(purse, [], importedSheetOf(table, purse.id)).classes
+  })
+}
+
+function ShutOutPlayers({ characters }: { characters: readonly Purse[] }) {
+  const { isLocked, runRoomAction } = useRoomActions()
+  const keepFocus = useKeptFocus(characters.length > 0)
+  const letEdit = () => {
+    keepFocus()
+    return runRoomAction(async () => {
+      let outcome: CommandOutcome | undefined
+      for (const { id: purseId } of characters)
+        outcome = await runCommand({ kind: 'character-editing', purseId, allowed: true })
+      if (outcome)
+        tellOutcome(outcome, `Character editing is allowed for ${joinNames(characters.map(({ name }) => name))}.`)
+    })
+  }
+  if (characters.length === 0) return null
+  return (
+    <p>
+      Some players have an empty sheet that they can’t fill in yet.{' '}
+      <button type="button" className="link" disabled={isLocked} onClick={() => void letEdit()}>
+        Allow character editing
+      </button>
+    </p>
+  )
 }
 
 /** Frees the character that somebody plays, when the DM is sure. */
@@ -94,14 +122,7 @@ export function Participants() {
           )
         })}
       </ul>
-      {role === 'dm' && table && seats.some(({ purseId }) => isShutOut(table, purseId)) && (
-        <p>
-          Some players have an empty sheet that they can’t fill in yet.{' '}
-          <AppLink href="/party?section=characters" className="link">
-            Allow character editing <span className="arrow">→</span>
-          </AppLink>
-        </p>
-      )}
+      {role === 'dm' && table && <ShutOutPlayers characters={shutOutCharacters(table, seats)} />}
       <p className="small hint">Joined participants may be offline. Your connection status appears above.</p>
     </section>
   )

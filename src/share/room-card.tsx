@@ -1,6 +1,7 @@
 import { reportFailure } from '#ledger/run.ts'
 import { useCampaignName } from '#ledger/use-campaign-name.ts'
 import { useRoomState } from '#ledger/use-room-state.ts'
+import { isForThisMachineOnly } from '#platform/app-origins.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { copySessionCode, shareJoinLink } from './hand-out.ts'
 import { useRoomActions } from './room-action.tsx'
@@ -35,6 +36,12 @@ export function RoomCard() {
           Copy session code
         </Button>
       </div>
+      {isHost && isForThisMachineOnly && (
+        <p>
+          Phones can’t open this link: the server lets only this computer in. Stop it, start it with{' '}
+          <code>HOST=0.0.0.0 npm start</code>, and reload this page. Then share the link.
+        </p>
+      )}
       <p className="say hint">
         {room.viewOnly
           ? 'Players can be invited again when play resumes.'

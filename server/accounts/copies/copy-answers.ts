@@ -4,7 +4,7 @@ import type { z } from '#model/base/schema.ts'
 import type { Answers } from '../../answer-operations.ts'
 import { FewAtATime } from '../../few-at-a-time.ts'
 import { newCode } from '../../rooms/create-room.ts'
-import { assertMayHost } from '../../rooms/memberships.ts'
+import { assertMayHost, assertSpaceForRooms } from '../../rooms/memberships.ts'
 import { resumeSeat } from '../../rooms/resume-seat.ts'
 import type { AccountService } from '../account-service.ts'
 import type { Account } from '../read-account.ts'
@@ -54,6 +54,7 @@ async function restoreCopy({ db, rooms, settings }: AccountService, account: Acc
   const copy = await ownCopy(db, account.id, id)
   must(copy.shared_recovery, 'This backup holds no shared records. Restore it as a new campaign on your device.')
   await assertMayHost(db, account)
+  await assertSpaceForRooms(db, account.id)
   const newcomer = newCode()
   let code = ''
   try {

@@ -23,7 +23,16 @@ import { filterArchivedReports, noReportFilter } from './filter-archived-reports
 import { ReportFilters } from './report-filters.tsx'
 import './archived-reports.css'
 
-const readList = (signal: AbortSignal) => accountRequest('records', undefined, signal)
+/** All of them, the newest first; nearly always it is one page. */
+async function readList(signal: AbortSignal): Promise<{ reports: AccountReport[] }> {
+  let { reports, next } = await accountRequest('records', undefined, signal)
+  while (next !== undefined) {
+    const page = await accountRequest(`records?after=${next}`, undefined, signal)
+    reports = [...reports, ...page.reports].toSorted((a, b) => b.at - a.at)
+    next = page.next
+  }
+  return { reports }
+}
 
 /** Ids count within one campaign. */
 const keyOf = ({ code, id }: Pick<AccountReport, 'code' | 'id'>) => `${code} ${id}`

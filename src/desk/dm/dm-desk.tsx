@@ -23,9 +23,7 @@ const Information = lazy(async () => ({ default: (await import('./information.ts
 const CampaignToolLinks = lazy(async () => ({
   default: (await import('#shell/features/campaign-tool-links.tsx')).CampaignToolLinks,
 }))
-const CampaignOverview = lazy(async () => ({
-  default: (await import('../overview/campaign-overview.tsx')).CampaignOverview,
-}))
+const DeskOverview = lazy(async () => ({ default: (await import('../overview/desk-overview.tsx')).DeskOverview }))
 
 /** Few parties are split. */
 const PartyGlance = lazy(async () => ({ default: (await import('#party/groups/party-glance.tsx')).PartyGlance }))
@@ -33,6 +31,9 @@ const PartyGlance = lazy(async () => ({ default: (await import('#party/groups/pa
 const TestModeResetButton = lazy(async () => ({
   default: (await import('./test-mode-reset-button.tsx')).TestModeResetButton,
 }))
+
+/** Only a shared room has messages. */
+const UnreadReportRow = lazy(async () => ({ default: (await import('./unread-report-row.tsx')).UnreadReportRow }))
 
 /** Pins are arranged seldom. */
 const ShortcutSettings = lazy(async () => ({
@@ -107,6 +108,11 @@ function OpenDesk({ scope }: { scope: string }) {
           <EncounterReadout {...encounters} />
           <ReviewReadout />
           <LootReviewReadouts rows={known?.reviews ?? []} />
+          {joined && (
+            <Suspense>
+              <UnreadReportRow />
+            </Suspense>
+          )}
         </section>
       </div>
       <div id="since-last-session" className="since beside">
@@ -116,9 +122,9 @@ function OpenDesk({ scope }: { scope: string }) {
         {/* Together: what came first would be pushed down by the others. */}
         <Suspense>
           <Information scope={scope} encounter={known?.current} />
-          <CampaignToolLinks grouped />
+          <CampaignToolLinks />
           <section aria-label="Detailed campaign controls">
-            <CampaignOverview embedded />
+            <DeskOverview />
           </section>
         </Suspense>
       </div>

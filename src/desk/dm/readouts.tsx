@@ -116,7 +116,7 @@ export function LootReviewReadouts({ rows }: { rows: readonly EncounterSummary[]
   return (
     <>
       {rows.slice(0, mostRows).map(({ id, name }) => (
-        <AppLink key={id} href={lootReview(id)} className="loot-review">
+        <AppLink key={id} href={lootReview(id)} className="waiting-row">
           <NavigationEmblem icon="gift" size={32} />
           <span>Ready for loot review</span>
           <strong>{name}</strong>

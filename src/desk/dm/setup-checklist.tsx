@@ -4,8 +4,9 @@ import { useLedgerState, useLedgerValue, useRoomLink } from '#ledger/use-ledger.
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
 import { keepValue, readValue } from '#platform/device-values.ts'
+import { purseAnchorId } from '#shell/links/anchors.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
-import { sampleShopNotes } from '#storage/rules/sample-campaign.ts'
+import { isSampleCharacter, sampleShopNotes } from '#storage/rules/sample-campaign.ts'
 import { IconButton } from '#ui/controls/icon-button.tsx'
 import { useKeptFocus } from '#ui/use-kept-focus.ts'
 
@@ -29,8 +30,8 @@ function setupChecklistItems(
       label: 'Add your party',
       hint: 'One character per player, with their coins.',
       action: 'Add characters',
-      href: '/party',
-      done: purses.some(({ kind }) => kind === 'character'),
+      href: `/party#${purseAnchorId('new')}`,
+      done: purses.some((purse) => purse.kind === 'character' && !isSampleCharacter(purse)),
     },
     {
       id: 'place',
@@ -46,7 +47,7 @@ function setupChecklistItems(
       hint: 'Something the party can buy from.',
       action: 'Add a shop',
       href: '/market',
-      done: shops.length > 0,
+      done: shops.some(({ notes }) => notes !== sampleShopNotes),
     },
     {
       id: 'map',

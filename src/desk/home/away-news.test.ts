@@ -24,7 +24,7 @@ function table(requests: Statuses, journey?: string): CampaignTable {
 }
 
 const texts = (now: CampaignTable, mark: AwayMark | undefined, own = mine) =>
-  sinceAwayItems(now, own, mark, 0).map(({ text }) => text)
+  sinceAwayItems(now, own, mark, { count: 0 }).map(({ text }) => text)
 
 test.each<[string, CampaignTable, CampaignTable, string[]]>([
   [
@@ -83,8 +83,13 @@ test('what waits for the player is told at every visit, one by one and in plain 
       quests: quests(['a', 60], ['b', 40], ['c', 60, true]),
     },
   })
-  expect(sinceAwayItems(now, mine, buildAwayMark(before, mine), 2)).toEqual([
+  expect(sinceAwayItems(now, mine, buildAwayMark(before, mine), { count: 2, report: { id: 'monday' } })).toEqual([
     { id: 'chat', text: '2 unread messages', href: '/share?chat=1' },
+    {
+      id: 'report',
+      text: 'Unread messages in the last session’s report',
+      href: '/features/journal#journal-session-monday',
+    },
     { id: 'pool', text: '1 item waiting for your claim', href: '/party?section=pool' },
     { id: 'quests', text: '1 quest updated', href: '/features/quests' },
   ])

@@ -1,6 +1,8 @@
 import { isRecord } from '#model/base/is-record.ts'
 import { ownField } from '#model/base/own-field.ts'
 import { countOf } from '#model/base/text.ts'
+import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
+import { journalSessionHref } from '#shell/links/journal-anchors.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { readLootClaims } from '#model/records/treasure/loot-claims.ts'
 import { answerKinds } from '#model/rules/answers/told-answers.ts'
@@ -47,10 +49,17 @@ export function sinceAwayItems(
   table: CampaignTable,
   mine: readonly string[],
   mark: AwayMark | undefined,
-  unread: number,
+  unread: { count: number; report?: Pick<CampaignReport, 'id'> | undefined },
 ): AwayItem[] {
   const items: AwayItem[] = []
-  if (unread > 0) items.push({ id: 'chat', text: countOf(unread, 'unread message'), href: '/share?chat=1' })
+  const { count, report } = unread
+  if (count > 0) items.push({ id: 'chat', text: countOf(count, 'unread message'), href: '/share?chat=1' })
+  if (report)
+    items.push({
+      id: 'report',
+      text: 'Unread messages in the last session’s report',
+      href: journalSessionHref(report.id),
+    })
   const claimed = new Set(
     readLootClaims(table.journal.lootClaims)
       .claims.filter(({ purseId }) => mine.includes(purseId))

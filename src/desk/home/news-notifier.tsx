@@ -2,6 +2,7 @@ import { useLocation, useRouter } from '@tanstack/react-router'
 import { useEffect, useRef } from 'react'
 import { toast } from 'sonner'
 import { useLedgerValue, useRoomLink, useSeat } from '#ledger/use-ledger.ts'
+import { cutText } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { withReturnParam } from '#shell/links/app-paths.ts'
 import { navigateTo } from '#shell/links/navigate-to.ts'
@@ -14,6 +15,9 @@ const wholeTable = (table: CampaignTable) => table
 /** The map shows the way and its days, and the outcome of a vote. A message would lie over that. */
 const isToldByMap = ({ kind, status }: PlayerNews) =>
   kind === 'days' || kind === 'zone' || (kind === 'journey' && status !== 'denied')
+
+/** More messages don't show beside each other, and Home lists all of it. */
+const mostApart = 3
 
 /** Tells a player on whatever screen what the DM answered, and that days passed. Home has a list of it. */
 export function NewsNotifier() {
@@ -40,24 +44,30 @@ export function NewsNotifier() {
       told: new Map([...(told ?? []), ...news.map((entry) => [keyOf(entry), entry.status] as const)]),
     }
     if (!told || isHome) return
-    for (const entry of news) {
-      const { text, href, npcId, status } = entry
+    const view = (href: string) => ({
+      label: 'View',
+      onClick: () => {
+        const { pathname, search, hash } = withReturnParam(href, here)
+        navigateTo(router, pathname + search + hash)
+      },
+    })
+    const fresh = news.filter((entry) => {
       const known = told.get(keyOf(entry))
-      if ((known !== undefined && !isToldAfter(known, status)) || (npcId && isTalkingWith(npcId))) continue
-      if (isOnMap && isToldByMap(entry)) continue
-      toast(text, {
+      const isNews = known === undefined || isToldAfter(known, entry.status)
+      return isNews && !(entry.npcId && isTalkingWith(entry.npcId)) && !(isOnMap && isToldByMap(entry))
+    })
+    if (fresh.length > mostApart) {
+      const description = cutText(fresh.map(({ text }) => text).join(' · '), 140)
+      toast(`${fresh.length} things were decided`, { description, duration: 20_000, action: view('/') })
+      return
+    }
+    for (const entry of fresh)
+      toast(entry.text, {
         id: keyOf(entry),
         // Whether the party let somebody go is there to be read.
         duration: entry.kind === 'zone' ? Infinity : 20_000,
-        action: {
-          label: 'View',
-          onClick: () => {
-            const { pathname, search, hash } = withReturnParam(href, here)
-            navigateTo(router, pathname + search + hash)
-          },
-        },
+        action: view(entry.href),
       })
-    }
   }, [table, purseIds, scope, isHome, isOnMap, here, router])
   return null
 }

@@ -15,10 +15,10 @@ import { emptyDevice } from '#storage/testing/empty-device.ts'
 import { NewsNotifier } from './news-notifier.tsx'
 import { PlayerHome } from './player-home.tsx'
 
-const asked = (status: 'pending' | 'approved') =>
+const asked = (status: 'pending' | 'approved', ids = ['ferry']) =>
   campaign({
     purses: [purse()],
-    journal: { requests: [{ id: 'ferry', purseId: 'ana', note: 'The ferry', copper: 84, at: 1, status }] },
+    journal: { requests: ids.map((id) => ({ id, purseId: 'ana', note: 'The ferry', copper: 84, at: 1, status })) },
   })
 const news = 'The DM approved your request: The ferry'
 
@@ -72,7 +72,7 @@ test('a player reads that the DM has sent the character away', async () => {
   await screen.findByText('On downtime, away from the party')
 })
 
-test('on other screens a decision is told once, though its record was out of sight meanwhile', async () => {
+test('on other screens a decision is told once, though its record was out of sight meanwhile, and many in one', async () => {
   await changeCampaign(() => asked('pending'))
   onTestFinished(followCampaign())
   const history = createMemoryHistory({ initialEntries: ['/market'] })
@@ -89,4 +89,5 @@ test('on other screens a decision is told once, though its record was out of sig
   expect([await follow(asked('approved')), await follow(campaign()), await follow(asked('approved'))]).toEqual([
     1, 0, 0,
   ])
+  expect(await follow(asked('approved', ['a', 'b', 'c', 'd', 'e']))).toBe(1)
 })

@@ -1,6 +1,6 @@
 import { useId, useState } from 'react'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
-import { useChatUnread } from '#shell/chat/use-chat-unread.ts'
+import { useChatUnread, useUnreadReport } from '#shell/chat/use-chat-unread.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { isPreviewing } from '#storage/state/preview.ts'
 import { useOnceInSight } from '#ui/use-once-in-sight.ts'
@@ -22,6 +22,7 @@ interface SinceYouWereAwayProps {
  */
 export function SinceYouWereAway({ table, mine, scope }: SinceYouWereAwayProps) {
   const { count } = useChatUnread()
+  const { report, isInChat } = useUnreadReport()
   const titleId = useId()
   // Who is here for the first time hears of what happens from now on.
   const [mark] = useState(() => readAwayMark(scope) ?? buildAwayMark(table, mine))
@@ -31,7 +32,7 @@ export function SinceYouWereAway({ table, mine, scope }: SinceYouWereAwayProps) 
     if (!isPreview) writeAwayMark(scope, buildAwayMark(table, mine, readAwayMark(scope)))
   })
 
-  const items = sinceAwayItems(table, mine, mark, count)
+  const items = sinceAwayItems(table, mine, mark, { count, ...(!isInChat && { report }) })
   if (items.length === 0) return null
   return (
     <section aria-labelledby={titleId} className="home-news sheet" data-tone="paper">

@@ -4,6 +4,7 @@ import { useSeat } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { campaignQuests, groupQuests } from '#model/rules/quests/quest-lists.ts'
 import { tabPanel, Tabs } from '#ui/menus/tabs.tsx'
+import { useOpenRecord } from '#ui/lists/list-with-record.tsx'
 import { useOnceInSight } from '#ui/use-once-in-sight.ts'
 import { FollowedQuestCard } from './followed-quest-card.tsx'
 import { PlayerQuestDetail } from './player-quest-detail.tsx'
@@ -22,6 +23,7 @@ export function PlayerQuestLog({ table, questId, open }: QuestLogProps) {
   const [tab, setTab] = useState<(typeof lists)[number][0]>('play')
   const quests = campaignQuests(table)
   const quest = questId === undefined ? undefined : findById(quests, questId)
+  const { register, record } = useOpenRecord(quest?.id)
   useOnceInSight(quest, (shown) => {
     if (shown) markSeen(shown)
   })
@@ -29,12 +31,11 @@ export function PlayerQuestLog({ table, questId, open }: QuestLogProps) {
   if (quest) {
     const isFollowing = state.follow === quest.id
     return (
-      <div className="grid gap-3">
+      <div key={quest.id} ref={record} tabIndex={-1} className="quest-record grid gap-3">
         <button type="button" className="link justify-self-start" onClick={() => open()}>
           <span className="arrow arrow--back">←</span> Quest log
         </button>
         <PlayerQuestDetail
-          key={quest.id}
           table={table}
           quest={quest}
           following={isFollowing}
@@ -67,7 +68,7 @@ export function PlayerQuestLog({ table, questId, open }: QuestLogProps) {
           />
           <p className="caps hint">{names.join(', ') || 'Your character'}</p>
         </div>
-        <div {...tabPanel('quests', tab)}>
+        <div ref={register} tabIndex={-1} {...tabPanel('quests', tab)}>
           <ul>
             {groups[tab].map((entry) => (
               <QuestRow

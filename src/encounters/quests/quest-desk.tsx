@@ -7,6 +7,7 @@ import { placeLabel, questGiverName } from '#model/rules/quests/quest-labels.ts'
 import { campaignQuests, groupQuests, type QuestBucket, questBucket } from '#model/rules/quests/quest-lists.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { SearchField } from '#ui/controls/search-field.tsx'
+import { useOpenRecord } from '#ui/lists/list-with-record.tsx'
 import { tabPanel, Tabs } from '#ui/menus/tabs.tsx'
 import { QuestEditor } from './quest-editor.tsx'
 import { type QuestLogProps, QuestRow } from './quest-views.tsx'
@@ -39,7 +40,9 @@ export function QuestDesk({ table, questId, open }: QuestLogProps) {
       .toLowerCase()
       .includes(wanted)
   const shown = groups[tab].filter(isFound)
-  const isOpen = isNew || quest !== undefined
+  const openId = isNew ? 'new' : quest?.id
+  const isOpen = openId !== undefined
+  const { register, record } = useOpenRecord(openId)
 
   return (
     <div className={clsx('quest-desk', isOpen && 'is-open')}>
@@ -66,7 +69,7 @@ export function QuestDesk({ table, questId, open }: QuestLogProps) {
           New quest
         </Button>
       </div>
-      <div className="quest-list" {...tabPanel('quests', tab)}>
+      <div ref={register} tabIndex={-1} className="quest-list" {...tabPanel('quests', tab)}>
         <ul>
           {shown.map((entry) => (
             <QuestRow
@@ -84,14 +87,15 @@ export function QuestDesk({ table, questId, open }: QuestLogProps) {
         </p>
       </div>
       {isOpen && (
-        <QuestEditor
-          key={quest?.id ?? 'new'}
-          table={table}
-          quest={quest}
-          onBack={() => open()}
-          {...(isNew && { onCancel: () => open(), onSaved: (id: string) => open(id, true) })}
-          onDeleted={() => open(undefined, true)}
-        />
+        <div key={openId} ref={record} tabIndex={-1} className="quest-record">
+          <QuestEditor
+            table={table}
+            quest={quest}
+            onBack={() => open()}
+            {...(isNew && { onCancel: () => open(), onSaved: (id: string) => open(id, true) })}
+            onDeleted={() => open(undefined, true)}
+          />
+        </div>
       )}
     </div>
   )

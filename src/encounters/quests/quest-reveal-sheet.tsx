@@ -26,9 +26,13 @@ interface QuestRevealSheetProps {
 export function QuestRevealSheet({ table, quest, close }: QuestRevealSheetProps) {
   const shared = isQuestShared(quest)
   const { audience, revision, title } = quest
-  const offered = table.purses.filter((purse) => isPlayerCharacter(table, purse) && isCharacterVisible(table, purse))
+  const knowers = audience.kind === 'characters' ? audience.purseIds : []
+  // Somebody who is out of sight just now doesn't forget what they know.
+  const offered = table.purses.filter(
+    (purse) => isPlayerCharacter(table, purse) && (isCharacterVisible(table, purse) || knowers.includes(purse.id)),
+  )
   const [kind, setKind] = useState<QuestAudience['kind']>(shared ? audience.kind : 'party')
-  const [ticked, setTicked] = useState<readonly string[]>(audience.kind === 'characters' ? audience.purseIds : [])
+  const [ticked, setTicked] = useState(knowers)
   const [message, setMessage] = useState(!shared)
   const chosen = offered.filter(({ id }) => ticked.includes(id))
   const purseIds = chosen.map(({ id }) => id)
@@ -92,14 +96,18 @@ export function QuestRevealSheet({ table, quest, close }: QuestRevealSheetProps)
             />
           )}
           <div className="quest-people">
-            {offered.map(({ id, name }) => (
-              <CheckboxRow
-                key={id}
-                label={name}
-                checked={ticked.includes(id)}
-                onChange={(on) => setTicked(on ? [...ticked, id] : ticked.filter((other) => other !== id))}
-              />
-            ))}
+            {offered.map((purse) => {
+              const { id, name } = purse
+              return (
+                <CheckboxRow
+                  key={id}
+                  label={name}
+                  hint={!isCharacterVisible(table, purse) && 'Hidden just now'}
+                  checked={ticked.includes(id)}
+                  onChange={(on) => setTicked(on ? [...ticked, id] : ticked.filter((other) => other !== id))}
+                />
+              )
+            })}
           </div>
         </>
       )}

@@ -3,8 +3,13 @@ import { useEffect, useRef } from 'react'
 import { toast } from 'sonner'
 import { questStateKey } from '#ledger/quests/quest-state.ts'
 import { useLedgerValue, useRoomLink, useSeat } from '#ledger/use-ledger.ts'
-import { cutText } from '#model/base/text.ts'
-import { campaignQuests, diffQuestUpdates, latestSharedNote } from '#model/rules/quests/quest-lists.ts'
+import { cutText, joinNames } from '#model/base/text.ts'
+import {
+  campaignQuests,
+  diffQuestUpdates,
+  latestSharedNote,
+  type QuestUpdate,
+} from '#model/rules/quests/quest-lists.ts'
 import { withReturnParam } from '#shell/links/app-paths.ts'
 import { navigateTo } from '#shell/links/navigate-to.ts'
 import { questLogPath } from './quest-views.tsx'
@@ -23,18 +28,32 @@ export function QuestUpdateNotifier() {
     if (!quests || seat.role === 'dm') return
     const { next, changed } = diffQuestUpdates(last.current?.scope === scope ? last.current.known : undefined, quests)
     last.current = { scope, known: next }
-    for (const { quest, isNew } of changed)
-      toast(`${isNew ? 'New quest' : 'Quest updated'} · ${quest.title}`, {
-        id: `quest-${quest.id}-${quest.updatedAt}`,
-        description: cutText(latestSharedNote(quest), 140),
-        action: {
-          label: 'View',
-          onClick: () => {
-            const { pathname, search } = withReturnParam(questLogPath(quest.id), here, true)
-            navigateTo(router, pathname + search)
-          },
+    const [first, ...others] = changed
+    if (!first) return
+    const { title, text, path } = others.length > 0 ? toldTogether(changed) : toldAlone(first)
+    toast(title, {
+      id: changed.map(({ quest }) => `quest-${quest.id}-${quest.updatedAt}`).join(),
+      description: cutText(text, 140),
+      action: {
+        label: 'View',
+        onClick: () => {
+          const { pathname, search } = withReturnParam(path, here, true)
+          navigateTo(router, pathname + search)
         },
-      })
+      },
+    })
   }, [quests, scope, seat.role, router, here])
   return null
+}
+
+function toldAlone({ quest, isNew }: QuestUpdate) {
+  const title = `${isNew ? 'New quest' : 'Quest updated'} · ${quest.title}`
+  return { title, text: latestSharedNote(quest), path: questLogPath(quest.id) }
+}
+
+function toldTogether(changed: readonly QuestUpdate[]) {
+  const title = changed.every(({ isNew }) => isNew)
+    ? `${changed.length} new quests`
+    : `${changed.length} quests updated`
+  return { title, text: joinNames(changed.map(({ quest }) => quest.title)), path: questLogPath() }
 }

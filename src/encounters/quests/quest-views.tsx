@@ -64,6 +64,7 @@ export function QuestRow({ quest, table, selected = false, onOpen, updated, foll
         type="button"
         className={clsx('quest-row', selected && 'is-chosen')}
         aria-current={selected || undefined}
+        data-record={quest.id}
         onClick={onOpen}
       >
         <FantasyIcon ui="scroll" size={28} className="fantasy-icon--plain quest-scroll" />

@@ -40,6 +40,7 @@ export function ArchivedReports({ reports, seat }: ArchivedReportsProps) {
   const unread = states.filter((state) => !state).length
   return (
     <>
+      <p className="small hint">Recorded before active logs are cleared.</p>
       <FilterLine
         search={
           <SearchField

@@ -5,12 +5,12 @@ import { formatMoment } from '#platform/format-moment.ts'
 import { downloadJson } from '#platform/save-file.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
-import { FoldSection } from '#ui/controls/fold-section.tsx'
 
 /** What changed on characters' sheets while the DM let them be edited. */
 export function EditReports({ reports }: { reports: readonly EditReport[] }) {
   return (
-    <FoldSection title="Character edit reports" hint="Before and after each DM editing window.">
+    <>
+      <p className="small hint">Before and after each DM editing window.</p>
       {reports.length === 0 && <p className="hint">No character edits recorded.</p>}
       {reports.map((report) => (
         <Disclosure key={report.id} variant="inline" summary={`${report.name} · ${formatMoment(report.at)}`}>
@@ -25,7 +25,7 @@ export function EditReports({ reports }: { reports: readonly EditReport[] }) {
           </Button>
         </Disclosure>
       ))}
-    </FoldSection>
+    </>
   )
 }
 

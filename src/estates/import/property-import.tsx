@@ -75,7 +75,7 @@ export function PropertyImport() {
     setError('')
   }
   return (
-    <FoldSection title="Reviewed property import">
+    <FoldSection look="plain" title="Reviewed property import" hint="Templates, materials and postage from a file">
       <div className="work-body">
         <div className="work-records">
           <p>

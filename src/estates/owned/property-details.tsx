@@ -46,7 +46,7 @@ export function PropertyDetails({ propertyId, chosenId, onChoose }: PropertyDeta
   if (!stored) return null
   return (
     <section id="campaign-operations" className="owned" aria-labelledby="owned-properties">
-      <h2 id="owned-properties" tabIndex={-1} className="read-aloud">
+      <h2 id="owned-properties" tabIndex={-1} className="read-aloud scroll-mt-24">
         Owned properties
       </h2>
       {properties.length > 1 && open && onChoose && (

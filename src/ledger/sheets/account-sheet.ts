@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useState, useSyncExternalStore } from 'react'
 import type { SheetDetail } from '#contract/accounts/sheets.ts'
 import type { CharacterSheet } from '#model/records/characters/character-sheet.ts'
-import { changedElsewhere, newItemId } from '#model/rules/characters/merge-sheet.ts'
+import { isChangedElsewhere, newItemId } from '#model/rules/characters/merge-sheet.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import { createListeners } from '#platform/listeners.ts'
 import { whileSeen } from '#platform/while-seen.ts'
@@ -49,7 +49,7 @@ function followSheet(id: string) {
       const answer = await SheetRouter('sheets/save', { id, revision: read.detail?.revision ?? 0, ...save }).catch(
         async (error: unknown) => {
           // The user has heard of it: the next save goes on top of what is there now, field by field.
-          if (error instanceof Error && error.message === changedElsewhere) await refresh()
+          if (isChangedElsewhere(error)) await refresh()
           throw error
         },
       )

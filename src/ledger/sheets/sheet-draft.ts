@@ -64,10 +64,13 @@ function pick(sheet: CharacterSheet, fields: object): SheetPart {
   return Object.fromEntries(Object.keys(fields).map((field) => [field, sheet[field as keyof CharacterSheet]]))
 }
 
+/** As the field shows it: a sheet without any experience has none yet. */
+const shown = (part: SheetPart, field: keyof CharacterSheet) => part[field] ?? (field === 'xp' ? 0 : undefined)
+
 /** Only the fields that differ. */
 function compared(from: SheetPart, to: SheetPart): Pick<SheetDraft, 'from' | 'to'> {
   const changed = (Object.keys(to) as (keyof CharacterSheet)[]).filter(
-    (field) => !sameCanonical(from[field], to[field]),
+    (field) => !sameCanonical(shown(from, field), shown(to, field)),
   )
   const only = (part: SheetPart): SheetPart => Object.fromEntries(changed.map((field) => [field, part[field]]))
   return { from: only(from), to: only(to) }

@@ -1,8 +1,8 @@
 import { toast } from 'sonner'
 import { must } from '#model/base/refusal.ts'
 import type { CharacterSheet } from '#model/records/characters/character-sheet.ts'
-import { sheetFieldLabels } from '#model/records/characters/sheet-permissions.ts'
-import { changedElsewhere } from '#model/rules/characters/merge-sheet.ts'
+import { sheetFieldNames } from '#model/records/characters/sheet-permissions.ts'
+import { isChangedElsewhere } from '#model/rules/characters/merge-sheet.ts'
 import { createListeners } from '#platform/listeners.ts'
 import { randomId } from '#contract/cryptography.ts'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
@@ -116,8 +116,7 @@ export function keepSheet(source: SheetSource) {
     try {
       await send()
     } catch (error) {
-      const isOvertaken = error instanceof Error && error.message === changedElsewhere
-      if (!isOvertaken || kept.draft.taps.length === 0 || tries === mostTries) throw error
+      if (!isChangedElsewhere(error) || kept.draft.taps.length === 0 || tries === mostTries) throw error
       await source.refresh()
       await sendAgain(tries + 1)
     }
@@ -192,12 +191,7 @@ export function keepSheet(source: SheetSource) {
   }
 }
 
-const fieldNames: Partial<Record<string, string>> = {
-  ...sheetFieldLabels,
-  hp: 'Current HP',
-  tempHp: 'Temporary HP',
-  xp: 'Experience points',
-}
+const fieldNames: Partial<Record<string, string>> = sheetFieldNames
 
 /** A refused value is named as the code has it; this is the name that its field has on the screen. */
 function withFieldName(fault: string): string {

@@ -81,6 +81,16 @@ test('what the user didn’t touch follows the campaign, and what waits is saved
   expect(await saved()).toMatchObject({ sheet: { xp: 50, notes: 'Owes Ben', hp: 21 } })
 })
 
+test('first experience that somebody awards meanwhile is named, and put back it frees the rest', async () => {
+  act(() => shown.current?.change({ notes: 'Owes Ben', xp: 300 }))
+  await act(() => runCommand({ kind: 'xp-award', unit: 'xp', rule: 'each', amount: 50, purseIds: ['ana'] }))
+  await act(() => shown.current?.save() ?? Promise.resolve())
+  expect(shown.current).toMatchObject({ isDirty: true, error: expect.stringContaining('“Experience points”') })
+  act(() => shown.current?.change({ xp: 0 }))
+  await act(() => shown.current?.save() ?? Promise.resolve())
+  expect(await saved()).toMatchObject({ sheet: { xp: 50, notes: 'Owes Ben' } })
+})
+
 test('presses that can’t be saved are told of on whatever screen the user went to', async () => {
   const told = vi.spyOn(toast, 'error')
   await act(async () => shown.current?.changeHitPoints(-1))

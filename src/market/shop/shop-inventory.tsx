@@ -1,4 +1,4 @@
-import { useCallback, useDeferredValue, useMemo, useState } from 'react'
+import { type ReactNode, useCallback, useDeferredValue, useMemo, useState } from 'react'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { byName } from '#ledger/whole-ledger.ts'
 import { formatCount } from '#model/base/money/money-text.ts'
@@ -28,8 +28,15 @@ const none: readonly never[] = []
 
 const idOf = ({ id }: { id: string }) => id
 
+interface ShopInventoryProps {
+  shopId: string
+  counter: Counter
+  /** Lead past a long stock to what else can be done here. */
+  ways: ReactNode
+}
+
 /** What is on a shop's shelves, each with its price and the button that buys it. */
-export function ShopInventory({ shopId, counter }: { shopId: string; counter: Counter }) {
+export function ShopInventory({ shopId, counter, ways }: ShopInventoryProps) {
   const lines = byName(useLedgerValue(({ stock }) => stockOfShop(stock, shopId)) ?? none)
   const [filter, setFilter] = useState(everything)
   const change = (part: Partial<StockFilter>) => setFilter((last) => ({ ...last, ...part }))
@@ -51,12 +58,12 @@ export function ShopInventory({ shopId, counter }: { shopId: string; counter: Co
   }
 
   return (
-    <section aria-labelledby="shop-inventory">
+    <section className="shop-stock" aria-labelledby="shop-inventory">
       <div className="section-head">
         <h2 className="heading" id="shop-inventory">
           Shop inventory
         </h2>
-        <Totals lines={lines} />
+        {ways}
       </div>
       <FilterLine
         search={
@@ -102,6 +109,7 @@ export function ShopInventory({ shopId, counter }: { shopId: string; counter: Co
           {(line) => <BuyRow line={line} counter={counter} isActive={line.id === handled.at(-1)} onActivate={take} />}
         </LongList>
       )}
+      {lines.length > 0 && <Totals lines={lines} />}
     </section>
   )
 }
@@ -118,7 +126,7 @@ function matching(lines: readonly StockLine[], { query, stock, rarity }: StockFi
   )
 }
 
-/** All that the shop has, whatever is filtered. */
+/** All that the shop has, whatever is filtered: like the last line of a page in a cash book. */
 function Totals({ lines }: { lines: readonly StockLine[] }) {
   const totals = {
     'Item types': lines.length,

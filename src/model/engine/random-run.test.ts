@@ -4,7 +4,7 @@ import { canonicalJson } from '../base/canonical-json.ts'
 import { coinsToCopper } from '../base/money/coins.ts'
 import { checkBackupReferences } from '../checks/backup/check-backup-references.ts'
 import { validateTable } from '../checks/validate-table.ts'
-import { Refusal } from '../base/refusal.ts'
+import { attempt, Refusal } from '../base/refusal.ts'
 import type { ApplyOptions } from '../commands/apply-options.ts'
 import type { Actor } from '../records/actor.ts'
 import type { CampaignTable } from '../records/campaign-table.ts'
@@ -20,6 +20,7 @@ import { groupShipId } from '../rules/party/group-members.ts'
 import { dm, player } from '../testing/campaign.ts'
 import { byOtherClock } from '../testing/other-clock.ts'
 import { Chance } from '../testing/random/chance.ts'
+import { expectUnseenUnknown } from '../testing/random/expect-unseen-unknown.ts'
 import { expectOffersKept, hasMoved } from '../testing/random/expect-offers-kept.ts'
 import { randomCampaign } from '../testing/random/random-campaign.ts'
 import { randomAward } from '../testing/random/random-encounter.ts'
@@ -193,6 +194,20 @@ function expectDoneInRoom(table: CampaignTable, actor: Actor, command: { id: str
 
 const applied = new Set<string>()
 
+/** How often each kind was tried with what players don't see: where one of them could do it, and in all. */
+const triedUnseen = new Map<string, { done: number; all: number }>()
+
+function tryUnseen(table: CampaignTable, command: { id: string; kind: string }): void {
+  const { done, all } = triedUnseen.get(command.kind) ?? { done: 0, all: 0 }
+  if (done === 1 || all === 3) return
+  const doneBy = (actor: Actor) => (other: { id: string }) =>
+    apply(table, actor, other, { source: 'server', random: () => 50, playerSeats: players })
+  const doer = players.find((actor) => typeof attempt(() => doneBy(actor)(command)) !== 'string')
+  const actor = doer ?? players[0] ?? dm
+  expectUnseenUnknown(table, actor, command, doneBy(actor))
+  triedUnseen.set(command.kind, { done: done + (doer ? 1 : 0), all: all + 1 })
+}
+
 /** Kinds of which none succeeded yet. */
 const untried = () => [...vocabulary.keys(), 'encounter-award'].filter((kind) => !applied.has(kind))
 
@@ -237,6 +252,7 @@ function playRound(table: CampaignTable, chance: Chance, round: number): Campaig
     expectNewRevisions(table, after)
     expectAboard(after)
     if (!applied.has(kind)) expectDoneInRoom(table, actor, command)
+    if (forPlayers.split(' ').includes(kind)) tryUnseen(table, command)
     applied.add(kind)
     if (text) expect(JSON.stringify(table)).toBe(text)
     return after
@@ -288,7 +304,10 @@ test.each(campaigns)(
 
 test('every kind of command has a maker and succeeds now and then, or these runs would prove nothing about it', () => {
   // The rarest need some luck: every new maker turns the dice for all.
-  for (let seed = 8; seed < 12; seed += 1) play(seed, 40, () => untried().length + requests.unasked().length === 0)
+  const untriedUnseen = () => forPlayers.split(' ').filter((kind) => !triedUnseen.has(kind))
+  const isEnough = () => untried().length + requests.unasked().length + untriedUnseen().length === 0
+  for (let seed = 8; seed < 12; seed += 1) play(seed, 40, isEnough)
+  expect(untriedUnseen()).toEqual([])
   expect(untried()).toEqual([])
   expect(requests.unasked()).toEqual([])
 })

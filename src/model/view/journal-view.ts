@@ -1,6 +1,7 @@
 import type { Journal } from '../records/journal/journal.ts'
 import type { DowntimeReceipt } from '../records/finance/downtime-receipt.ts'
 import { parseFinance } from '../records/finance/finance-state.ts'
+import { canSeeNote } from '../rules/journal/can-see-note.ts'
 import { anyOf } from './any-of.ts'
 import type { PartsOf } from './assemble.ts'
 import { shownFleet } from './estates/fleet.ts'
@@ -17,7 +18,7 @@ import { shownCoinSplit } from './people/coin-split.ts'
 import { shownMarket } from './places.ts'
 import { shownQuests } from './quests/shown-quests.ts'
 import { shownServices } from './services.ts'
-import { ownPurses } from './setting.ts'
+import { ownPurses, seat } from './setting.ts'
 import { shownSettlements } from './settlements.ts'
 import { shownFairness } from './treasure/fairness.ts'
 import { shownActivities } from './training.ts'
@@ -73,6 +74,14 @@ const ownNews = viewPart(
   },
 )
 
+const shownLastTalk = viewPart(
+  (viewing) => [viewing.table.journal.lastTalk, seat(viewing)],
+  (talk, actor) => {
+    const notes = talk?.notes.filter((note) => canSeeNote(note, actor))
+    return talk && notes?.length ? { ...talk, notes } : undefined
+  },
+)
+
 /**
  * What a player sees of each section; archived reports are whole campaigns, each a view of its own. A new section
  * doesn't compile without an answer here.
@@ -106,6 +115,7 @@ export const playerSections: PartsOf<Omit<Journal, 'reports'>> = {
   entries: shownEntries,
   editReports: shownEditReports,
   news: ownNews,
+  lastTalk: shownLastTalk,
   sessions: ({ table }) => table.journal.sessions,
   requests: ownRequests,
   events: shownEvents,

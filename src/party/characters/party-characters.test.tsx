@@ -18,7 +18,7 @@ const ignore = () => {}
 
 function Characters() {
   const table = useLedgerValue((campaign) => campaign)
-  const rest = { isShown: true, isLocked: false, onFunds: ignore, onAward: ignore, onInventory: ignore }
+  const rest = { isShown: true, isLocked: false, onAdd: ignore, onAward: ignore, onInventory: ignore }
   return (
     table && (
       <PartyCharacters table={table} characters={table.purses.filter(({ id }) => id !== 'ben')} {...rest}>

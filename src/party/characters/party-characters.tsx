@@ -32,7 +32,7 @@ interface PartyCharactersProps {
   /** Stands in their place while nobody is in the party. */
   children: ReactNode
   isLocked: boolean
-  onFunds: () => void
+  onAdd: () => void
   onAward: () => void
   onInventory: (purseId: string) => void
 }
@@ -103,16 +103,7 @@ interface ProfilesProps extends Omit<PartyCharactersProps, 'isShown' | 'children
   onPlacement: (purseId: string) => void
 }
 
-function Profiles({
-  table,
-  characters,
-  placedId,
-  isLocked,
-  onFunds,
-  onAward,
-  onPlacement,
-  onInventory,
-}: ProfilesProps) {
+function Profiles({ table, characters, placedId, isLocked, onAdd, onAward, onPlacement, onInventory }: ProfilesProps) {
   const readouts = usePartyReadouts()
   return (
     <section aria-labelledby="party-profiles">
@@ -128,7 +119,7 @@ function Profiles({
           <OverflowMenu
             label="More for the party"
             items={[
-              { label: 'Add characters & party funds', onSelect: onFunds },
+              { label: 'Add characters & party funds', onSelect: onAdd },
               { label: 'Character locations & downtime', onSelect: () => onPlacement('anybody') },
               { label: 'All character sheets', href: '/characters' },
               { label: 'Manage members & permissions', href: '/share' },

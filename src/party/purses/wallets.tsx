@@ -87,7 +87,13 @@ export function Wallets(props: WalletsProps) {
       </p>
       {isDm && (
         <div className="my-4 flex flex-wrap gap-2">
-          <Button variant="secondary" disabled={isLocked} onClick={() => void onAdd('character')}>
+          <Button
+            id={purseAnchorId('new')}
+            variant="secondary"
+            className="scroll-mt-24"
+            disabled={isLocked}
+            onClick={() => void onAdd('character')}
+          >
             Add character
           </Button>
           <Button variant="secondary" disabled={isLocked} onClick={() => void onAdd('party')}>
@@ -134,10 +140,14 @@ function PursePicture({ purse }: { purse: Purse }) {
   return <FantasyIcon entry={{ name: 'chest' }} size={28} />
 }
 
-/** Opens a purse's details, with all that they are folded into, and brings them into view. */
+/** Brings a purse's details into view, with all that they are folded into, or the button for a new one. */
 export function openPurse(anchorId: string): void {
   const purse = document.getElementById(anchorId)
   for (let fold = purse?.closest('details'); fold; fold = fold.parentElement?.closest('details')) fold.open = true
   // What it holds is drawn only now, and decides how far the page can scroll.
-  if (purse) setTimeout(() => showOnSheet(purse), 50)
+  if (!purse) return
+  setTimeout(() => {
+    showOnSheet(purse)
+    purse.focus({ preventScroll: true })
+  }, 50)
 }

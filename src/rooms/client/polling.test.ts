@@ -58,7 +58,7 @@ test('a read whose answer doesn’t begin gives the room free after a while', as
   vi.stubGlobal('fetch', forever)
   const read = withRoomWriteLock(() => sectionedRoomRead({ code: 'ABCD', token: 's' })).catch(String)
   const next = withRoomWriteLock(async () => 'next')
-  await vi.advanceTimersByTimeAsync(15_000)
+  await vi.advanceTimersByTimeAsync(15_100)
   expect(await read).toContain('The server can’t be reached.')
   expect(await next).toBe('next')
 })

@@ -275,12 +275,12 @@ test('a message is sent until it is heard, on any turn and beside what waits, an
   expect((await tableOf(ana)).notes.map(({ id }) => id).toSorted()).toEqual(['first', 'second'])
 })
 
-test('whoever reloads the page too early hears what was lost with it, and nothing else', async () => {
+test('whoever reloads or closes the page too early hears what was lost with it, and nothing else', async () => {
   const dm = await openRoom('live', party())
   const ana = await join(dm, 'ana')
-  const buyThrough = (line: Line, id: string) => {
-    ana.line = (operation) => (operation === 'submitCloudBatch' ? line : 'up')
-    return buy(ana, 'torch', 'ana', id)
+  const buyThrough = (line: Line, id: string, window = ana) => {
+    window.line = (operation) => (operation === 'submitCloudBatch' ? line : 'up')
+    return buy(window, 'torch', 'ana', id)
   }
   await buyThrough('answer lost', 'arrived')
   await buyThrough('cut', 'never')
@@ -295,6 +295,23 @@ test('whoever reloads the page too early hears what was lost with it, and nothin
   expect(await returned()).toEqual([expect.stringMatching(/^1 action didn’t reach the room/)])
   expect([state(ana).pending, money(await tableOf(ana), 'ana')]).toEqual([0, 1999])
   expect(await returned()).toEqual([])
+
+  const goOn = async () => {
+    const next = await openWindow(server.app, undefined, ana.device)
+    await next.run(({ goOnInRoom, listLastSeats }) => Promise.all(listLastSeats().map(goOnInRoom)))
+    return next
+  }
+  await buyThrough('answer lost', 'arrived too')
+  await buyThrough('cut', 'forgotten')
+  await buyThrough('cut', 'left behind')
+  const next = await goOn()
+  expect(toldOnce()).toEqual([expect.stringMatching(/^2 actions didn’t reach the room/)])
+  // What was told as lost doesn't get there after all, whatever is pressed in the tab that was left.
+  await expect(buyThrough('up', 'too late')).rejects.toThrow()
+  await refresh(next)
+  expect(money(await tableOf(next), 'ana')).toBe(1998)
+  await goOn()
+  expect(toldOnce()).toEqual([])
 })
 
 test('in turns, actions wait for the end of the turn', async () => {

@@ -6,6 +6,7 @@ import { noteThreadId } from '#model/rules/journal/note-threads.ts'
 import { keepValue, parseValue, readValue } from '#platform/device-values.ts'
 import { createListeners } from '#platform/listeners.ts'
 import { getRoomState } from '#rooms/room-state-store.ts'
+import { isSameCampaign } from '#storage/device/message-notices.ts'
 import { getSeat } from '#storage/device/seat.ts'
 import {
   chatReadEvent,
@@ -44,12 +45,12 @@ function unreadTalk(notes: readonly ChatNote[], seat: Pick<Actor, 'role' | 'purs
   return notes.filter((note) => threads.has(noteThreadId(note, seat)))
 }
 
-type Talk = Pick<CampaignTable, 'notes' | 'journal'>
-
-/** Whether a session that went on before is over now. */
-function hasSessionEnded(before: Talk, { journal }: Talk): boolean {
-  const running = before.journal.sessions.find(({ endedAt }) => endedAt === undefined)
-  return running !== undefined && journal.sessions.some(({ id, endedAt }) => id === running.id && endedAt !== undefined)
+/** Whether a session has ended meanwhile: one that the DM named, or whatever was played in the room. */
+function hasSessionEnded(before: CampaignTable, after: CampaignTable): boolean {
+  const { lastTalk } = after.journal
+  return (
+    lastTalk !== undefined && lastTalk.reportId !== before.journal.lastTalk?.reportId && isSameCampaign(before, after)
+  )
 }
 
 const marksOf = ({ code, seatId }: Room) => parseReadMarks(readMarksText(readMarksKey(code, seatId)))

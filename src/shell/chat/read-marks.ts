@@ -1,6 +1,6 @@
 import { isRecord } from '#model/base/is-record.ts'
 import type { Actor } from '#model/records/actor.ts'
-import type { ChatNote } from '#model/records/notes/chat-note.ts'
+import type { NoteHead } from '#model/records/notes/chat-note.ts'
 import { canSeeNote } from '#model/rules/journal/can-see-note.ts'
 import { isOwnNote, noteThreadId } from '#model/rules/journal/note-threads.ts'
 import { keepValue, parseValue, readValue } from '#platform/device-values.ts'
@@ -35,11 +35,11 @@ export function parseReadMarks(text: string | null): ReadMarks {
 }
 
 /** What others wrote to somebody, beyond the marks. */
-export function unreadNotes(
-  notes: readonly ChatNote[],
+export function unreadNotes<Note extends NoteHead>(
+  notes: readonly Note[],
   seat: Pick<Actor, 'role' | 'purseIds'>,
   marks: ReadMarks,
-): ChatNote[] {
+): Note[] {
   return notes.filter((note) => {
     if (isOwnNote(note, seat) || !canSeeNote(note, seat)) return false
     const mark = marks[noteThreadId(note, seat)]
@@ -48,7 +48,7 @@ export function unreadNotes(
 }
 
 /** The mark once some messages are read as well; it never goes back. */
-export function advanceReadMark(notes: readonly ChatNote[], before: ReadMark = { at: 0, ids: [] }): ReadMark {
+export function advanceReadMark(notes: readonly NoteHead[], before: ReadMark = { at: 0, ids: [] }): ReadMark {
   const at = notes.reduce((latest, note) => Math.max(latest, note.at), before.at)
   const known = at === before.at ? before.ids : []
   const added = notes.filter((note) => note.at === at && !known.includes(note.id)).map(({ id }) => id)
@@ -56,7 +56,7 @@ export function advanceReadMark(notes: readonly ChatNote[], before: ReadMark = {
 }
 
 /** Remembers what has been read, and nothing of what only stood on a page that nobody saw. */
-export function markThreadRead(key: string, threadId: string, notes: readonly ChatNote[]): void {
+export function markThreadRead(key: string, threadId: string, notes: readonly NoteHead[]): void {
   if (notes.length === 0 || document.visibilityState !== 'visible') return
   // As they are now: another window may have read another conversation.
   const marks = parseReadMarks(readMarksText(key))

@@ -1,8 +1,11 @@
 import { useCallback, useMemo, useSyncExternalStore } from 'react'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { useRoomState } from '#ledger/use-room-state.ts'
+import { findById } from '#model/base/index-of-id.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
-import { type ChatNote, mergeMessages } from '#model/records/notes/chat-note.ts'
+import { type ChatNote, mergeMessages, type NoteHead } from '#model/records/notes/chat-note.ts'
+import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
+import { noteThreadId } from '#model/rules/journal/note-threads.ts'
 import { endedTalk, subscribeEndedTalk } from './ended-talk.ts'
 import {
   chatReadEvent,
@@ -15,10 +18,10 @@ import {
 
 const notesOf = ({ notes }: CampaignTable) => notes
 
-interface ChatUnread {
+interface ChatUnread<Note = ChatNote> {
   count: number
-  unread: readonly ChatNote[]
-  markRead: (threadId: string, notes: readonly ChatNote[]) => void
+  unread: readonly Note[]
+  markRead: (threadId: string, notes: readonly NoteHead[]) => void
 }
 
 /** What the chat shows: the campaign's messages, after what this seat hadn't read when the last session ended. */
@@ -35,9 +38,35 @@ export function useChatNotes(): readonly ChatNote[] | undefined {
 
 /** The room's messages that this seat hasn't read. */
 export function useChatUnread(): ChatUnread {
+  return useUnread(useChatNotes())
+}
+
+interface UnreadReport {
+  report: CampaignReport | undefined
+  /** The chat has them, too: it does in the window that was open when the session ended. */
+  isInChat: boolean
+  markRead: () => void
+}
+
+/** The report of the last session, if this seat has yet to read messages there. */
+export function useUnreadReport(): UnreadReport {
+  const talk = useLedgerValue(({ journal }) => journal.lastTalk)
+  const report = useLedgerValue(({ journal }) => talk && findById(journal.reports ?? [], talk.reportId))
+  const seat = useSeat()
+  const chat = useChatNotes()
+  const { unread, markRead } = useUnread(talk?.notes)
+  return {
+    report: unread.length > 0 ? report : undefined,
+    isInChat: unread.every(({ id }) => chat?.some((note) => note.id === id)),
+    markRead: useCallback(() => {
+      for (const note of unread) markRead(noteThreadId(note, seat), [note])
+    }, [unread, seat, markRead]),
+  }
+}
+
+function useUnread<Note extends NoteHead>(notes: readonly Note[] | undefined): ChatUnread<Note> {
   const { joined, code, seatId } = useRoomState()
   const seat = useSeat()
-  const notes = useChatNotes()
   const key = readMarksKey(code, seatId)
   const stored = useSyncExternalStore(subscribeMarks, () => readMarksText(key))
   // A DM who tries to be a player has no seat of that player, and has read nothing there.
@@ -47,7 +76,7 @@ export function useChatUnread(): ChatUnread {
     [isSeated, notes, seat, stored],
   )
   const markRead = useCallback(
-    (threadId: string, read: readonly ChatNote[]) => isSeated && markThreadRead(key, threadId, read),
+    (threadId: string, read: readonly NoteHead[]) => isSeated && markThreadRead(key, threadId, read),
     [isSeated, key],
   )
   return { count: unread.length, unread, markRead }

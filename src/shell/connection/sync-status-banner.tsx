@@ -53,7 +53,7 @@ export function SyncStatusBanner({ compact = false, collapseHealthy = false }: S
   const warning = roomSyncWarning(room, { online: isOnline })
   const isStuck = pending > 0 || error !== ''
   const canRetry = !isTurnSaved(room)
-  const canEndTurn = isOnline && room.mine && !room.live && !room.viewOnly
+  const canEndTurn = isOnline && room.lastSync > 0 && room.mine && !room.live && !room.viewOnly
   return (
     <aside
       className={clsx('sync', compact ? 'sync--docked' : 'sync--full')}

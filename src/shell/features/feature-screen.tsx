@@ -3,6 +3,7 @@ import { Activity, type ComponentType, createContext, type ReactNode, Suspense, 
 import { createPortal } from 'react-dom'
 import { useLedgerState, useRoomLink, useSeat } from '#ledger/use-ledger.ts'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
+import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { AppShell } from '../frame/app-shell.tsx'
 import { FeatureHeader } from '../frame/feature-header.tsx'
 import { AppLink } from '../links/app-link.tsx'
@@ -28,7 +29,7 @@ export function FeatureGround({ children }: { children: ReactNode }) {
   return header && createPortal(<div className="ground">{children}</div>, header)
 }
 
-/** The DM's next step on the screen, beside its title. */
+/** The next step on the screen, beside its title. */
 export function FeatureActions({ children }: { children: ReactNode }) {
   const place = useContext(ActionsContext)
   return place === undefined ? children : place && createPortal(children, place)
@@ -48,7 +49,6 @@ export function FeatureScreen({ contents, Pin }: FeatureScreenProps) {
   const from = useLocation({ select: ({ search }) => safeReturnPath((search as { from?: string }).from) })
   const [header, setHeader] = useState<HTMLElement | null>(null)
   const { ready, fault } = useLedgerState()
-  const isArriving = !ready && fault === undefined
   const [actions, setActions] = useState<HTMLElement | null>(null)
   const dm = role === 'dm'
   const id = isFeatureId(feature) ? feature : undefined
@@ -61,22 +61,21 @@ export function FeatureScreen({ contents, Pin }: FeatureScreenProps) {
         eyebrow={id && featureRegistry[id].section}
         title={id ? featureTitle(id, dm) : 'Feature unavailable'}
         primary={
-          id &&
-          dm && (
+          id && (
             <>
-              <Pin feature={id} />
+              {dm && <Pin feature={id} />}
               <span ref={setActions} className="contents" />
             </>
           )
         }
       />
-      {isArriving && (
-        <p role="status" className="content">
-          Loading…
-        </p>
+      {!ready && (
+        <div className="content">
+          {fault === undefined ? <p role="status">Loading…</p> : <ErrorLine>{fault}</ErrorLine>}
+        </div>
       )}
       {/* The parts of a screen come one by one. Shown together with the campaign, none pushes another away. */}
-      <Activity mode={isArriving ? 'hidden' : 'visible'}>
+      <Activity mode={ready ? 'visible' : 'hidden'}>
         <div key={screenKey} className="content grid gap-6">
           {id && isOpenTo(`/features/${id}`, dm) ? (
             <HeaderContext value={header}>
@@ -87,7 +86,7 @@ export function FeatureScreen({ contents, Pin }: FeatureScreenProps) {
           ) : (
             <p>This screen is available to the campaign DM.</p>
           )}
-          <footer>
+          <footer className="feature-foot">
             <AppLink href={from} returnLink className="link">
               Return to {pageTitle(from, dm)}
             </AppLink>

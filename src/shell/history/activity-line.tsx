@@ -8,20 +8,25 @@ import './activity-line.css'
 interface ActivityBookProps {
   /** The greatest amount of money in it: all columns get room for that. */
   greatest?: number
+  /** Stands before the units, above the list. */
+  heading?: ReactNode
   children: ReactNode
 }
 
 /** Around a list of activity lines: a page of the cash book. */
-export function ActivityBook({ greatest = 0, children }: ActivityBookProps) {
+export function ActivityBook({ greatest = 0, heading, children }: ActivityBookProps) {
   return (
     <div className="activity" style={columnsFor(greatest)}>
-      {greatest > 0 && (
-        <p className="activity-units" aria-hidden>
-          <span>gp</span>
-          <span>sp</span>
-          <span>cp</span>
-        </p>
-      )}
+      <div className="activity-heads">
+        {heading}
+        {greatest > 0 && (
+          <p className="activity-units" aria-hidden>
+            <span>gp</span>
+            <span>sp</span>
+            <span>cp</span>
+          </p>
+        )}
+      </div>
       {children}
     </div>
   )
@@ -40,16 +45,26 @@ interface ActivityLineProps {
   copper?: number | null
   /** Follows the time. */
   kind?: ReactNode
+  /** Whose account it is about, or what stands for nobody's. */
+  picture?: ReactNode
+  account?: string | undefined
   children?: ReactNode
 }
 
 /** Something that happened, with what it brought or cost. */
-export function ActivityLine({ summary, at, copper, kind, children }: ActivityLineProps) {
+export function ActivityLine({ summary, at, copper, kind, picture, account, children }: ActivityLineProps) {
   return (
-    <div className="activity-line">
+    <div className={clsx('activity-line', picture && 'is-pictured')}>
+      {picture}
       <p className="activity-what">{typeof summary === 'string' ? toldSummary(summary) : summary}</p>
       {copper !== undefined && <ActivityAmount copper={copper} />}
       <p className="activity-when">
+        {account && (
+          <>
+            <strong>{account}</strong>
+            <span className="sep"> · </span>
+          </>
+        )}
         {formatMoment(at)}
         {kind && <> · {kind}</>}
       </p>

@@ -1,4 +1,4 @@
-import { useMemo, useState } from 'react'
+import { useEffect, useMemo, useState } from 'react'
 import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
@@ -13,6 +13,7 @@ import { DialogFoot, ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
 import { LongList } from '#ui/lists/long-list.tsx'
 import { ScrollBoxContext } from '#ui/lists/scroll-box.ts'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { useUnreadReport } from '../chat/use-chat-unread.ts'
 import { ActivityBook, ActivityLine } from './activity-line.tsx'
 import { ArchivedSessionLoader } from './archived-session-loader.tsx'
 
@@ -40,6 +41,11 @@ export function SessionReportReader(props: SessionReportReaderProps) {
 
 function Report({ report, onOpenChange, seat, onDownload, exporting = false }: SessionReportReaderProps) {
   const reading = useArchiveReadBy(report, seat)
+  const { report: unread, markRead } = useUnreadReport()
+  const isRead = reading?.available === true && unread?.id === report.id
+  useEffect(() => {
+    if (isRead) markRead()
+  }, [isRead, markRead])
   const [box, setBox] = useState<HTMLElement | null>(null)
   function download() {
     if (onDownload) onDownload()

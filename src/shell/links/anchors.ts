@@ -1,6 +1,7 @@
 import { partySheetId } from '#ledger/sheets/sheet-requests.ts'
 
 /** Where links find a record on its screen: the id of its element. */
+/** “new” is the button for another character. */
 export const purseAnchorId = (id: string) => `purse-${encodeURIComponent(id)}`
 export const holdingAnchorId = (id: string) => `holding-${encodeURIComponent(id)}`
 export const propertyAnchorId = (id: string) => `property-${encodeURIComponent(id)}`

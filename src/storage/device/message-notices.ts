@@ -47,8 +47,11 @@ export function followMessages(table: Followed | undefined): void {
   }
 }
 
-/** A backup of another campaign leaves none of the purses that were there. */
-function isSameCampaign(before: Followed, after: Followed): boolean {
+/**
+ * A backup of another campaign leaves none of the purses that were there. Nor is a room's campaign the same as the empty one
+ * that stands in its place until it has come.
+ */
+export function isSameCampaign(before: Pick<CampaignTable, 'purses'>, after: Pick<CampaignTable, 'purses'>): boolean {
   return before.purses.some(({ id }) => after.purses.some((purse) => purse.id === id))
 }
 

@@ -11,15 +11,16 @@ import { seedSampleCampaign, seedStarterCatalog } from './seed-campaign.ts'
  * stays: its receipts, catalog and books.
  */
 export async function writeDeviceTable(value: unknown, check?: () => void): Promise<CampaignTable> {
-  return replaceDeviceTable(validateTable(value) ?? refuse('That table could not be read.'), check)
+  const table = validateTable(value) ?? refuse('That table could not be read.')
+  return replaceDeviceTable(() => table, check)
 }
 
-/** The same with a campaign that was checked already. */
-export function replaceDeviceTable(table: CampaignTable, check?: () => void): Promise<CampaignTable> {
+/** The same with a campaign that was checked already, made when nobody else writes. */
+export function replaceDeviceTable(make: () => CampaignTable, check?: () => void): Promise<CampaignTable> {
   return changeOnce({ check }, (before, _, transaction) => {
     // Whatever it holds, it never gets the sample campaign on top.
     transaction.objectStore('meta').put({ id: 'seeded' })
-    return shareUnchanged(before, table)
+    return shareUnchanged(before, make())
   })
 }
 

@@ -6,6 +6,11 @@ import type { StockLine } from '#model/records/shops/stock-line.ts'
 
 const characters = ['Drugis Falkson', 'Sigurdr Falkson', 'Hemi', 'Hrogvir', 'Kaito']
 
+/** Once somebody gives it another name or writes its sheet, it is a character of their own. */
+export function isSampleCharacter({ name, sheet }: Purse): boolean {
+  return !sheet && characters.includes(name)
+}
+
 const goods: readonly [name: string, copper: number, quantity: number | null, more?: Partial<StockLine>][] = [
   ['Day-old loaf', 2, 20],
   ['Lamp oil, flask', 4, 12],

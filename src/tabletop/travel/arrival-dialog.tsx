@@ -1,24 +1,9 @@
-import { useState } from 'react'
-import { toast } from 'sonner'
-import { canonicalJson } from '#model/base/canonical-json.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Journey } from '#model/records/party/journey.ts'
-import { mainGroupId } from '#model/records/party/party-group.ts'
-import { tabletopSessionOf } from '#model/records/world/tabletop-session.ts'
-import { readWorld } from '#model/records/world/world-state.ts'
-import { defaultMapForPlace } from '#model/rules/maps/place-maps.ts'
-import { groupBadge } from '#model/rules/party/group-badge.ts'
-import { groupPlace, isPartySplit } from '#model/rules/party/party-groups.ts'
-import { journeyGroupId, journeyPlaceName } from '#model/rules/travel/journeys.ts'
-import { randomId } from '#contract/cryptography.ts'
-import { failureText, runCommand } from '#ledger/run.ts'
 import { FormMessages } from '#shell/form-messages.tsx'
-import type { DeviceCommand } from '#storage/ops/run-command.ts'
 import { Button } from '#ui/controls/button.tsx'
-import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { DialogFoot, ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
-import { saveJourney } from './journey-changes.ts'
-import { capital } from './journey-words.ts'
+import { useArrival } from './arrival.tsx'
 import { useJourneyAction } from './use-journey-action.ts'
 
 interface ArrivalDialogProps {
@@ -28,83 +13,18 @@ interface ArrivalDialogProps {
   onMoved: () => void
 }
 
-/** A journey is over: the DM says whether the travellers move in. */
+/** On the map, it asks as soon as the travellers are there. */
 export function JourneyArrivalDialog({ table, journey, notYet, onMoved }: ArrivalDialogProps) {
-  const { isBusy, error, notice, run, send } = useJourneyAction()
-  const [showsMap, setShowsMap] = useState(false)
-  const groupId = journeyGroupId(journey)
-  const isSplit = isPartySplit(table) || groupId !== mainGroupId
-  // Within a sentence.
-  const who = isSplit ? groupBadge(table, groupId).name.replace(/^The /, 'the ') : 'the party'
-  const { destinationLocationId } = journey
-  const destination = journeyPlaceName(table, destinationLocationId)
-  const shops = table.shops.filter(
-    ({ closed, locationId }) => !closed && destinationLocationId && locationId === destinationLocationId,
-  )
-  const world = readWorld(table.journal.world)
-  const map = destinationLocationId
-    ? defaultMapForPlace(
-        world.maps.filter(({ visible }) => visible),
-        destinationLocationId,
-      )
-    : undefined
-
-  const moveIn = async () => {
-    const { locationId: before, position } = groupPlace(table, groupId)
-    const outcome = await runCommand({
-      kind: 'party-location',
-      ...(groupId !== mainGroupId && { groupId }),
-      journeyId: journey.id,
-      before,
-      locationId: destinationLocationId ?? null,
-      ...(position && { beforePosition: canonicalJson(position) }),
-    })
-    if (!map || !showsMap) return outcome
-    const session = { ...tabletopSessionOf(world), activeMapId: map.id, activationId: randomId(), camera: null }
-    const show: DeviceCommand = { kind: 'tabletop-session', before: world.tabletop ?? null, session }
-    // The journey is over, and this question gone with it: what fails now is told elsewhere.
-    return runCommand(show).catch((fault: unknown) => {
-      const reason = failureText(fault, 'try Activate for players').replace(/\.$/, '')
-      toast.error(`The party moved to ${destination}, but ${map.name} could not be shown to players: ${reason}.`)
-      return outcome
-    })
-  }
+  const { isBusy, error, notice, run } = useJourneyAction()
+  const { hasPlace, moveLabel, moveIn, stop, reached, terms } = useArrival({ table, journey })
   return (
-    <ThemedDialog
-      open
-      onOpenChange={(isOpen) => !isOpen && notYet()}
-      title={isSplit ? `Move ${who} here?` : 'Move party here?'}
-    >
+    <ThemedDialog open onOpenChange={(isOpen) => !isOpen && notYet()} title={`${moveLabel}?`}>
       <div className="route-part">
-        <p>
-          {capital(who)} has reached {destination || 'the end of its route'} on the frozen route.
-        </p>
-        <ul className="journey-facts">
-          {destination && (
-            <li>
-              {isSplit ? `${capital(who)}'s place` : 'Party location'} becomes <strong>{destination}</strong> (the
-              existing Move party here).
-            </li>
-          )}
-          {shops.length > 0 && (
-            <li>Shops there follow their schedules: {shops.map(({ name }) => name).join(', ')} open today.</li>
-          )}
-          {destinationLocationId && <li>The journey is marked complete in the journal.</li>}
-          <li>No time passes and nothing is charged: that was settled in the approved downtime.</li>
-        </ul>
-        {!destinationLocationId && (
-          <p>This journey ends at a point on the map, not a place. Stop the journey to keep the party there.</p>
-        )}
-        {map && (
-          <CheckboxRow
-            label={`Also show ${destination} to players`}
-            hint="Runs Activate for players afterwards; the result reports each step."
-            checked={showsMap}
-            onChange={setShowsMap}
-          />
-        )}
+        <p>{reached}</p>
+        {terms}
         <p className="small hint">
-          “Not yet” keeps the party on the road at the route&rsquo;s end, for an encounter at the gates or a detour.
+          “Not yet” keeps the party on the road at the route&rsquo;s end, for an encounter at the gates or a detour. The
+          question waits in the Review Inbox.
         </p>
         <FormMessages error={error} notice={notice} />
       </div>
@@ -112,18 +32,9 @@ export function JourneyArrivalDialog({ table, journey, notYet, onMoved }: Arriva
         <Button variant="secondary" onClick={notYet}>
           Not yet
         </Button>
-        {destinationLocationId ? (
-          <Button disabled={isBusy} onClick={() => void run(moveIn, onMoved)}>
-            {isSplit ? `Move ${who} here` : 'Move party here'}
-          </Button>
-        ) : (
-          <Button
-            disabled={isBusy}
-            onClick={() => void send(() => saveJourney(journey, { ...journey, status: 'stopped' }), onMoved)}
-          >
-            Stop the journey here
-          </Button>
-        )}
+        <Button disabled={isBusy} onClick={() => void run(hasPlace ? moveIn : stop, onMoved)}>
+          {hasPlace ? moveLabel : 'Stop the journey here'}
+        </Button>
       </DialogFoot>
     </ThemedDialog>
   )

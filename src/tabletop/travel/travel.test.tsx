@@ -9,6 +9,7 @@ import { travelSettings, travelSettingsSchema } from '#model/records/party/trave
 import { mapGridSchema } from '#model/records/world/map-grid.ts'
 import { type MapRecord, mapRecordSchema } from '#model/records/world/map-record.ts'
 import { emptyWorld, readWorld } from '#model/records/world/world-state.ts'
+import { buildReviewQueue } from '#model/rules/review/review-queue.ts'
 import { campaign, purse } from '#model/testing/campaign.ts'
 import { followCampaign, showNewest } from '#ledger/snapshot.ts'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
@@ -19,6 +20,7 @@ import { defaultSeat, type Seat, setSeat } from '#storage/device/seat.ts'
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
 import { createMapCamera } from '../camera/map-camera.ts'
+import { ArrivalReviewCard } from './arrival-review-card.tsx'
 import { useTravel } from '../view/use-travel.ts'
 import { JourneyProposalForm } from './journey-proposal-form.tsx'
 import { JourneyRequests } from './journey-requests.tsx'
@@ -188,6 +190,33 @@ test('the DM changes pace and costs, and each time the days are worked out anew'
   await press('Cancel')
   await waitFor(async () => expect((await readCampaign()).journal.finance?.downtime.at(-1)?.status).toBe('cancelled'))
   expect((await journeyNow())?.status).toBe('planned')
+})
+
+const noReasons = { list: [], remember: () => {}, forget: () => {} }
+
+test('the DM lets travellers in who have arrived, wherever their request is shown', async () => {
+  const there: Journey = {
+    ...way,
+    status: 'arrived',
+    destinationLocationId: 'coast',
+    frozen: { durationMinutes: 10, travellerIds: [] },
+    elapsedMinutes: 10,
+  }
+  await open(
+    measured,
+    (table) =>
+      buildReviewQueue(table).map((row) => (
+        <ArrivalReviewCard key={row.key} row={row} decided={undefined} onDecided={() => {}} savedReasons={noReasons} />
+      )),
+    [there],
+  )
+  await screen.findByText('Has reached Coast')
+  // By key: a click here has the place of the last test's, and would count as its second half.
+  act(() => screen.getByRole('button', { name: 'Move party here' }).focus())
+  await userEvent.keyboard('{Enter}')
+  await waitFor(async () => expect((await journeyNow())?.status).toBe('completed'))
+  expect((await readCampaign()).journal.market?.currentLocationId).toBe('coast')
+  await waitFor(() => expect(screen.queryByRole('article')).toBeNull())
 })
 
 const scouts = { id: 'scouts', name: 'Scouts', colour: 'blue', status: 'active', createdAt: 0 } as const

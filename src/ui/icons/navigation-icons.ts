@@ -39,6 +39,7 @@ export const navigationIcons = {
   Notifications: 'ringing-bell',
   Privacy: 'round-shield',
   Give: 'receive-money',
+  Barter: 'trade',
   'Split coins': 'two-coins',
   'Sell & split': 'swap-bag',
   Payment: 'pay-money',
@@ -64,6 +65,15 @@ export const navigationIcons = {
   Voyage: 'ship-wheel',
   Damage: 'damaged-house',
   Locked: 'locked-door',
+  People: 'hooded-figure',
+  Person: 'person',
+  Hero: 'visored-helm',
+  Factions: 'griffin-symbol',
+  Exchange: 'scales',
+  Bank: 'two-coins',
+  Time: 'candle-light',
+  Music: 'hunting-horn',
+  Sight: 'spyglass',
 } as const
 
 export type NavigationIcon = keyof typeof navigationIcons

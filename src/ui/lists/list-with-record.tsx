@@ -19,20 +19,7 @@ interface ListWithRecordProps {
 
 /** A list, and beside it whatever is chosen there. Where there is no room for both, the record leads back to the list. */
 export function ListWithRecord({ name, list, openId, title, onClose, children }: ListWithRecordProps) {
-  const register = useRef<HTMLElement>(null)
-  const record = useRef<HTMLElement>(null)
-  const lastId = useRef(openId)
-  useLayoutEffect(() => {
-    const before = lastId.current
-    lastId.current = openId
-    const row = findRow(register.current, openId ?? before)
-    if (openId !== undefined) showInRegister(register.current, row)
-    if (openId === before) return
-    if (openId === undefined) {
-      const place = row ?? register.current
-      place?.focus()
-    } else if (record.current) showRecord(record.current)
-  }, [openId])
+  const { register, record } = useOpenRecord(openId)
   return (
     <div className={clsx('spread', openId !== undefined && 'is-open')}>
       <section ref={register} tabIndex={-1} aria-label={name} className="spread-list">
@@ -48,6 +35,28 @@ export function ListWithRecord({ name, list, openId, title, onClose, children }:
       )}
     </div>
   )
+}
+
+/**
+ * Leads to the top of the record that opens, and back to its row. For lists that lie otherwise than `ListWithRecord`, with
+ * the same `data-record` on their rows.
+ */
+export function useOpenRecord(openId: string | undefined) {
+  const register = useRef<HTMLDivElement>(null)
+  const record = useRef<HTMLDivElement>(null)
+  const lastId = useRef(openId)
+  useLayoutEffect(() => {
+    const before = lastId.current
+    lastId.current = openId
+    const row = findRow(register.current, openId ?? before)
+    if (openId !== undefined) showInRegister(register.current, row)
+    if (openId === before) return
+    if (openId === undefined) {
+      const place = row ?? register.current
+      place?.focus()
+    } else if (record.current) showRecord(record.current)
+  }, [openId])
+  return { register, record }
 }
 
 interface RecordHeadProps {
@@ -105,5 +114,7 @@ function showInRegister(register: HTMLElement | null, row: HTMLElement | undefin
 /** Whoever chose far down in the list begins to read at the record's top. */
 function showRecord(record: HTMLElement): void {
   record.focus({ preventScroll: true })
-  if (record.getBoundingClientRect().top < 0) record.scrollIntoView({ block: 'start' })
+  // The screen's header lies over what is above that.
+  const top = Number.parseFloat(getComputedStyle(record).scrollMarginTop) || 0
+  if (record.getBoundingClientRect().top < top) record.scrollIntoView({ block: 'start' })
 }

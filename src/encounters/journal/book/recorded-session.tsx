@@ -3,6 +3,7 @@ import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import type { PlaySession } from '#model/records/journal/play-session.ts'
 import { sessionEncounterLootEntries } from '#model/rules/journal/journal-entries.ts'
+import { movementParts } from '#model/rules/journal/period-totals.ts'
 import { formatMoment } from '#platform/format-moment.ts'
 import { ArchivedSessionLoader } from '#shell/history/archived-session-loader.tsx'
 import { AppLink } from '#shell/links/app-link.tsx'
@@ -24,17 +25,29 @@ interface RecordedSessionProps {
 /** An evening that the address names: what it moved, and what was written of it. */
 export function RecordedSession({ id, backTo, onClose }: RecordedSessionProps) {
   const session = useLedgerValue(({ journal }) => findById(journal.sessions, id))
+  const report = useLedgerValue(({ journal }) => findById(journal.reports ?? [], id))
   return (
     <ThemedDialog open onOpenChange={onClose} title="Recorded session">
       {session ? (
         <Evening session={session} />
+      ) : report ? (
+        // What was played in a room without a session that the DM named.
+        <>
+          <h3 className="subheading">{report.name}</h3>
+          <p className="small hint">{formatMoment(report.at)} · Ended</p>
+        </>
       ) : (
         <p>This recorded session is unavailable in your current campaign access.</p>
       )}
       <AppLink href={backTo ?? ''} returnLink resetScroll={false} className="link">
         Return to journal entry
       </AppLink>
-      {session && <EveningActions session={session} />}
+      {(session || report) && (
+        <DialogFoot>
+          {report && <ReadReport report={report} label="Read session report" />}
+          {session && <RecapButton session={session} archived={report} />}
+        </DialogFoot>
+      )}
     </ThemedDialog>
   )
 }
@@ -64,16 +77,6 @@ function Evening({ session }: { session: PlaySession }) {
   )
 }
 
-function EveningActions({ session }: { session: PlaySession }) {
-  const report = useLedgerValue(({ journal }) => findById(journal.reports ?? [], session.id))
-  return (
-    <DialogFoot>
-      {report && <ReadReport report={report} label="Read session report" />}
-      <RecapButton session={session} archived={report} />
-    </DialogFoot>
-  )
-}
-
 function Movement({ session }: { session: PlaySession }) {
   const dm = useSeat().role === 'dm'
   const reading = useSessionSummary(session)
@@ -84,21 +87,22 @@ function Movement({ session }: { session: PlaySession }) {
     ) : (
       <ErrorLine>{reading.error}</ErrorLine>
     )
-  const { received, spent, net } = reading.summary
   return (
     <section className="evening-sum sheet" data-tone="paper" aria-labelledby="evening-sum">
       <h4 id="evening-sum" className="caps">
         {dm ? 'Campaign' : 'Your assigned accounts'}
       </h4>
       <dl>
-        {Object.entries({ Received: received, Spent: spent, Net: net }).map(([label, copper]) => (
-          <div key={label}>
-            <dt>{label}</dt>
-            <dd>
-              <Worth copper={copper} ruled />
-            </dd>
-          </div>
-        ))}
+        {[...movementParts(reading.summary), { label: 'Net', copper: reading.summary.net }].map(
+          ({ label, copper, signed }) => (
+            <div key={label}>
+              <dt>{label}</dt>
+              <dd>
+                <Worth copper={copper} ruled {...(signed && copper > 0 && { sign: '+' })} />
+              </dd>
+            </div>
+          ),
+        )}
       </dl>
     </section>
   )

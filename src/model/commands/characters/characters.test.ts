@@ -198,18 +198,20 @@ describe('two people who loaded the same sheet', () => {
     expect(viewOf(both(first, second))).toMatchObject(outcome)
   })
 
-  test.each<[string, Partial<CharacterSheet>, Partial<CharacterSheet>]>([
-    ['one field', { species: 'Elf' }, { species: 'Orc' }],
-    ['one item', equipment(torchLine), equipment({ ...ropeLine, quantity: 2 }, torchLine)],
-    ['hit points by as much', { hp: 9 }, { hp: 9 }],
-    ['experience by as much', { xp: 300 }, { xp: 300 }],
+  test.each<[string, Partial<CharacterSheet>, Partial<CharacterSheet>, string]>([
+    ['one field', { species: 'Elf' }, { species: 'Orc' }, 'Species / subrace'],
+    ['one item', equipment(torchLine), equipment({ ...ropeLine, quantity: 2 }, torchLine), 'Rope'],
+    ['hit points by as much', { hp: 9 }, { hp: 9 }, 'Current HP'],
+    ['experience by as much', { xp: 300 }, { xp: 300 }, 'Experience points'],
+    ['death saves by as much', { deathFailures: 1 }, { deathFailures: 1 }, 'Death save failures'],
     [
       'the last of an item',
       equipment({ ...ropeLine, quantity: 0 }, torchLine),
       equipment({ ...ropeLine, quantity: 0 }, torchLine),
+      'Rope',
     ],
-  ])('may not both change %s', (_, first, second) => {
-    expect(() => both(first, second)).toThrow('This character changed elsewhere.')
+  ])('may not both change %s, and hear what it is', (_, first, second, name) => {
+    expect(() => both(first, second)).toThrow(`This character changed elsewhere. Somebody else changed “${name}”`)
   })
 })
 

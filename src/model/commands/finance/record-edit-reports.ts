@@ -2,6 +2,7 @@ import { derivedId } from '../../base/derived-id.ts'
 import { current } from '../../base/draft.ts'
 import type { TableDraft } from '../../records/campaign-table.ts'
 import type { EditReport } from '../../records/journal/edit-report.ts'
+import { lastTalkOf } from '../../records/journal/last-talk.ts'
 import type { CommandContext } from '../command-context.ts'
 import { endEditing } from '../end-editing.ts'
 
@@ -15,6 +16,7 @@ export function recordEditReports(context: CommandContext, reportId: string, nam
   for (const report of closeEditing(context, reportId)) journal.editReports = [...(journal.editReports ?? []), report]
   const snapshot = JSON.stringify(snapshotOf(current(draft) as TableDraft))
   journal.reports = [...(journal.reports ?? []), { id: reportId, name, at: now, snapshot }]
+  journal.lastTalk = lastTalkOf(reportId, draft.notes)
   draft.ledger = []
   draft.notes = []
   journal.events = []
@@ -34,11 +36,11 @@ function closeEditing(context: CommandContext, reportId: string): EditReport[] {
 }
 
 /**
- * Reports never nest, and past seasons and what players have yet to hear are no part of an evening. What players wrote to each other is told without its
- * words.
+ * Reports never nest, and past seasons and what players have yet to hear are no part of an evening. What players wrote to
+ * each other is told without its words.
  */
 function snapshotOf(table: TableDraft) {
-  const { reports: _, pastSeasons: _past, nextSeason: _next, news: _news, ...journal } = table.journal
+  const { reports: _, pastSeasons: _past, nextSeason: _next, news: _news, lastTalk: _talk, ...journal } = table.journal
   const privately = table.notes
     .filter((note) => note.to === 'player')
     .map(({ id, at, purseId }) => ({

@@ -166,7 +166,11 @@ describe('a payment of an evening that is over', () => {
 
   test('comes back once, wherever it is written that it did', () => {
     expect(undo(after(told))).toBe(10_000)
-    expect(undo(after(told, session(now + 9, JSON.stringify(voided), 't')))).toBe(9500)
+    for (const at of [now + 9, now - 9]) {
+      // Whatever the clocks of the devices said: that the payment was made later, or that the evenings ended before.
+      expect(undo(after({ ...told, at }, session(now + 9, JSON.stringify(voided), 't')))).toBe(9500)
+      expect(undo(after({ ...told, at }, session(now - 9, JSON.stringify(voided), 't')))).toBe(9500)
+    }
   })
 
   test.each<[string, CampaignReport]>([
@@ -176,7 +180,7 @@ describe('a payment of an evening that is over', () => {
   ])('isn’t given back while a later evening is %s: it may have been already', (_, unreadable) => {
     expect(() => undo(after(told, unreadable))).toThrow('This trade cannot be reversed safely from the ledger. Record')
     expect(() => undo({ ...paid, journal: after(unreadable).journal })).toThrow('This trade cannot be reversed safely')
-    expect(undo(after(told, { ...unreadable, at: now - 1 }))).toBe(10_000)
+    expect(undo(after({ ...unreadable, at: now - 1 }, told))).toBe(10_000)
   })
 
   test('isn’t given back where an evening tells it otherwise', () => {

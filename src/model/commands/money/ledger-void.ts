@@ -62,6 +62,9 @@ function soughtLines({ target }: z.output<typeof schema>, { ledger, journal }: C
   const line = target.kind === 'ledger' ? findById(ledger, target.id) : undefined
   const receipt = target.kind === 'trade' ? findById(receipts, target.id) : lineTradeReceipt(receipts, line ?? target)
   const group = receipt ? tradeReversalGroup(receipts, receipt) : []
-  const since = Math.min(...[line, receipt, ...group].flatMap((record) => record?.at ?? []))
-  return { ids: [target.id, ...group.map(({ id }) => id)], since: Number.isFinite(since) ? since : 0 }
+  // What stands in the ledger is of no ended session. All else may be of any, whatever the clock said that dated it.
+  const isHere =
+    group.length > 0 ? group.every((member) => ledger.some((other) => lineTradeReceipt([member], other))) : line
+  const since = isHere ? Math.min(...[line, ...group].flatMap((record) => record?.at ?? [])) : 0
+  return { ids: [target.id, ...group.map(({ id }) => id)], since }
 }

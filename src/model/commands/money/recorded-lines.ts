@@ -60,17 +60,22 @@ export class RecordedLines {
   }
 
   /** The movements that belong to a market receipt. */
-  ofReceipt(receipt: Pick<TradeReceipt, 'id' | 'at'>): LedgerLine[] {
+  ofReceipt(receipt: Pick<TradeReceipt, 'id'>): LedgerLine[] {
     const matches = (line: LedgerLine) => line.trade?.receiptId === receipt.id && !isVoidLine(line)
     const current = this.#ledger.filter(matches)
     const search = { marks: [field('receiptId', receipt.id)], matches }
-    const lines = current.length > 0 ? current : this.#since(receipt).flatMap((report) => archivedLines(report, search))
+    const lines = current.length > 0 ? current : this.#reports.flatMap((report) => readable(report, search))
     return [...new Set(lines.map(({ id }) => id))].flatMap((id) => this.find(id) ?? [])
   }
 
-  /** Sessions that ended before a movement can't tell of it. */
-  #since({ at }: { at: number }): CampaignReport[] {
-    return this.#reports.filter((report) => report.at >= at)
+  /**
+   * Sessions that ended before a movement can't tell of it. Times alone don't say which those are: each is of the clock of
+   * another device. The first session that has the movement does, with all that ended after it.
+   */
+  #since({ id, at }: Pick<LedgerLine, 'id' | 'at'>): CampaignReport[] {
+    const isHere = findById(this.#ledger, id) !== undefined
+    const first = isHere ? -1 : this.#reports.findIndex((report) => readable(report, withId(id)).length > 0)
+    return this.#reports.filter((report, index) => report.at >= at || (first >= 0 && index >= first))
   }
 }
 

@@ -26,6 +26,7 @@ const newerSections = [
   'nextSeason',
   'pastSeasons',
   'news',
+  'lastTalk',
 ] as const satisfies readonly (keyof Journal)[]
 
 /** Sections that only their own commands change. */

@@ -8,6 +8,7 @@ import type { MarketLocation } from '../../records/places/market-location.ts'
 import { emptyMarket } from '../../records/places/market-state.ts'
 import { emptyWorld } from '../../records/world/world-state.ts'
 import { nameImportFingerprint } from '../../rules/places/name-import-fingerprint.ts'
+import { waitingReviews } from '../../rules/review/review-queue.ts'
 import { campaign, dm, player, shop } from '../../testing/campaign.ts'
 import type { CommandInput } from '../../engine/vocabulary.ts'
 import { unchecked } from '../../testing/unchecked.ts'
@@ -133,8 +134,11 @@ describe('the party', () => {
     expect(told(back)).toEqual(['Party location: Harbour', 'Party location cleared; all shops available'])
   })
 
-  test('arrives where its journey took it', () => {
-    const after = applyCommand(travelling(), dm, { ...move, journeyId: 'j' })
+  test('arrives where its journey took it, once the DM lets it in', () => {
+    const before = travelling()
+    expect(waitingReviews(before)).toMatchObject([{ kind: 'arrival', who: 'The party', what: 'Has reached Harbour' }])
+    const after = applyCommand(before, dm, { ...move, journeyId: 'j' })
+    expect(waitingReviews(after)).toEqual([])
     expect(after.journal.world?.journeys?.[0]).toMatchObject({ status: 'completed', decidedAt: expect.any(Number) })
     expect(told(after)).toEqual(['Party location: Harbour (journey arrived)'])
   })

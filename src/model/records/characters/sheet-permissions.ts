@@ -1,4 +1,5 @@
 import { z } from '../../base/schema.ts'
+import type { CharacterSheet } from './character-sheet.ts'
 
 /** The sheet's fields that the DM can open or lock for the player, with the names the DM reads. */
 export const sheetFieldLabels = {
@@ -31,6 +32,25 @@ export const sheetFieldLabels = {
   features: 'Features & traits',
   source: 'Source credits',
 } as const
+
+/** What refusals call the sheet's fields. */
+export const sheetFieldNames: Record<keyof CharacterSheet, string> = {
+  ...sheetFieldLabels,
+  version: 'Version',
+  hp: 'Current HP',
+  tempHp: 'Temporary HP',
+  xp: 'Experience points',
+  milestoneLevel: 'Milestone level',
+  inspiration: 'Inspiration',
+  deathSuccesses: 'Death save successes',
+  deathFailures: 'Death save failures',
+  conditions: 'Conditions',
+  slots: 'Spell slots',
+  resources: 'Limited-use resources',
+  equipment: 'Equipment',
+  coins: 'Coins',
+  notes: 'Notes',
+}
 
 export type SheetPermissionKey = keyof typeof sheetFieldLabels
 

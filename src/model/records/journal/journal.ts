@@ -28,6 +28,7 @@ import { campaignReportSchema } from './campaign-report.ts'
 import { coinSplitSettingsSchema } from './coin-split.ts'
 import { editReportSchema } from './edit-report.ts'
 import { journalEntrySchema } from './journal-entry.ts'
+import { readLastTalk } from './last-talk.ts'
 import { readNews } from './news.ts'
 import { paymentRequestSchema } from './payment-request.ts'
 import { playSessionSchema } from './play-session.ts'
@@ -70,6 +71,7 @@ const sections = {
   entries: listReader(journalEntrySchema),
   editReports: listReader(editReportSchema),
   news: readNews,
+  lastTalk: readLastTalk,
 } satisfies Record<string, Reader<unknown>>
 
 /** The campaign's own history: always there, empty at first. */

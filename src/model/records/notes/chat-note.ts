@@ -14,6 +14,9 @@ export interface ChatNote {
   text: string
 }
 
+/** A message without its words. */
+export type NoteHead = Omit<ChatNote, 'text'>
+
 /** A message as it can be kept, or null for what is none: nobody sent it, it says nothing, or it reaches nobody. */
 export function normalizeMessage(value: unknown): ChatNote | null {
   const stored = fieldsOf(value) ?? {}

@@ -89,7 +89,7 @@ export function questFollowCharacter(
   return told ?? characters[0]
 }
 
-interface QuestUpdate {
+export interface QuestUpdate {
   quest: Quest
   isNew: boolean
 }

@@ -1,3 +1,5 @@
+import { groupBadge } from '../party/group-badge.ts'
+import { isPartySplit } from '../party/party-groups.ts'
 import { movement, placeName, purseName, recordRule } from './review-rule.ts'
 
 export const journeyReview = recordRule({
@@ -13,4 +15,19 @@ export const journeyReview = recordRule({
     ...(requestedBy === 'dm' && { isOwn: true }),
   }),
   link: ({ id }) => `/maps?plan=${encodeURIComponent(`journey:${id}`)}`,
+})
+
+/** The travellers stand at the end of their way: nobody there sells them anything until the DM lets them in. */
+export const arrivalReview = recordRule({
+  kind: 'arrival',
+  type: 'journeys',
+  records: ({ journal }) => journal.world?.journeys,
+  waits: ['arrived'],
+  ended: { completed: 'resolved', stopped: 'resolved' },
+  words: ({ groupId, destinationLocationId }, table) => ({
+    who: isPartySplit(table) ? groupBadge(table, groupId).name : 'The party',
+    what: `Has reached ${destinationLocationId ? placeName(table, destinationLocationId) : 'the end of its route'}`,
+    isOwn: true,
+  }),
+  link: () => '/maps',
 })

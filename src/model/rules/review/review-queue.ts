@@ -7,7 +7,7 @@ import { favorReview } from './favor.ts'
 import { groupMoveReview } from './group-move.ts'
 import { heldUpReviews } from './held-up.ts'
 import { hireReview } from './hire.ts'
-import { journeyReview } from './journey.ts'
+import { arrivalReview, journeyReview } from './journey.ts'
 import { loanReview } from './loan.ts'
 import { messageReview } from './message.ts'
 import { partySplitReview } from './party-split.ts'
@@ -28,6 +28,7 @@ const rules: readonly ReviewRule[] = [
   loanReview,
   serviceReview,
   journeyReview,
+  arrivalReview,
   groupMoveReview,
   tokenMoveReview,
   partySplitReview,

@@ -31,6 +31,7 @@ export type ReviewKind =
   | 'loan'
   | 'service'
   | 'journey'
+  | 'arrival'
   | 'group'
   | 'move'
   | 'zone'

@@ -49,7 +49,7 @@ const places: Partial<
     list: ({ journal }) => journal.world?.journeys,
     fields: { requestedBy: 'ana', costs: {} },
     waits: 'planned',
-    ends: { active: 'approved', arrived: 'approved', denied: 'denied', cancelled: 'cancelled' },
+    ends: { active: 'approved', completed: 'approved', denied: 'denied', cancelled: 'cancelled' },
   },
   group: {
     list: ({ journal }) => journal.world?.groupRequests,

@@ -1,5 +1,6 @@
 import { blankCharacterSheet } from '../../records/characters/blank-sheet.ts'
 import { normalizeImportedSheet } from '../../records/characters/imported-sheet.ts'
+import { lastTalkOf } from '../../records/journal/last-talk.ts'
 import { position, purse } from '../campaign.ts'
 import type { Secret } from './secret.ts'
 
@@ -35,6 +36,7 @@ export const privateNotes: Secret = ({ notes, loans, journal }, { text, copper, 
   notes.push({ id: 'n1', at, from: 'dm', to: 'dm', purseId: 'mira', text })
   notes.push({ id: 'n2', at, from: 'player', to: 'player', purseId: 'ben', recipientId: 'cleo', text })
   if (extra) notes.push({ id: 'n3', at, from: 'player', to: 'dm', purseId: 'ben', text })
+  journal.lastTalk = lastTalkOf('p1', notes)
   const entry = { at, authorId: 'x', title: text, text, reportIds: [] }
   journal.entries = [
     { ...entry, id: 'e1', purseId: '', visibility: 'dm' },

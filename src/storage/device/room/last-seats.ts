@@ -13,7 +13,8 @@ interface Names {
   campaignName: string
 }
 
-export interface LastSeat extends Pick<RoomSeat, 'code' | 'token' | 'seatId' | 'purseIds' | 'userId'>, Names {
+export interface LastSeat
+  extends Pick<RoomSeat, 'code' | 'token' | 'seatId' | 'purseIds' | 'userId' | 'unsent'>, Names {
   /** The tab that plays in it, until another one goes on there. */
   holder: string
   at: number
@@ -39,7 +40,7 @@ export function listLastSeats(): LastSeat[] {
 
 /** Makes this tab the one that plays in the seat. */
 export function holdSeat(seat: RoomSeat, names: Names = { character: '', campaignName: '' }): RoomSeat {
-  const held = { ...seat, holder: randomId() }
+  const held = { ...seat, unsent: unsentOf(seat), holder: randomId() }
   remember(held, names)
   return held
 }
@@ -47,7 +48,24 @@ export function holdSeat(seat: RoomSeat, names: Names = { character: '', campaig
 /** Lets this tab play in the seat beside those that do already. */
 export function shareSeat(seat: RoomSeat): RoomSeat {
   const { seatId, holder } = readKept(seat.code)
-  return holder && seatId === seat.seatId ? { ...seat, holder } : holdSeat(seat)
+  // What is told here as lost, another tab must not send after all.
+  const isShared = holder && seatId === seat.seatId && unsentOf(seat) === undefined
+  return isShared ? { ...seat, holder } : holdSeat(seat)
+}
+
+function unsentOf({ code, seatId }: Pick<RoomSeat, 'code' | 'seatId'>): readonly string[] | undefined {
+  const kept = readKept(code)
+  return kept.seatId === seatId ? kept.unsent : undefined
+}
+
+/** Remembers what would be lost with the tab: `ids` instead of those that it had waiting `before`. */
+export function keepUnsent({ code, holder }: RoomSeat, ids: readonly string[], before: readonly string[]): void {
+  const kept = readKept(code)
+  if (!holder || kept.holder !== holder) return
+  const { unsent = [] } = kept
+  const next = [...new Set([...unsent.filter((id) => !before.includes(id)), ...ids])]
+  if (next.join() === unsent.join()) return
+  keepValue(keyStart + code, JSON.stringify({ ...kept, unsent: next.length > 0 ? next : undefined }))
 }
 
 /** Takes over what the room tells of the seat, as long as it is this tab's. */
@@ -60,8 +78,10 @@ export function updateLastSeat(seat: RoomSeat, { character = '', campaignName = 
   if (!isSame) remember(seat, names)
 }
 
-function remember({ code, token, seatId, purseIds, userId, holder }: RoomSeat, names: Names): void {
-  const text = JSON.stringify({ code, token, seatId, purseIds, userId, holder, ...names, at: Date.now() })
+function remember(seat: RoomSeat, names: Names): void {
+  const { code, token, seatId, purseIds, userId, holder } = seat
+  const kept = { code, token, seatId, purseIds, userId, holder, unsent: unsentOf(seat) }
+  const text = JSON.stringify({ ...kept, ...names, at: Date.now() })
   // What is left of an earlier one would say that another tab has the seat.
   if (!keepValue(keyStart + code, text)) keepValue(keyStart + code, null)
 }

@@ -6,6 +6,7 @@ import { keepValue, parseValue, readValue } from '#platform/device-values.ts'
 import { getActiveCampaignId } from '../../state/active-campaign.ts'
 import { isGuestSession } from '../../state/guest-session.ts'
 import { ownerKey } from '../../state/campaign-owner.ts'
+import { keepUnsent } from './last-seats.ts'
 
 /** This device's place in a shared room. */
 export interface RoomSeat {
@@ -25,7 +26,7 @@ export interface RoomSeat {
   pending: readonly Command[]
   /** What they are sent under, so that the room takes them once. */
   batchId: string
-  /** Ids of what a player's window had pending when it was reloaded: gone, unless the room has it. */
+  /** Ids of what a player's window had pending when it was reloaded or closed: gone, unless the room has it. */
   unsent?: readonly string[]
   /** The tab that a player's seat belongs to; tabs that it opened are one with it. */
   holder?: string
@@ -53,12 +54,18 @@ export function saveRoomSeat(seat: RoomSeat, campaignId = getActiveCampaignId())
 }
 
 function savePlayerSeat(seat: RoomSeat): boolean {
-  const { code, sessionId, token, seatId, role, purseIds, userId, holder, pending } = seat
-  const unsent = [...(seat.unsent ?? []), ...pending.map(({ id }) => id)]
+  const { code, sessionId, token, seatId, role, purseIds, userId, holder } = seat
+  const unsent = idsAtRisk(seat)
   const subset = { code, sessionId, token, seatId, role, purseIds, userId, holder, unsent }
-  const isKept = keepValue(reconnectKey, JSON.stringify(subset), 'sessionStorage')
-  if (isKept) playerSeat = seat
-  return isKept
+  if (!keepValue(reconnectKey, JSON.stringify(subset), 'sessionStorage')) return false
+  keepUnsent(seat, unsent, playerSeat ? idsAtRisk(playerSeat) : [])
+  playerSeat = seat
+  return true
+}
+
+/** What ends with a player's page, and what ended with an earlier one and nobody has been told of. */
+function idsAtRisk({ unsent = [], pending }: RoomSeat): string[] {
+  return [...new Set([...unsent, ...pending.map(({ id }) => id)])]
 }
 
 /** Gives up the seat of this window's campaign. */

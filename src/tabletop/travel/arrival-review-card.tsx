@@ -1,0 +1,33 @@
+import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { findById } from '#model/base/index-of-id.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { Journey } from '#model/records/party/journey.ts'
+import { reviewLink } from '#model/rules/review/review-queue.ts'
+import { journeysOf } from '#model/rules/travel/journeys.ts'
+import type { ReviewCardProps } from '#shell/review/review-cards.ts'
+import { ReviewDecisionCard } from '#shell/review/review-decision-card.tsx'
+import { useArrival } from './arrival.tsx'
+import './travel.css'
+
+/** Travellers who wait at the end of their way, in every list of requests. */
+export function ArrivalReviewCard(props: ReviewCardProps) {
+  const table = useLedgerValue((campaign) => campaign)
+  const journey = table && findById(journeysOf(table), props.row.id)
+  return journey ? <Card {...props} table={table} journey={journey} /> : null
+}
+
+function Card({ table, journey, ...props }: ReviewCardProps & { table: CampaignTable; journey: Journey }) {
+  const { hasPlace, moveLabel, moveIn, stop, terms } = useArrival({ table, journey })
+  return (
+    <ReviewDecisionCard
+      {...props}
+      label="Arrival"
+      approveLabel={hasPlace ? moveLabel : 'Stop the journey here'}
+      onApprove={async () => ({ ...(await (hasPlace ? moveIn : stop)()), ended: 'resolved' })}
+      receiptHref={reviewLink(props.row)}
+      receiptLabel="Open Maps"
+    >
+      <div className="journey-request">{terms}</div>
+    </ReviewDecisionCard>
+  )
+}
