@@ -3,6 +3,7 @@ import { lazy, Suspense } from 'react'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { coinsToCopper } from '#model/base/money/coins.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
+import { countOf } from '#model/base/text.ts'
 import type { LedgerLine } from '#model/records/ledger/ledger-line.ts'
 import { characterSheetView, importedSheetOf } from '#model/rules/characters/character-sheet-view.ts'
 import { toldSummary } from '#model/rules/ledger/voided-line.ts'
@@ -82,8 +83,7 @@ export function RecentActivity() {
       ) : (
         <>
           <p className="small hint">
-            Latest {latest.length} of {lines.length}
-            {more && '+'} transactions
+            Latest {latest.length} of {countOf(more ? `${lines.length}+` : lines.length, 'transaction')}
           </p>
           <ul className="overview-recent">
             {latest.map((line) => (

@@ -47,7 +47,7 @@ function LatestTransactions() {
       </div>
       <p className="small hint">
         {all > 0
-          ? `Latest ${latest.length} of ${all}${more ? '+' : ''} transactions`
+          ? `Latest ${latest.length} of ${countOf(more ? `${all}+` : all, 'transaction')}`
           : 'Campaign transactions appear here as you play.'}
       </p>
       {all === 0 ? (
