@@ -83,7 +83,6 @@ function LoadedEncounter(props: LoadedEncounterProps) {
   const { status, readOnly = false } = saved
   const isLocked = status === 'awarded' || readOnly
   const isOnMap = useLedgerValue((table) => readWorld(table.journal.world).combat?.encounterId === id) ?? false
-  const isCampaignOpen = useIsCampaignOpen(saved.code)
   const [tab, setTab] = useState<(typeof tabs)[number]['id']>(
     showsLoot || status === 'review' || status === 'awarded' ? 'loot' : 'battle',
   )
@@ -111,7 +110,6 @@ function LoadedEncounter(props: LoadedEncounterProps) {
         <div className="ground">
           <Tabs label="Encounter sections" prefix="encounter" tabs={tabs} current={tab} onChange={showTab} />
           <div className="encounter-minor">
-            {isCampaignOpen && <PlayerDisplayButton variant="ghost" encounterId={id} />}
             <ReloadButton open={open} />
             <Button
               variant="ghost"
@@ -218,6 +216,7 @@ function bringToTop(part: HTMLElement | null): void {
 /** How much of it is saved, and what that keeps from happening. */
 function Standing({ open, isLocked }: { open: OpenEncounter; isLocked: boolean }) {
   const { id, isDirty, saved, notice } = open
+  const isCampaignOpen = useIsCampaignOpen(saved?.code ?? '')
   const missing = missingToConclude(open)
   return (
     <div className="encounter-standing small">
@@ -226,6 +225,7 @@ function Standing({ open, isLocked }: { open: OpenEncounter; isLocked: boolean }
       ) : (
         <Badge>{id.startsWith('local-') ? 'Saved on this device' : 'Saved to your profile'}</Badge>
       )}
+      {isCampaignOpen && <PlayerDisplayButton icon encounterId={id} />}
       <p role="status">{notice}</p>
       {isDirty && (
         <p className="encounter-unsaved">Save changes before rolling, starting, concluding or transferring loot.</p>

@@ -67,7 +67,9 @@ export function OrderReview(props: ReviewCardProps) {
       <OrderWords of={order} names={shown} />
       <p>{withRemedy(order.receipt)}</p>
       {spendsMoney(order.order) && (
-        <CoinNumberField label="Order spending cap (copper)" value={budgetCopper} set={setCap} />
+        <div className="max-w-60 pt-2">
+          <CoinNumberField label="Order spending cap (copper)" value={budgetCopper} set={setCap} />
+        </div>
       )}
     </ReviewDecisionCard>
   )

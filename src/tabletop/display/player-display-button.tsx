@@ -1,7 +1,7 @@
 import { Cast } from 'lucide-react'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { isPhoneApp } from '#platform/phone-bridge.ts'
-import { Button, type ButtonVariant } from '#ui/controls/button.tsx'
+import { Button } from '#ui/controls/button.tsx'
 import { IconButton } from '#ui/controls/icon-button.tsx'
 
 /** Whoever drives the display hears this, on whatever screen the DM is. */
@@ -26,13 +26,8 @@ export function onPlayerDisplayAsked(open: (request: PlayerDisplayRequest) => vo
   return () => window.removeEventListener(asked, take)
 }
 
-interface PlayerDisplayButtonProps extends PlayerDisplayRequest {
-  icon?: boolean
-  variant?: ButtonVariant
-}
-
 /** Opens the controls of the display at the table, where the DM uses one. The phone's application can't open windows. */
-export function PlayerDisplayButton({ icon = false, variant = 'secondary', ...shown }: PlayerDisplayButtonProps) {
+export function PlayerDisplayButton({ icon = false, ...shown }: PlayerDisplayRequest & { icon?: boolean }) {
   const isDm = useSeat().role === 'dm'
   const isUsed = useLedgerValue(({ journal }) => journal.world?.tabletop?.tvEnabled === true)
   if (!isDm || !isUsed || isPhoneApp()) return null
@@ -48,7 +43,7 @@ export function PlayerDisplayButton({ icon = false, variant = 'secondary', ...sh
     )
   }
   return (
-    <Button variant={variant} onClick={open}>
+    <Button variant="secondary" onClick={open}>
       <Cast className="ico" aria-hidden />
       Player display
     </Button>

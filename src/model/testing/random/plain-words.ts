@@ -1,5 +1,5 @@
-/** Ids of the random campaign: of its characters, whose names are capitalized, and of whatever a command made. */
-const id = /(?<![\w/])(?:ana|ben|cleo|mira|r\d+(?:-[\w-]+)?)(?![\w/-])/
+/** Ids of the random campaign: of its characters and ships, whose names are capitalized, and of whatever a command made. */
+const id = /(?<![\w/])(?:ana|ben|cleo|mira|gull|skiff|r\d+(?:-[\w-]+)?)(?![\w/-])/
 
 /** "1 days". Not of "2 + 1 days", nor of words that only end like many. */
 const oneAsMany = /(?<![\d.,:/–×-])1 (?!(?:across|always|as|gas|has|is|its|less|minus|plus|this|was)\b)[a-z]+s\b/
