@@ -83,6 +83,7 @@ export async function startApp(
   const monitor = new Monitor(database, { dataFolder: settings.dataFolder, website })
   if (!worker) monitor.start()
   const workers = hasWorkers ? new Workers({ ...settings, secret }, monitor.noteRules) : undefined
+  if (workers && (await database.db.selectFrom('room').select('code').limit(1).executeTakeFirst())) workers.begin()
   const bodies = new RequestBodies(settings.trustedProxies)
   const accounts = startAccounts(database, rooms, secret, settings, monitor, bodies, workers)
   const { readAccount } = accounts
