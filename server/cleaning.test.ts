@@ -1,6 +1,7 @@
 import { gunzipSync } from 'node:zlib'
 import { describe, expect, onTestFinished, test, vi } from 'vitest'
 import { deepFreeze } from '#model/base/frozen.ts'
+import { campaign } from '#model/testing/campaign.ts'
 import { randomCampaign } from '#model/testing/random/random-campaign.ts'
 import { blankCharacterSheet } from '#model/records/characters/blank-sheet.ts'
 import type { CleaningStep } from './cleaning.ts'
@@ -112,6 +113,30 @@ describe.each(testDatabases)('cleaning up on %s', (database) => {
     expect([departed.length, departed.at(-1)?.name]).toEqual([51, 'Guest 59'])
     await finish(() => deleteForgottenSeat(db))
     expect(await db.selectFrom('seat').select('id').where('code', '=', code).execute()).toHaveLength(52)
+  })
+
+  test('an account closes no campaigns without end, and finds those that take its space', async () => {
+    const { server, db } = running
+    const token = await signUp(server)
+    const dm = await host(server, randomCampaign(), { token })
+    await server.call('closeCloudRoom', dm)
+    await server.ask('remove', { token, body: { kind: 'membership', id: dm.code } })
+    const [room] = await db.selectFrom('room').selectAll().where('code', '=', dm.code).execute()
+    const [seat] = await db.selectFrom('seat').selectAll().where('id', '=', dm.seatId).execute()
+    if (!room || !seat) throw new Error('The room is gone.')
+    const codes = Array.from({ length: 99 }, (_, index) => `${dm.code.slice(0, 5)}${index}`)
+    await db
+      .insertInto('room')
+      .values(codes.map((code) => ({ ...room, code })))
+      .execute()
+    await db
+      .insertInto('seat')
+      .values(codes.map((code) => ({ ...seat, code, id: code })))
+      .execute()
+    await expect(host(server, campaign(), { token })).rejects.toThrow('Delete one in My account')
+    expect((await server.ask('library', { token })).answer.members).toHaveLength(100)
+    await db.updateTable('room').set({ bytes: 0 }).where('code', '=', dm.code).execute()
+    await host(server, campaign(), { token })
   })
 
   test('a closed room goes when no account has it or an ended session of it any more, and its code with nobody', async () => {

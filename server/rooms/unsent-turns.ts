@@ -78,9 +78,11 @@ function undoneTurns(db: Kysely<Schema>, seats: OfSeats) {
     .innerJoin('seat', 'seat.id', 'unsentTurn.seatId')
     .where((is) => is.and(seats))
     .where(
-      sql<boolean>`exists (select 1 from "unsentCommand" where "turnId" = "unsentTurn"."id" and not exists (
-        select 1 from "commandReceipt" as "done"
-        where "done"."code" = "seat"."code" and "done"."commandId" = "unsentCommand"."commandId"))`,
+      // Of one that has no names yet, nobody knows.
+      sql<boolean>`(not exists (select 1 from "unsentCommand" where "turnId" = "unsentTurn"."id") or exists (
+        select 1 from "unsentCommand" where "turnId" = "unsentTurn"."id" and not exists (
+          select 1 from "commandReceipt" as "done"
+          where "done"."code" = "seat"."code" and "done"."commandId" = "unsentCommand"."commandId")))`,
     )
     .where(bytesOfCommands, '<=', readableTurn)
 }

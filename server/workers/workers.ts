@@ -67,6 +67,12 @@ export class Workers {
     this.#noteRules = noteRules
   }
 
+  /** Has a worker ready before anybody waits for it. */
+  begin(): WorkerProcess {
+    if (!this.#quick || this.#quick.isRetired) this.#quick = this.#start(quick)
+    return this.#quick
+  }
+
   /** Answers a request for a room or an account. */
   async answer(asker: string, context: Context, body?: Uint8Array): Promise<Response> {
     const { method, url, raw } = context.req
@@ -118,8 +124,7 @@ export class Workers {
    * patient one then. What was done already isn't done again, as after any answer that was lost.
    */
   async #askQuick(request: Request): Promise<PassedAnswer | undefined> {
-    const worker = !this.#quick || this.#quick.isRetired ? this.#start(quick) : this.#quick
-    this.#quick = worker
+    const worker = this.begin()
     const watch = setInterval(() => void endIfHanging(worker), hangs)
     try {
       const answer = await worker.ask(request)
