@@ -21,14 +21,14 @@ export function sendWithin(patience: number): typeof fetch {
     }
     const sent = typeof init?.body === 'string' ? init.body.length : 0
     const response = await inTime(fetch(address, { ...init, signal: line.signal }), patience + sent / slowestUpload)
-    const reader = response.body?.getReader()
+    if (!response.body) return response
+    const reader = response.body.getReader()
     const parts: Uint8Array<ArrayBuffer>[] = []
-    while (reader) {
+    for (;;) {
       const { done, value } = await inTime(reader.read())
-      if (done) break
+      if (done) return new Response(new Blob(parts), response)
       parts.push(value)
     }
-    return new Response(reader ? new Blob(parts) : null, response)
   }
 }
 

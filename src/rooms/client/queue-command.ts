@@ -94,6 +94,9 @@ export async function queueRoomCommand(input: DeviceCommand, context?: ActionCon
   const { needsConnection = false, goesAlone: alone } = definition ?? {}
   const goesAlone = typeof alone === 'function' ? alone(command) : alone
   const waits = { status: 'pending', commandId: command.id } as const
+  // What players do on a map goes by how it is now; the map tells at once where it failed.
+  const isOnMap = definition?.anyTurn === 'players' && expectRoomSeat().role === 'player'
+  const mayWait = !goesAlone && !needsConnection && !isOnMap
 
   /** Pressed again while it waits, it is the same action. */
   const isWaiting = () => {
@@ -121,11 +124,11 @@ export async function queueRoomCommand(input: DeviceCommand, context?: ActionCon
   }
 
   return act(context, {
-    keep: goesAlone || needsConnection ? undefined : keep,
+    keep: mayWait ? keep : undefined,
     async inTurn({ check, begin, tell }) {
-      if (isWaiting()) return sendKept(waits)
-      assertAllowed()
       const seat = expectRoomSeat()
+      if (isWaiting() && !isSeatTakenOver(seat)) return sendKept(waits)
+      assertAllowed()
       if (goesAlone) {
         must(seat.pending.length === 0, goesAlone)
         await submitAlone(command.id, [command])
@@ -141,7 +144,7 @@ export async function queueRoomCommand(input: DeviceCommand, context?: ActionCon
         await submitAlone(command.id, [command])
         return committed
       } catch (error) {
-        if (error instanceof Refusal && !isBusy(error)) throw error
+        if (!mayWait || (error instanceof Refusal && !isBusy(error))) throw error
         const outcome = await keep(check).catch(() => Promise.reject(error))
         markAttention(error)
         return outcome
