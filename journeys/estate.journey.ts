@@ -138,7 +138,7 @@ test('timber is stored at a mill, and a barn stands a month later', async () => 
 
   const own = player.getByRole('article', { name: 'Marl Mill' })
   await own.getByText('Logging camp or sawmill · Barn').waitFor()
-  await own.getByText('Marl Mill: 8 stored items; 1 ongoing projects; 1 active staff.').waitFor()
+  await own.getByText('Marl Mill: 8 stored items; 1 ongoing project; 1 active staff.').waitFor()
   await turnTo(player, 'Storage & material staging')
   await own.getByText('Storage is empty.').waitFor()
   await goTo(player, '/party?section=funds')

@@ -41,7 +41,7 @@ test('the DM brings in what a rulebook tells, and finds it from everywhere; play
   await packs.getByText('Choose a JSON resource pack up to 1.5 MB.').waitFor()
   await choose('lower-ash.JSON')
   await press('Review resource pack')
-  await packs.getByText('Import: 5 references · 1 warnings').waitFor()
+  await packs.getByText('Import: 5 references · 1 warning').waitFor()
   await press('Apply resource pack')
   await packs.getByText('Resource pack imported. Its references are ready to use.').waitFor()
 

@@ -123,7 +123,7 @@ test('with the server gone, the DM fills playlists, and they play on through the
   ] as const) {
     await createPlaylist(page, name)
     await page.getByLabel('Add a library track').selectOption(song)
-    await page.getByRole('heading', { name: `${name} · 1 tracks` }).waitFor()
+    await page.getByRole('heading', { name: `${name} · 1 track` }).waitFor()
   }
   await page.getByLabel('Tavern / characters').selectOption('Road')
   await page.getByLabel('Market', { exact: true }).selectOption('Stalls')

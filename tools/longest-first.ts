@@ -11,6 +11,7 @@ const longest = [
   'src/rooms/client/years-of-play.test.ts',
   'server/rooms/six-seats.test.ts',
   'src/model/view/told-prices.test.ts',
+  'src/app/plain-words.test.tsx',
   'journeys/screens.journey.ts',
   'journeys/help.journey.ts',
   'journeys/other-browsers.journey.ts',

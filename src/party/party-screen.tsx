@@ -2,6 +2,7 @@ import { clsx } from 'clsx'
 import { type ComponentType, lazy, Suspense, useCallback, useEffect, useMemo, useState } from 'react'
 import { useIsPlayerCopy } from '#ledger/use-is-player-copy.ts'
 import { useLedgerActions, useLedgerState, useLedgerValue, useRoomLink, useSeat } from '#ledger/use-ledger.ts'
+import { countOf } from '#model/base/text.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { isPartySplit } from '#model/rules/party/party-groups.ts'
@@ -73,7 +74,7 @@ function Party({ sections: { pool: Pool, fairness: Fairness } }: { sections: Par
   const isLocked = !isDm || (joined && !mine)
   const canSplit = !useIsPlayerCopy()
 
-  const { asked, setSection, openSection, action, setAction, closeAction, ...chosen } = usePartyAddress()
+  const { asked, setSection, openSection, action, setAction, closeAction, closePreview, ...chosen } = usePartyAddress()
   const section = !isDm && chosen.section === 'characters' ? 'funds' : chosen.section
   // Once seen, it stays on the page: what was typed there outlives a look at another section.
   const [hasFunds, setHasFunds] = useState(false)
@@ -115,7 +116,7 @@ function Party({ sections: { pool: Pool, fairness: Fairness } }: { sections: Par
         { id: 'funds', label: 'Funds & inventory' },
       ]
     : [{ id: 'funds', label: 'Inventory', name: 'Inventory & purse' }]
-  const poolName = lots > 0 ? `Treasure pool, ${lots} ${lots === 1 ? 'lot' : 'lots'}` : 'Treasure pool'
+  const poolName = lots > 0 ? `Treasure pool, ${countOf(lots, 'lot')}` : 'Treasure pool'
   const tabs: TabItem<PartySection>[] = [
     ...own,
     { id: 'pool', label: 'Pool', name: poolName, count: lots },
@@ -136,8 +137,8 @@ function Party({ sections: { pool: Pool, fairness: Fairness } }: { sections: Par
         primary={
           isDm && (
             <>
-              <PreviewAsPlayerDialog openOnMount={asked.preview === '1'} />
-              {!isLocked && <SplitPartyButton />}
+              <PreviewAsPlayerDialog isAsked={asked.preview === '1'} onClose={closePreview} />
+              {!isLocked && <SplitPartyButton isAsked={asked.action === 'split-party'} onClose={closeAction} />}
               <Button
                 disabled={purses.length === 0 || isLocked}
                 title={isLocked ? 'Add loot when it is your turn.' : undefined}

@@ -3,6 +3,7 @@ import { useEffect, useRef, useState } from 'react'
 import { toast } from 'sonner'
 import type { AccountReport } from '#contract/accounts/reports-operations.ts'
 import { breathe } from '#contract/breathe.ts'
+import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
 import { unreadableArchive } from '#model/view/history/archive-reading.ts'
@@ -143,7 +144,7 @@ export function ArchivedReportsPanel() {
       {!isLoading && !error && reports.length === 0 && <p className="hint">No archived reports yet.</p>}
       {!isLoading && reports.length > 0 && (
         <p role="status" className="small hint">
-          Showing {shown.length} of {reports.length} reports.
+          Showing {shown.length} of {countOf(reports.length, 'report')}.
         </p>
       )}
       {!isLoading && reports.length > 0 && shown.length === 0 && (

@@ -32,6 +32,7 @@ export function NewsNotifier() {
   const table = useLedgerValue(wholeTable)
   const scope = JSON.stringify([joined ? code : getActiveCampaignId(), purseIds])
   const last = useRef<{ scope: string; told: ReadonlyMap<string, string> }>(undefined)
+  const shown = useRef<readonly string[]>([])
 
   useEffect(() => {
     if (!table) return
@@ -43,6 +44,10 @@ export function NewsNotifier() {
       scope,
       told: new Map([...(told ?? []), ...news.map((entry) => [keyOf(entry), entry.status] as const)]),
     }
+    // An offer that was answered, or taken back, is one no more.
+    const isStillSo = (key: string) => news.some((entry) => keyOf(entry) === key)
+    for (const key of shown.current) if (!isStillSo(key)) toast.dismiss(key)
+    shown.current = shown.current.filter(isStillSo)
     if (!told || isHome) return
     const view = (href: string) => ({
       label: 'View',
@@ -61,6 +66,7 @@ export function NewsNotifier() {
       toast(`${fresh.length} things were decided`, { description, duration: 20_000, action: view('/') })
       return
     }
+    shown.current = [...shown.current, ...fresh.map(keyOf)]
     for (const entry of fresh)
       toast(entry.text, {
         id: keyOf(entry),

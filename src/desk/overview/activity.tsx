@@ -3,8 +3,10 @@ import { lazy, Suspense } from 'react'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { coinsToCopper } from '#model/base/money/coins.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
+import { countOf } from '#model/base/text.ts'
 import type { LedgerLine } from '#model/records/ledger/ledger-line.ts'
 import { characterSheetView, importedSheetOf } from '#model/rules/characters/character-sheet-view.ts'
+import { toldSummary } from '#model/rules/ledger/voided-line.ts'
 import { partyPurses } from '#party/party-purses.ts'
 import { usePreferences } from '#platform/preferences/preferences-provider.tsx'
 import { useMediaQuery } from '#platform/use-media-query.ts'
@@ -81,8 +83,7 @@ export function RecentActivity() {
       ) : (
         <>
           <p className="small hint">
-            Latest {latest.length} of {lines.length}
-            {more && '+'} transactions
+            Latest {latest.length} of {countOf(more ? `${lines.length}+` : lines.length, 'transaction')}
           </p>
           <ul className="overview-recent">
             {latest.map((line) => (
@@ -102,7 +103,7 @@ function ActivityRow({ line: { summary, copper, at }, account }: { line: LedgerL
     <li className="overview-row">
       <Arrow className={isIn ? 'ico gain' : 'ico loss'} aria-hidden />
       <span className="min-w-0">
-        <span className="block font-semibold">{summary}</span>{' '}
+        <span className="block font-semibold">{toldSummary(summary)}</span>{' '}
         <span className="small hint">
           {account} · {relativeAge(at)}
         </span>

@@ -18,7 +18,7 @@ export function EditReports({ reports }: { reports: readonly EditReport[] }) {
           <Button
             variant="secondary"
             onClick={() =>
-              void reportFailure(() => downloadJson(`coinreckoner-character-edits-${report.id}.json`, report))
+              void reportFailure(() => downloadJson(`coinreckon-character-edits-${report.id}.json`, report))
             }
           >
             Download changes
@@ -29,6 +29,10 @@ export function EditReports({ reports }: { reports: readonly EditReport[] }) {
   )
 }
 
+/** As it is stored, but for the ids in it. */
+const valueText = (value: unknown) =>
+  JSON.stringify(value, (name, part: unknown) => (/^id$|Id$/.test(name) ? undefined : part))
+
 function Changes({ report: { before, after } }: { report: EditReport }) {
   const fields = (Object.keys(after) as (keyof typeof after)[]).filter(
     (field) => canonicalJson(before[field]) !== canonicalJson(after[field]),
@@ -38,8 +42,8 @@ function Changes({ report: { before, after } }: { report: EditReport }) {
       {fields.length === 0 && <li>Nothing differs.</li>}
       {fields.map((field) => (
         <li key={field}>
-          <strong>{field}:</strong> {JSON.stringify(before[field]) ?? 'Not recorded'} <span className="arrow">→</span>{' '}
-          {JSON.stringify(after[field])}
+          <strong>{field}:</strong> {valueText(before[field]) ?? 'Not recorded'} <span className="arrow">→</span>{' '}
+          {valueText(after[field])}
         </li>
       ))}
     </ul>

@@ -3,6 +3,7 @@ import { useMemo, useState } from 'react'
 import { useLedgerActions, useLedgerValue } from '#ledger/use-ledger.ts'
 import type { ViewerIdentity } from '#ledger/use-viewer-identity.ts'
 import { findById } from '#model/base/index-of-id.ts'
+import { countOf } from '#model/base/text.ts'
 import { isExchangeTreasury } from '#model/rules/party/party-funds.ts'
 import { activityKey, type ActivityRow, isOtherSide } from '#model/view/recap/activity-rows.ts'
 import { askConfirm } from '#platform/dialogs.ts'
@@ -95,7 +96,7 @@ export function FullActivity({ rows, seat, isFirst }: FullActivityProps) {
         greatest={greatest}
         heading={
           <p role="status" className="small hint">
-            {shown.length} of {rows.length} records
+            {shown.length} of {countOf(rows.length, 'record')}
           </p>
         }
       >

@@ -89,7 +89,7 @@ test('a player reads of what is theirs alone, now and in the past', async () => 
   await userEvent.click(
     (await within(await list()).findAllByRole('button', { name: 'Read session report' }))[0] as HTMLElement,
   )
-  await screen.findByText('Financial activity · 1 records')
+  await screen.findByText('Financial activity · 1 record')
   expect(document.body.textContent).toContain('Ana’s wages')
   expect(document.body.textContent).not.toContain('secret debt')
 })

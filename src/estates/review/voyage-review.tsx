@@ -2,6 +2,7 @@ import { useLedgerActions, useLedgerValue } from '#ledger/use-ledger.ts'
 import { derivedId } from '#model/base/derived-id.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
+import { countOf } from '#model/base/text.ts'
 import { readFleet } from '#model/records/fleet/fleet-state.ts'
 import type { Voyage } from '#model/records/fleet/voyage.ts'
 import { withRemedy } from '#model/rules/estates/remedies.ts'
@@ -36,7 +37,7 @@ function Proposal({ row: { copper: _, ...row }, voyage, ...props }: ReviewCardPr
       {...props}
       row={row}
       label="Ships"
-      what={`${row.what.replace(/^Voyage/, 'Proposed voyage')} · ${voyageDays(durationMinutes)} days`}
+      what={`${row.what.replace(/^Voyage/, 'Proposed voyage')} · ${countOf(voyageDays(durationMinutes), 'day')}`}
       approveLabel="Approve voyage"
       denyLabel="Deny voyage"
       onApprove={() => decide('active')}

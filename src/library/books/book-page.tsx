@@ -6,6 +6,7 @@ import { removeLibraryBook, renameLibraryBook, useLibrary } from '#ledger/librar
 import { reportFailure } from '#ledger/run.ts'
 import { useFormDraft } from '#ledger/use-form-draft.ts'
 import { useSeat } from '#ledger/use-ledger.ts'
+import { countOf } from '#model/base/text.ts'
 import { AppShell } from '#shell/frame/app-shell.tsx'
 import { DmOnlyNotice } from '#shell/frame/dm-only-notice.tsx'
 import { FeatureHeader } from '#shell/frame/feature-header.tsx'
@@ -94,7 +95,7 @@ function OpenBook({ book, articles }: { book: Book; articles: readonly Article[]
         subtitle={
           <>
             <BookTitle id={book.id} title={title} />
-            {book.pageCount} pages · {articles.length} entries
+            {countOf(book.pageCount, 'page')} · {countOf(articles.length, 'entry', 'entries')}
           </>
         }
       />

@@ -5,6 +5,7 @@ import { importJob } from '#ledger/library/import-job.ts'
 import { useLibraryTexts } from '#ledger/library/library-texts.ts'
 import { useLibrary } from '#ledger/library/use-library.ts'
 import { useSeat } from '#ledger/use-ledger.ts'
+import { countOf } from '#model/base/text.ts'
 import { useStored } from '#platform/store.ts'
 import { AppShell } from '#shell/frame/app-shell.tsx'
 import { DmOnlyNotice } from '#shell/frame/dm-only-notice.tsx'
@@ -55,7 +56,7 @@ function LibraryShelf() {
                     <FantasyIcon ui="Book" size={36} className="fantasy-icon--plain" />
                     <strong>{title}</strong>
                     <small>
-                      {pageCount} pages · {articleCount} entries
+                      {countOf(pageCount, 'page')} · {countOf(articleCount, 'entry', 'entries')}
                     </small>
                     <ChevronRight className="ico" aria-hidden />
                   </AppLink>
@@ -108,7 +109,7 @@ function FoundEntries({ query }: { query: string }) {
       <div className="content">
         <div className="shelf">
           <p role="status" className="small hint">
-            {!found ? 'Looking…' : found.length === 0 ? 'Nothing matched.' : `${found.length} entries`}
+            {!found ? 'Looking…' : found.length === 0 ? 'Nothing matched.' : countOf(found.length, 'entry', 'entries')}
           </p>
           {found && found.length > 0 && <FoundList found={found} query={query} books={books} />}
         </div>

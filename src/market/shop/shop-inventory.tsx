@@ -2,6 +2,7 @@ import { type ReactNode, useCallback, useDeferredValue, useMemo, useState } from
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { byName } from '#ledger/whole-ledger.ts'
 import { formatCount } from '#model/base/money/money-text.ts'
+import { countOf } from '#model/base/text.ts'
 import { rarities, type Rarity, type StockLine } from '#model/records/shops/stock-line.ts'
 import { stockOfShop } from '#model/rules/market/stock-of-shop.ts'
 import { SearchField } from '#ui/controls/search-field.tsx'
@@ -100,7 +101,7 @@ export function ShopInventory({ shopId, counter, ways }: ShopInventoryProps) {
         </Select>
       </FilterLine>
       <p role="status" className="read-aloud">
-        {formatCount(shown.length)} of {formatCount(lines.length)} item types match.
+        {formatCount(shown.length)} of {countOf(formatCount(lines.length), 'item type')} match.
       </p>
       {shown.length === 0 ? (
         <p className="hint py-4">{lines.length > 0 ? 'No items match these filters.' : 'This shop has no items.'}</p>

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { describeRecoveryCommand } from '#storage/device/room/recovery-preview.ts'
 import { canonicalJson } from '../base/canonical-json.ts'
 import { coinsToCopper } from '../base/money/coins.ts'
 import { checkBackupReferences } from '../checks/backup/check-backup-references.ts'
@@ -11,6 +12,7 @@ import { readFleet } from '../records/fleet/fleet-state.ts'
 import { readTradeEconomy } from '../records/trade/trade-economy.ts'
 import type { MapRecord } from '../records/world/map-record.ts'
 import { mapTabletopSettings } from '../records/world/tabletop-settings.ts'
+import { toldSummary } from '../rules/ledger/voided-line.ts'
 import { characterEyes } from '../rules/maps/sight.ts'
 import { characterLocationId } from '../rules/party/character-location.ts'
 import { characterPlacement } from '../rules/party/character-placement.ts'
@@ -22,6 +24,7 @@ import { expectUnseenUnknown } from '../testing/random/expect-unseen-unknown.ts'
 import { expectOffersKept, hasMoved } from '../testing/random/expect-offers-kept.ts'
 import { randomCampaign } from '../testing/random/random-campaign.ts'
 import { randomAward } from '../testing/random/random-encounter.ts'
+import { wordFault } from '../testing/random/plain-words.ts'
 import { RequestWatch } from '../testing/random/request-watch.ts'
 import { randomImports } from '../testing/random/import-commands.ts'
 import { randomCommands } from '../testing/random/random-commands.ts'
@@ -36,6 +39,18 @@ const allMoney = (table: CampaignTable) => table.purses.reduce((sum, purse) => s
 function newLines(before: CampaignTable, after: CampaignTable) {
   const old = new Set(before.ledger)
   return after.ledger.filter((line) => !old.has(line))
+}
+
+/** All that somebody reads of it: what happened, what it cost, what was said, and what is left of it while it is unsent. */
+function expectPlainWords(before: CampaignTable, after: CampaignTable, command: object): void {
+  const old = new Set(before.journal.events)
+  const told = [
+    ...after.journal.events.filter((event) => !old.has(event)).map(({ summary }) => summary),
+    ...newLines(before, after).map(({ summary }) => toldSummary(summary)),
+    after.notes.at(-1)?.text ?? '',
+    describeRecoveryCommand(command, [after, before]),
+  ]
+  expect(told.flatMap((text) => wordFault(text) ?? [])).toEqual([])
 }
 
 /** What a random command may say; an award is none of the vocabulary, but changes the campaign by the same rules. */
@@ -217,6 +232,7 @@ function playRound(table: CampaignTable, chance: Chance, round: number): Campaig
     const lines = newLines(table, after)
     expect(allMoney(after) - allMoney(table)).toBe(lines.reduce((sum, { copper }) => sum + copper, 0))
     expect(JSON.stringify([after.notes.at(-1), lines.map(({ summary }) => summary)])).not.toContain('Relic of Doom')
+    expectPlainWords(table, after, command)
     if (inside.has(kind)) expect(allMoney(after)).toBe(allMoney(table))
     if (inside.has(kind) || sold(command) > 0) expect(allGoods(after)).toBe(allGoods(table) - sold(command))
     if (actor.role === 'dm') {
@@ -243,6 +259,7 @@ function playRound(table: CampaignTable, chance: Chance, round: number): Campaig
   } catch (error) {
     // Whatever goes wrong with a command, it goes wrong in words.
     if (!(error instanceof Refusal)) throw error
+    expect(wordFault(error.message)).toBeUndefined()
     if (text) expect(JSON.stringify(table)).toBe(text)
     return table
   }

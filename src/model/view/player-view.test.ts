@@ -114,6 +114,7 @@ describe('the history', () => {
       { summary: 'Created shop: The Full Sack', shopId: 'shop' },
       'Created shop: The Full Sack',
     ],
+    ['how many people joined the world', { summary: 'Imported 3 non-party NPCs.' }, undefined],
     ['about a hidden shop', { shopId: 'den' }, undefined],
     ['about its stock', { change: { ...change, entity: 'stock', entityId: 'vial' } }, undefined],
     ['of stock that is gone', { change: { ...change, entity: 'stock', entityId: 'gone' } }, undefined],

@@ -51,10 +51,10 @@ export function endSession(): Promise<void> {
 }
 
 /** Begins the next evening: players may act again. In turns, what the DM prepared counts, and the first turn is the DM's. */
-export async function resumePlay(): Promise<void> {
-  const { live, seatId } = getRoomState()
+export async function resumePlay(mode: 'live' | 'turns' = getRoomState().live ? 'live' : 'turns'): Promise<void> {
+  const { seatId } = getRoomState()
   if (hasPendingCommands()) await endTurn()
-  await setRoomMode(live ? 'live' : 'turns')
+  await setRoomMode(mode)
   if (!getRoomState().mine) await seatAction('start', seatId)
 }
 

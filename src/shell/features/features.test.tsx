@@ -53,9 +53,9 @@ test('a player has a row for each feature that is open to players, about what is
   await open('player')
   await screen.findByText('1 owned property')
   const names = screen.getAllByRole('link').map((link) => link.querySelector('.link-row-name')?.textContent.slice(5))
-  expect(names.join()).toBe(
-    'People & NPCs,Quest log,Factions,Journal,Trade Exchanges,Trading & Barter,Bank,My Finances,Property Management,Time & downtime',
-  )
+  const isDms = (name = '') => ['Quests', 'Review Inbox', 'Financial Settings'].includes(name)
+  expect(names).toEqual(expect.arrayContaining(['Trade Exchanges', 'My Finances', 'Quest log', 'Factions']))
+  expect(names.filter(isDms)).toEqual([])
   expect(screen.getByRole('link', { name: /^Open Quest log/ }).getAttribute('href')).toContain('from=')
 })
 

@@ -1,5 +1,6 @@
 import { clsx } from 'clsx'
 import type { ReactNode } from 'react'
+import { toldSummary } from '#model/rules/ledger/voided-line.ts'
 import { formatMoment } from '#platform/format-moment.ts'
 import { columnsFor, Worth } from '#ui/money/worth.tsx'
 import './activity-line.css'
@@ -37,9 +38,6 @@ export function ActivityAmount({ copper }: { copper: number | null }) {
   return <Worth copper={copper} ruled className={clsx(copper > 0 && 'gain')} {...(copper > 0 && { sign: '+' })} />
 }
 
-/** Which line a voided one was: for programs to read. */
-const voidMark = /^(Voided .*) \(void:[^()]+\)$/s
-
 interface ActivityLineProps {
   summary: ReactNode
   at: number
@@ -58,7 +56,7 @@ export function ActivityLine({ summary, at, copper, kind, picture, account, chil
   return (
     <div className={clsx('activity-line', picture && 'is-pictured')}>
       {picture}
-      <p className="activity-what">{typeof summary === 'string' ? summary.replace(voidMark, '$1') : summary}</p>
+      <p className="activity-what">{typeof summary === 'string' ? toldSummary(summary) : summary}</p>
       {copper !== undefined && <ActivityAmount copper={copper} />}
       <p className="activity-when">
         {account && (

@@ -2,7 +2,7 @@ import { refuse } from '#model/base/refusal.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { clearCampaignDb } from '../db/clear-campaign-db.ts'
 import { shareUnchanged } from '../rules/share-unchanged.ts'
-import { validateTable } from '../../model/checks/validate-table.ts'
+import { validateTable } from '#model/checks/validate-table.ts'
 import { changeOnce } from './change-once.ts'
 import { seedSampleCampaign, seedStarterCatalog } from './seed-campaign.ts'
 

@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react'
+import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Journey } from '#model/records/party/journey.ts'
 import { formatMiles } from '#model/rules/maps/measure.ts'
@@ -81,7 +82,7 @@ export function JourneyUnderWayPanel({ table, journey, close, openReview, askArr
       <p>
         <strong>Day {campaignDay(table)}</strong> · Route locked while travelling. Travelled {travelled} of{' '}
         {formatMiles(length)} · {travelDays(elapsedMinutes)} of {travelDays(durationMinutes)} days. Approved{' '}
-        {downtimeIds.length} {downtimeIds.length === 1 ? 'downtime' : 'downtimes'}.
+        {countOf(downtimeIds.length, 'downtime')}.
       </p>
       <ol aria-label="Journey legs" className="route-legs">
         {legDeciMiles.map((leg, index) => (

@@ -1,5 +1,5 @@
 import { findById } from '#model/base/index-of-id.ts'
-import { cutText } from '#model/base/text.ts'
+import { countOf, cutText } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Journey, JourneyLeg, RoutePoint } from '#model/records/party/journey.ts'
 import { travelEnvironments, wildernessBiomes } from '#model/records/party/surroundings.ts'
@@ -41,7 +41,7 @@ export function paceLabel({ pace: { preset } }: Pick<Journey, 'pace'>): string {
 
 /** "1 day", "2 days". */
 export function daysText(days: number): string {
-  return `${days} ${days === 1 ? 'day' : 'days'}`
+  return countOf(days, 'day')
 }
 
 export function travelDays(minutes: number, digits = 2): string {

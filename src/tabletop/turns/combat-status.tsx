@@ -65,7 +65,7 @@ export function TurnStrip({ map, movement, order, speedFeet }: TurnStripProps) {
     >
       <p>
         <span className="small hint">Round {round}</span>
-        <strong>{myTurn ? `Your turn: ${acting?.label}` : `${actingPhrase(acting, tokens)} is acting`}</strong>
+        <strong>{myTurn ? `Your turn: ${acting?.label}` : actingPhrase(movement, tokens)}</strong>
       </p>
       <ol ref={list} aria-label="Turn order">
         {order.entries.map(({ tokenId, label, active, own }) => {

@@ -2,6 +2,7 @@ import { clsx } from 'clsx'
 import { type CSSProperties, memo, type MouseEvent } from 'react'
 import { groupBy } from '#model/base/group-by.ts'
 import { findById } from '#model/base/index-of-id.ts'
+import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
 import type { MapPoint } from '#model/records/world/map-point.ts'
@@ -119,7 +120,7 @@ export const RecordIcons = memo(function RecordIcons({ group, table, groupPins, 
               key={kind}
               type="button"
               className={clsx('map-icon', `map-icon--${kind.toLowerCase().replaceAll(' ', '-')}`)}
-              aria-label={`${kind}: ${records.length} ${records.length === 1 ? 'record' : 'records'}`}
+              aria-label={`${kind}: ${countOf(records.length, 'record')}`}
               aria-pressed={isPressed}
               title={`${kind}: ${records.map(({ label }) => label).join(', ')}`}
               onClick={(event) => onPress(icon, group.point, event)}

@@ -2,6 +2,7 @@ import { X } from 'lucide-react'
 import { useDeferredValue, useMemo, useState } from 'react'
 import { findById } from '#model/base/index-of-id.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
+import { countOf } from '#model/base/text.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { ChipButton } from '#ui/controls/chips.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
@@ -168,7 +169,7 @@ function Inventory({ name, lots, tray, hidden, toggle, spoken }: InventoryProps)
   const left = matching.length - count
   return (
     <div className="barter-bag">
-      <FoldSection title="Inventory" hint={`${lots.length} lots`} defaultOpen={tray.picked.size === 0}>
+      <FoldSection title="Inventory" hint={countOf(lots.length, 'lot')} defaultOpen={tray.picked.size === 0}>
         {lots.length > 0 && (
           <div className="barter-find">
             <SearchField

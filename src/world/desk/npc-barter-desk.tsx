@@ -3,6 +3,7 @@ import { useSeat } from '#ledger/use-ledger.ts'
 import { formatCampaignMinute } from '#model/base/campaign-time-text.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
+import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { NpcBarterAttempt } from '#model/records/npcs/npc-barter-attempt.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
@@ -117,7 +118,7 @@ function BarterActivity({ table, attempts }: AttemptsProps) {
   const place = Math.min(page, pages - 1)
   const [fault, setFault] = useState('')
   return (
-    <FoldSection look="line" title="NPC barter activity" hint={`${attempts.length} attempts · DM only`}>
+    <FoldSection look="line" title="NPC barter activity" hint={`${countOf(attempts.length, 'attempt')} · DM only`}>
       <div className="barter-scroll">
         <table className="barter-activity">
           <thead>
@@ -210,7 +211,7 @@ function NpcBarterHistory({ table, attempts }: AttemptsProps) {
   const { npcs } = readWorld(table.journal.world)
   const [count, setCount] = useState(shownAtOnce)
   return (
-    <FoldSection look="line" title="NPC conversations" hint={`${attempts.length} barters with NPCs`}>
+    <FoldSection look="line" title="NPC conversations" hint={`${countOf(attempts.length, 'barter')} with NPCs`}>
       {attempts
         .toReversed()
         .slice(0, count)

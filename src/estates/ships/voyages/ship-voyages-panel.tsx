@@ -1,7 +1,7 @@
 import { useRef } from 'react'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
-import { roundFigures } from '#model/base/text.ts'
+import { countOf, roundFigures } from '#model/base/text.ts'
 import { readFleet } from '#model/records/fleet/fleet-state.ts'
 import { isOpenVoyage, type Voyage } from '#model/records/fleet/voyage.ts'
 import { locationLabel } from '#model/records/places/location-chain.ts'
@@ -69,7 +69,7 @@ function VoyageRecord({ voyage }: { voyage: Voyage }) {
         <WorkState state={status} />
       </h5>
       <p className={isOpenVoyage(voyage) ? undefined : 'work-meta'}>
-        {voyageDays(elapsedMinutes)}/{voyageDays(durationMinutes)} days · {formatCopper(spentCopper)}/
+        {voyageDays(elapsedMinutes)}/{countOf(voyageDays(durationMinutes), 'day')} · {formatCopper(spentCopper)}/
         {formatCopper(budgetCopper)} travel budget{!isOutdated && ` · ${roundFigures(voyage.message)}`}
       </p>
       {voyage.routeNotes && <p className="say">{voyage.routeNotes}</p>}

@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { randomId } from '#contract/cryptography.ts'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { refuse } from '#model/base/refusal.ts'
+import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { readPropertyOperations } from '#model/records/estates/property-operations.ts'
 import { readFleet } from '#model/records/fleet/fleet-state.ts'
@@ -140,8 +141,8 @@ export function VoyageProposalForm({ holding, vessel, onProposed }: ShipProps & 
         >
           {mapRoute ? (
             <>
-              <strong>Mapped duration: {mappedMinutes} minutes</strong> at {vessel.stats.milesPerDay} miles/day. The DM
-              reviews the route before departure.
+              <strong>Mapped duration: {countOf(mappedMinutes ?? 0, 'minute')}</strong> at {vessel.stats.milesPerDay}{' '}
+              miles/day. The DM reviews the route before departure.
             </>
           ) : (
             <FormField label="Voyage downtime days">
