@@ -1,6 +1,5 @@
 import { resolve } from 'node:path'
 import { Hono } from 'hono'
-import { compress } from 'hono/compress'
 import { cors } from 'hono/cors'
 import { etag } from 'hono/etag'
 import { secureHeaders } from 'hono/secure-headers'
@@ -14,6 +13,7 @@ import { readPortrait } from './community/portraits.ts'
 import { connectDatabase } from './database/connect.ts'
 import { migrateDatabase } from './database/migrate.ts'
 import { refusalOf, statusOf } from './http-refusal.ts'
+import { HeldBytes } from './held-bytes.ts'
 import { keyedHash } from './keyed-hash.ts'
 import type { RulesFault } from './monitor/components.ts'
 import { Monitor } from './monitor/monitor.ts'
@@ -34,6 +34,7 @@ import { deleteUnusedImage } from './rooms/store/room-images.ts'
 import { nameUnsentTurn } from './rooms/unsent-turns.ts'
 import { roomCounter } from './staff/count-rooms.ts'
 import { RequestBodies } from './request-bodies.ts'
+import { sendAnswers, sendText } from './send-answer.ts'
 import { answerServerFunctions } from './server-functions.ts'
 import type { Settings } from './settings.ts'
 import { Workers } from './workers/workers.ts'
@@ -84,7 +85,8 @@ export async function startApp(
   if (!worker) monitor.start()
   const workers = hasWorkers ? new Workers({ ...settings, secret }, monitor.noteRules) : undefined
   if (workers && (await database.db.selectFrom('room').select('code').limit(1).executeTakeFirst())) workers.begin()
-  const bodies = new RequestBodies(settings.trustedProxies)
+  const held = new HeldBytes()
+  const bodies = new RequestBodies(settings.trustedProxies, held)
   const accounts = startAccounts(database, rooms, secret, settings, monitor, bodies, workers)
   const { readAccount } = accounts
   const steps = [
@@ -145,8 +147,9 @@ export async function startApp(
   app.use(releaseIdentityPath, fromOtherOrigins)
   // PostgreSQL knows every character but this one, and would fail over it. What is posted loses it on the way in.
   app.use('/api/*', ({ req }, next) => (req.url.includes('%00') ? refuse('This address is unreadable.') : next()))
-  app.use('/_serverFn/*', compress())
-  app.use('/api/account/owner/monitor/*', compress())
+  const sent = sendAnswers(held, settings.trustedProxies)
+  app.use('/api/*', sent)
+  app.use('/_serverFn/*', sent)
   const admit = admitRequests(settings)
   app.use('/api/account/*', admit)
   const readRules = monitor.watchRules(createOpen5eReader(settings.openRules.origin), worker?.noteRules)
@@ -156,14 +159,14 @@ export async function startApp(
   }
   const admission = { before: admit, bodies, workers, ...admitSenders(rooms, readAccount) }
   app.route('/', answerServerFunctions(serverFunctions, answers, admission))
-  app.use('/api/room-image/*', compress(), admit)
+  app.use('/api/room-image/*', admit)
   app.get('/api/room-image/:code/:fingerprint', async (context) => {
     const token = context.req.header('x-coinreckon-seat') ?? ''
     const { code, fingerprint } = context.req.param()
     if (workers) return workers.answer(code, context)
     const image = await readRoomImage(rooms, { code, fingerprint, token })
     // A guest leaves nothing on the device, and others keep pictures themselves.
-    return context.text(image, 200, { 'cache-control': 'no-store' })
+    return sendText(context, image, { 'content-type': 'text/plain; charset=UTF-8', 'cache-control': 'no-store' })
   })
   app.get('/api/portrait/:name', etag(), async (context) => {
     const portrait = await readPortrait(database.db, keyedHash(secret), context.req.param('name'))
@@ -173,7 +176,6 @@ export async function startApp(
       'cache-control': 'private, no-cache',
     })
   })
-  app.use('/api/account/records', compress())
   app.route('/api/account', accounts.routes)
   app.all('/api/*', (context) => context.json({ error: 'There is nothing at this address.' }, 404))
   app.onError((error, context) => {

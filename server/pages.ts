@@ -7,6 +7,7 @@ import { parseUrl } from '#contract/parse-url.ts'
 import { readPageFiles } from './page-files.ts'
 import { pagePolicy } from './page-policy.ts'
 import { addressForOthers } from './reach.ts'
+import { sendFiles } from './send-answer.ts'
 import { SettingFault, type Settings } from './settings.ts'
 
 /** Tells which sources the application was built from (`scripts/lib/build.mjs`). */
@@ -37,6 +38,7 @@ export async function servePages(app: Hono, folder: string, settings: Settings):
       ...(isPublicPage(path) && { link: '</brand/kobold-icon-128.png>; rel=preload; as=image' }),
     })
   }
+  app.use(sendFiles(settings.trustedProxies))
   // Any other file under /assets/ carries its content's hash in its name and never changes; nor does one under /ocr/,
   // whose folder is named after the engine's version.
   app.on('GET', ['/assets/*', '/ocr/*'], async (context, next) => {

@@ -187,7 +187,7 @@ export async function packedCopy(db: Kysely<Schema>, id: string): Promise<Packed
       else controller.close()
     },
   })
-  return new PackedJson(stream, bytes)
+  return new PackedJson(stream)
 }
 
 /** Deletes a copy whose writing was broken off. */

@@ -10,7 +10,7 @@ import type { Seat } from '../../rooms/room.ts'
 import type { RoomService } from '../../rooms/room-service.ts'
 import { readSessionNames } from '../../rooms/store/ended-sessions.ts'
 import { OneAtATime } from '../../rooms/store/one-at-a-time.ts'
-import { withImages } from '../../rooms/store/room-images.ts'
+import { fillAnswer, withImages } from '../../rooms/store/room-images.ts'
 import type { StoredRoom } from '../../rooms/store/stored-room.ts'
 
 /*
@@ -89,7 +89,8 @@ export function readRecord(
     const { room, seat, own, report } = await findRecord(service, userId, record)
     const { snapshot, error } = await readSession(service.db, { room, seat, report })
     if (error !== undefined) return { ...named(report, own), error }
-    const table = await withImages(service.db, room.code, JSON.parse(snapshot) as CampaignTable)
+    const read = JSON.parse(snapshot) as CampaignTable
+    const table = await fillAnswer(room.code, (most) => withImages(service.db, room.code, read, most))
     return { ...named(report, own), snapshot: table }
   })
 }

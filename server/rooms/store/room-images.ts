@@ -12,6 +12,7 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { assertSpace } from '../../database/growth.ts'
 import { inParts } from '../../database/in-parts.ts'
 import type { Flag, Schema } from '../../database/schema.ts'
+import { FewAtATime } from '../../few-at-a-time.ts'
 import { mostPicturesLength, picturesTooLarge } from './changed-campaign.ts'
 
 const anyRef = /\/art\/room-image-([\da-f]{64})\.webp/g
@@ -37,28 +38,51 @@ export function withoutImages<T>(
   return { value: changeMapImages(value, takeOut, path), images }
 }
 
-/** The campaign with its map pictures in their places. */
+/** The campaign with its map pictures in their places, or with as many as are no longer than `most` together. */
 export async function withImages<Table extends Partial<CampaignTable>>(
   db: Kysely<Schema>,
   code: string,
   table: Table,
+  most = Infinity,
 ): Promise<Table> {
   const images = new Map<string, string>()
   let length = 0
   for (const ref of roomImageRefs(table)) {
-    const image = await readImage(db, code, ref)
-    if (image !== undefined) images.set(ref, image)
-    length += image?.length ?? 0
     // No campaign shows more: somebody made up an ended session.
-    if (length > mostPicturesLength) break
+    if (length > Math.min(most, mostPicturesLength)) break
+    const image = await readImage(db, code, ref)
+    if (image === undefined) continue
+    images.set(ref, image)
+    length += image.length
   }
-  return changeMapImages(table, (image) => images.get(image) ?? image)
+  // Several maps may have the same one.
+  let placed = 0
+  return changeMapImages(table, (ref) => {
+    const image = images.get(ref) ?? ref
+    if (placed + image.length > most) return ref
+    placed += image.length
+    return image
+  })
 }
 
 /** The text of an ended session, as a device keeps it. */
-export async function withImagesInText(db: Kysely<Schema>, code: string, snapshot: string): Promise<string> {
+export async function withImagesInText(
+  db: Kysely<Schema>,
+  code: string,
+  snapshot: string,
+  most?: number,
+): Promise<string> {
   if (snapshot.search(anyRef) < 0) return snapshot
-  return JSON.stringify(await withImages(db, code, JSON.parse(snapshot) as CampaignTable))
+  return JSON.stringify(await withImages(db, code, JSON.parse(snapshot) as CampaignTable, most))
+}
+
+/** Of more, the maps that come last go out without. */
+const mostInAnswer = 64_000_000
+const answers = new FewAtATime(1)
+
+/** Fills in pictures for an answer that has a whole campaign in it. That takes much memory, so rooms take turns. */
+export function fillAnswer<T>(code: string, fill: (most: number) => Promise<T>): Promise<T> {
+  return answers.run(code, () => fill(mostInAnswer))
 }
 
 export async function readImage(db: Kysely<Schema>, code: string, ref: string): Promise<string | undefined> {
@@ -86,6 +110,9 @@ async function noteImages(
   return noted
 }
 
+/** Devices make them a hundred times shorter, but did so for old campaigns. */
+const longestImage = 14_000_000
+
 /** Stores those pictures that the room doesn't have yet. */
 async function storeImages(db: Kysely<Schema>, code: string, images: RoomImages, archived: Flag): Promise<void> {
   const missing = new Map(images)
@@ -94,6 +121,10 @@ async function storeImages(db: Kysely<Schema>, code: string, images: RoomImages,
     for (const { fingerprint } of await stored.where('fingerprint', 'in', some).execute()) missing.delete(fingerprint)
   }
   if (missing.size === 0) return
+  must(
+    [...missing.values()].every((text) => text.length <= longestImage),
+    'The picture of a map has more than 10 MB. Choose a smaller one; nothing was changed.',
+  )
   const bytes = [...missing.values()].reduce((sum, text) => sum + text.length, 0)
   await assertSpace(db, 'roomImage', { code }, { rows: missing.size, bytes })
   for (const [fingerprint, text] of missing) {

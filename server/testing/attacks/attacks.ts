@@ -2,6 +2,7 @@ import type { Attack } from './besieged-server.ts'
 import { largeBodies } from './large-bodies.ts'
 import { fullCampaigns } from './full-campaigns.ts'
 import { fullStores } from './full-stores.ts'
+import { hoardedMemory } from './hoarded-memory.ts'
 import { manyRequests } from './many-requests.ts'
 import { slowCampaigns } from './slow-campaigns.ts'
 
@@ -11,5 +12,6 @@ export const attacks: readonly Attack[] = [
   ...manyRequests,
   ...fullCampaigns,
   ...fullStores,
+  ...hoardedMemory,
   ...slowCampaigns,
 ]

@@ -1,4 +1,5 @@
 import { toast } from 'sonner'
+import { findById } from '#model/base/index-of-id.ts'
 import { must } from '#model/base/refusal.ts'
 import type { Listing } from '#model/records/trade/listing.ts'
 import { undoablePurchase } from '#model/rules/ledger/voided-line.ts'
@@ -23,14 +24,14 @@ function whole<Fields extends { quantity: number }>(fields: Fields): Fields {
 export const tradingActions = {
   /** Both throw the refusal, and the counter shows how it went. */
   buy: async ({ commandId: id, ...fields }: CommandFields<'buy'> & OnceOptions): Promise<CommandOutcome> => {
-    const line = getSnapshot().table?.stock.find((candidate) => candidate.id === fields.stockId)
+    const line = findById(getSnapshot().table?.stock ?? [], fields.stockId)
     assertOwnPurse(fields.purseId)
     if (line) assertOpenShop(line.shopId)
     return runCommand({ kind: 'buy', id, ...whole(fields) })
   },
 
   sell: async ({ commandId: id, ...fields }: CommandFields<'sell'> & OnceOptions): Promise<CommandOutcome> => {
-    const holding = getSnapshot().table?.holdings.find((candidate) => candidate.id === fields.holdingId)
+    const holding = findById(getSnapshot().table?.holdings ?? [], fields.holdingId)
     assertOpenShop(fields.shopId)
     if (holding) assertOwnPurse(holding.purseId)
     return runCommand({ kind: 'sell', id, ...whole(fields) })

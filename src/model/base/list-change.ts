@@ -8,15 +8,18 @@ interface ListChange<T> {
   removed: readonly T[]
 }
 
-/** The last answer for a list: checks, ordering and storage all ask about the same two versions. */
-const known = new WeakMap<readonly unknown[], { before: readonly unknown[]; change: ListChange<unknown> }>()
+/**
+ * The last answer for a list: checks, ordering and storage all ask about the same two versions. It doesn't hold on to the
+ * one before, or each version would keep all earlier ones in memory.
+ */
+const known = new WeakMap<readonly unknown[], WeakMap<readonly unknown[], ListChange<unknown>>>()
 
 /** Compares by identity, so that one new line among twenty thousand is found without looking into any. */
 export function listChange<T>(before: readonly T[], after: readonly T[]): ListChange<T> {
-  const entry = known.get(after)
-  if (entry?.before === before) return entry.change as ListChange<T>
+  const last = known.get(after)?.get(before)
+  if (last) return last as ListChange<T>
   const change = compare(before, after)
-  if (Object.isFrozen(after)) known.set(after, { before, change })
+  if (Object.isFrozen(after)) known.set(after, new WeakMap([[before, change]]))
   return change
 }
 

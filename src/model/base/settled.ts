@@ -1,3 +1,4 @@
+import { unfrozen } from './frozen.ts'
 import { sameParts } from './same-parts.ts'
 
 /**
@@ -32,15 +33,18 @@ function sameEntries(a: ReadonlyMap<unknown, unknown>, b: ReadonlyMap<unknown, u
 }
 
 function settledList(result: readonly unknown[], before: readonly unknown[]): readonly unknown[] {
-  const shorter = Math.min(result.length, before.length)
+  const [parts, known] = [unfrozen(result), unfrozen(before)]
+  const shorter = Math.min(parts.length, known.length)
   let start = 0
-  while (start < shorter && sameParts(result[start], before[start])) start += 1
-  if (start === result.length && start === before.length) return before
-  let tail = 0
-  while (tail < shorter - start && sameParts(result.at(-1 - tail), before.at(-1 - tail))) tail += 1
-  return [
-    ...before.slice(0, start),
-    ...result.slice(start, result.length - tail),
-    ...before.slice(before.length - tail),
-  ]
+  while (start < shorter && isAlike(parts[start], known[start])) start += 1
+  if (start === parts.length && start === known.length) return before
+  let [end, endBefore] = [parts.length, known.length]
+  while (end > start && endBefore > start && isAlike(parts[end - 1], known[endBefore - 1])) {
+    end -= 1
+    endBefore -= 1
+  }
+  return known.slice(0, start).concat(parts.slice(start, end), known.slice(endBefore))
 }
+
+/** Nearly all parts of a long list are the same objects. */
+const isAlike = (a: unknown, b: unknown) => a === b || sameParts(a, b)

@@ -1,5 +1,10 @@
+import { setFlagsFromString } from 'node:v8'
+import { runInNewContext } from 'node:vm'
 import { describe, expect, test } from 'vitest'
+import type { CampaignTable } from '../records/campaign-table.ts'
+import { buildReviewQueue } from '../rules/review/review-queue.ts'
 import { campaign, dm, holding, money, player, purse, shop, stockLine } from '../testing/campaign.ts'
+import { playerView } from '../view/player-view.ts'
 import { applyCommand } from './apply-command.ts'
 import { applyCommands } from './apply-commands.ts'
 import type { CommandInput } from './vocabulary.ts'
@@ -77,4 +82,22 @@ describe('several commands', () => {
   })
 
   test('of a turn that goes on wait for its end', () => expect(sales(2, true)?.merchantPurse).toBe(49))
+})
+
+test('an evening of purchases keeps no earlier version of the campaign in memory', async () => {
+  let table: CampaignTable = campaign({ purses: [purse({ copper: 1_000_000 })], stock: [stockLine({ quantity: 20 })] })
+  const lists: WeakRef<object>[] = []
+  for (let round = 0; round < 20; round += 1) {
+    table = applyCommand(table, dm, { ...buyLantern, id: `c${round}`, quantity: 1 })
+    playerView(table, player('ana'))
+    buildReviewQueue(table)
+    lists.push(new WeakRef(table.ledger), new WeakRef(table.holdings))
+  }
+  setFlagsFromString('--expose-gc')
+  const collectGarbage = runInNewContext('gc') as () => void
+  // Until a task ends, nothing goes that it has a weak reference to.
+  await new Promise((done) => setTimeout(done))
+  collectGarbage()
+  expect(lists.filter((list) => list.deref()).length).toBeLessThan(6)
+  expect(table.ledger).toHaveLength(20)
 })

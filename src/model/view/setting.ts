@@ -1,3 +1,4 @@
+import { unfrozen } from '../base/frozen.ts'
 import { emptyCoins } from '../base/money/coins.ts'
 import type { CampaignTable } from '../records/campaign-table.ts'
 import { emptyTradeEconomy, readTradeEconomy } from '../records/trade/trade-economy.ts'
@@ -26,7 +27,7 @@ export const setting = viewPart(
   ],
   (purses, holdings, realm, world, market, fleet, propertyOperations, tradeEconomy, coinSplit): CampaignTable => ({
     purses: purses.map(({ id, name, kind, control, nonParty }) => ({ id, name, kind, control, nonParty, coins: none })),
-    holdings: holdings.filter((holding) => holding.kind === 'property'),
+    holdings: unfrozen(holdings).filter((holding) => holding.kind === 'property'),
     shops: [],
     stock: [],
     ledger: [],

@@ -1,3 +1,4 @@
+import { unfrozen } from '#model/base/frozen.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { countOf } from '#model/base/text.ts'
 import type { Actor } from '#model/records/actor.ts'
@@ -36,7 +37,7 @@ const figures: Record<Exclude<FeatureId, Summarized>, Figures> & { [Id in Summar
   },
   bank: (table) => countOf(financialRequests(table).length, 'pending financial request'),
   properties: ({ holdings }, { role, purseIds }) => {
-    const owned = holdings.filter(
+    const owned = unfrozen(holdings).filter(
       ({ kind, quantity, purseId }) =>
         kind === 'property' && quantity > 0 && (role === 'dm' || purseIds.includes(purseId)),
     )

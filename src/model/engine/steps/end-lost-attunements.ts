@@ -1,4 +1,5 @@
 import { createDraft, finishDraft } from '../../base/draft.ts'
+import { unfrozen } from '../../base/frozen.ts'
 import { findById } from '../../base/index-of-id.ts'
 import { listChange } from '../../base/list-change.ts'
 import { remembered } from '../../base/remembered.ts'
@@ -10,7 +11,9 @@ import type { Holding } from '../../records/items/holding.ts'
 import { attunedCount, attunementLimitOf } from '../../rules/items/attunement.ts'
 import { toldAttunement, toldHolding } from '../../rules/items/told-holding.ts'
 
-const attunedHoldings = remembered((holdings: readonly Holding[]) => holdings.filter((holding) => holding.attuned))
+const attunedHoldings = remembered((holdings: readonly Holding[]) =>
+  unfrozen(holdings).filter((holding) => holding.attuned),
+)
 
 /** An attunement lasts only while its character carries the item; however it went, it ends and that is told. */
 export function endLostAttunements(after: CampaignTable, run: CommandRun): CampaignTable {

@@ -1,4 +1,5 @@
 import { sameCanonical } from '../../base/canonical-json.ts'
+import { unfrozen } from '../../base/frozen.ts'
 import { remembered } from '../../base/remembered.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Holding } from '../../records/items/holding.ts'
@@ -17,7 +18,7 @@ export interface IdentityIndexEntry {
 export type IdentityIndex = ReadonlyMap<string, IdentityIndexEntry>
 
 export const unidentifiedHoldings = remembered((holdings: readonly Holding[]) =>
-  holdings.filter((holding) => isUnidentified(holding)),
+  unfrozen(holdings).filter((holding) => isUnidentified(holding)),
 )
 
 export function identityIndex(holdings: readonly Holding[]): IdentityIndex {

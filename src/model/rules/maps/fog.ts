@@ -1,4 +1,5 @@
 import { sameCanonical } from '../../base/canonical-json.ts'
+import { clamp } from '../../base/clamp.ts'
 import { must } from '../../base/refusal.ts'
 import { remembered } from '../../base/remembered.ts'
 import { utf8Length } from '../../base/text.ts'
@@ -38,8 +39,17 @@ function isInShape(point: MapPoint, shape: FogShape): boolean {
 
 const boxed = remembered((shape: FogShape) => ({ ...fogShapeBox(shape), shape }))
 
-/** The shapes from the last one on, with their boxes: a map's view asks of thousands of points. */
-const painted = remembered((shapes: readonly FogShape[]) => shapes.map(boxed).toReversed())
+/** A map is cut across into so many bands. What lies beyond its edges belongs to the first and the last. */
+const bandCount = 64
+const bandAt = (y: number) => clamp(Math.floor(y * bandCount), 0, bandCount - 1, 0)
+
+/** For each band, the shapes that reach into it, from the last one on: a map's view asks of thousands of points. */
+const bandsOf = remembered((shapes: readonly FogShape[]) => {
+  const bands = Array.from({ length: bandCount }, (): ReturnType<typeof boxed>[] => [])
+  for (const entry of shapes.map(boxed).toReversed())
+    for (let band = bandAt(entry.y0 - slack); band <= bandAt(entry.y1 + slack); band += 1) bands[band]?.push(entry)
+  return bands
+})
 
 /** Whether there may be anything that players haven't explored. */
 export function isFogHiding({ enabled, base, shapes }: FogState): boolean {
@@ -54,8 +64,9 @@ export function isAllFog({ enabled, base, shapes }: FogState): boolean {
 /** Whether players have explored a point. The last shape over it decides, so the search goes back from there. */
 export function isFogRevealed(point: MapPoint, { enabled, base, shapes }: FogState): boolean {
   if (!enabled) return true
-  const last = painted(shapes).find((entry) => isInBox(point, entry) && isInShape(point, entry.shape))
-  return last ? last.shape.reveal : base === 'revealed'
+  for (const entry of bandsOf(shapes)[bandAt(point.y)] ?? [])
+    if (isInBox(point, entry) && isInShape(point, entry.shape)) return entry.shape.reveal
+  return base === 'revealed'
 }
 
 /** The steps from one state of the fog to another. */

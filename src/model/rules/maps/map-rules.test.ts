@@ -152,6 +152,22 @@ test('the last shape over a point decides what players have explored', () => {
   expect(isFogRevealed(at(0.9, 0.9), { ...fog, enabled: false })).toBe(true)
 })
 
+test('the last shape is found wherever it begins and ends on a map', () => {
+  const edge = (index: number) => ((index * 37) % 65) / 64
+  const shapes = Array.from({ length: 60 }, (_, index) => {
+    const [top, bottom] = [edge(index), edge(index * 5 + 1)].toSorted((a, b) => a - b) as [number, number]
+    return box(`shape-${index}`, index % 2 > 0, at(index / 80, top), at(index / 80 + 0.2, bottom))
+  })
+  const fog = fogOf(...shapes)
+  const isIn = ({ x, y }: MapPoint, shape: FogShape) =>
+    shape.kind === 'rectangle' && x >= shape.a.x && x <= shape.b.x && y >= shape.a.y && y <= shape.b.y
+  for (let step = 0; step <= 2 * 64; step += 1)
+    for (const x of [0.101, 0.333, 0.777]) {
+      const point = at(x, step / 128)
+      expect(isFogRevealed(point, fog)).toBe(shapes.findLast((shape) => isIn(point, shape))?.reveal ?? false)
+    }
+})
+
 test('a history goes back step by step, also when it was written against another fog', () => {
   const [a, b, c] = ['a', 'b', 'c'].map((id, index) => box(id, true, at(0, 0), at((index + 1) / 4, 1))) as [
     FogShape,

@@ -23,8 +23,8 @@ type Viewer = Pick<Actor, 'role' | 'purseIds'>
 export function crossesWall(a: MapPoint, b: MapPoint, walls: readonly MapWall[], movement = false): boolean {
   const [left, right] = [Math.min(a.x, b.x) - slack, Math.max(a.x, b.x) + slack]
   const [top, bottom] = [Math.min(a.y, b.y) - slack, Math.max(a.y, b.y) + slack]
-  return walls.some((wall) => {
-    if (wall.open || !(movement ? wall.blocksMovement : wall.blocksSight)) return false
+  for (const wall of walls) {
+    if (wall.open || !(movement ? wall.blocksMovement : wall.blocksSight)) continue
     const { a: from, b: to } = wall
     // Most walls lie far off: their boxes alone tell so.
     const isFar =
@@ -32,8 +32,9 @@ export function crossesWall(a: MapPoint, b: MapPoint, walls: readonly MapWall[],
       (from.x > right && to.x > right) ||
       (from.y < top && to.y < top) ||
       (from.y > bottom && to.y > bottom)
-    return !isFar && segmentsTouch(a, b, from, to)
-  })
+    if (!isFar && segmentsTouch(a, b, from, to)) return true
+  }
+  return false
 }
 
 /** Whether a player with these eyes sees a point. */

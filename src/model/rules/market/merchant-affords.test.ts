@@ -25,3 +25,22 @@ test('a hidden purse tells what it can pay for, and nothing of what it holds', (
     "Mira can't afford this item.",
   ])
 })
+
+test.each([
+  ['a new one', [30, 35, 40, 101]],
+  ['a new one at the end', [30, 40, 101, 102]],
+  ['one that is gone', [40, 101]],
+  ['the last one gone', [30, 40]],
+  ['nothing left', []],
+  ['one in the place of another', [30, 50, 101]],
+])('what a hidden purse can pay for follows the goods: %s', (_, copper) => {
+  const lots = [30, 35, 40, 50, 101, 102].map((unitCopper) =>
+    holding({ id: `at-${unitCopper}`, unitCopper, quantity: 3 }),
+  )
+  const lotsAt = (prices: readonly number[]) => lots.filter((lot) => prices.includes(lot.unitCopper ?? 0))
+  const seller = shop({ buyRate: 1, merchantPurse: 100, merchantPurseRefill: 500 })
+  const payoutOf = ({ unitCopper = 0 }: { unitCopper?: number }) => unitCopper
+  const view = merchantAffordsView(payoutOf)
+  view(seller, lotsAt([30, 40, 101]))
+  expect(view(seller, lotsAt(copper))).toEqual(merchantAffordsView(payoutOf)(seller, lotsAt(copper)))
+})

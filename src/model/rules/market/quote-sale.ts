@@ -1,5 +1,4 @@
 import { findById } from '../../base/index-of-id.ts'
-import { remembered } from '../../base/remembered.ts'
 import { attempt, refuse } from '../../base/refusal.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Holding } from '../../records/items/holding.ts'
@@ -66,16 +65,16 @@ export function shopSaleRefusal(table: CampaignTable, sale: SaleToShop): string 
   return quote.refused ?? (quote.unit < 1 ? `${shop.name} pays nothing for this item.` : undefined)
 }
 
-/** What a shop pays a player for one unit of a holding, each worked out once; 0 where it doesn't buy. */
+/** What a shop pays a player for one unit of a holding; 0 where it doesn't buy. */
 export function playerPayouts(
   shop: Shop,
   rates: ShopRates,
   charismaOf: (purseId: string) => number | null | undefined,
 ): (holding: Holding) => number {
   const rules = rulesAtRates(rates)
-  return remembered((holding: Holding) => {
+  return (holding) => {
     if (holding.kind !== 'item' || merchantBuysFault(holding, shop)) return 0
     const quote = attempt(() => payout({ holding, shop, charisma: charismaOf(holding.purseId) ?? null }, rules))
     return typeof quote === 'string' || quote.refused ? 0 : quote.unit
-  })
+  }
 }

@@ -50,7 +50,7 @@ export function positionGroupId(position: Pick<CharacterPosition, 'inParty' | 'g
 export function purseGroupId(table: CampaignTable, purseId: string): GroupId {
   const position = storedPlacement(table, purseId)
   if (position) return positionGroupId(position)
-  const purse = table.purses.find((candidate) => candidate.id === purseId)
+  const purse = findById(table.purses, purseId)
   return purse?.kind === 'character' && !purse.nonParty ? mainGroupId : undefined
 }
 

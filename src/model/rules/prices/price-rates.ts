@@ -1,4 +1,5 @@
 import { clamp } from '../../base/clamp.ts'
+import { unfrozen } from '../../base/frozen.ts'
 import { remembered } from '../../base/remembered.ts'
 
 /** A market event as it acts on one price. */
@@ -28,7 +29,7 @@ const [minPriceRate, maxPriceRate] = [0.1, 10]
 
 /** What events and factions would make of a price before the limits. The order is pinned, so that devices agree. */
 function rateBeforeLimits(rates: readonly { total?: number }[], product: () => number): number {
-  return rates.find((rate) => rate.total !== undefined)?.total ?? product()
+  return unfrozen(rates).find((rate) => rate.total !== undefined)?.total ?? product()
 }
 
 export const eventProduct = remembered((events: readonly PriceEvent[]): number => {

@@ -1,3 +1,4 @@
+import { unfrozen } from '../../base/frozen.ts'
 import { findById } from '../../base/index-of-id.ts'
 import { formatCopper } from '../../base/money/money-text.ts'
 import { remembered } from '../../base/remembered.ts'
@@ -96,7 +97,9 @@ const sources: Record<UnaskedKind, (table: CampaignTable) => readonly HeldUp[]> 
     ),
 }
 
-const boughtProperties = remembered((holdings: readonly Holding[]) => holdings.filter(({ deed }) => deed?.listingId))
+const boughtProperties = remembered((holdings: readonly Holding[]) =>
+  unfrozen(holdings).filter(({ deed }) => deed?.listingId),
+)
 const owedSchedules = remembered((rules: readonly FinanceRule[]) =>
   rules.filter(({ estateOperation, arrears }) => estateOperation && arrears > 0),
 )

@@ -1,3 +1,4 @@
+import { unfrozen } from '../../base/frozen.ts'
 import { remembered } from '../../base/remembered.ts'
 import { byId } from '../../base/text.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
@@ -12,7 +13,7 @@ const byName = new Intl.Collator('en', { numeric: true })
 const byBaseName = new Intl.Collator('en', { numeric: true, sensitivity: 'base' })
 
 const pooled = remembered((holdings: readonly Holding[]) =>
-  holdings.filter(({ pool, quantity }) => pool !== undefined && quantity > 0),
+  unfrozen(holdings).filter(({ pool, quantity }) => pool !== undefined && quantity > 0),
 )
 
 /** How choices and methods are called wherever they are named. */

@@ -68,14 +68,14 @@ export function locationPlaceKey(table: Places, locationId: string | null | unde
 export function mapPlaceKey(table: Places, mapId: string): string {
   const { maps, zones = [] } = readWorld(table.journal.world)
   const visited = new Set<string>()
-  let map = maps.find((candidate) => candidate.id === mapId)
+  let map = findById(maps, mapId)
   while (map && !visited.has(map.id)) {
     const { id, locationId, connected } = map
     visited.add(id)
     const zone = zones.find((candidate) => candidate.mapIds.includes(id))
     const key = zone ? `zone:${zone.id}` : locationPlaceKey(table, locationId)
     if (key) return key
-    map = maps.find((candidate) => candidate.id === connected?.parentMapId)
+    map = findById(maps, connected?.parentMapId ?? '')
   }
   return canonicalPlaceKey(table, `map:${mapId}`)
 }

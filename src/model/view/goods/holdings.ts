@@ -1,3 +1,4 @@
+import { unfrozen } from '../../base/frozen.ts'
 import { partyFunds } from '../../rules/party/party-funds.ts'
 import { toldHolding, withoutAttunement } from '../../rules/items/told-holding.ts'
 import { controlsPartyCharacter } from '../../rules/party/companion-funds.ts'
@@ -29,7 +30,7 @@ export const shownHoldings = viewPart(
     openSheets(viewing),
   ],
   (holdings, own, funds, met, open, sheets) =>
-    holdings
+    unfrozen(holdings)
       .filter(
         ({ id, purseId, pool, custody, reservedFor }) =>
           own.has(purseId) ||

@@ -1,3 +1,4 @@
+import { unfrozen } from '../../base/frozen.ts'
 import type { StockLine } from '../../records/shops/stock-line.ts'
 import { stockLineForPlayers } from '../for-players.ts'
 import { viewPart } from '../viewing.ts'
@@ -8,7 +9,7 @@ import { shownShopIds } from './shops.ts'
 export const shownStock = viewPart(
   (viewing) => [viewing.table.stock, shownShopIds(viewing), shownExchangeIds(viewing)],
   (stock, shopIds, exchangeIds) =>
-    stock
+    unfrozen(stock)
       .filter((line) => shopIds.has(line.shopId))
       .map((stored): StockLine => {
         const line = stockLineForPlayers(stored)

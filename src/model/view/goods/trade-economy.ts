@@ -1,3 +1,4 @@
+import { unfrozen } from '../../base/frozen.ts'
 import { readTradeEconomy, type TradeEconomy } from '../../records/trade/trade-economy.ts'
 import { tradeEconomySettingsSchema } from '../../records/trade/trade-economy-settings.ts'
 import { ownPurses } from '../setting.ts'
@@ -29,7 +30,7 @@ export const shownCommodities = viewPart(
     const used = new Set([
       ...exchanges.flatMap((exchange) => exchange.offers.map((offer) => offer.commodityId)),
       ...receipts.map((receipt) => receipt.commodityId),
-      ...stock.flatMap((line) => line.commodityId ?? []),
+      ...unfrozen(stock).flatMap((line) => line.commodityId ?? []),
       ...goods.commodities,
     ])
     return commodities.filter(({ id }) => used.has(id))

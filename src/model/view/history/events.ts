@@ -1,3 +1,4 @@
+import { unfrozen } from '../../base/frozen.ts'
 import { remembered } from '../../base/remembered.ts'
 import type { ActivityEvent } from '../../records/journal/activity-event.ts'
 import { openProperties } from '../estates/open-properties.ts'
@@ -57,5 +58,5 @@ export const shownEvent = viewPart(
 /** The campaign's history as far as it is the viewer's, or everybody's. */
 export const shownEvents = viewPart(
   (viewing) => [viewing.table.journal.events, shownEvent(viewing)],
-  (events, shown) => events.flatMap((event) => shown(event) ?? []),
+  (events, shown) => unfrozen(events).flatMap((event) => shown(event) ?? []),
 )

@@ -1,3 +1,4 @@
+import { unfrozen } from '../../base/frozen.ts'
 import { shownShopIds } from '../goods/shops.ts'
 import { companions } from '../people/purses.ts'
 import { ownPurses } from '../setting.ts'
@@ -18,5 +19,7 @@ export const shownLine = viewPart((viewing) => [shopDirectory(viewing), shownSho
 export const shownLedger = viewPart(
   (viewing) => [viewing.table.ledger, ownPurses(viewing), companions(viewing), shownLine(viewing)],
   (ledger, own, known, shown) =>
-    ledger.filter(({ purseId }) => own.has(purseId) || known.has(purseId)).map((line) => shown(line)),
+    unfrozen(ledger)
+      .filter(({ purseId }) => own.has(purseId) || known.has(purseId))
+      .map((line) => shown(line)),
 )

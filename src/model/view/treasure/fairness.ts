@@ -1,3 +1,4 @@
+import { unfrozen } from '../../base/frozen.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { LedgerLine } from '../../records/ledger/ledger-line.ts'
 import type { FairnessExtension } from '../../records/treasure/fairness-extension.ts'
@@ -47,7 +48,7 @@ export function fairnessFor(
 const lootLines = viewPart(
   ({ table }) => [table.ledger],
   (ledger) =>
-    ledger.filter(
+    unfrozen(ledger).filter(
       ({ award, loot, split, reversalOf, summary }) =>
         award ?? loot ?? split ?? reversalOf ?? summary.startsWith('Encounter loot: '),
     ),
@@ -55,7 +56,7 @@ const lootLines = viewPart(
 
 const splitEvents = viewPart(
   ({ table }) => [table.journal.events],
-  (events) => events.filter(({ split }) => split),
+  (events) => unfrozen(events).filter(({ split }) => split),
 )
 
 export const shownFairness = viewPart(

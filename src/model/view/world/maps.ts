@@ -1,3 +1,4 @@
+import { unfrozen } from '../../base/frozen.ts'
 import { findById } from '../../base/index-of-id.ts'
 import { remembered } from '../../base/remembered.ts'
 import { readFleet } from '../../records/fleet/fleet-state.ts'
@@ -30,7 +31,7 @@ const waysBack = viewPart(
   (viewing) => [readWorld(viewing.table.journal.world).maps, ownPurses(viewing)],
   (maps, own) =>
     maps.flatMap(({ id: to, tokens = [] }) =>
-      tokens.flatMap(({ cameFrom: from, entityId = '' }) =>
+      unfrozen(tokens).flatMap(({ cameFrom: from, entityId = '' }) =>
         from !== undefined && own.has(entityId) ? { from, to } : [],
       ),
     ),

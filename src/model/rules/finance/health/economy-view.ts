@@ -1,3 +1,4 @@
+import { unfrozen } from '../../../base/frozen.ts'
 import { findById } from '../../../base/index-of-id.ts'
 import type { CampaignTable } from '../../../records/campaign-table.ts'
 import type { CampaignReport } from '../../../records/journal/campaign-report.ts'
@@ -128,7 +129,7 @@ const presents = new WeakMap<Past, Present>()
  */
 function presentTally(past: Past, ledger: readonly LedgerLine[], scope: ReadonlySet<string>): MoneyTally {
   const last = presents.get(past)
-  const added = last ? ledger.filter((line) => !last.counted.has(line)) : ledger
+  const added = last ? unfrozen(ledger).filter((line) => !last.counted.has(line)) : ledger
   const goesOn =
     last?.counted.size === ledger.length - added.length &&
     added.every(({ at }) => at > last.tally.latest) &&
