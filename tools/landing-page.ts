@@ -1,5 +1,5 @@
 import { createServer, type Plugin } from 'vite'
-import type { landingMarkup } from '../src/app/landing-markup.tsx'
+import type { landingMarkup } from '#app/landing-markup.tsx'
 
 /**
  * Draws the website's first page while building, for the server to write into it: whoever visits for the first time reads
