@@ -276,9 +276,9 @@ async function buyAfter(name: string, request: Request, asker: Awaited<ReturnTyp
   if (!state(window).joined) await window.run(async (parts) => enter(parts, asker))
   const bought = await outcome(buy(window))
   await asked
-  const settle = ({ submitPending, getRoomState, endTurn }: Parts) =>
-    getRoomState().live ? submitPending() : endTurn()
-  if (state(window).pending > 0) await window.run(settle)
+  await window.run(({ submitPending }) => submitPending())
+  // In turns, it waits for the end of one.
+  if (state(window).pending > 0) await window.run(({ endTurn }) => endTurn())
   const expected = bought === 'arrives' ? 1 : 0
   const count = await spent(dm)
   return count === expected ? bought : `${bought}, and counts ${count} times`
