@@ -127,14 +127,19 @@ function matching(lines: readonly StockLine[], { query, stock, rarity }: StockFi
   )
 }
 
+function totalsOf(lines: readonly StockLine[]) {
+  let [units, unlimited, soldOut] = [0, 0, 0]
+  for (const { quantity } of lines) {
+    if (quantity === null) unlimited += 1
+    else if (quantity === 0) soldOut += 1
+    else units += quantity
+  }
+  return { 'Item types': lines.length, 'Units on hand': units, 'Unlimited lines': unlimited, 'Sold out': soldOut }
+}
+
 /** All that the shop has, whatever is filtered: like the last line of a page in a cash book. */
 function Totals({ lines }: { lines: readonly StockLine[] }) {
-  const totals = {
-    'Item types': lines.length,
-    'Units on hand': lines.reduce((sum, { quantity }) => sum + (quantity ?? 0), 0),
-    'Unlimited lines': lines.filter(({ quantity }) => quantity === null).length,
-    'Sold out': lines.filter(({ quantity }) => quantity === 0).length,
-  }
+  const totals = useMemo(() => totalsOf(lines), [lines])
   return (
     <dl className="tally" aria-label="Shop inventory totals">
       {Object.entries(totals).map(([label, count]) => (

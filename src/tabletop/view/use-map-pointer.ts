@@ -59,6 +59,8 @@ export function useMapPointer({ camera, taker, hold, onTap }: MapPointerProps) {
   /** Where the pointer is whose press was taken. */
   const last = useRef<ScreenPoint>({ x: 0, y: 0 })
   const hasMoved = useRef(false)
+  /** Where two fingers were when the map last followed them. */
+  const pinched = useRef<readonly ScreenPoint[]>(undefined)
   const resting = useRef<{ id: number; tokenId: string | undefined; timer: ReturnType<typeof setTimeout> }>(undefined)
   /** Where a tap ended: it counts with its click, which otherwise would press what the tap just opened. */
   const tapped = useRef<MapPoint>(undefined)
@@ -89,6 +91,19 @@ export function useMapPointer({ camera, taker, hold, onTap }: MapPointerProps) {
     const [id, tokenId] = [event.pointerId, tokenAt(event.target)]
     resting.current = { id, tokenId, timer: setTimeout(() => openHeld(id, tokenId), holdMs) }
     hold.waits(at(event))
+  }
+
+  const followPinch = () => {
+    const before = pinched.current
+    pinched.current = undefined
+    if (!before) return
+    const after = Array.from(panning.current.values())
+    const ratio = spread(after) / Math.max(1, spread(before))
+    const middle = (points: readonly ScreenPoint[]) => ({
+      x: sum(points, ({ x }) => x) / points.length - corner.current.x,
+      y: sum(points, ({ y }) => y) / points.length - corner.current.y,
+    })
+    camera.move(pinch(camera.read().camera, ratio, middle(before), middle(after)))
   }
 
   const isNear = (place: ScreenPoint, reach: number) =>
@@ -130,6 +145,7 @@ export function useMapPointer({ camera, taker, hold, onTap }: MapPointerProps) {
       start.current = at(event)
       hasMoved.current = false
     } else hasMoved.current = true
+    followPinch()
     corner.current = camera.element?.getBoundingClientRect() ?? { x: 0, y: 0 }
     panning.current.set(event.pointerId, at(event))
   }
@@ -153,13 +169,9 @@ export function useMapPointer({ camera, taker, hold, onTap }: MapPointerProps) {
     const places = Array.from(panning.current.values())
     panning.current.set(event.pointerId, next)
     if (places.length === 1) return camera.panBy(next.x - before.x, next.y - before.y)
-    const after = Array.from(panning.current.values())
-    const ratio = spread(after) / Math.max(1, spread(places))
-    const middle = (points: readonly ScreenPoint[]) => ({
-      x: sum(points, ({ x }) => x) / points.length - corner.current.x,
-      y: sum(points, ({ y }) => y) / points.length - corner.current.y,
-    })
-    return camera.move(pinch(camera.read().camera, ratio, middle(places), middle(after)))
+    // Each finger tells of its own move: the map follows both at once, in the frame that shows it.
+    if (!pinched.current) requestAnimationFrame(followPinch)
+    pinched.current ??= places
   }
 
   const onPointerUp = (event: PointerEvent<HTMLElement>) => {
@@ -173,6 +185,7 @@ export function useMapPointer({ camera, taker, hold, onTap }: MapPointerProps) {
       taker.up(camera.toMapPoint(event.clientX, event.clientY))
       return
     }
+    followPinch()
     const isTap = panning.current.size === 1 && panning.current.has(event.pointerId) && !hasMoved.current
     panning.current.delete(event.pointerId)
     const isOnButton = event.target instanceof Element && event.target.closest('button') !== null
@@ -191,6 +204,7 @@ export function useMapPointer({ camera, taker, hold, onTap }: MapPointerProps) {
       holding.current = undefined
       hold.release()
     }
+    followPinch()
     panning.current.delete(event.pointerId)
     if (taken.current !== event.pointerId) return
     taken.current = undefined
