@@ -46,7 +46,7 @@ test('the DM brings in what a rulebook tells, and finds it from everywhere; play
   await packs.getByText('Resource pack imported. Its references are ready to use.').waitFor()
 
   await press('Review campaign locations and shops')
-  await packs.getByText('2 new locations · 1 new closed, empty shops.').waitFor()
+  await packs.getByText('2 new locations · 1 new closed, empty shop.').waitFor()
   await press('Apply campaign locations and shops')
   await packs.getByText('Campaign locations and shops imported.').waitFor()
 

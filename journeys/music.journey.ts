@@ -101,7 +101,7 @@ test('with the server gone, the DM fills playlists, and they play on through the
   ]
   for (const [index, file] of files.entries()) {
     await importSong(page, file)
-    await page.getByRole('heading', { name: `Chapel · ${index + 1} tracks` }).waitFor()
+    await page.getByRole('heading', { name: new RegExp(`^Chapel · ${index + 1} tracks?$`) }).waitFor()
   }
   for (let steps = 0; steps < 3; steps += 1) await page.getByRole('button', { name: 'Move bell up' }).click()
   await expect.poll(() => page.getByRole('button', { name: 'Move bell up' }).isDisabled()).toBe(true)

@@ -4,7 +4,7 @@ import { must, parseOrRefuse, refuse } from '#model/base/refusal.ts'
 import { answerInTurn } from './answer-in-turn.ts'
 import { dropRest } from './arriving-body.ts'
 import { refusalOf } from './http-refusal.ts'
-import { refuseTooLarge, type RequestBodies, type TakeBody } from './request-bodies.ts'
+import { refuseTooLarge, type Bodies, type TakeBody } from './request-bodies.ts'
 import { inPieces, sendText } from './send-answer.ts'
 import type { Workers } from './workers/workers.ts'
 
@@ -58,7 +58,7 @@ export function answerOperations<Table extends Operations>(
   operations: Table,
   answers: Answers<Table>,
   requests: Requests,
-  bodies: RequestBodies,
+  bodies: Bodies,
   workers?: Workers,
 ): void {
   for (const [name, { input, bodyLimit: most }] of Object.entries(operations)) {

@@ -33,7 +33,7 @@ import { deleteUnusedMapAsset } from './rooms/store/map-assets.ts'
 import { deleteUnusedImage } from './rooms/store/room-images.ts'
 import { nameUnsentTurn } from './rooms/unsent-turns.ts'
 import { roomCounter } from './staff/count-rooms.ts'
-import { RequestBodies } from './request-bodies.ts'
+import { receivedBodies, RequestBodies } from './request-bodies.ts'
 import { sendAnswers, sendText } from './send-answer.ts'
 import { answerServerFunctions } from './server-functions.ts'
 import type { Settings } from './settings.ts'
@@ -86,7 +86,7 @@ export async function startApp(
   const workers = hasWorkers ? new Workers({ ...settings, secret }, monitor.noteRules) : undefined
   if (workers && (await database.db.selectFrom('room').select('code').limit(1).executeTakeFirst())) workers.begin()
   const held = new HeldBytes()
-  const bodies = new RequestBodies(settings.trustedProxies, held)
+  const bodies = worker ? receivedBodies : new RequestBodies(settings.trustedProxies, held)
   const accounts = startAccounts(database, rooms, secret, settings, monitor, bodies, workers)
   const { readAccount } = accounts
   const steps = [

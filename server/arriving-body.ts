@@ -62,6 +62,8 @@ export function receiveBody(context: Context, take: (piece: Uint8Array) => Promi
 const mostDropped = 100_000_000
 const longest = 5 * 60_000
 const longestPause = 3000
+/** Less than this in such a time is a drip that never ends. */
+const leastAfterPause = 6000
 
 /**
  * Lets the rest of a refused body go by. Browsers listen only when they have sent everything: of an answer before that,
@@ -73,11 +75,14 @@ export async function dropRest(context: Context): Promise<void> {
   const { promise: over, resolve: end } = Promise.withResolvers<void>()
   const timeout = setTimeout(end, longest)
   const pause = setTimeout(end, longestPause)
-  let dropped = 0
+  let [dropped, sincePause] = [0, 0]
   source.on('data', (piece: Uint8Array) => {
     dropped += Math.max(piece.length, leastOfPiece)
+    sincePause += piece.length
     if (dropped > mostDropped) end()
-    else pause.refresh()
+    if (sincePause < leastAfterPause) return
+    sincePause = 0
+    pause.refresh()
   })
   source.once('end', end)
   source.once('close', end)

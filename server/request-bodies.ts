@@ -145,6 +145,20 @@ export class RequestBodies {
   }
 }
 
+/** How an operation gets its request. */
+export type Bodies = Pick<RequestBodies, 'read' | 'receive'>
+
+/** In a worker, all of a request is there: the server has received it, and counts it until it is answered. */
+export const receivedBodies: Bodies = {
+  async read({ req }, _, work) {
+    return work(Buffer.from(await req.arrayBuffer()))
+  },
+  async receive({ req }, _, work) {
+    const body = Buffer.from(await req.arrayBuffer())
+    return work(() => body, body.length)
+  },
+}
+
 /** Brings together what may arrive in pieces of a byte. */
 class GrowingBuffer {
   length = 0

@@ -87,12 +87,14 @@ export function fewFiles(): Plugin {
     buildEnd(fault) {
       if (fault) return
       const ids = [...this.getModuleIds()]
+      // Journeys build single modules, too.
+      const isWhole = ids.some((id) => id.includes('/src/app/'))
       const loaded = moments.map((moment) => {
         const found = new Set<string>()
         for (const begin of moment.begins) {
           const begun = ids.filter((id) => begin.test(id))
           // A file that moved would quietly load in dozens of pieces again.
-          if (begun.length === 0) this.error(`tools/few-files.ts: ${begin} finds no module any more.`)
+          if (isWhole && begun.length === 0) this.error(`tools/few-files.ts: ${begin} finds no module any more.`)
           for (const id of begun) found.add(id)
         }
         for (const id of found) for (const needed of this.getModuleInfo(id)?.importedIds ?? []) found.add(needed)

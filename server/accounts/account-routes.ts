@@ -2,7 +2,7 @@ import { type Context, Hono } from 'hono'
 import { accountOperations } from '#contract/accounts/account-operations.ts'
 import { type Answers, answerOperations, type Requests } from '../answer-operations.ts'
 import { clientAddress, networkOf } from '../client-address.ts'
-import { refuseTooLarge, type RequestBodies } from '../request-bodies.ts'
+import { refuseTooLarge, type Bodies } from '../request-bodies.ts'
 import { sameSecret } from '../rooms/credentials.ts'
 import { linkSeat } from '../rooms/link-seat.ts'
 import { resumeSeat } from '../rooms/resume-seat.ts'
@@ -61,7 +61,7 @@ const openToAll = new Set<string>([
 ] satisfies (keyof typeof accountOperations)[])
 
 /** The account service: everything below /api/account/. */
-export function accountRoutes(service: AccountService, bodies: RequestBodies, workers?: Workers): Hono {
+export function accountRoutes(service: AccountService, bodies: Bodies, workers?: Workers): Hono {
   const { db, rooms, auth, hash, readAccount, signedIn, settings } = service
   const networkAt = (context: Context) => networkOf(clientAddress(context, settings.trustedProxies))
   const countFrom = (context: Context, kind: keyof typeof requestLimits) =>

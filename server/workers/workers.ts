@@ -39,7 +39,13 @@ const betweenReplacements = 60_000
 /** After so long, the patient worker isn't needed any more. */
 const idleTime = 15 * 60_000
 
-const passedHeaders = new Set(['authorization', 'content-type', 'x-coinreckon-seat', 'x-coinreckon-tabletop'])
+const passedHeaders = new Set([
+  'authorization',
+  'content-length',
+  'content-type',
+  'x-coinreckon-seat',
+  'x-coinreckon-tabletop',
+])
 const answeredHeaders = new Set(['content-type', 'cache-control', 'set-auth-token'])
 
 type Request = Omit<PassedRequest, 'id'>

@@ -30,7 +30,7 @@ async function patiently<T>(ask: () => Promise<T>): Promise<T> {
   try {
     return await ask()
   } catch (error) {
-    if (!(error instanceof Error && error.message.includes('Too many requests'))) throw error
+    if (!(error instanceof Error && /Too many requests|busy/.test(error.message))) throw error
     await setTimeout(1000)
     return patiently(ask)
   }
@@ -45,7 +45,10 @@ export const fullStores: Attack[] = [
       const token = await signUp(server)
       const dm = await host(server, campaign(), { token, turns: true })
       const ana = await join(server, dm, 'ana')
-      await rejects(stage(target, dm, largeWish(14)), /holds as much as one can/)
+      await rejects(
+        patiently(() => stage(target, dm, largeWish(14))),
+        /holds as much as one can/,
+      )
       const give = (seatId: string) => server.call('actOnCloudSeat', { ...dm, action: 'start', seatId })
       for (let round = 0; round < 10; round += 1) {
         const wish = { ...largeWish(7), id: randomUUID() }

@@ -37,7 +37,7 @@ export function useCampaignAccess(): CurrentAccess {
   const [round, recheck] = useReducer((count: number) => count + 1, 0)
   const [access, setAccess] = useState<CampaignAccess>()
   const [hasChangedHands, setChangedHands] = useState(false)
-  const isSeated = useSyncExternalStore(subscribeRoomLink, isReconnecting)
+  const isSeated = useSyncExternalStore(subscribeRoomLink, isReconnecting, () => false)
   const unchecked = access?.unchecked ?? false
 
   useEffect(() => {

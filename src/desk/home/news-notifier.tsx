@@ -12,9 +12,9 @@ import { isToldAfter, type PlayerNews, playerNews } from './player-news.ts'
 
 const wholeTable = (table: CampaignTable) => table
 
-/** The map shows the way and its days, and the outcome of a vote. A message would lie over that. */
+/** The map turns to where the DM calls, and shows the way and its days, and the outcome of a vote. A message would lie over that. */
 const isToldByMap = ({ kind, status }: PlayerNews) =>
-  kind === 'days' || kind === 'zone' || (kind === 'journey' && status !== 'denied')
+  kind === 'scene' || kind === 'days' || kind === 'zone' || (kind === 'journey' && status !== 'denied')
 
 /** More messages don't show beside each other, and Home lists all of it. */
 const mostApart = 3

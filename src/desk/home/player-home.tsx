@@ -1,6 +1,7 @@
 import { lazy, Suspense, useMemo } from 'react'
 import { useRoomState } from '#ledger/use-room-state.ts'
 import { useLedgerState, useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { findById } from '#model/base/index-of-id.ts'
 import { coinsToCopper } from '#model/base/money/coins.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
@@ -97,8 +98,7 @@ export function PlayerHome() {
 }
 
 function OwnCharacter({ purse, table }: { purse: Purse; table: CampaignTable }) {
-  // At sea one is away from all places, too.
-  const isOnDowntime = characterPlacement(table, purse).shipId === undefined && isAwayFromPlaces(table, purse)
+  const { shipId = '', shipName = findById(table.holdings, shipId)?.name } = characterPlacement(table, purse)
   const { species, classes, hp, maxHp, ac, portrait } = characterSheetView(purse, [], importedSheetOf(table, purse.id))
   return (
     <article className="home-mine">
@@ -107,7 +107,11 @@ function OwnCharacter({ purse, table }: { purse: Purse; table: CampaignTable }) 
         <p className="small hint">Your character</p>
         <h2 className="heading">{purse.name}</h2>
         <p className="small hint">{[species, classes].filter(Boolean).join(' · ')}</p>
-        {isOnDowntime && <p className="small">On downtime, away from the party</p>}
+        {shipName ? (
+          <p className="small">Aboard {shipName}</p>
+        ) : (
+          isAwayFromPlaces(table, purse) && <p className="small">On downtime, away from the party</p>
+        )}
       </div>
       <div className="home-vitals">
         <div>

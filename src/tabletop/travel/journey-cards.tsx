@@ -11,7 +11,7 @@ import { Button } from '#ui/controls/button.tsx'
 import { SidePanel } from '../frame/side-panel.tsx'
 import { journeyDowntimePlan, saveJourney } from './journey-changes.ts'
 import { campaignDay, JourneyProgressBar, legState } from './journey-progress.tsx'
-import { daysText, journeyTitle, legTerrainLabel, paceLabel, travelDays } from './journey-words.ts'
+import { journeyTitle, legTerrainLabel, paceLabel, travelDays } from './journey-words.ts'
 import { useJourneyAction } from './use-journey-action.ts'
 
 interface JourneyProps {
@@ -53,7 +53,7 @@ export function JourneyUnderWayPanel({ table, journey, close, openReview, askArr
                   : void send(() => journeyDowntimePlan(table, journey, daysLeft), openReview)
               }
             >
-              Prepare remaining {daysText(daysLeft)}…
+              Prepare remaining {countOf(daysLeft, 'day')}…
             </Button>
           )}
           {status === 'arrived' && journey.destinationLocationId && (

@@ -39,17 +39,12 @@ export function paceLabel({ pace: { preset } }: Pick<Journey, 'pace'>): string {
   return `${capital(preset)} pace`
 }
 
-/** "1 day", "2 days". */
-export function daysText(days: number): string {
-  return countOf(days, 'day')
-}
-
 export function travelDays(minutes: number, digits = 2): string {
   return (minutes / 1440).toFixed(digits)
 }
 
 export function journeyDaysText(minutes: number): string {
-  const downtime = daysText(minutesToDays(minutes))
+  const downtime = countOf(minutesToDays(minutes), 'day')
   return `${travelDays(minutes)} days of travel (${minutes.toLocaleString('en-US')} min) → ${downtime} of downtime`
 }
 

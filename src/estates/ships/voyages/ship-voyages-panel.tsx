@@ -11,7 +11,7 @@ import { PropertyCommandForm } from '../../operations/property-command-form.tsx'
 import { WorkState } from '../../operations/work-state.tsx'
 import { useSteadyOrder } from '../../use-steady-order.ts'
 import type { ShipProps } from '../ship-management.tsx'
-import { useVoyageBudget } from './voyage-budget.tsx'
+import { useVoyageTerms } from './voyage-terms.tsx'
 import { voyageDays } from './voyage-days.ts'
 import { VoyageProposalForm } from './voyage-proposal-form.tsx'
 import './voyages.css'
@@ -54,7 +54,7 @@ export function ShipVoyagesPanel({ holding, vessel }: ShipProps) {
 
 function VoyageRecord({ voyage }: { voyage: Voyage }) {
   const isDm = useSeat().role === 'dm'
-  const { planned, field } = useVoyageBudget(voyage)
+  const { planned, field } = useVoyageTerms(voyage)
   const { originId, destinationId, status, elapsedMinutes, durationMinutes, spentCopper, budgetCopper } = voyage
   const market = useLedgerValue(({ journal }) => readMarket(journal.market))
   if (!market) return null

@@ -76,8 +76,8 @@ export const boardingAnswers: Teller = ({ table, isOwn }) =>
 export const voyageAnswers: Teller = ({ table }) =>
   (table.journal.fleet?.voyages ?? [])
     .filter(({ status }) => status !== 'proposed' && status !== 'cancelled')
-    .map(({ id, propertyId, status, message }) => {
+    .map(({ id, propertyId, status }) => {
       const { name, href } = place(table, propertyId)
-      const declined = withMessage(`The DM declined the voyage of ${name}`, message)
-      return { id, status, text: status === 'denied' ? declined : `Voyage approved: ${name}`, href }
+      const text = status === 'denied' ? `The DM declined the voyage of ${name}` : `Voyage approved: ${name}`
+      return { id, status, text, href }
     })
