@@ -41,7 +41,7 @@ function startApp(): void {
   )
 }
 
-if (pageKind !== 'campaign' || isOpeningPassed()) startApp()
+if (isOpeningPassed() || pageKind !== 'campaign') startApp()
 else {
   const open = () => {
     passOpening()
