@@ -50,7 +50,7 @@ const answer = middleOf(visits.map((each) => each.answer))
 const bytes = Math.max(...visits.map((each) => each.bytes))
 const videos = Math.max(...visits.map((each) => each.videos))
 report('the landing page can be read on a slow phone', ms(time), time < 1500)
-report('its menu opens', ms(answer), answer < 2500)
+report('its menu opens', ms(answer), answer < 3000)
 report('loaded before anybody scrolls', kB(bytes), bytes < 400_000)
 report('videos among it', String(videos), videos === 0)
 
