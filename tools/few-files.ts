@@ -25,7 +25,7 @@ const moments: readonly Moment[] = [
   { name: 'campaign', begins: modules('app/campaign-providers.tsx'), stays: true },
   {
     name: 'desk',
-    begins: modules('desk/home-page.tsx', 'desk/dm/information.tsx', 'encounters/quests/quest-glances.tsx'),
+    begins: modules('desk/home-page.tsx'),
     stays: true,
   },
   {

@@ -4,6 +4,7 @@ import { preloadEngine } from '#ledger/engine.ts'
 import { useLedgerState, useLedgerValue, useRoomLink, useSeat } from '#ledger/use-ledger.ts'
 import { useWaitingImports } from '#ledger/use-room-state.ts'
 import { keepApplicationOffline } from '#platform/offline-worker.ts'
+import { painted } from '#platform/painted.ts'
 import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
 import { subscribeSeat } from '#storage/device/seat.ts'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
@@ -106,12 +107,10 @@ export function CampaignProviders({ children }: { children: ReactNode }) {
   useEffect(() => {
     if (!ready) return
     // Asking for all the files of the rules takes a slow phone long enough to hold up the campaign's first picture.
-    requestAnimationFrame(() =>
-      setTimeout(() => {
-        setDrawn(true)
-        loadTheRest()
-      }),
-    )
+    void painted().then(() => {
+      setDrawn(true)
+      loadTheRest()
+    })
   }, [ready])
   return (
     <PreferencesProvider>

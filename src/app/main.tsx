@@ -2,6 +2,7 @@ import type { ReactNode } from 'react'
 import { createRoot, hydrateRoot, type Root } from 'react-dom/client'
 import { installErrorCapture } from '#platform/error-log.ts'
 import { reloadWithResume } from '#platform/navigation-resume.ts'
+import { painted } from '#platform/painted.ts'
 import { isOpeningPassed, passOpening } from './opening/opening-passed.ts'
 import { OpeningScreen } from './opening/opening-screen.tsx'
 import { isOpenToAll, pageKindAt } from './page-kind.ts'
@@ -48,8 +49,10 @@ else {
     startApp()
   }
   draw(<OpeningScreen onContinue={open} />)
-  // Once the opening has been drawn. A failure shows when somebody continues, and is tried again then.
-  requestAnimationFrame(() => setTimeout(() => void loadApp().catch(() => {})))
+  // A failure shows when somebody continues, and is tried again then.
+  painted()
+    .then(loadApp)
+    .catch(() => {})
 }
 
 /** Shown when the application's own files can't be loaded: without a connection, or after an update. */

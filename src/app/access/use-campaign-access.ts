@@ -44,8 +44,10 @@ export function useCampaignAccess(): CurrentAccess {
     let isCurrent = true
     const checkAgain = () => isCurrent && recheck()
     void checkCampaignAccess(() => isCurrent, checkAgain).then((found) => {
+      if (!found || !isCurrent) return
+      if (found.owned && round === 0) void import('#ledger/snapshot.ts').then(({ readAhead }) => readAhead())
       // The gate stays in sight until what comes after it is there.
-      if (found && isCurrent) startTransition(() => setAccess(found))
+      startTransition(() => setAccess(found))
     })
     return () => {
       isCurrent = false

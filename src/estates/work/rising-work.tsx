@@ -1,7 +1,7 @@
 import type { CSSProperties } from 'react'
 import type { PropertyJob } from '#model/records/estates/property-job.ts'
 import { jobStages } from '#model/rules/estates/job-stages.ts'
-import { iconFolder } from '#ui/icons/resolve-fantasy-icon.ts'
+import { iconFolder } from '#ui/icons/navigation-icons.ts'
 import { workIcon } from './work-emblem.tsx'
 
 /** How much of each stage is done, with the days that it takes. */

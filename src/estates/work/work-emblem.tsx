@@ -1,6 +1,7 @@
 import type { CSSProperties } from 'react'
 import { itemIconRules } from '#ui/icons/item-icon-rules.ts'
-import { iconFolder, iconOfName } from '#ui/icons/resolve-fantasy-icon.ts'
+import { iconFolder } from '#ui/icons/navigation-icons.ts'
+import { iconOfName } from '#ui/icons/resolve-fantasy-icon.ts'
 import { allGoodsIcon, tradeGoodRules } from '#ui/icons/trade-good-rules.ts'
 import { anyWorkIcon, workRules } from '#ui/icons/work-rules.ts'
 

@@ -4,7 +4,7 @@ import { clearCampaignDb } from '../db/clear-campaign-db.ts'
 import { shareUnchanged } from '../rules/share-unchanged.ts'
 import { validateTable } from '#model/checks/validate-table.ts'
 import { changeOnce } from './change-once.ts'
-import { seedSampleCampaign, seedStarterCatalog } from './seed-campaign.ts'
+import { prepareTable, seedStarterCatalog } from './seed-campaign.ts'
 
 /**
  * Puts a whole campaign that came from elsewhere in the place of this device's copy. What belongs to the device alone
@@ -27,6 +27,6 @@ export function replaceDeviceTable(make: () => CampaignTable, check?: () => void
 /** Empties the open campaign with all that this device keeps for it, and begins anew. */
 export async function resetDeviceCampaign(): Promise<void> {
   await clearCampaignDb()
-  await seedSampleCampaign()
+  await prepareTable()
   await seedStarterCatalog()
 }

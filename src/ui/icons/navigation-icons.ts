@@ -1,3 +1,6 @@
+/** Where every emblem lies, by its name. */
+export const iconFolder = '/icons/game-icons/'
+
 /** The emblems of the application's own places and actions. */
 export const navigationIcons = {
   Maps: 'treasure-map',

@@ -1,7 +1,7 @@
 import { type CSSProperties, useState } from 'react'
 import { clsx } from 'clsx'
 import { UserRound } from 'lucide-react'
-import { iconFolder } from './resolve-fantasy-icon.ts'
+import { iconFolder } from './navigation-icons.ts'
 import { personEmblems } from './person-emblems.ts'
 
 const coats = ['#7a3b2e', '#49613f', '#65476d', '#7d5d20', '#3c586b', '#70513c', '#4b5560', '#3f6159']
