@@ -24,6 +24,7 @@ import { NoCharacter } from './no-character.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { columnsFor } from '#ui/money/worth.tsx'
 import { type TabItem, tabPanel, Tabs } from '#ui/menus/tabs.tsx'
+import { Waits } from '#ui/messages/waits.tsx'
 import { SplitPartyButton } from './groups/split-party-button.tsx'
 import { type PartyActionId, partyActions, type PartyActionStart } from './actions/party-actions.ts'
 import { PartyCharacters } from './characters/party-characters.tsx'
@@ -156,13 +157,13 @@ function Party({ sections: { pool: Pool, fairness: Fairness } }: { sections: Par
       <div {...tabPanel('party', section)}>
         <div className="content">
           <ErrorLine>{fault}</ErrorLine>
-          {!ready && !fault && <p role="status">Loading…</p>}
+          {!ready && !fault && <Waits />}
           {table && !isDm && section === 'funds' && isPartySplit(table) && (
             <Suspense fallback={null}>
               <PlayerGroupPanel />
             </Suspense>
           )}
-          <Suspense fallback={<p role="status">Loading…</p>}>
+          <Suspense fallback={<Waits />}>
             {table && section === 'pool' && (
               <Pool
                 onAddFund={isLocked ? undefined : () => void add('party')}

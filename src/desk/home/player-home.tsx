@@ -1,6 +1,6 @@
 import { lazy, Suspense, useMemo } from 'react'
 import { useRoomState } from '#ledger/use-room-state.ts'
-import { useLedgerState, useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { useLedgerState, useLedgerValue, useRoomLink, useSeat } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { coinsToCopper } from '#model/base/money/coins.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
@@ -19,6 +19,7 @@ import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { HitPointMeter } from '#ui/hit-point-meter.tsx'
 import { Person } from '#ui/icons/person.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { Waits } from '#ui/messages/waits.tsx'
 import { Worth } from '#ui/money/worth.tsx'
 import { GuideOffer } from '../guide/guide-offer.tsx'
 import { normalizeDeskPins } from '../pins/desk-pins.ts'
@@ -41,6 +42,31 @@ const services = normalizeDeskPins([], 'player')
 /** Where a player begins: the own characters, what was decided meanwhile, and the way to everything else. */
 export function PlayerHome() {
   const { ready, fault } = useLedgerState()
+  const { joined } = useRoomLink()
+  return (
+    <>
+      <FeatureHeader
+        title="Home"
+        subtitle={
+          joined && (
+            <div className="home-room">
+              <RoomStatusLine always />
+            </div>
+          )
+        }
+        primary={<GuideOffer />}
+        className="home-place"
+      />
+      <div className="content">
+        {/* Together: what is read later would push away what can be pressed already. */}
+        {ready || fault ? <HomeContent /> : <Waits>Loading your campaign…</Waits>}
+      </div>
+    </>
+  )
+}
+
+function HomeContent() {
+  const { ready, fault } = useLedgerState()
   const table = useLedgerValue((campaign) => campaign)
   const { purseIds } = useSeat()
   const { seatId, code } = useRoomState()
@@ -51,49 +77,45 @@ export function PlayerHome() {
   const [first] = characters
   const campaign = code || getActiveCampaignId()
   return (
-    <>
-      <FeatureHeader title="Home" subtitle={<RoomStatusLine />} primary={<GuideOffer />} className="home-place" />
-      <div className="content home">
-        <div className="home-mines">
-          <ErrorLine>{fault}</ErrorLine>
-          {!ready && !fault && <p role="status">Loading your campaign…</p>}
-          {ready && !first && <NoCharacter />}
-          {table && characters.map((purse) => <OwnCharacter key={purse.id} purse={purse} table={table} />)}
-        </div>
-        {table && first && (
-          <SinceYouWereAway
-            key={`${campaign}.${seatId}`}
-            table={table}
-            mine={characters.map(({ id }) => id)}
-            scope={{ campaign, seatId }}
-          />
-        )}
-        <div className="home-more">
-          {first && <JoinTips sheetHref={characterSheetHref(first.id)} />}
-          <nav className="home-ways" aria-label="More">
-            {first && (
-              <Suspense fallback={<span className="link">Quest log</span>}>
-                <QuestGlances />
-              </Suspense>
-            )}
-            <AppLink href="/share" className="link">
-              Campaign, messages & session status <span className="arrow">→</span>
-            </AppLink>
-            <FeatureLink feature="downtime">Time & downtime</FeatureLink>
-          </nav>
-          <section aria-label="Player features">
-            <h2 className="caps mb-2">Your services</h2>
-            <PinLinks pins={services} deskRole="player" size={40} />
-          </section>
-          {/* A phone has no room for the list that stands beside the page on wide screens. */}
-          <FoldSection title="All features" hint="Factions, finances, people and everything else.">
-            <Suspense fallback={<p role="status">Loading…</p>}>
-              <CampaignToolLinks />
-            </Suspense>
-          </FoldSection>
-        </div>
+    <div className="home">
+      <div className="home-mines">
+        <ErrorLine>{fault}</ErrorLine>
+        {ready && !first && <NoCharacter />}
+        {table && characters.map((purse) => <OwnCharacter key={purse.id} purse={purse} table={table} />)}
       </div>
-    </>
+      {table && first && (
+        <SinceYouWereAway
+          key={`${campaign}.${seatId}`}
+          table={table}
+          mine={characters.map(({ id }) => id)}
+          scope={{ campaign, seatId }}
+        />
+      )}
+      <div className="home-more">
+        {first && <JoinTips sheetHref={characterSheetHref(first.id)} />}
+        <nav className="home-ways" aria-label="More">
+          {first && (
+            <Suspense fallback={<span className="link">Quest log</span>}>
+              <QuestGlances />
+            </Suspense>
+          )}
+          <AppLink href="/share" className="link">
+            Campaign, messages & session status <span className="arrow">→</span>
+          </AppLink>
+          <FeatureLink feature="downtime">Time & downtime</FeatureLink>
+        </nav>
+        <section aria-label="Player features">
+          <h2 className="caps mb-2">Your services</h2>
+          <PinLinks pins={services} deskRole="player" size={40} />
+        </section>
+        {/* A phone has no room for the list that stands beside the page on wide screens. */}
+        <FoldSection title="All features" hint="Factions, finances, people and everything else.">
+          <Suspense fallback={<p role="status">Loading…</p>}>
+            <CampaignToolLinks />
+          </Suspense>
+        </FoldSection>
+      </div>
+    </div>
   )
 }
 

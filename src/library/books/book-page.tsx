@@ -18,6 +18,7 @@ import { RemoveButton } from '#ui/controls/remove-button.tsx'
 import { SearchField } from '#ui/controls/search-field.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
 import { LongList } from '#ui/lists/long-list.tsx'
+import { Waits } from '#ui/messages/waits.tsx'
 import '../hub/library.css'
 import './books.css'
 import { pageRangeText } from './page-range-text.ts'
@@ -42,7 +43,7 @@ export function BookPage({ bookId }: { bookId: string }) {
         <>
           <FeatureHeader title="Book" />
           <div className="content">
-            <p role="status">Loading…</p>
+            <Waits />
           </div>
         </>
       )}

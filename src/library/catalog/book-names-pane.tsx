@@ -18,6 +18,7 @@ import { extractBookNames } from '#storage/rules/book-reading/extract-book-names
 import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
+import { Waits } from '#ui/messages/waits.tsx'
 import { type NameFind, NameFindList } from './name-find-list.tsx'
 
 const none: readonly never[] = []
@@ -108,7 +109,7 @@ export function BookNamesPane() {
     }, 'Could not save items.')
   }
 
-  if (!books) return <p role="status">Loading…</p>
+  if (!books) return <Waits />
   if (books.length === 0) return <p className="hint">Import a PDF from Books first.</p>
   const book = findById(books, bookId)
   return (

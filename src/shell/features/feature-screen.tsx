@@ -4,6 +4,7 @@ import { createPortal } from 'react-dom'
 import { useLedgerState, useRoomLink, useSeat } from '#ledger/use-ledger.ts'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { Waits } from '#ui/messages/waits.tsx'
 import { AppShell } from '../frame/app-shell.tsx'
 import { FeatureHeader } from '../frame/feature-header.tsx'
 import { AppLink } from '../links/app-link.tsx'
@@ -52,6 +53,7 @@ export function FeatureScreen({ contents, Pin }: FeatureScreenProps) {
   const [actions, setActions] = useState<HTMLElement | null>(null)
   const dm = role === 'dm'
   const id = isFeatureId(feature) ? feature : undefined
+  const Content = id && isOpenTo(`/features/${id}`, dm) ? contents[id] : undefined
   // Another campaign, seat or feature starts every screen on the page afresh.
   const screenKey = [getActiveCampaignId(), code, role, purseIds.join(','), feature].join(':')
   return (
@@ -69,38 +71,28 @@ export function FeatureScreen({ contents, Pin }: FeatureScreenProps) {
           )
         }
       />
-      {!ready && (
-        <div className="content">
-          {fault === undefined ? <p role="status">Loading…</p> : <ErrorLine>{fault}</ErrorLine>}
-        </div>
-      )}
+      {!ready && <div className="content">{fault === undefined ? <Waits /> : <ErrorLine>{fault}</ErrorLine>}</div>}
       {/* The parts of a screen come one by one. Shown together with the campaign, none pushes another away. */}
       <Activity mode={ready ? 'visible' : 'hidden'}>
         <div key={screenKey} className="content grid gap-6">
-          {id && isOpenTo(`/features/${id}`, dm) ? (
-            <HeaderContext value={header}>
-              <ActionsContext value={actions}>
-                <FeatureContent Content={contents[id]} dm={dm} />
-              </ActionsContext>
-            </HeaderContext>
-          ) : (
-            <p>This screen is available to the campaign DM.</p>
-          )}
-          <footer className="feature-foot">
-            <AppLink href={from} returnLink className="link">
-              Return to {pageTitle(from, dm)}
-            </AppLink>
-          </footer>
+          <Suspense fallback={<Waits />}>
+            {Content ? (
+              <HeaderContext value={header}>
+                <ActionsContext value={actions}>
+                  <Content dm={dm} />
+                </ActionsContext>
+              </HeaderContext>
+            ) : (
+              <p>This screen is available to the campaign DM.</p>
+            )}
+            <footer className="feature-foot">
+              <AppLink href={from} returnLink className="link">
+                Return to {pageTitle(from, dm)}
+              </AppLink>
+            </footer>
+          </Suspense>
         </div>
       </Activity>
     </AppShell>
-  )
-}
-
-function FeatureContent({ Content, dm }: FeatureProps & { Content: ComponentType<FeatureProps> }) {
-  return (
-    <Suspense fallback={<p role="status">Loading…</p>}>
-      <Content dm={dm} />
-    </Suspense>
   )
 }

@@ -14,6 +14,7 @@ import { useHistoryState } from '#shell/history/use-history.ts'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
 import { LongList } from '#ui/lists/long-list.tsx'
+import { Waits } from '#ui/messages/waits.tsx'
 import { MoneyFlowTable } from './money-flow-table.tsx'
 import { MoneySums } from './money-sums.tsx'
 import { signedMoney } from './signed-money.ts'
@@ -43,8 +44,14 @@ function Health({ table }: { table: CampaignTable }) {
         {isRead && <EconomyCoverageNote view={view} />}
       </div>
       <WorthSheet table={table} view={view} />
-      {isRead && <Flows view={view} />}
-      <WealthByLevel table={table} />
+      {isRead ? (
+        <>
+          <Flows view={view} />
+          <WealthByLevel table={table} />
+        </>
+      ) : (
+        <Waits />
+      )}
     </section>
   )
 }
