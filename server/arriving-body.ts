@@ -64,6 +64,7 @@ const longest = 5 * 60_000
 const longestPause = 3000
 /** Less than this in such a time is a drip that never ends. */
 const leastAfterPause = 6000
+const betweenPieces = 5
 
 /**
  * Lets the rest of a refused body go by. Browsers listen only when they have sent everything: of an answer before that,
@@ -79,7 +80,10 @@ export async function dropRest(context: Context): Promise<void> {
   source.on('data', (piece: Uint8Array) => {
     dropped += Math.max(piece.length, leastOfPiece)
     sincePause += piece.length
-    if (dropped > mostDropped) end()
+    if (dropped > mostDropped) return end()
+    // There is no hurry, and others have work for us.
+    source.pause()
+    setTimeout(() => source.resume(), betweenPieces)
     if (sincePause < leastAfterPause) return
     sincePause = 0
     pause.refresh()

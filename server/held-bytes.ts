@@ -4,40 +4,34 @@ import { refuseBusy } from './http-refusal.ts'
 const leastPace = 2
 const defaultPatience = 20_000
 
-/** What lies still for so long may give way to others of its own network. */
+/** What lay still for so long may give way to others of its own network. */
 const stillTime = 1000
 
-interface Limits {
-  /** The most that one network has here at once. */
-  ofOne: number
-  ofAll: number
-}
+/** New campaigns, the pictures of several whole tables: a small server has as much to spare. */
+const mostOfMembers = 256_000_000
 
 /** Whoever has no more than this is let in, whatever others have here. */
 const little = 16_000_000
 
-/** New campaigns, and the pictures of several whole tables. */
-const ofMembers: Limits = { ofOne: 128_000_000, ofAll: 256_000_000 }
+/** What moves must have a pace, and gives way to others. What waits only gives way, and what we work with does neither. */
+type State = 'moves' | 'waits' | 'works'
 
 interface Holding {
   network: string
   bytes: number
+  state: State
   movedAt: number
   pace: NodeJS.Timeout
-  /** Tells whoever waits for it; nothing while we work with it. */
-  giveWay?: (() => void) | undefined
+  giveWay: () => void
 }
 
 /** Something that lies in memory for somebody. */
 export interface Held {
   /** Says how much it is by now. It refuses more than there is room for. */
   resize: (bytes: number) => void
+  become: (state: State) => void
   /** Says that some bytes moved on. */
   move: (bytes: number) => void
-  /** It is all here and waits for its turn. */
-  rest: () => void
-  /** From now on we work with it, and it can't give way. */
-  keep: () => void
   end: () => void
 }
 
@@ -46,24 +40,29 @@ export interface Held {
  * moves too slowly ends. Where there is no room left, the network that has most lets go of what lies there for longest.
  */
 export class HeldBytes {
-  readonly #limits: Limits
+  readonly #most: number
   readonly #patience: number
   readonly #holdings = new Set<Holding>()
   readonly #sums = new Map<string, number>()
   #sum = 0
 
-  constructor(limits = ofMembers, patience = defaultPatience) {
-    this.#limits = limits
+  constructor(most = mostOfMembers, patience = defaultPatience) {
+    this.#most = most
     this.#patience = patience
   }
 
-  hold(network: string, giveWay: () => void): Held {
+  /** `giveWay` tells whoever waits for it. */
+  hold(network: string, giveWay: () => void, state: State = 'moves'): Held {
     let moved = 0
     const pace = setInterval(() => {
-      if (moved < leastPace * this.#patience) this.#letGo(holding)
+      if (holding.state === 'moves' && moved < leastPace * this.#patience) this.#letGo(holding)
       moved = 0
-    }, this.#patience)
-    const holding: Holding = { network, bytes: 0, movedAt: performance.now(), pace: pace.unref(), giveWay }
+    }, this.#patience).unref()
+    const holding: Holding = { network, bytes: 0, state, movedAt: performance.now(), pace, giveWay }
+    const move = (bytes: number) => {
+      moved += bytes
+      holding.movedAt = performance.now()
+    }
     this.#holdings.add(holding)
     return {
       resize: (bytes) => {
@@ -72,14 +71,11 @@ export class HeldBytes {
         this.#count(holding, more)
         if (more > 0) this.#makeRoom(network)
       },
-      move(bytes) {
-        moved += bytes
-        holding.movedAt = performance.now()
+      become(next) {
+        holding.state = next
+        move(leastPace * defaultPatience)
       },
-      rest: () => clearInterval(pace),
-      keep() {
-        holding.giveWay = undefined
-      },
+      move,
       end: () => this.#end(holding),
     }
   }
@@ -100,18 +96,15 @@ export class HeldBytes {
 
   #letGo(holding: Holding): void {
     this.#end(holding)
-    holding.giveWay?.()
+    holding.giveWay()
   }
 
   #makeRoom(network: string): void {
-    const { ofOne, ofAll } = this.#limits
-    for (;;) {
-      const isOwn = (this.#sums.get(network) ?? 0) > ofOne
-      if (!isOwn && this.#sum <= ofAll) return
-      const [fullest] = isOwn ? [network] : [...this.#sums].reduce((most, each) => (each[1] > most[1] ? each : most))
+    while (this.#sum > this.#most) {
+      const [fullest] = [...this.#sums].reduce((most, each) => (each[1] > most[1] ? each : most))
       const idle = this.#longestIdle(fullest, fullest === network ? stillTime : 0)
       if (idle) this.#letGo(idle)
-      else if (!isOwn && (this.#sums.get(network) ?? 0) <= little) return
+      else if ((this.#sums.get(network) ?? 0) <= little) return
       else refuseBusy()
     }
   }
@@ -123,9 +116,10 @@ export class HeldBytes {
     let most = 0
     for (const holding of this.#holdings) {
       const time = now - holding.movedAt
-      if (holding.network !== network || !holding.giveWay || time < leastTime || holding.bytes * time <= most) continue
+      const cost = holding.bytes * time
+      if (holding.network !== network || holding.state === 'works' || time < leastTime || cost <= most) continue
       longest = holding
-      most = holding.bytes * time
+      most = cost
     }
     return longest
   }

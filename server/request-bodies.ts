@@ -20,9 +20,12 @@ const small = 100_000
 const large = 1_000_000
 const mostLarge = 2
 
-/** What strangers are sending: hundreds at once. Each takes more memory than its bytes. */
-const ofStrangers = { ofOne: 8_000_000, ofAll: 64_000_000 }
+/** All that strangers are sending: a thousand requests at once. Each takes more memory than its bytes. */
+const mostOfStrangers = 64_000_000
 const bytesOfRequest = 16_000
+
+/** What a value takes in memory beside its text. */
+const bytesOfValue = 60
 
 /**
  * The values that one network may have read: five of the largest campaigns in ten seconds. What is made to be slow takes
@@ -58,7 +61,7 @@ export class RequestBodies {
   constructor(trustedProxies: TrustedProxies = new BlockList(), held = new HeldBytes(), patience?: number) {
     this.#trustedProxies = trustedProxies
     this.#held = held
-    this.#ofStrangers = new HeldBytes(ofStrangers, patience)
+    this.#ofStrangers = new HeldBytes(mostOfStrangers, patience)
   }
 
   /** Works with a request's JSON. Those that take much memory wait for each other. */
@@ -114,9 +117,10 @@ export class RequestBodies {
         return before <= mostOfStranger && length > mostOfStranger ? admitLarge() : undefined
       })
       await arriving.whole
-      held.rest()
+      held.become('waits')
       const take = () => {
-        held.keep()
+        held.become('works')
+        held.resize(bytesOfRequest + body.length + bytesOfValue * (values?.count ?? 0))
         return body.take() ?? refuseBusy()
       }
       return await work(take, body.length)

@@ -1,5 +1,5 @@
 import { promisify } from 'node:util'
-import { gzip } from 'node:zlib'
+import { constants, gzip } from 'node:zlib'
 import type { HttpBindings } from '@hono/node-server'
 import type { Context, MiddlewareHandler } from 'hono'
 import { Refusal } from '#model/base/refusal.ts'
@@ -12,8 +12,11 @@ import { statusOf } from './http-refusal.ts'
  * taking nothing of it.
  */
 
-/** What is mostly text. Pictures hardly get shorter. */
+/** What is mostly text, and pictures as text: those get shorter by a quarter, and no more by looking for repeats. */
 const packable = /^\/(?:_serverFn|api\/(?:room-image|account\/(?:records|owner\/monitor)))\b/
+
+/** Each chunk waits anew for one of the threads. */
+const longestChunk = 256_000
 
 /** Shorter answers fit into a packet or two as they are. */
 const short = 1024
@@ -42,15 +45,19 @@ export function sendAnswers(heldBytes: HeldBytes, trustedProxies: TrustedProxies
     const held = holdFor(context, heldBytes, trustedProxies)
     try {
       held.resize(Number(length))
+      held.become('works')
       let body: Uint8Array<ArrayBuffer> | ReadableStream
       if (headers.has('transfer-encoding')) {
         headers.delete('transfer-encoding')
         body = handOut(res.body, held)
       } else {
-        const bytes = await packed(context, headers, new Uint8Array(await res.arrayBuffer()), held)
+        const whole = new Uint8Array(await res.arrayBuffer())
+        held.resize(whole.length)
+        const bytes = await packed(context, headers, whole, held)
         headers.set('content-length', String(bytes.length))
         body = bytes.length > pieceLength ? handOut([bytes], held) : bytes
       }
+      held.become('moves')
       replace(context, new Response(body, { status: res.status, headers }))
     } catch (error) {
       held.end()
@@ -62,14 +69,14 @@ export function sendAnswers(heldBytes: HeldBytes, trustedProxies: TrustedProxies
 }
 
 /** What all have who look at pages: hundreds of files at once. */
-const ofVisitors = { ofOne: 64_000_000, ofAll: 128_000_000 }
+const mostOfVisitors = 128_000_000
 
 /** So much of a file waits on its way, whatever its length. */
 const mostOfFile = 250_000
 
 /** Lets go of files that nobody takes. */
 export function sendFiles(trustedProxies: TrustedProxies): MiddlewareHandler {
-  const heldBytes = new HeldBytes(ofVisitors)
+  const heldBytes = new HeldBytes(mostOfVisitors)
   return async (context, next) => {
     await next()
     const length = Number(context.res.headers.get('content-length') ?? mostOfFile)
@@ -108,7 +115,8 @@ async function packed(
   headers.append('vary', 'accept-encoding')
   if (!/\bgzip\b/.test(req.header('accept-encoding') ?? '')) return bytes
   headers.set('content-encoding', 'gzip')
-  const shorter = await promisify(gzip)(bytes)
+  const strategy = req.path.startsWith('/api/room-image') ? constants.Z_HUFFMAN_ONLY : constants.Z_DEFAULT_STRATEGY
+  const shorter = await promisify(gzip)(bytes, { strategy, chunkSize: Math.min(bytes.length, longestChunk) })
   held.resize(shorter.length)
   return shorter
 }

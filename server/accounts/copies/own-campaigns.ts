@@ -30,17 +30,16 @@ async function dmSeat({ db }: Pick<Service, 'db'>, userId: string, code: string)
 const notRun = 'This campaign is no longer in your library. Refresh the page.'
 
 /** The files that wait on the disk until a device has taken them. */
-const exported = new HeldBytes({ ofOne: 1_000_000_000, ofAll: 4_000_000_000 })
+const exported = new HeldBytes(4_000_000_000)
 
 /** A campaign that the account runs, as a complete backup for a device. */
 export async function exportCampaign(service: Service, userId: string, code: string): Promise<PackedJson> {
   const seat = (await dmSeat(service, userId, code)) ?? refuse(notRun)
   const file = await runJob(service.settings.databaseUrl, userId, 'exportRoom', { code, seatId: seat.id })
   const stream = file.createReadStream({ start: 0 })
-  const held = exported.hold(userId, () => stream.destroy())
-  stream.once('close', held.end)
   // The line on which it goes out has its own pace.
-  held.rest()
+  const held = exported.hold(userId, () => stream.destroy(), 'waits')
+  stream.once('close', held.end)
   try {
     held.resize((await file.stat()).size)
   } catch (error) {

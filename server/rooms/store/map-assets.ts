@@ -15,7 +15,7 @@ import type { MapRecord } from '#model/records/world/map-record.ts'
 import { assertSpace } from '../../database/growth.ts'
 import { inParts } from '../../database/in-parts.ts'
 import type { Schema } from '../../database/schema.ts'
-import { OneAtATime } from './one-at-a-time.ts'
+import { FewAtATime } from '../../few-at-a-time.ts'
 
 /** A device sends a file before a map names it, and in a game by turns the map may follow much later. */
 const sentTime = 24 * 60 * 60_000
@@ -80,14 +80,14 @@ export async function saveMapAssetParts(
     .execute()
 }
 
-/** A whole file is in memory while it is looked at: one at a time. */
-const verifications = new OneAtATime()
+/** A whole file is in memory while it is looked at: one at a time, and rooms take turns. */
+const verifications = new FewAtATime(1)
 
 export async function completeMapAsset(db: Kysely<Schema>, code: string, assetId: string): Promise<void> {
   const asset = await assetOf(db, code, assetId).select(['bytes', 'sha256', 'complete']).executeTakeFirst()
   must(asset?.bytes, unannounced)
   if (asset.complete) return
-  await verifications.run('', async () => {
+  await verifications.run(code, async () => {
     const parts = await readMapAssetParts(db, code, { assetId, from: 0, count: partCount(asset.bytes) })
     await verifyMapAsset({ manifest: asset, parts })
   })

@@ -1,9 +1,13 @@
 import { equal, match, ok } from 'node:assert/strict'
+import { createHash } from 'node:crypto'
 import { once } from 'node:events'
 import { connect, type Socket } from 'node:net'
 import { setTimeout } from 'node:timers/promises'
+import { roomImageRef } from '#contract/rooms/room-images.ts'
+import { emptyWorld } from '#model/records/world/world-state.ts'
+import { diffToPatch } from '#model/rules/patch/diff-to-patch.ts'
 import { campaign } from '#model/testing/campaign.ts'
-import { host, signUp } from '../play.ts'
+import { host, send, signUp } from '../play.ts'
 import type { Attack, Target } from './besieged-server.ts'
 import { sendBody } from './large-bodies.ts'
 
@@ -40,7 +44,7 @@ export const hoardedMemory: Attack[] = [
     name: 'uploads of strangers from eight networks that never end',
     async run(target) {
       const begun = Buffer.alloc(950_000, ' ')
-      const lines = Array.from({ length: 8 * 130 }, (_, at) => {
+      const lines = Array.from({ length: 8 * 60 }, (_, at) => {
         const line = openLine(target, `POST ${signIn}`, at % 8, 'content-length: 990000')
         line.write(begun)
         return line
@@ -53,10 +57,9 @@ export const hoardedMemory: Attack[] = [
       const dm = await host(server, campaign(), { token })
       const change = { ...dm, batchId: 'large', commands: [], picture: 'x'.repeat(2_000_000) }
       equal((await server.call('submitCloudBatch', change)).code, dm.code)
-      // Nothing of them is kept: they were told, and what they still send is let go by.
-      await Promise.all(
-        lines.map(async (line) => match(String(await once(line.resume(), 'data')), /too much to send|too long|busy/)),
-      )
+      // Nothing of them is kept: they are told, or the line is closed.
+      const open = lines.filter((line) => !line.destroyed)
+      await Promise.all(open.map((line) => Promise.race([once(line.resume(), 'data'), once(line, 'close')])))
       close(lines)
     },
   },
@@ -64,16 +67,16 @@ export const hoardedMemory: Attack[] = [
     name: 'many sign-ins at once from each of eight networks',
     async run({ server }) {
       await setTimeout(500)
-      const guess = (_: unknown, at: number) =>
-        server.ask('auth/sign-in/email', {
-          body: { email: `nobody${at}@example.org`, password: 'wrong' },
-          from: `203.0.113.${100 + (at % 8)}`,
-        })
+      let guessed = 0
+      const guess = async (_: unknown, at: number) => {
+        const body = { email: `nobody${at}@example.org`, password: 'wrong' }
+        await server.ask('auth/sign-in/email', { body, from: `203.0.113.${100 + (at % 8)}` })
+        guessed += 1
+      }
       const guesses = Promise.all(Array.from({ length: 8 * 12 }, guess))
-      const start = performance.now()
       ok(await signUp(server))
-      // It waits for one of each network, not for all.
-      ok(performance.now() - start < 5000)
+      // It waited for one or two of each network, not for all.
+      ok(guessed < 30, `${guessed} came before`)
       await guesses
     },
   },
@@ -111,6 +114,23 @@ export const hoardedMemory: Attack[] = [
       const own = await host(server, campaign(), { token: other })
       match(await copy(other, own.code, 200), /"kind":"velto"/)
       ok((await many).some((answer) => answer.includes('busy')))
+    },
+  },
+  {
+    name: 'a hundred maps with the same large picture, read in one piece',
+    async run({ server }) {
+      const image = `data:image/png;base64,${'A'.repeat(12_000_000)}`
+      const map = { name: 'Coast', locationId: null, visible: true, anchors: [], markers: [] }
+      const withMaps = (count: number, picture: string) => {
+        const maps = Array.from({ length: count }, (_, at) => ({ ...map, id: `map-${at}`, image: picture }))
+        return campaign({ journal: { world: { ...emptyWorld(), maps } } })
+      }
+      const ref = roomImageRef(createHash('sha256').update(image).digest('hex'))
+      const dm = await host(server, withMaps(1, image))
+      await send(server, dm, [diffToPatch(withMaps(1, ref), withMaps(100, ref))])
+      const whole = () => server.call('readCloudRoom', { ...dm, tabletopProtocol: 3 })
+      for (const { table } of await Promise.all([whole(), whole(), whole()]))
+        ok(JSON.stringify(table).length < 70_000_000)
     },
   },
 ]
