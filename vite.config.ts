@@ -8,6 +8,7 @@ import { apiInDev } from './tools/api-in-dev.ts'
 import { commodityFiles } from './tools/commodity-files.ts'
 import { emblems } from './tools/emblem-files.ts'
 import { fewFiles } from './tools/few-files.ts'
+import { landingPage } from './tools/landing-page.ts'
 import { licenses } from './tools/license-files.ts'
 import { ocrFiles } from './tools/ocr-files.ts'
 import { propertyFiles } from './tools/property-files.ts'
@@ -33,6 +34,7 @@ export default defineConfig({
     propertyFiles(),
     ocrFiles(),
     fewFiles(),
+    landingPage(),
     licenses(),
     siteSettings(),
     apiInDev(),

@@ -35,16 +35,22 @@ async function visit() {
   const { loaded, settled } = await onSlowPhone(page)
   await page.goto('/', { waitUntil: 'commit' })
   const time = Number(await (await page.waitForFunction(() => window.wordsPaintedAt)).jsonValue())
+  // Pressed as soon as it can be seen.
+  await page.evaluate(() => document.querySelector<HTMLElement>('.site-menu-button')?.click())
+  const menu = await page.waitForFunction(() => document.querySelector('nav[data-open=true]') && performance.now())
+  const answer = Number(await menu.jsonValue())
   await settled()
   await context.close()
-  return { time, bytes: loaded.all, videos: videos.length }
+  return { time, answer, bytes: loaded.all, videos: videos.length }
 }
 
 const visits = [await visit(), await visit(), await visit()]
 const time = middleOf(visits.map((each) => each.time))
+const answer = middleOf(visits.map((each) => each.answer))
 const bytes = Math.max(...visits.map((each) => each.bytes))
 const videos = Math.max(...visits.map((each) => each.videos))
-report('the landing page can be read on a slow phone', ms(time), time < 2000)
+report('the landing page can be read on a slow phone', ms(time), time < 1500)
+report('its menu opens', ms(answer), answer < 3000)
 report('loaded before anybody scrolls', kB(bytes), bytes < 400_000)
 report('videos among it', String(videos), videos === 0)
 

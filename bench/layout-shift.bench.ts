@@ -4,22 +4,29 @@ import { join } from 'node:path'
 import { chromium, type Page } from 'playwright-core'
 import { pageHeads } from '#contract/page-heads.ts'
 import { featureRegistry } from '#shell/links/feature-registry.ts'
-import { createDmAccount, moveIn, skipOpening } from '../journeys/dm-account.ts'
+import { createDmAccount, type DmAccount, moveIn, skipOpening } from '../journeys/dm-account.ts'
+import { readLink, sitDown, startRoom } from '../journeys/host-campaign.ts'
 import { startServer } from '../journeys/start-server.ts'
-import { declineGuide, phone, sitDownAsPlayer } from '../journeys/travel.ts'
+import { declineGuide, phone, wide } from '../journeys/travel.ts'
 import { report } from './measure.ts'
 
-/** How much jumps on a phone while a screen loads, as browsers count it: how much of the window moves, times how far. */
+/** How much jumps while a screen loads, as browsers count it: how much of the window moves, times how far. */
 const data = await mkdtemp(join(tmpdir(), 'coinreckoner-bench-'))
 const server = await startServer(data)
 const dm = await createDmAccount(server.site)
 const browser = await chromium.launch({ executablePath: process.env.CHROMIUM })
 
-async function openPhone() {
-  const context = await browser.newContext({ baseURL: server.site, viewport: phone, serviceWorkers: 'block' })
-  await context.addInitScript(moveIn, dm)
+async function openDevice(viewport: typeof phone, account?: DmAccount) {
+  const context = await browser.newContext({ baseURL: server.site, viewport, serviceWorkers: 'block' })
+  if (account) await context.addInitScript(moveIn, account)
   for (const prepare of [skipOpening, declineGuide]) await context.addInitScript(prepare)
-  return context.newPage()
+  const page = await context.newPage()
+  const device = await context.newCDPSession(page)
+  await device.send('Network.enable')
+  // What the server tells comes after what the device knows, as it does outside of this machine.
+  const line = { offline: false, latency: 100, downloadThroughput: -1, uploadThroughput: -1 }
+  await device.send('Network.emulateNetworkConditions', line)
+  return page
 }
 
 /** The sum of all that moved since the page began to load, and the things that moved furthest. */
@@ -56,22 +63,18 @@ async function measure(who: string, page: Page, paths: readonly string[]) {
 
 const features = Object.keys(featureRegistry).map((id) => `/features/${id}`)
 const pages = Object.keys(pageHeads).filter((path) => !path.includes('$'))
-await measure('a DM', await openPhone(), [...features, ...pages])
+await measure('a DM on a phone', await openDevice(phone, dm), [...features, ...pages])
 
-const player = await openPhone()
-await player.goto('/market')
-await player.locator('main a[href^="/shop/"]').first().click()
-await player.getByLabel('Paying from').waitFor()
-await sitDownAsPlayer(player)
-await measure('a player', player, [
-  '/?view=home',
-  '/?view=overview',
-  '/?view=sheet',
-  '/party',
-  '/market',
-  '/share',
-  ...features,
-])
+const host = await openDevice(wide, dm)
+await measure('a DM on a wide screen', host, [...features, ...pages])
+
+await host.goto('/share')
+await startRoom(host)
+const player = await openDevice(phone)
+await player.goto(await readLink(host))
+await sitDown(player, 'Kaito')
+const playersPages = ['/?view=home', '/?view=overview', '/?view=sheet', '/party', '/market', '/share', '/library']
+await measure('a player in a room', player, [...playersPages, ...features])
 
 await browser.close()
 await server.stop()

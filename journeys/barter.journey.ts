@@ -121,9 +121,16 @@ test('a player haggles with somebody of the world by keys, and two players swap 
   const ben = await joinRoom(link, 'Ben', { viewport: wide, expectedFault })
   const offers = (page: Page) => page.getByRole('region', { name: 'Pending offers' })
   const offerCoins = async () => {
-    await ana.getByRole('button', { name: 'New barter offer' }).click()
+    // Messages, which stay in journeys, may lie over it.
+    await ana.getByRole('button', { name: 'New barter offer' }).press('Enter')
     await ana.getByRole('combobox', { name: 'Other participant' }).click()
     await ana.getByRole('option', { name: 'Ben' }).click()
+    // A phone shows one side at a time.
+    await ana.getByRole('button', { name: 'Ana Offering' }).tap()
+    await ana.getByLabel('First side coins (copper)').fill('much')
+    await ana.getByRole('button', { name: 'Ben Requesting' }).tap()
+    await ana.getByRole('button', { name: 'Send barter offer' }).click()
+    // What is wrong comes into sight, with the side that it is on.
     await ana.getByLabel('First side coins (copper)').fill('500')
     await ana.getByLabel('Barter note').fill('Something useful?')
     expect(await findBarriers(ana)).toEqual([])
@@ -145,6 +152,8 @@ test('a player haggles with somebody of the world by keys, and two players swap 
   // Of two answers at once, only one counts.
   await offerCoins()
   await ben.getByRole('button', { name: 'Accept barter' }).waitFor()
+  // What waits for others takes one line.
+  await offers(ana).getByRole('button', { name: 'Awaiting Ben' }).tap()
   await Promise.all([
     ana.getByRole('button', { name: 'Cancel offer' }).click(),
     ben.getByRole('button', { name: 'Accept barter' }).click(),

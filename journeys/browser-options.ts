@@ -1,4 +1,5 @@
 import type { LaunchOptions } from 'playwright-core'
+import { findChromium } from '../scripts/lib/browsers.mjs'
 
 /**
  * What every browser of the journeys starts with. Behind each window, Chromium keeps the list that drops from its address
@@ -26,7 +27,7 @@ const unwanted = [
 ]
 
 export const browserOptions: LaunchOptions = {
-  executablePath: process.env.CHROMIUM || '/usr/bin/chromium',
+  executablePath: await findChromium(),
   args: [`--disable-features=${unwanted.join()}`],
   // A busy machine may take its time.
   timeout: 0,

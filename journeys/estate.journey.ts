@@ -50,11 +50,13 @@ async function record(page: Page, form: string, button: string) {
 /** From nothing to a mill that stores timber, can get a barn, and has a manager who reads letters. */
 async function setUpMill(dm: Page) {
   await turnTo(dm, 'DM estate workshop')
+  await dm.getByRole('button', { name: 'New template' }).click()
   await dm.getByRole('combobox', { name: 'Property / building preset' }).click()
   await dm.getByRole('option', { name: 'Logging camp or sawmill' }).click()
-  // The draft is saved with it: the campaign has its first template.
+  await slip(dm, 'Save property template').getByRole('button', { name: 'Save' }).click()
+  await dm.getByRole('button', { name: 'Add material' }).click()
   await slip(dm, 'Add a reviewed material definition').getByRole('button', { name: 'Save' }).click()
-  await dm.getByRole('button', { name: 'Add work to Logging camp or sawmill' }).click()
+  await dm.getByRole('button', { name: 'Add work' }).click()
   const recipe = slip(dm, 'Add construction, gathering or production recipe')
   await recipe.getByLabel('Work name').fill('Raise a barn')
   await recipe.getByLabel('Recipe key').fill('barn')
@@ -136,7 +138,7 @@ test('timber is stored at a mill, and a barn stands a month later', async () => 
 
   const own = player.getByRole('article', { name: 'Marl Mill' })
   await own.getByText('Logging camp or sawmill · Barn').waitFor()
-  await own.getByText('Marl Mill: 8 stored items; 1 ongoing projects; 1 active staff.').waitFor()
+  await own.getByText('Marl Mill: 8 stored items; 1 ongoing project; 1 active staff.').waitFor()
   await turnTo(player, 'Storage & material staging')
   await own.getByText('Storage is empty.').waitFor()
   await goTo(player, '/party?section=funds')

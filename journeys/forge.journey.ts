@@ -37,7 +37,7 @@ test('a sword is designed, paid, made and fetched', async () => {
 
   const player = await joinRoom(await readLink(dm), 'Ana', onPhone)
   await goTo(player, '/shop/shop')
-  await player.getByRole('link', { name: 'Services: Blacksmith' }).click()
+  await player.getByRole('link', { name: /^Services/ }).click()
   await player.getByRole('button', { name: 'Design a custom item' }).click()
   await player.getByLabel('Unique item name').fill('Dawn')
   const blade = player.getByRole('button', { name: 'Blade' })

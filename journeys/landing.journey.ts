@@ -2,6 +2,20 @@ import { expect, test } from 'vitest'
 import { expectUsable } from './expect-usable.ts'
 import { atEachWidth, phone, travel } from './travel.ts'
 
+test('what the server wrote of the first page stands as it is when the application takes it over', async () => {
+  const { page } = await travel('/welcome', {
+    viewport: phone,
+    before: () => {
+      const mark = () => document.querySelector('h1')?.setAttribute('data-written', '')
+      document.addEventListener('readystatechange', mark, { once: true })
+    },
+  })
+  // Too early, as a rule: it opens all the same.
+  await page.getByRole('button', { name: 'Menu' }).click()
+  await page.getByRole('navigation', { name: 'Website', exact: true }).getByRole('link', { name: 'Help' }).waitFor()
+  expect(await page.locator('h1[data-written]').count()).toBe(1)
+})
+
 test('the first page leads through its eight areas, on a phone and a wide screen', async () => {
   const { page } = await travel('/welcome', { viewport: phone, hasTouch: true })
   const back = page.getByRole('button', { name: 'Previous areas' })

@@ -41,12 +41,12 @@ test('the DM brings in what a rulebook tells, and finds it from everywhere; play
   await packs.getByText('Choose a JSON resource pack up to 1.5 MB.').waitFor()
   await choose('lower-ash.JSON')
   await press('Review resource pack')
-  await packs.getByText('Import: 5 references · 1 warnings').waitFor()
+  await packs.getByText('Import: 5 references · 1 warning').waitFor()
   await press('Apply resource pack')
   await packs.getByText('Resource pack imported. Its references are ready to use.').waitFor()
 
   await press('Review campaign locations and shops')
-  await packs.getByText('2 new locations · 1 new closed, empty shops.').waitFor()
+  await packs.getByText('2 new locations · 1 new closed, empty shop.').waitFor()
   await press('Apply campaign locations and shops')
   await packs.getByText('Campaign locations and shops imported.').waitFor()
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { importMapMedia } from '../src/maps/media/import-map-media.ts'
+import type { importMapMedia } from '#maps/media/import-map-media.ts'
 import { openModule } from './open-module.ts'
 
 interface Media {

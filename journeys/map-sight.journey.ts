@@ -5,7 +5,7 @@ import { tabletopSettingsSchema } from '#model/records/world/tabletop-settings.t
 import { isPointVisible, type VisionSource } from '#model/rules/maps/sight.ts'
 import { Chance } from '#model/testing/random/chance.ts'
 import { someFogShape } from '#model/testing/random/fog-shapes.ts'
-import type { renderPlayerView } from '../src/maps/sight/render-player-view.ts'
+import type { renderPlayerView } from '#maps/sight/render-player-view.ts'
 import { openModule } from './open-module.ts'
 
 const [width, height] = [360, 240]

@@ -162,7 +162,7 @@ test('a picture, a film and a Universal VTT file become maps that lead to each o
   await page.getByRole('button', { name: 'Edit map & anchors' }).click()
   await page.getByRole('button', { name: 'Remove anchor' }).click()
   await page.getByRole('button', { name: 'Read location labels' }).click()
-  await page.getByText('1 unique location labels matched.').waitFor()
+  await page.getByText('1 unique location label matched.').waitFor()
   await page.getByText(/^Oakhurst · 5\d%, 4\d%$/).waitFor()
   await page.getByRole('button', { name: 'Save map' }).click()
   await page.getByRole('button', { name: 'Close settings' }).click()

@@ -101,7 +101,7 @@ test('with the server gone, the DM fills playlists, and they play on through the
   ]
   for (const [index, file] of files.entries()) {
     await importSong(page, file)
-    await page.getByRole('heading', { name: `Chapel · ${index + 1} tracks` }).waitFor()
+    await page.getByRole('heading', { name: new RegExp(`^Chapel · ${index + 1} tracks?$`) }).waitFor()
   }
   for (let steps = 0; steps < 3; steps += 1) await page.getByRole('button', { name: 'Move bell up' }).click()
   await expect.poll(() => page.getByRole('button', { name: 'Move bell up' }).isDisabled()).toBe(true)
@@ -123,7 +123,7 @@ test('with the server gone, the DM fills playlists, and they play on through the
   ] as const) {
     await createPlaylist(page, name)
     await page.getByLabel('Add a library track').selectOption(song)
-    await page.getByRole('heading', { name: `${name} · 1 tracks` }).waitFor()
+    await page.getByRole('heading', { name: `${name} · 1 track` }).waitFor()
   }
   await page.getByLabel('Tavern / characters').selectOption('Road')
   await page.getByLabel('Market', { exact: true }).selectOption('Stalls')

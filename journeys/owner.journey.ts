@@ -4,7 +4,7 @@ import { createDmAccount } from './dm-account.ts'
 import { expectUsable } from './expect-usable.ts'
 import { openOwnedSite } from './owned-site.ts'
 import { goTo, phone, travel, wide } from './travel.ts'
-import { fullSnapshot } from '../src/monitor/testing/full-snapshot.ts'
+import { fullSnapshot } from '#monitor/testing/full-snapshot.ts'
 
 /** Browsers name only the first 250 files that a page loads, and the account's are more. */
 const rememberAllFiles = () => performance.setResourceTimingBufferSize(10_000)

@@ -21,7 +21,7 @@ test('an ended evening is read beside the page, and its purchase stands in the d
 
   const reader = page.waitForEvent('worker')
   await page.goto('/features/reports')
-  await press('Archived session reports')
+  await page.getByRole('tab', { name: 'Archived session reports' }).click()
   await page.getByLabel('Report availability').selectOption('Readable')
   await press('Read session report')
   await page
@@ -31,6 +31,7 @@ test('an ended evening is read beside the page, and its purchase stands in the d
   expect((await reader).url()).toContain('archive-worker')
   await press('Return to previous view')
 
+  await page.getByRole('tab', { name: 'Full activity' }).click()
   const download = page.waitForEvent('download')
   await press('Download CSV')
   const file = await text(await (await download).createReadStream())

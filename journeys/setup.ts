@@ -2,6 +2,7 @@ import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { TestProject } from 'vitest/node'
+import { findChromium } from '../scripts/lib/browsers.mjs'
 import { createDmAccount } from './dm-account.ts'
 import type { Stage } from './stage.ts'
 import { startServer } from './start-server.ts'
@@ -10,6 +11,8 @@ import { startServer } from './start-server.ts'
 const journeysPerStage = 8
 
 export default async function setup(project: TestProject) {
+  // Where it has to be installed first, only one may do so at a time.
+  await findChromium()
   const count = Math.ceil(project.config.maxWorkers / journeysPerStage)
   const stages = await Promise.all(Array.from({ length: count }, setStage))
   project.provide(

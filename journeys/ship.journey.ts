@@ -125,6 +125,7 @@ async function passDays(dm: Page, days: number) {
 /** The DM offers a ship whose purchase brings all that sails it. */
 async function offerShip(dm: Page) {
   await turnTo(dm, 'DM estate workshop')
+  await dm.getByRole('button', { name: 'New template' }).click()
   await dm.getByRole('combobox', { name: 'Property / building preset' }).click()
   await dm.getByRole('option', { name: 'Owned ship' }).click()
   await slip(dm, 'Save property template').getByRole('button', { name: 'Save' }).click()

@@ -1,18 +1,19 @@
 import type { Context, Hono } from 'hono'
 import type { AnswerOf, Operation, Operations, ParsedInputOf } from '#contract/operation.ts'
 import { must, parseOrRefuse, refuse } from '#model/base/refusal.ts'
+import { answerInTurn } from './answer-in-turn.ts'
+import { dropRest } from './arriving-body.ts'
 import { refusalOf } from './http-refusal.ts'
-import type { RequestBodies } from './request-bodies.ts'
+import { refuseTooLarge, type Bodies, type TakeBody } from './request-bodies.ts'
+import { inPieces, sendText } from './send-answer.ts'
 import type { Workers } from './workers/workers.ts'
 
 /** JSON that is packed already: a whole campaign, which would hold up everybody else while it is written. */
 export class PackedJson {
   readonly stream: ReadableStream<Uint8Array<ArrayBuffer>>
-  readonly bytes: number
 
-  constructor(stream: PackedJson['stream'], bytes: number) {
+  constructor(stream: PackedJson['stream']) {
     this.stream = stream
-    this.bytes = bytes
   }
 }
 
@@ -24,7 +25,7 @@ type Answer<Asked extends Operation> =
    */
   | { here: (input: ParsedInputOf<Asked>, context: Context) => Promise<AnswerOf<Asked> | PackedJson> }
   /** The same, with a request that isn't read at all. */
-  | { toUnread: (body: Buffer, context: Context) => Promise<AnswerOf<Asked>> }
+  | { toUnread: (take: TakeBody, context: Context) => Promise<AnswerOf<Asked>> }
 
 /** The server's side of a table of operations: what it answers to each, given what that operation's schema read. */
 export type Answers<Table extends Operations> = { [Name in keyof Table]: Answer<Table[Name]> }
@@ -57,7 +58,7 @@ export function answerOperations<Table extends Operations>(
   operations: Table,
   answers: Answers<Table>,
   requests: Requests,
-  bodies: RequestBodies,
+  bodies: Bodies,
   workers?: Workers,
 ): void {
   for (const [name, { input, bodyLimit: most }] of Object.entries(operations)) {
@@ -65,12 +66,12 @@ export function answerOperations<Table extends Operations>(
     const { method, path } = requests.route(name)
     const expected = {
       most,
-      admit: async (head: string) => requests.admitLarge?.(name, head),
-      ...(!('toUnread' in answer) && { mostValues: Math.min(mostValues, most / leastBytesOfValue) }),
+      admit: async (head: string) => (requests.admitLarge ?? refuseTooLarge)(name, head),
+      mostValues: Math.min(mostValues, most / leastBytesOfValue),
     }
     const answerTo = async (context: Context) => {
       await requests.admit?.(name, context)
-      if ('toUnread' in answer) return bodies.read(context, expected, (body) => answer.toUnread(body, context))
+      if ('toUnread' in answer) return bodies.receive(context, expected, (take) => answer.toUnread(take, context))
       const work = async (body?: Buffer) => {
         if (workers && typeof answer === 'function') return workers.answer(askerOf(context, body), context, body)
         const given = parseOrRefuse(input, requests.read(context, body && parseJson(body.toString())))
@@ -78,17 +79,19 @@ export function answerOperations<Table extends Operations>(
       }
       return method === 'GET' ? work() : bodies.read(context, expected, work)
     }
+    const respond = async (context: Context) => {
+      const answered = await answerTo(context)
+      if (answered instanceof Response) return answered
+      if (answered instanceof PackedJson) return sendPacked(context, answered)
+      return sendText(context, JSON.stringify(answered), { 'content-type': 'application/json' })
+    }
     app.on(method, path, async (context) => {
       try {
-        const answered = await answerTo(context)
-        if (answered instanceof Response) return answered
-        if (answered instanceof PackedJson) return sendPacked(context, answered)
-        const text = JSON.stringify(answered)
-        // Short answers needn't be compressed, and this tells them from the others.
-        const length = String(Buffer.byteLength(text))
-        return context.body(text, 200, { 'content-type': 'application/json', 'content-length': length })
+        return await (method === 'GET' ? answerInTurn(context, () => respond(context)) : respond(context))
       } catch (error) {
-        throw refusalOf(error, `The operation ${name} failed`)
+        const refusal = refusalOf(error, `The operation ${name} failed`)
+        await dropRest(context)
+        throw refusal
       }
     })
   }
@@ -103,11 +106,11 @@ function askerOf({ req }: Context, body?: Buffer): string {
   return /"code":"([^"\\]{1,20})"/.exec(head)?.[1] ?? req.header('authorization') ?? ''
 }
 
-function sendPacked(context: Context, { stream, bytes }: PackedJson): Response {
-  const headers = { 'content-type': 'application/json' }
+function sendPacked(context: Context, { stream }: PackedJson): Response {
+  const headers = { 'content-type': 'application/json', ...inPieces }
   if (!/\bgzip\b/.test(context.req.header('accept-encoding') ?? ''))
     return context.body(stream.pipeThrough(new DecompressionStream('gzip')), 200, headers)
-  return context.body(stream, 200, { ...headers, 'content-encoding': 'gzip', 'content-length': String(bytes) })
+  return context.body(stream, 200, { ...headers, 'content-encoding': 'gzip' })
 }
 
 const unreadable = 'This request is unreadable.'

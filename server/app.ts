@@ -1,6 +1,5 @@
 import { resolve } from 'node:path'
 import { Hono } from 'hono'
-import { compress } from 'hono/compress'
 import { cors } from 'hono/cors'
 import { etag } from 'hono/etag'
 import { secureHeaders } from 'hono/secure-headers'
@@ -14,6 +13,7 @@ import { readPortrait } from './community/portraits.ts'
 import { connectDatabase } from './database/connect.ts'
 import { migrateDatabase } from './database/migrate.ts'
 import { refusalOf, statusOf } from './http-refusal.ts'
+import { HeldBytes } from './held-bytes.ts'
 import { keyedHash } from './keyed-hash.ts'
 import type { RulesFault } from './monitor/components.ts'
 import { Monitor } from './monitor/monitor.ts'
@@ -22,15 +22,19 @@ import { releaseIdentityPath } from './pages.ts'
 import { isSecure } from './reach.ts'
 import { assertSharedSecret, readServerSecret } from './secret.ts'
 import { admitRequests, admitSenders } from './rooms/admit-request.ts'
+import { deleteForgottenSeat } from './rooms/forget-seats.ts'
 import { readRoomImage } from './rooms/read-room.ts'
 import { roomOperations } from './rooms/room-operations.ts'
 import { startRooms } from './rooms/room-service.ts'
 import { deleteForgottenRooms } from './rooms/store/delete-forgotten-rooms.ts'
 import { deleteGoneRecords } from './rooms/store/delete-gone-records.ts'
+import { packEndedSession } from './rooms/store/ended-sessions.ts'
 import { deleteUnusedMapAsset } from './rooms/store/map-assets.ts'
 import { deleteUnusedImage } from './rooms/store/room-images.ts'
+import { nameUnsentTurn } from './rooms/unsent-turns.ts'
 import { roomCounter } from './staff/count-rooms.ts'
-import { RequestBodies } from './request-bodies.ts'
+import { receivedBodies, RequestBodies } from './request-bodies.ts'
+import { sendAnswers, sendText } from './send-answer.ts'
 import { answerServerFunctions } from './server-functions.ts'
 import type { Settings } from './settings.ts'
 import { Workers } from './workers/workers.ts'
@@ -80,19 +84,24 @@ export async function startApp(
   const monitor = new Monitor(database, { dataFolder: settings.dataFolder, website })
   if (!worker) monitor.start()
   const workers = hasWorkers ? new Workers({ ...settings, secret }, monitor.noteRules) : undefined
-  const bodies = new RequestBodies(settings.trustedProxies)
+  if (workers && (await database.db.selectFrom('room').select('code').limit(1).executeTakeFirst())) workers.begin()
+  const held = new HeldBytes()
+  const bodies = worker ? receivedBodies : new RequestBodies(settings.trustedProxies, held)
   const accounts = startAccounts(database, rooms, secret, settings, monitor, bodies, workers)
   const { readAccount } = accounts
   const steps = [
     accounts.clean,
     () => deleteGoneRecords(database.db),
     () => deleteForgottenRooms(database.db),
+    () => deleteForgottenSeat(database.db),
     () => deleteUnusedImage(database.db),
     () => deleteUnusedMapAsset(database.db),
     () => deleteUnfinishedCopy(database.db),
     monitor.cleaned,
   ]
   const cleaning = startCleaning(worker ? [] : steps)
+  // What earlier versions wrote may take hours.
+  const renewing = startCleaning(worker ? [] : [() => packEndedSession(database.db), () => nameUnsentTurn(database.db)])
   const counting = startCleaning((worker?.countsRooms ?? !workers) ? [roomCounter(rooms)] : [], 60_000)
 
   const app = new Hono()
@@ -138,8 +147,9 @@ export async function startApp(
   app.use(releaseIdentityPath, fromOtherOrigins)
   // PostgreSQL knows every character but this one, and would fail over it. What is posted loses it on the way in.
   app.use('/api/*', ({ req }, next) => (req.url.includes('%00') ? refuse('This address is unreadable.') : next()))
-  app.use('/_serverFn/*', compress())
-  app.use('/api/account/owner/monitor/*', compress())
+  const sent = sendAnswers(held, settings.trustedProxies)
+  app.use('/api/*', sent)
+  app.use('/_serverFn/*', sent)
   const admit = admitRequests(settings)
   app.use('/api/account/*', admit)
   const readRules = monitor.watchRules(createOpen5eReader(settings.openRules.origin), worker?.noteRules)
@@ -149,14 +159,14 @@ export async function startApp(
   }
   const admission = { before: admit, bodies, workers, ...admitSenders(rooms, readAccount) }
   app.route('/', answerServerFunctions(serverFunctions, answers, admission))
-  app.use('/api/room-image/*', compress(), admit)
+  app.use('/api/room-image/*', admit)
   app.get('/api/room-image/:code/:fingerprint', async (context) => {
     const token = context.req.header('x-coinreckon-seat') ?? ''
     const { code, fingerprint } = context.req.param()
     if (workers) return workers.answer(code, context)
     const image = await readRoomImage(rooms, { code, fingerprint, token })
     // A guest leaves nothing on the device, and others keep pictures themselves.
-    return context.text(image, 200, { 'cache-control': 'no-store' })
+    return sendText(context, image, { 'content-type': 'text/plain; charset=UTF-8', 'cache-control': 'no-store' })
   })
   app.get('/api/portrait/:name', etag(), async (context) => {
     const portrait = await readPortrait(database.db, keyedHash(secret), context.req.param('name'))
@@ -166,7 +176,6 @@ export async function startApp(
       'cache-control': 'private, no-cache',
     })
   })
-  app.use('/api/account/records', compress())
   app.route('/api/account', accounts.routes)
   app.all('/api/*', (context) => context.json({ error: 'There is nothing at this address.' }, 404))
   app.onError((error, context) => {
@@ -176,7 +185,7 @@ export async function startApp(
   return {
     app,
     async close() {
-      await Promise.all([workers?.close(), cleaning.close(), counting.close(), monitor.close()])
+      await Promise.all([workers?.close(), cleaning.close(), renewing.close(), counting.close(), monitor.close()])
       await database.db.destroy()
     },
   }

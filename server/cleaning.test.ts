@@ -1,12 +1,19 @@
+import { gunzipSync } from 'node:zlib'
 import { describe, expect, onTestFinished, test, vi } from 'vitest'
 import { deepFreeze } from '#model/base/frozen.ts'
+import { campaign } from '#model/testing/campaign.ts'
 import { randomCampaign } from '#model/testing/random/random-campaign.ts'
+import { blankCharacterSheet } from '#model/records/characters/blank-sheet.ts'
 import type { CleaningStep } from './cleaning.ts'
+import { forgetOldest } from './database/growth.ts'
+import { deleteForgottenSeat } from './rooms/forget-seats.ts'
 import { leaveRooms } from './rooms/leave-rooms.ts'
 import { deleteForgottenRooms } from './rooms/store/delete-forgotten-rooms.ts'
 import { deleteGoneRecords } from './rooms/store/delete-gone-records.ts'
+import { packEndedSession } from './rooms/store/ended-sessions.ts'
 import { OpenRooms } from './rooms/store/open-rooms.ts'
-import { host, join, read, send, signUp, type TestSeat } from './testing/play.ts'
+import { nameUnsentTurn } from './rooms/unsent-turns.ts'
+import { host, join, read, readWhole, send, signUp, type TestSeat } from './testing/play.ts'
 import { runTestServer } from './testing/run-test-server.ts'
 import { testDatabases } from './testing/test-server.ts'
 
@@ -37,6 +44,99 @@ describe.each(testDatabases)('cleaning up on %s', (database) => {
     await finish(() => deleteGoneRecords(db))
     expect(await removed().execute()).toEqual([])
     expect((await sleeper.read(code, revision)).table.holdings).toEqual([])
+  })
+
+  test('what earlier versions stored is read as ever, and renewed bit by bit', async () => {
+    const { server, db } = running
+    const token = await signUp(server)
+    const dm = await host(server, randomCampaign(), { token, turns: true })
+    const ana = await join(server, dm, 'ana')
+    const wish = { kind: 'message', to: 'party', purseId: 'ana', text: 'Farewell' }
+    await send(server, dm, [wish], { stage: true })
+    await server.call('actOnCloudSeat', { ...dm, action: 'start', seatId: ana.seatId })
+    await server.call('skipCloudTurn', dm)
+    await send(server, dm, [{ kind: 'session', name: 'One', end: false }])
+    await send(server, dm, [{ kind: 'session', name: 'One', end: true }])
+    const reports = async () => (await readWhole(server, dm)).journal.reports
+    const hasRecovery = async () => (await server.ask('library', { token })).answer.members[0]?.has_recovery
+    const before = await reports()
+    expect(before?.at(-1)?.snapshot).toContain('"purses"')
+
+    const rows = db.selectFrom('endedSession').selectAll().where('code', '=', dm.code)
+    const packed = await rows.execute()
+    for (const { hash, packed: bytes } of packed)
+      await db
+        .updateTable('endedSession')
+        .set({ snapshot: gunzipSync(bytes ?? '').toString(), packed: null, bytes: 0 })
+        .where('hash', '=', hash)
+        .execute()
+    await db.deleteFrom('unsentCommand').execute()
+    expect(await reports()).toEqual(before)
+    await finish(() => packEndedSession(db))
+    await finish(() => nameUnsentTurn(db))
+    expect(await rows.execute()).toEqual(packed)
+    expect(await reports()).toEqual(before)
+    expect(await hasRecovery()).toBe(true)
+  })
+
+  test('of what tells repeated requests apart, the newest is kept', async () => {
+    const { server, db } = running
+    const body = { sheet: blankCharacterSheet() }
+    const { id: characterId } = (await server.ask('sheets/save', { token: await signUp(server), body })).answer
+    const changes = Array.from({ length: 1005 }, (_, revision) => ({
+      characterId,
+      requestKey: `k${revision}`,
+      revision,
+    }))
+    await db.insertInto('accountChange').values(changes).execute()
+    vi.spyOn(Math, 'random').mockReturnValueOnce(0)
+    await forgetOldest(db, 'accountChange', { characterId })
+    const kept = await db
+      .selectFrom('accountChange')
+      .select('revision')
+      .where('characterId', '=', characterId)
+      .execute()
+    expect([kept.length, Math.min(...kept.map(({ revision }) => revision))]).toEqual([1000, 5])
+  })
+
+  test('whoever joins and leaves all the time leaves little behind', async () => {
+    const { server, db } = running
+    const dm = await host(server, randomCampaign())
+    const { code, sessionId } = dm
+    for (let round = 0; round < 60; round += 1) {
+      const guest = { code, sessionId, purseId: 'ana', name: `Guest ${round}` }
+      const seat = await server.call('joinCloudRoom', guest, { from: `198.51.100.${round}` })
+      const left = { ...dm, token: seat.token, action: 'leave', seatId: seat.seatId } as const
+      await server.call('actOnCloudSeat', left)
+    }
+    const { departed = [] } = await read(server, dm)
+    expect([departed.length, departed.at(-1)?.name]).toEqual([51, 'Guest 59'])
+    await finish(() => deleteForgottenSeat(db))
+    expect(await db.selectFrom('seat').select('id').where('code', '=', code).execute()).toHaveLength(52)
+  })
+
+  test('an account closes no campaigns without end, and finds those that take its space', async () => {
+    const { server, db } = running
+    const token = await signUp(server)
+    const dm = await host(server, randomCampaign(), { token })
+    await server.call('closeCloudRoom', dm)
+    await server.ask('remove', { token, body: { kind: 'membership', id: dm.code } })
+    const [room] = await db.selectFrom('room').selectAll().where('code', '=', dm.code).execute()
+    const [seat] = await db.selectFrom('seat').selectAll().where('id', '=', dm.seatId).execute()
+    if (!room || !seat) throw new Error('The room is gone.')
+    const codes = Array.from({ length: 99 }, (_, index) => `${dm.code.slice(0, 5)}${index}`)
+    await db
+      .insertInto('room')
+      .values(codes.map((code) => ({ ...room, code })))
+      .execute()
+    await db
+      .insertInto('seat')
+      .values(codes.map((code) => ({ ...seat, code, id: code })))
+      .execute()
+    await expect(host(server, campaign(), { token })).rejects.toThrow('Delete one in My account')
+    expect((await server.ask('library', { token })).answer.members).toHaveLength(100)
+    await db.updateTable('room').set({ bytes: 0 }).where('code', '=', dm.code).execute()
+    await host(server, campaign(), { token })
   })
 
   test('a closed room goes when no account has it or an ended session of it any more, and its code with nobody', async () => {

@@ -42,3 +42,16 @@ test('a trusted proxy opens as many as it needs', async () => {
   expect(await Promise.all(lines.map(isOpen))).toEqual([true, true, true])
   for (const line of lines) line.destroy()
 })
+
+test('a line that asks many questions without waiting for an answer is closed', async () => {
+  let answerAll = () => {}
+  const answered = new Promise<Response>((answer) => (answerAll = () => answer(new Response('here'))))
+  server = serve({ fetch: async () => (await answered).clone(), port: 0, hostname: '127.0.0.1' })
+  limitConnections(server, new BlockList())
+  await once(server, 'listening')
+  const line = connect((server.address() as AddressInfo).port, '127.0.0.1').resume()
+  line.on('error', () => {})
+  line.write('GET / HTTP/1.1\r\nhost: a\r\n\r\n'.repeat(20))
+  await once(line, 'close')
+  answerAll()
+})

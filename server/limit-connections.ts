@@ -1,3 +1,4 @@
+import type { IncomingMessage, ServerResponse } from 'node:http'
 import type { Socket } from 'node:net'
 import type { ServerType } from '@hono/node-server'
 import { callingNetwork, type TrustedProxies } from './client-address.ts'
@@ -5,11 +6,16 @@ import { callingNetwork, type TrustedProxies } from './client-address.ts'
 /** A browser has six at most, and keeps one of them between its questions. */
 const mostFromOne = 1000
 
+/** Browsers and proxies ask the next question when the last one is answered. */
+const mostUnanswered = 10
+
 /**
  * Closes what one network opens beyond its share. A connection costs its sender nothing, and a server that has no more
  * to give is closed to everybody.
  */
 export function limitConnections(server: ServerType, trustedProxies: TrustedProxies, most = mostFromOne): void {
+  // A slow phone may need an hour for a campaign of many evenings. What arrives too slowly, `HeldBytes` ends.
+  if ('requestTimeout' in server) server.requestTimeout = 0
   const counts = new Map<string, number>()
   server.on('connection', (socket: Socket) => {
     const network = callingNetwork(socket, trustedProxies)
@@ -25,5 +31,12 @@ export function limitConnections(server: ServerType, trustedProxies: TrustedProx
       if (left > 0) counts.set(network, left)
       else counts.delete(network)
     })
+  })
+  const unanswered = new WeakMap<Socket, number>()
+  server.on('request', ({ socket }: IncomingMessage, response: ServerResponse) => {
+    const count = (unanswered.get(socket) ?? 0) + 1
+    unanswered.set(socket, count)
+    if (count > mostUnanswered) socket.destroy()
+    response.once('close', () => unanswered.set(socket, (unanswered.get(socket) ?? 0) - 1))
   })
 }

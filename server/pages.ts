@@ -1,12 +1,14 @@
 import { readFile } from 'node:fs/promises'
 import { serveStatic } from '@hono/node-server/serve-static'
 import type { Context, Hono } from 'hono'
+import { compress } from 'hono/compress'
 import { getCookie } from 'hono/cookie'
 import { isPublicPage, notFoundHead, type PageHead, pageHeadAt } from '#contract/page-heads.ts'
 import { parseUrl } from '#contract/parse-url.ts'
 import { readPageFiles } from './page-files.ts'
 import { pagePolicy } from './page-policy.ts'
 import { addressForOthers } from './reach.ts'
+import { sendFiles } from './send-answer.ts'
 import { SettingFault, type Settings } from './settings.ts'
 
 /** Tells which sources the application was built from (`scripts/lib/build.mjs`). */
@@ -20,6 +22,7 @@ export async function servePages(app: Hono, folder: string, settings: Settings):
   const policyAt = pagePolicy(shell, settings.hostingPlatform)
   const manifest = await readFile(`${folder}/.vite/manifest.json`, 'utf8').catch(() => '{}')
   const filesOf = readPageFiles(manifest)
+  const landing = await readFile(`${folder}/.vite/landing.html`, 'utf8').catch(() => '')
   // The build leaves this mark (`tools/site-settings.ts`).
   const hasAndroidApp = shell.includes('<meta name="android-release"')
   const page = async (context: Context, path = new URL(context.req.url).pathname) => {
@@ -29,7 +32,8 @@ export async function servePages(app: Hono, folder: string, settings: Settings):
     const isElsewhere = path !== url.pathname
     const address = isElsewhere ? `<link rel="canonical" href="${path}">` : ''
     const head = pageHeadAt(path, hasAndroidApp)
-    const text = withHead(shell, head ?? notFoundHead, await addressForOthers(settings, url))
+    const body = path === '/welcome' && landing ? withMarkup(shell, landing) : shell
+    const text = withHead(body, head ?? notFoundHead, await addressForOthers(settings, url))
     return context.html(text.replace('</head>', `${filesOf(path)}${address}</head>`), head ? 200 : 404, {
       'cache-control': isElsewhere ? 'no-store' : 'no-cache',
       'content-security-policy': policyAt(url.hostname),
@@ -37,6 +41,7 @@ export async function servePages(app: Hono, folder: string, settings: Settings):
       ...(isPublicPage(path) && { link: '</brand/kobold-icon-128.png>; rel=preload; as=image' }),
     })
   }
+  app.use(sendFiles(settings.trustedProxies))
   // Any other file under /assets/ carries its content's hash in its name and never changes; nor does one under /ocr/,
   // whose folder is named after the engine's version.
   app.on('GET', ['/assets/*', '/ocr/*'], async (context, next) => {
@@ -54,7 +59,7 @@ export async function servePages(app: Hono, folder: string, settings: Settings):
     await next()
     if (context.res.ok && context.req.path.endsWith('.md')) context.header('content-type', 'text/plain; charset=utf-8')
   })
-  app.get('/', (context) => page(context, isFirstVisit(context) ? '/welcome' : '/'))
+  app.get('/', compress(), (context) => page(context, isFirstVisit(context) ? '/welcome' : '/'))
   app.get('/index.html', (context) => context.redirect('/'))
   // Devices keep what it names together with the shell: after a build, the file would be another one's.
   app.get('/.vite/manifest.json', (context) => context.body(manifest, 200, { 'content-type': 'application/json' }))
@@ -62,7 +67,7 @@ export async function servePages(app: Hono, folder: string, settings: Settings):
   // Sources that no commit has are no fault.
   app.get(releaseIdentityPath, (context) => context.json(null))
   app.get('/assets/*', (context) => context.text('This file is gone. Reload the page.', 404))
-  app.get('*', (context) => page(context))
+  app.get('*', compress(), (context) => page(context))
 }
 
 /** Whoever types the plain address and never used the application meets the website. What leads on from there opens it. */
@@ -87,6 +92,13 @@ export function withHead(shell: string, head: PageHead, address?: string): strin
   return shell
     .replace(/<title>[^<]*<\/title>/, () => `<title>${escapeHtml(head.title)}</title>${robots}${invitesTo}`)
     .replace(/<meta name="description"[^>]*>/, () => description)
+}
+
+/** The page then has something to read before its scripts are there, which take it over as it stands. */
+function withMarkup(shell: string, markup: string): string {
+  return shell
+    .replace('<html', '<html data-drawn')
+    .replace(/(<div id="stage">).*?(?=<script>)/s, (_, stage) => `${stage}${markup}</div>`)
 }
 
 function escapeHtml(text: string): string {

@@ -14,7 +14,7 @@ const app = answerServerFunctions(
   operations,
   { save: async ({ text }) => text.length },
   {
-    bodies: new RequestBodies(undefined, 200),
+    bodies: new RequestBodies(undefined, undefined, 200),
     async before(context, next) {
       await next()
       heard(context.res.status)
@@ -58,14 +58,15 @@ test.each([
 test('an upload that goes on arrives, and one that dawdles ends', async () => {
   const answerTo = (sent: ReturnType<typeof begin>) =>
     new Promise<number | undefined>((done) => void sent.once('response', ({ statusCode }) => done(statusCode)))
-  const slow = begin()
-  const pieces = setInterval(() => slow.write('more'), 50)
-  setTimeout(() => {
-    clearInterval(pieces)
-    slow.end('"}}')
-  }, 500)
+  const [slow, drip] = [begin(), begin()]
+  const pieces = setInterval(() => {
+    slow.write('more'.repeat(100))
+    drip.write('m')
+  }, 50)
+  setTimeout(() => slow.end('"}}'), 500)
   const shortOne = begin({ 'content-length': 6000 })
-  expect(await Promise.all([slow, begin(), shortOne].map(answerTo))).toEqual([200, 400, 400])
+  expect(await Promise.all([slow, drip, begin(), shortOne].map(answerTo))).toEqual([200, 400, 400, 400])
+  clearInterval(pieces)
 })
 
 test('values are counted as they arrive, but not what texts say', () => {

@@ -2,25 +2,30 @@ import { BlockList } from 'node:net'
 import { setTimeout as pause } from 'node:timers/promises'
 import type { Context } from 'hono'
 import { Refusal } from '#model/base/refusal.ts'
+import { type ArrivingBody, receiveBody } from './arriving-body.ts'
 import { clientAddress, networkOf, type TrustedProxies } from './client-address.ts'
 import { FewAtATime } from './few-at-a-time.ts'
+import { HeldBytes } from './held-bytes.ts'
 import { HttpRefusal, refuseBusy } from './http-refusal.ts'
 import { RequestMeter } from './request-meter.ts'
-import { OneAtATime } from './rooms/store/one-at-a-time.ts'
 import { ValueCount } from './value-count.ts'
 
-/** Most bodies are no longer, and arrive at once. */
-const short = 8000
+/** So much may anybody send; for more they need an account or a seat. A device that names all it holds of a room has less. */
+const mostOfStranger = 64_000
 
 /** A body up to this size takes next to no memory when it is read, whatever is in it. */
 const small = 100_000
 
 /** A larger body holds a whole campaign, or a picture. */
 const large = 1_000_000
-const mostLarge = 4
+const mostLarge = 2
 
-/** So much may one network have under way at once: a new campaign, and the pictures of a whole table. */
-const mostFromOne = 128_000_000
+/** All that strangers are sending: a thousand requests at once. Each takes more memory than its bytes. */
+const mostOfStrangers = 64_000_000
+const bytesOfRequest = 16_000
+
+/** What a value takes in memory beside its text. */
+const bytesOfValue = 60
 
 /**
  * The values that one network may have read: five of the largest campaigns in ten seconds. What is made to be slow takes
@@ -28,20 +33,18 @@ const mostFromOne = 128_000_000
  */
 const mostValuesASecond = 150_000
 
-/** An upload that brings nothing for so long won't end. */
-const defaultPatience = 20_000
-
 /** Enough of a body to tell which seat it speaks for. */
 const headLength = 4000
 
 interface Expected {
   /** The most bytes that it may have. */
   most: number
-  /** The most values in it; if not given, it isn't read here but by a process of its own. */
-  mostValues?: number
   /** Refuses whoever may not send so much, by its first characters. */
   admit: (head: string) => Promise<void>
 }
+
+/** Gives a body that waited for its turn, unless it had to make room meanwhile: then it refuses. */
+export type TakeBody = () => Buffer
 
 /**
  * Receives what requests carry. A body counts for what has arrived of it: announcing one, or sending it slowly, keeps
@@ -49,49 +52,85 @@ interface Expected {
  */
 export class RequestBodies {
   readonly #trustedProxies: TrustedProxies
-  readonly #patience: number
+  readonly #held: HeldBytes
+  readonly #ofStrangers: HeldBytes
   readonly #valuesRead = new RequestMeter(mostValuesASecond)
-  readonly #arrived = new Map<string, number>()
-  readonly #turns = new OneAtATime()
   readonly #worked = new FewAtATime(mostLarge)
   #lastTurn = Promise.resolve()
 
-  constructor(trustedProxies: TrustedProxies = new BlockList(), patience = defaultPatience) {
+  constructor(trustedProxies: TrustedProxies = new BlockList(), held = new HeldBytes(), patience?: number) {
     this.#trustedProxies = trustedProxies
-    this.#patience = patience
+    this.#held = held
+    this.#ofStrangers = new HeldBytes(mostOfStrangers, patience)
   }
 
-  /** Works with a request's body. Those that take much memory wait for each other. */
-  async read<T>(context: Context, expected: Expected, work: (body: Buffer) => Promise<T>): Promise<T> {
-    const announced = announcedLength(context)
-    if (announced > expected.most) refuseTooLarge()
-    const network = networkOf(clientAddress(context, this.#trustedProxies))
-    const values = expected.mostValues === undefined ? undefined : new ValueCount(expected.mostValues)
-    if (announced <= short) {
-      const body = Buffer.from(await arriving(this.#inTime(context.req.arrayBuffer())))
-      values?.add(body)
-      this.#valuesRead.count(network, values?.count)
-      return work(body)
+  /** Works with a request's JSON. Those that take much memory wait for each other. */
+  async read<T>(
+    context: Context,
+    { mostValues, ...expected }: Expected & { mostValues: number },
+    work: (body: Buffer) => Promise<T>,
+  ): Promise<T> {
+    const network = this.#networkOf(context)
+    const values = new ValueCount(mostValues)
+    const readBody = (take: TakeBody, length: number) => {
+      this.#valuesRead.count(network, values.count)
+      if (length <= small) return work(take())
+      const workInTurn = () => this.#inTurn(async () => work(take()))
+      return length <= large ? workInTurn() : this.#worked.run(network, workInTurn)
     }
+    return this.receive(context, expected, readBody, values)
+  }
 
-    let counted = 0
-    const count = (bytes: number) => {
-      const sum = (this.#arrived.get(network) ?? 0) + bytes
-      if (sum > 0) this.#arrived.set(network, sum)
-      else this.#arrived.delete(network)
-      counted += bytes
-      if (bytes > 0 && sum > mostFromOne) refuseBusy()
+  /** Receives what isn't read here, but by a process of its own. */
+  async receive<T>(
+    context: Context,
+    { most, admit }: Expected,
+    work: (take: TakeBody, length: number) => Promise<T>,
+    values?: ValueCount,
+  ): Promise<T> {
+    const announced = announcedLength(context)
+    if (announced > most) refuseTooLarge()
+    const network = this.#networkOf(context)
+    const body = new GrowingBuffer(announced || most)
+    let arriving: ArrivingBody | undefined
+    const giveWay = () => {
+      body.take()
+      arriving?.stop(new Refusal('This took too long to arrive. Try again.'))
+    }
+    let held = this.#ofStrangers.hold(network, giveWay)
+    const admitLarge = async () => {
+      await admit(body.text(headLength))
+      held.end()
+      held = this.#held.hold(network, giveWay)
+      held.resize(bytesOfRequest + body.length)
     }
     try {
-      const body = await this.#receive(context, expected, values, count)
-      this.#valuesRead.count(network, values?.count)
-      if (expected.mostValues === undefined || body.length <= small) return await work(body)
-      const workInTurn = () => this.#inTurn(async () => work(body))
-      if (body.length <= large) return await workInTurn()
-      return await this.#turns.run(network, () => this.#worked.run(network, workInTurn))
+      held.resize(bytesOfRequest)
+      arriving = receiveBody(context, (piece) => {
+        const before = body.length
+        const length = before + piece.length
+        if (length > most) refuseTooLarge()
+        values?.add(piece)
+        held.resize(bytesOfRequest + length)
+        held.move(piece.length)
+        body.add(piece)
+        return before <= mostOfStranger && length > mostOfStranger ? admitLarge() : undefined
+      })
+      await arriving.whole
+      held.become('waits')
+      const take = () => {
+        held.become('works')
+        held.resize(bytesOfRequest + body.length + bytesOfValue * (values?.count ?? 0))
+        return body.take() ?? refuseBusy()
+      }
+      return await work(take, body.length)
     } finally {
-      count(-counted)
+      held.end()
     }
+  }
+
+  #networkOf(context: Context): string {
+    return networkOf(clientAddress(context, this.#trustedProxies))
   }
 
   /**
@@ -108,42 +147,53 @@ export class RequestBodies {
     this.#lastTurn = turn.then(({ rest }) => pause(rest))
     return (await turn).working
   }
+}
 
-  async #receive(
-    context: Context,
-    { most, admit }: Expected,
-    values: ValueCount | undefined,
-    count: (bytes: number) => void,
-  ): Promise<Buffer> {
-    const chunks: Uint8Array[] = []
-    let length = 0
-    let isAdmitted = false
-    const reader = context.req.raw.body?.getReader()
-    while (reader) {
-      const { done, value } = await arriving(this.#inTime(reader.read()))
-      if (done) break
-      length += value.length
-      count(value.length)
-      if (length > most) refuseTooLarge()
-      values?.add(value)
-      chunks.push(value)
-      if (isAdmitted || length <= headLength) continue
-      await admit(Buffer.concat(chunks).toString('utf8', 0, headLength))
-      isAdmitted = true
-    }
-    return Buffer.concat(chunks)
+/** How an operation gets its request. */
+export type Bodies = Pick<RequestBodies, 'read' | 'receive'>
+
+/** In a worker, all of a request is there: the server has received it, and counts it until it is answered. */
+export const receivedBodies: Bodies = {
+  async read({ req }, _, work) {
+    return work(Buffer.from(await req.arrayBuffer()))
+  },
+  async receive({ req }, _, work) {
+    const body = Buffer.from(await req.arrayBuffer())
+    return work(() => body, body.length)
+  },
+}
+
+/** Brings together what may arrive in pieces of a byte. */
+class GrowingBuffer {
+  length = 0
+  readonly #most: number
+  #memory: Buffer | undefined = Buffer.alloc(0)
+
+  constructor(most: number) {
+    this.#most = most
   }
 
-  async #inTime<T>(reading: Promise<T>): Promise<T> {
-    let timer: NodeJS.Timeout | undefined
-    const late = new Promise<never>((_, fail) => {
-      timer = setTimeout(() => fail(new Refusal('This took too long to arrive. Try again.')), this.#patience)
-    })
-    try {
-      return await Promise.race([reading, late])
-    } finally {
-      clearTimeout(timer)
+  add(piece: Uint8Array): void {
+    const length = this.length + piece.length
+    if (!this.#memory) return
+    if (length > this.#memory.length) {
+      const longer = Buffer.allocUnsafe(Math.max(length, Math.min(this.#most, 2 * length)))
+      longer.set(this.#memory.subarray(0, this.length))
+      this.#memory = longer
     }
+    this.#memory.set(piece, this.length)
+    this.length = length
+  }
+
+  text(end: number): string {
+    return this.#memory?.toString('utf8', 0, Math.min(end, this.length)) ?? ''
+  }
+
+  /** Gives it away, once. */
+  take(): Buffer | undefined {
+    const bytes = this.#memory?.subarray(0, this.length)
+    this.#memory = undefined
+    return bytes
   }
 }
 
@@ -152,16 +202,6 @@ function announcedLength({ req }: Context): number {
   return Number(req.header('transfer-encoding') ? undefined : req.header('content-length'))
 }
 
-function refuseTooLarge(): never {
+export function refuseTooLarge(): never {
   throw new HttpRefusal(413, 'That is too much to send at once.')
-}
-
-/** A phone that leaves the network breaks off what it sends: that is no fault of ours. */
-async function arriving<T>(body: Promise<T>): Promise<T> {
-  try {
-    return await body
-  } catch (cause) {
-    if (cause instanceof Refusal) throw cause
-    throw new Refusal('The connection broke off. Try again.', { cause })
-  }
 }

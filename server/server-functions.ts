@@ -3,12 +3,12 @@ import { serverFunctionPath } from '#contract/call-server.ts'
 import type { Operations } from '#contract/operation.ts'
 import { type Answers, answerOperations, parseJson, type Requests } from './answer-operations.ts'
 import { HttpRefusal, refusalOf, statusOf } from './http-refusal.ts'
-import { RequestBodies } from './request-bodies.ts'
+import { type Bodies, RequestBodies } from './request-bodies.ts'
 import type { Workers } from './workers/workers.ts'
 
 interface Admission extends Pick<Requests, 'admit' | 'admitLarge'> {
   before?: MiddlewareHandler
-  bodies?: RequestBodies
+  bodies?: Bodies
   workers?: Workers
 }
 

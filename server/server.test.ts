@@ -194,6 +194,21 @@ test('the plain address leads first visitors to the website, and everybody else 
   expect(await open({}, '/?view=home')).toEqual(application)
 })
 
+test('the website’s first page has its words in it before any script is there, and no other page has them', async () => {
+  const built = await mkdtemp(join(folder, 'built-'))
+  const shell = '<html><body><div id="stage"><div>Loading</div></div><script>old()</script></body></html>'
+  await writeFile(join(built, 'index.html'), shell)
+  await mkdir(join(built, '.vite'))
+  await writeFile(join(built, '.vite/landing.html'), '<h1>$& words</h1>')
+  const app = new Hono()
+  await servePages(app, built, readSettings({}))
+  const read = async (path: string) => (await app.request(path)).text()
+  const written = '<html data-drawn><body><div id="stage"><h1>$& words</h1></div><script>old()</script></body></html>'
+  expect(await read('/welcome')).toBe(written)
+  expect(await read('/')).toContain('<h1>')
+  expect(await read('/party')).toBe(shell)
+})
+
 test('pages offer the Android app to search engines only once there is one', async () => {
   const shell = '<title>x</title><meta name="description" content="">'
   const words = async (mark: string) => {

@@ -1,6 +1,6 @@
 import { toJSONSchema } from 'zod'
-import { commodityImportColumns, commodityImportDocumentSchema } from '../src/model/rules/trade/commodity-import.ts'
-import { starterCommodities } from '../src/model/rules/trade/starter-commodities.ts'
+import { commodityImportColumns, commodityImportDocumentSchema } from '#model/rules/trade/commodity-import.ts'
+import { starterCommodities } from '#model/rules/trade/starter-commodities.ts'
 import { textFiles } from './text-files.ts'
 
 const jsonText = (value: unknown) => `${JSON.stringify(value, undefined, 2)}\n`

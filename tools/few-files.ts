@@ -3,39 +3,53 @@ import type { Plugin } from 'vite'
 
 interface Moment {
   name: string
-  /** The modules that load then; what they import comes with them. */
-  begins: RegExp
+  /** The modules that load then; what they import comes with them. Each pattern has to find some. */
+  begins: readonly RegExp[]
   /** Hardly anybody comes later without it: who else needs it makes no difference then. */
   stays?: true
   /** Its pages differ so much that what only they need remains in files of their own. */
   apart?: true
 }
 
+const modules = (...paths: string[]) => paths.map((path) => new RegExp(`/src/${path}`))
+/** What routes load when they are opened. */
+const routes = (...names: string[]) => names.map((name) => new RegExp(`/src/app/routes/${name}\\b.*\\?tsr-split`))
+
 const moments: readonly Moment[] = [
-  { name: 'opening', begins: /src\/app\/main\.tsx$/, stays: true },
+  { name: 'opening', begins: modules('app/main.tsx'), stays: true },
   // Before the application, whose file starts it: the display must not.
-  { name: 'display', begins: /src\/app\/start-display\.tsx$/ },
-  { name: 'application', begins: /src\/app\/start-app\.tsx$/, stays: true },
-  { name: 'website', begins: /src\/site\//, apart: true },
-  { name: 'community', begins: /src\/community\//, apart: true },
-  { name: 'campaign', begins: /src\/app\/campaign-providers\.tsx$/, stays: true },
+  { name: 'display', begins: modules('app/start-display.tsx') },
+  { name: 'application', begins: modules('app/start-app.tsx'), stays: true },
+  { name: 'website', begins: modules('site/'), apart: true },
+  { name: 'community', begins: modules('community/'), apart: true },
+  { name: 'campaign', begins: modules('app/campaign-providers.tsx'), stays: true },
   {
     name: 'desk',
-    begins: /src\/(desk\/(home-page|dm\/information)|encounters\/quests\/quest-glances)\.tsx$/,
+    begins: modules('desk/home-page.tsx'),
     stays: true,
   },
-  { name: 'dialogs', begins: /src\/(ui\/(dialogs|menus)\/|shell\/panes\/split-layout-controls)/, stays: true },
-  { name: 'engine', begins: /src\/ledger\/engine-parts\.ts$/ },
+  {
+    name: 'dialogs',
+    begins: modules('ui/dialogs/', 'ui/menus/', 'shell/panes/split-layout-controls.tsx'),
+    stays: true,
+  },
+  { name: 'engine', begins: modules('ledger/engine-parts.ts') },
   {
     name: 'later',
-    begins:
-      /src\/(desk\/(dm|overview)\/|desk\/music\/music-controller|encounters\/journal\/play-sessions|storage\/ops\/device-encounters|ui\/icons\/reference\/icon-reference)/,
+    begins: modules(
+      'desk/dm/',
+      'desk/overview/',
+      'desk/music/music-controller.tsx',
+      'encounters/journal/play-sessions.tsx',
+      'storage/ops/device-encounters.ts',
+      'ui/icons/reference/icon-reference.ts',
+    ),
   },
-  { name: 'party', begins: /src\/app\/routes\/(party|characters|share|encounters|maps)\.tsx\?tsr-split/, apart: true },
-  { name: 'market', begins: /src\/app\/routes\/(market|shop\.\W\w+|catalog)\.tsx\?tsr-split/, apart: true },
+  { name: 'party', begins: routes('party', 'characters', 'share', 'encounters', 'maps'), apart: true },
+  { name: 'market', begins: routes('market', 'shop', 'catalog'), apart: true },
   {
     name: 'books',
-    begins: /src\/app\/routes\/(books?\b|read|library|favorites|features|settings).*\?tsr-split/,
+    begins: routes('books', 'book', 'read', 'library', 'favorites', 'features', 'settings'),
     apart: true,
   },
 ]
@@ -70,14 +84,23 @@ export function fewFiles(): Plugin {
       filter: { code: /from ['"]lucide-react['"]|processJSONSchema = / },
       handler: (code) => ({ code: withoutJsonSchemas(importIconsAlone(code)), map: null }),
     },
-    buildEnd() {
-      const modules = [...this.getModuleIds()]
+    buildEnd(fault) {
+      if (fault) return
+      const ids = [...this.getModuleIds()]
+      // Journeys build single modules, too.
+      const isWhole = ids.some((id) => id.includes('/src/app/'))
       const loaded = moments.map((moment) => {
-        const found = new Set(modules.filter((id) => moment.begins.test(id)))
+        const found = new Set<string>()
+        for (const begin of moment.begins) {
+          const begun = ids.filter((id) => begin.test(id))
+          // A file that moved would quietly load in dozens of pieces again.
+          if (isWhole && begun.length === 0) this.error(`tools/few-files.ts: ${begin} finds no module any more.`)
+          for (const id of begun) found.add(id)
+        }
         for (const id of found) for (const needed of this.getModuleInfo(id)?.importedIds ?? []) found.add(needed)
         return { ...moment, found }
       })
-      for (const id of modules) {
+      for (const id of ids) {
         const needed = loaded.filter(({ found }) => found.has(id))
         const last = needed.findIndex(({ stays }) => stays)
         const counted = last < 0 ? needed : needed.slice(0, last + 1)

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { importFault } from './import-order.ts'
+import { importFault, importSpecifier } from './import-order.ts'
 
 test.each([
   ['src/storage/db/open.ts', 'src/model/base/text.ts', true],
@@ -15,4 +15,13 @@ test.each([
   ['src/model/base/text.test.ts', 'src/model/engine/apply-command.ts', true],
 ])('%s may import %s: %s', (from, to, allowed) => {
   expect(importFault(from, to) === undefined).toBe(allowed)
+})
+
+test.each([
+  ['src/app/main.tsx', 'src/desk/home-page.tsx', '#desk/home-page.tsx'],
+  ['server/app.ts', 'src/contract/page-heads.ts', '#contract/page-heads.ts'],
+  ['src/desk/home/news.tsx', 'src/desk/home-page.tsx', '../home-page.tsx'],
+  ['src/desk/home-page.tsx', 'src/desk/home/news.tsx', './home/news.tsx'],
+])('%s names %s as %s', (from, to, specifier) => {
+  expect(importSpecifier(from, to)).toBe(specifier)
 })

@@ -59,6 +59,14 @@ export function importFault(from: string, to: string): string | undefined {
   return undefined
 }
 
+/** How a file has to name another one of `src/`: between top folders from the root, so that either may be moved. */
+export function importSpecifier(from: string, to: string): string {
+  const topFolder = (path: string) => path.split('/').slice(0, 2).join('/')
+  if (topFolder(from) !== topFolder(to)) return to.replace(/^src\//, '#')
+  const path = relative(dirname(from), to)
+  return path.startsWith('.') ? path : `./${path}`
+}
+
 /** The project path an import names, or undefined for a package. */
 function importTarget(fromFile: string, specifier: string): string | undefined {
   if (specifier.startsWith('#')) return `src/${specifier.slice(1)}`
@@ -71,21 +79,36 @@ interface ImportNode {
   source: { value?: unknown } | null
 }
 
+interface Fixer {
+  replaceText(node: unknown, text: string): unknown
+}
+
 interface RuleContext {
   filename: string
-  report(fault: { node: unknown; message: string }): void
+  report(fault: { node: unknown; message: string; fix?: (fixer: Fixer) => unknown }): void
 }
 
 export default {
   meta: { name: 'house' },
   rules: {
     'import-order': {
+      meta: { fixable: 'code' },
       create(context: RuleContext) {
-        const check = (node: ImportNode) => {
-          const specifier = node.source?.value
-          const target = typeof specifier === 'string' ? importTarget(context.filename, specifier) : undefined
-          const fault = target && importFault(relative(project, context.filename), target)
-          if (fault) context.report({ node, message: fault })
+        const file = relative(project, context.filename)
+        const check = ({ source }: ImportNode) => {
+          const specifier = source?.value
+          if (typeof specifier !== 'string') return
+          const target = importTarget(context.filename, specifier)
+          if (!target) return
+          const fault = importFault(file, target)
+          if (fault) context.report({ node: source, message: fault })
+          const named = target.startsWith('src/') ? importSpecifier(file, target) : specifier
+          if (named !== specifier)
+            context.report({
+              node: source,
+              message: `Import it as ${named}.`,
+              fix: (fixer) => fixer.replaceText(source, `'${named}'`),
+            })
         }
         return {
           ImportDeclaration: check,

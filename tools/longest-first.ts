@@ -2,14 +2,16 @@ import { BaseSequencer, type TestSpecification } from 'vitest/node'
 
 /** The files that take longest. Begun last, one of them would run on alone; a name that is missing here costs only that. */
 const longest = [
-  // It waits more than it computes: others run beside it.
+  // They wait more than they compute: others run beside them.
   'server/attacks.test.ts',
+  'src/rooms/client/lost-answers.test.ts',
   'src/model/engine/random-run.test.ts',
   'src/model/view/secrets.test.ts',
   'server/accounts/copies/copies.test.ts',
   'src/rooms/client/years-of-play.test.ts',
   'server/rooms/six-seats.test.ts',
   'src/model/view/told-prices.test.ts',
+  'src/app/plain-words.test.tsx',
   'journeys/screens.journey.ts',
   'journeys/help.journey.ts',
   'journeys/other-browsers.journey.ts',

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
-import { applyCommand } from '../src/model/engine/apply-command.ts'
-import { isRecord } from '../src/model/base/is-record.ts'
-import { propertyImportFingerprint } from '../src/model/rules/estates/property-import-fingerprint.ts'
-import { campaign, dm, purse } from '../src/model/testing/campaign.ts'
+import { applyCommand } from '#model/engine/apply-command.ts'
+import { isRecord } from '#model/base/is-record.ts'
+import { propertyImportFingerprint } from '#model/rules/estates/property-import-fingerprint.ts'
+import { campaign, dm, purse } from '#model/testing/campaign.ts'
 import { propertyFileTexts } from './property-files.ts'
 
 const files = propertyFileTexts()

@@ -3,8 +3,8 @@ import { toJSONSchema } from 'zod'
 import {
   type PropertyImportDocument,
   propertyImportDocumentSchema,
-} from '../src/model/records/estates/import/property-import-document.ts'
-import type { PropertyRecipe, RecipeStage } from '../src/model/records/estates/property-recipe.ts'
+} from '#model/records/estates/import/property-import-document.ts'
+import type { PropertyRecipe, RecipeStage } from '#model/records/estates/property-recipe.ts'
 import { textFiles } from './text-files.ts'
 
 /** A project in stages. Before it begins, players see what all of them take together. */

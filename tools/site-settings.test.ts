@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { madeUpNote } from '../src/site/testing/made-up-releases.ts'
+import { madeUpNote } from '#site/testing/made-up-releases.ts'
 import { assertHasNote, connectedOrigins, readSiteSettings } from './site-settings.ts'
 
 const repository = 'https://github.com/coinreckoner/coinreckoner'

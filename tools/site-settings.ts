@@ -1,7 +1,7 @@
 import { loadEnv, type Plugin } from 'vite'
-import { openRulesSettings } from '../src/contract/open-rules/open5e.ts'
-import { releaseNotes } from '../src/site/releases/release-notes.ts'
-import type { AndroidRelease, SiteSettings } from '../src/site/site-settings.ts'
+import { openRulesSettings } from '#contract/open-rules/open5e.ts'
+import { releaseNotes } from '#site/releases/release-notes.ts'
+import type { AndroidRelease, SiteSettings } from '#site/site-settings.ts'
 
 type Environment = Readonly<Record<string, string | undefined>>
 

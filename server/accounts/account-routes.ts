@@ -2,7 +2,7 @@ import { type Context, Hono } from 'hono'
 import { accountOperations } from '#contract/accounts/account-operations.ts'
 import { type Answers, answerOperations, type Requests } from '../answer-operations.ts'
 import { clientAddress, networkOf } from '../client-address.ts'
-import type { RequestBodies } from '../request-bodies.ts'
+import { refuseTooLarge, type Bodies } from '../request-bodies.ts'
 import { sameSecret } from '../rooms/credentials.ts'
 import { linkSeat } from '../rooms/link-seat.ts'
 import { resumeSeat } from '../rooms/resume-seat.ts'
@@ -24,6 +24,7 @@ import {
   saveKept,
   startKept,
 } from './encounters/encounters.ts'
+import { hashInTurn } from './hashing.ts'
 import { assertHuman } from './human-check.ts'
 import { countGuess, countRequest, forgetGuesses } from './limits.ts'
 import { noteActivity, saveProfile } from './profile.ts'
@@ -60,12 +61,16 @@ const openToAll = new Set<string>([
 ] satisfies (keyof typeof accountOperations)[])
 
 /** The account service: everything below /api/account/. */
-export function accountRoutes(service: AccountService, bodies: RequestBodies, workers?: Workers): Hono {
+export function accountRoutes(service: AccountService, bodies: Bodies, workers?: Workers): Hono {
   const { db, rooms, auth, hash, readAccount, signedIn, settings } = service
-  const countFrom = (context: Context, kind: keyof typeof requestLimits) => {
-    const network = networkOf(clientAddress(context, settings.trustedProxies))
-    return countRequest(db, hash(kind, network), requestLimits[kind])
-  }
+  const networkAt = (context: Context) => networkOf(clientAddress(context, settings.trustedProxies))
+  const countFrom = (context: Context, kind: keyof typeof requestLimits) =>
+    countRequest(db, hash(kind, networkAt(context)), requestLimits[kind])
+  /** An answer for which something is hashed. */
+  const hashed =
+    <Input, Output>(answer: (input: Input, context: Context) => Promise<Output>) =>
+    (input: Input, context: Context) =>
+      hashInTurn(networkAt(context), () => answer(input, context))
   const assertHumanIn = async (context: Context) => {
     if (settings.humanCheck) await assertHuman(settings.humanCheck.secret, context.req.header('x-captcha-response'))
   }
@@ -109,18 +114,18 @@ export function accountRoutes(service: AccountService, bodies: RequestBodies, wo
     },
 
     'POST auth/sign-up/email': {
-      here: async (body, context) => {
+      here: hashed(async (body, context) => {
         await countFrom(context, 'sign-up')
         await assertHumanIn(context)
         const headers = sessionHeaders(context)
         const token = await openFirstSession(() => auth.api.signUpEmail({ body, headers, returnHeaders: true }))
         context.header('set-auth-token', token)
         return { deviceProof: await deviceProof(db, hash, body.email) }
-      },
+      }),
     },
 
     'POST auth/sign-in/email': {
-      here: async (body, context) => {
+      here: hashed(async (body, context) => {
         const { email, password } = body
         const { guesses, proof } = await admitGuess(context, 'sign-in', body)
         const headers = sessionHeaders(context)
@@ -129,7 +134,7 @@ export function accountRoutes(service: AccountService, bodies: RequestBodies, wo
         await forgetGuesses(db, [guesses])
         context.header('set-auth-token', token)
         return { deviceProof: proof }
-      },
+      }),
     },
 
     // Signing out of a session that has ended is no failure: the device has to forget its token all the same.
@@ -142,20 +147,20 @@ export function accountRoutes(service: AccountService, bodies: RequestBodies, wo
     },
 
     'POST recovery-key': {
-      here: async (_, context) => {
+      here: hashed(async (_, context) => {
         const account = await signedIn(context)
         await countFrom(context, 'recovery-key')
         return { key: await replaceRecoveryKey(db, account) }
-      },
+      }),
     },
 
     'POST recover': {
-      here: async (body, context) => {
+      here: hashed(async (body, context) => {
         const { guesses } = await admitGuess(context, 'recover', body)
         const key = await recoverAccount(db, body)
         await forgetGuesses(db, [guesses, hash('wrong password', body.email)])
         return { key, deviceProof: await deviceProof(db, hash, body.email) }
-      },
+      }),
     },
 
     'GET activity': async (_, context) => {
@@ -243,6 +248,9 @@ export function accountRoutes(service: AccountService, bodies: RequestBodies, wo
     },
     async admit(name, context) {
       if (context.req.method === 'POST' && !openToAll.has(name)) await signedIn(context)
+    },
+    async admitLarge(name) {
+      if (openToAll.has(name)) refuseTooLarge()
     },
     read: ({ req }, sent) => (req.method === 'GET' ? { ...req.query(), ...req.param() } : sent),
   }

@@ -1,8 +1,10 @@
 import { getMigrations } from 'better-auth/db/migration'
 import { sql } from 'kysely'
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
+import { campaign } from '#model/testing/campaign.ts'
 import { type Database, connectDatabase } from '../database/connect.ts'
 import { readSettings } from '../settings.ts'
+import { host, join, read, send } from '../testing/play.ts'
 import { startTestServer, testDatabases, type TestServer } from '../testing/test-server.ts'
 import { deleteAccount, nameOwner } from './administration.ts'
 import { createAuth } from './auth.ts'
@@ -247,6 +249,30 @@ describe.each(testDatabases)('accounts on %s', (kind) => {
     const [session = ''] = token.split('.')
     await expect(replaceRecoveryKey(db, { id, session })).rejects.toThrow('Sign in to your account first.')
     expect(await keyHash()).toEqual(next)
+  })
+
+  test('whoever had the old password has no seat any more, and the account takes its own up again', async () => {
+    const email = 'lea@example.org'
+    const { token } = await signUp(email)
+    const dm = await host(server, campaign(), { token })
+    const player = await join(server, dm, 'ana')
+    const setRole = (role: 'owner' | 'member') =>
+      database.db.updateTable('user').set({ role }).where('email', '=', email).execute()
+    await setRole('owner')
+    const widget = (await server.ask('owner/monitor/widget-session', { token, body: { action: 'create' } })).answer
+    const { key } = (await server.ask('recovery-key', { token, body: {} })).answer
+    const changed = 'a whole new password'
+    await server.ask('recover', { body: { email, key, password: changed } })
+
+    await expect(read(server, dm)).rejects.toThrow('This browser is not seated at that table.')
+    expect((await read(server, player)).seats).toHaveLength(2)
+    expect(await server.ask('owner/monitor?include=widget-data', { token: widget.token })).toMatchObject({
+      status: 401,
+    })
+    const { token: next } = await signIn(email, changed)
+    const { answer } = await server.ask('resume', { token: next, body: { code: dm.code } })
+    await send(server, { ...dm, ...answer }, [{ kind: 'message', to: 'party', purseId: 'ana', text: 'I am back.' }])
+    await setRole('member')
   })
 
   test.runIf(kind === 'postgres')('a sign-in waits for a recovery that is being written', async () => {

@@ -6,6 +6,7 @@ import { refuse } from '#model/base/refusal.ts'
 import type { Database } from '../database/connect.ts'
 import { reportFault } from '../report-fault.ts'
 import { restrictionOf } from '../staff/standing.ts'
+import { hashSecret, verifySecret } from './hashing.ts'
 
 /** The header in which we tell better-auth the caller's address; whatever a caller puts there is overwritten. */
 export const addressHeader = 'x-client-address'
@@ -22,7 +23,12 @@ export function createAuth({ db, type }: Database, secret: string) {
     baseURL: 'http://localhost',
     secret,
     database: { db, type, transaction: true },
-    emailAndPassword: { enabled: true, minPasswordLength: 12, maxPasswordLength: 128 },
+    emailAndPassword: {
+      enabled: true,
+      minPasswordLength: 12,
+      maxPasswordLength: 128,
+      password: { hash: hashSecret, verify: ({ hash, password }) => verifySecret(hash, password) },
+    },
     user: {
       additionalFields: {
         role: { type: 'string', defaultValue: 'member' satisfies AccountRole, input: false },

@@ -3,12 +3,10 @@ import type { characterInput } from '#contract/accounts/account-inputs.ts'
 import type { AccountCharacter } from '#contract/accounts/account-operations.ts'
 import { must } from '#model/base/refusal.ts'
 import type { z } from '#model/base/schema.ts'
+import { assertSpace } from '../database/growth.ts'
 import type { Schema } from '../database/schema.ts'
 import { lockAccount } from '../rooms/memberships.ts'
 import { requestedId } from './requested-id.ts'
-
-/** Each may carry a picture of 350 kB, and the library shows them all at once. */
-const mostCharacters = 50
 
 const gone = 'This character is no longer in your library. Refresh the page.'
 
@@ -30,31 +28,24 @@ export function readCharacters(
 export async function saveCharacter(
   db: Kysely<Schema>,
   userId: string,
-  { id, requestKey, ...character }: z.output<typeof characterInput>,
+  { id: given, requestKey, ...character }: z.output<typeof characterInput>,
 ): Promise<void> {
-  const update = async (change: Kysely<Schema>, known: string) => {
-    const kept = change.updateTable('savedCharacter').set(character).where('id', '=', known)
-    return (await kept.where('userId', '=', userId).executeTakeFirst()).numUpdatedRows === 1n
-  }
-  if (id !== undefined) {
-    must(await update(db, id), gone)
-    return
-  }
-  const newId = requestedId(userId, requestKey)
+  const id = given ?? requestedId(userId, requestKey)
   await db.transaction().execute(async (change) => {
     // Holds the account until the end, so that many at once can't slip past the limit.
     await lockAccount(change, userId)
-    if (await update(change, newId)) return
-    const { count } = await change
-      .selectFrom('savedCharacter')
-      .select((select) => select.fn.countAll<number>().as('count'))
-      .where('userId', '=', userId)
-      .executeTakeFirstOrThrow()
-    must(count < mostCharacters, `Your library has room for ${mostCharacters} characters. Delete one first.`)
-    await change
-      .insertInto('savedCharacter')
-      .values({ id: newId, userId, createdAt: Date.now(), ...character })
-      .execute()
+    const kept = change.selectFrom('savedCharacter').where('id', '=', id).where('userId', '=', userId)
+    const known = await kept.select('portrait').executeTakeFirst()
+    must(known ?? given === undefined, gone)
+    const bytes = character.portrait.length
+    if (!known || bytes > known.portrait.length)
+      await assertSpace(change, 'savedCharacter', { userId }, { bytes, besides: { id } })
+    if (known) await change.updateTable('savedCharacter').set(character).where('id', '=', id).execute()
+    else
+      await change
+        .insertInto('savedCharacter')
+        .values({ id, userId, createdAt: Date.now(), ...character })
+        .execute()
   })
 }
 

@@ -2,7 +2,7 @@ import type { removeInput } from '#contract/accounts/account-inputs.ts'
 import type { libraryOperations } from '#contract/accounts/library-operations.ts'
 import type { z } from '#model/base/schema.ts'
 import type { Answers } from '../answer-operations.ts'
-import { changeMembership, readUnsentTurns, removeMembership } from '../rooms/memberships.ts'
+import { changeMembership, readRecoveryRecords, removeMembership } from '../rooms/memberships.ts'
 import type { AccountService } from './account-service.ts'
 import { removeCharacter } from './characters.ts'
 import { removeCopy } from './copies/kept-copies.ts'
@@ -33,9 +33,9 @@ export function libraryAnswers(service: AccountService): Answers<typeof libraryO
       return {}
     },
 
-    'POST recovery-records': async ({ code }, context) => {
+    'POST recovery-records': async ({ code, after }, context) => {
       const { id: userId } = await signedIn(context)
-      return { code, records: await readUnsentTurns(db, { userId, code }) }
+      return { code, ...(await readRecoveryRecords(db, { userId, code }, after)) }
     },
 
     'POST remove': async ({ kind, id }, context) => {

@@ -20,6 +20,11 @@ export function assertSignedIn(found: unknown): asserts found {
   if (!found) throw new HttpRefusal(401, 'Sign in to your account first.')
 }
 
+/** Refuses a session that a recovery has ended since it was read, perhaps because a stranger had it. */
+export async function assertStillSignedIn(db: Kysely<Schema>, { session }: Pick<Account, 'session'>): Promise<void> {
+  assertSignedIn(await db.selectFrom('session').select('token').where('token', '=', session).executeTakeFirst())
+}
+
 export function assertOwner({ role }: Account): void {
   if (role !== 'owner') throw new HttpRefusal(403, 'Only the owner of this site can do that.')
 }

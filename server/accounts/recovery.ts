@@ -1,11 +1,11 @@
 import { randomBytes } from 'node:crypto'
-import { hashPassword, verifyPassword } from 'better-auth/crypto'
-import type { Kysely } from 'kysely'
+import type { Kysely, Transaction } from 'kysely'
 import type { z } from '#model/base/schema.ts'
 import type { recoverInput } from '#contract/accounts/account-inputs.ts'
 import { must } from '#model/base/refusal.ts'
 import type { Schema } from '../database/schema.ts'
-import { type Account, assertSignedIn } from './read-account.ts'
+import { hashSecret, verifySecret } from './hashing.ts'
+import { type Account, assertStillSignedIn } from './read-account.ts'
 
 /** Letters and digits that nobody confuses on paper; their number divides 256, so every one is as likely. */
 const letters = '0123456789ABCDEFGHJKMNPQRSTVWXYZ'
@@ -31,23 +31,26 @@ function plainKey(typed: string): string {
 /** Makes an account's recovery key. It is shown once: only its hash stays, and the key before it opens nothing more. */
 export async function replaceRecoveryKey(
   db: Kysely<Schema>,
-  { id: userId, session }: Pick<Account, 'id' | 'session'>,
+  account: Pick<Account, 'id' | 'session'>,
 ): Promise<string> {
+  const { id: userId } = account
   const key = createKey()
-  const hash = await hashPassword(plainKey(key))
+  const hash = await hashSecret(plainKey(key))
   await db.transaction().execute(async (change) => {
     await change
       .insertInto('recoveryKey')
       .values({ userId, hash })
       .onConflict((conflict) => conflict.column('userId').doUpdateSet({ hash }))
       .execute()
-    // A recovery may have ended the session meanwhile, perhaps because a stranger had it.
-    assertSignedIn(await change.selectFrom('session').select('token').where('token', '=', session).executeTakeFirst())
+    await assertStillSignedIn(change, account)
   })
   return key
 }
 
-/** Sets a new password with the recovery key, ends every session of the account and gives the key that comes next. */
+/**
+ * Sets a new password with the recovery key and gives the key that comes next. Whatever was open with the old one ends:
+ * sessions, the seats of shared campaigns, the owner's widget.
+ */
 export async function recoverAccount(
   db: Kysely<Schema>,
   { email, key, password }: z.output<typeof recoverInput>,
@@ -59,11 +62,12 @@ export async function recoverAccount(
     .select(['recoveryKey.userId', 'recoveryKey.hash'])
     .where('user.email', '=', email)
     .executeTakeFirst()
-  const matches = await verifyPassword({ hash: known?.hash ?? hashOfNothing, password: plainKey(key) })
+  const matches = await verifySecret(known?.hash ?? hashOfNothing, plainKey(key))
   must(known && matches, mismatch)
 
   const nextKey = createKey()
-  const [nextHash, passwordHash] = await Promise.all([hashPassword(plainKey(nextKey)), hashPassword(password)])
+  const nextHash = await hashSecret(plainKey(nextKey))
+  const passwordHash = await hashSecret(password)
   await db.transaction().execute(async (change) => {
     const { numUpdatedRows } = await change
       .updateTable('recoveryKey')
@@ -80,6 +84,25 @@ export async function recoverAccount(
       .where('providerId', '=', 'credential')
       .execute()
     await change.deleteFrom('session').where('userId', '=', known.userId).execute()
+    await change.deleteFrom('widgetSession').where('userId', '=', known.userId).execute()
+    await renewSeats(change, known.userId)
   })
   return nextKey
+}
+
+/** Whoever had the password may have taken up the account's seats: their secrets open nothing more. */
+async function renewSeats(change: Transaction<Schema>, userId: string): Promise<void> {
+  const own = change.selectFrom('seat').select('code').where('userId', '=', userId).where('status', '=', 'seated')
+  // Servers that have these rooms in memory read their seats anew.
+  await change
+    .updateTable('room')
+    .set(({ eb }) => ({ revision: eb('revision', '+', 1) }))
+    .where('code', 'in', own)
+    .execute()
+  await change
+    .updateTable('seat')
+    .set(({ eb }) => ({ version: eb('version', '+', 1) }))
+    .where('userId', '=', userId)
+    .where('status', '=', 'seated')
+    .execute()
 }

@@ -16,6 +16,7 @@ import * as bugReports from './migrations/bug-reports.ts'
 import * as staff from './migrations/staff.ts'
 import * as community from './migrations/community.ts'
 import * as monitor from './migrations/monitor.ts'
+import * as boundedTables from './migrations/bounded-tables.ts'
 import * as testRooms from './migrations/test-rooms.ts'
 
 /** Every change of the database, by name: they run in this order, each once. Names never change. */
@@ -37,6 +38,7 @@ const migrations: Record<string, Migration> = {
   '015-monitor': monitor,
   '016-encounter-saves': encounterSaves,
   '017-map-pings': mapPings,
+  '018-bounded-tables': boundedTables,
 }
 
 /** Brings the database up to date before the server answers anybody. */

@@ -73,14 +73,14 @@ export interface Schema extends CopyTables, ReportTables, StaffTables, Community
     origin: string
     /** What the campaign's rows hold together. */
     bytes: number
-    /** Long texts that nothing named by this revision are gone. */
+    /** Long texts that nothing named by this revision are gone, and so are the rows that told what else was. */
     cleanedAt: number
     /** Whether totals of dice on the table may be typed in. */
     manualRolls: Flag
     /** How a test room's campaign begins, as JSON; empty for rooms that people play in, and only those count. */
     testSetup: string
   }
-  /** A seat keeps its row when it is left. */
+  /** A seat keeps its row when it is left, until it is forgotten. */
   seat: {
     id: string
     code: string
@@ -92,7 +92,7 @@ export interface Schema extends CopyTables, ReportTables, StaffTables, Community
     purseId: string
     allowParty: Flag
     userId: string | null
-    status: 'seated' | 'kicked' | 'banned' | 'released' | 'left' | 'ended'
+    status: 'seated' | 'kicked' | 'banned' | 'released' | 'left' | 'ended' | 'forgotten'
     /** Raised whenever its secret, or an invitation to it, must not work any longer. */
     version: number
     /** Somebody who was sent away may come back. */
@@ -105,8 +105,10 @@ export interface Schema extends CopyTables, ReportTables, StaffTables, Community
   seatDraft: { seatId: string; code: string; revision: number; commands: string }
   /** Commands that were taken off a seat, or the game would have waited for it for ever. */
   unsentTurn: { id: string; seatId: string; takenAt: number; commands: string }
+  /** Which commands those are; empty for one without an id. */
+  unsentCommand: { turnId: string; commandId: string }
   /** What was done is never done again, however late a device asks for it once more. */
-  batchReceipt: { seatId: string; batchId: string; hash: string }
+  batchReceipt: { seatId: string; batchId: string; hash: string; revision: number }
   commandReceipt: { code: string; commandId: string; seatId: string; hash: string; revision: number }
   /** A shared campaign, record by record; the body is empty for what is gone, which has the time of that. */
   campaignRecord: { code: string; store: string; id: string; revision: number; body: string; goneSince: number }
@@ -141,8 +143,16 @@ export interface Schema extends CopyTables, ReportTables, StaffTables, Community
   mapAssetPart: { code: string; assetId: string; place: number; text: string }
   /** What people point at on the maps of a shared campaign, as JSON. */
   mapPing: { code: string; id: string; seatId: string; expiresAt: number; ping: string }
-  /** The ended sessions of a shared campaign, each a whole campaign as text. */
-  endedSession: { code: string; hash: string; snapshot: string }
+  /** The ended sessions of a shared campaign, each a whole campaign as text, by the SHA-256 of that. */
+  endedSession: {
+    code: string
+    hash: string
+    /** Empty once it is packed. */
+    snapshot: string
+    packed: Uint8Array | null
+    /** Of the text that is packed. */
+    bytes: Generated<number>
+  }
   /** How much was rolled from sheets in a shared campaign; each roll's number is one more. */
   rollCount: { code: string; rolls: number }
   /** The request's key tells a repeated request of a seat from a new one. */
@@ -195,7 +205,7 @@ export interface Schema extends CopyTables, ReportTables, StaffTables, Community
   /** The request's key tells a repeated request from a new one. */
   encounterRoll: { encounterId: string; seq: number; requestKey: string; roll: string }
   /** The requests that saved an encounter, for the same reason. */
-  encounterSave: { encounterId: string; requestKey: string }
+  encounterSave: { encounterId: string; requestKey: string; revision: number }
   /** The shared campaigns in an account's library, under the account's own names for them. */
   membership: { userId: string; code: string; name: string; archived: Flag; updatedAt: number }
 }

@@ -3,11 +3,11 @@ import { join } from 'node:path'
 import type { Kysely } from 'kysely'
 import type { MonitorSeverity, ServiceTotals } from '#contract/accounts/monitor-snapshot.ts'
 import type { Database } from '../database/connect.ts'
+import { growth } from '../database/growth.ts'
 import type { Schema } from '../database/schema.ts'
 import { reportFault } from '../report-fault.ts'
 import { storedRooms } from '../staff/count-rooms.ts'
 import { mostCampaignBytes } from '../rooms/store/changed-campaign.ts'
-import { mostRoomBytes } from '../rooms/store/map-assets.ts'
 import { collections } from './journal.ts'
 import { askInTime, patience, within } from './patience.ts'
 import { halfHour, minute, readTraffic } from './traffic.ts'
@@ -233,7 +233,7 @@ async function checkStorage(db: Kysely<Schema>): Promise<Fault | undefined> {
   const largeMaps = await open
     .innerJoin('mapAsset', 'mapAsset.code', 'room.code')
     .groupBy('room.code')
-    .having(({ fn }) => fn.sum('mapAsset.bytes'), '>', 0.9 * mostRoomBytes)
+    .having(({ fn }) => fn.sum('mapAsset.bytes'), '>', 0.9 * growth.mapAsset.bytes)
     .select('room.code')
     .execute()
   const full = new Set([...large, ...largeMaps].map(({ code }) => code)).size

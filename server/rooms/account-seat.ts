@@ -20,8 +20,8 @@ export function refuseCampaign(): never {
   throw new HttpRefusal(403, 'Your account has no seat in this campaign. Refresh the page.')
 }
 
-/** An account's seats in all rooms that are open, or in one of them. */
-export async function accountSeats(service: RoomService, userId: string, code?: string): Promise<AccountSeat[]> {
+/** An account's seats in all rooms that are open, or in one of them; one after the other, since each has its campaign. */
+export async function* accountSeats(service: RoomService, userId: string, code?: string): AsyncGenerator<AccountSeat> {
   const { db, hash, rooms, seatMeter } = service
   seatMeter.count(userId)
   const open = db
@@ -33,21 +33,27 @@ export async function accountSeats(service: RoomService, userId: string, code?: 
     .where('room.closed', '=', 0)
     .orderBy('seat.since', 'desc')
   const found = await (code === undefined ? open : open.where('seat.code', '=', code)).execute()
-  const seats: AccountSeat[] = []
   for (const each of found) {
     const room = await rooms.read(each.code, each.revision)
     // Somebody may just have left.
     const seat = room.closed
       ? undefined
       : seated(room).find(({ id, version }) => id === each.id && version === each.version)
-    if (seat) seats.push({ credential: { code: each.code, token: seatToken(hash, each) }, room, seat })
+    if (seat) yield { credential: { code: each.code, token: seatToken(hash, each) }, room, seat }
   }
-  return seats
+}
+
+export async function findAccountSeat(
+  service: RoomService,
+  userId: string,
+  code: string,
+): Promise<AccountSeat | undefined> {
+  for await (const seat of accountSeats(service, userId, code)) return seat
+  return undefined
 }
 
 export async function accountSeat(service: RoomService, userId: string, code: string): Promise<AccountSeat> {
-  const [seat] = await accountSeats(service, userId, code)
-  return seat ?? refuseCampaign()
+  return (await findAccountSeat(service, userId, code)) ?? refuseCampaign()
 }
 
 interface AssignedCharacter {

@@ -4,7 +4,7 @@ import type { Requests } from '../answer-operations.ts'
 import { clientAddress, networkOf } from '../client-address.ts'
 import { RequestMeter } from '../request-meter.ts'
 import type { Settings } from '../settings.ts'
-import { admitSeat, refuseStranger } from './admit-seat.ts'
+import { refuseStranger, seatedAt, seatOf } from './admit-seat.ts'
 import type { RoomService } from './room-service.ts'
 
 /** A table of six behind one address asks three times a second, and more often after a pause. */
@@ -30,11 +30,11 @@ export function admitSenders(
     },
     // Devices name their seat first.
     async admitLarge(name, head) {
-      if (name !== 'submitCloudBatch' && name !== 'sendCloudSession') return
+      if (name === 'createCloudRoom') return
       const named = (field: string) => new RegExp(`"${field}":"([^"\\\\]*)"`).exec(head)?.[1]
       const [code, token] = [named('code'), named('token')]
       if (code === undefined || token === undefined) refuseStranger()
-      await admitSeat(service, { code, token })
+      seatedAt(await seatOf(service, { code, token }))
     },
   }
 }

@@ -26,9 +26,14 @@ export function refuseClosed(): never {
   throw new HttpRefusal(403, 'This room is closed.')
 }
 
-/** Finds the seat that a credential speaks for. One row by its key is all that an unchanged room costs. */
-export async function findSeat({ db, hash, seatMeter }: RoomService, { code, token }: SeatCredential): Promise<Caller> {
-  seatMeter.count(token)
+/** Finds the seat that a credential speaks for. */
+export function findSeat(service: RoomService, credential: SeatCredential): Promise<Caller> {
+  service.seatMeter.count(credential.token)
+  return seatOf(service, credential)
+}
+
+/** The same without counting the question. One row by its key is all that an unchanged room costs. */
+export async function seatOf({ db, hash }: RoomService, { code, token }: SeatCredential): Promise<Caller> {
   const caller = await db
     .selectFrom('seat')
     .innerJoin('room', 'room.code', 'seat.code')
@@ -59,7 +64,10 @@ export async function findSeat({ db, hash, seatMeter }: RoomService, { code, tok
 
 /** The same for whoever wants to go on: not in a room that is closed, or from a seat that is gone. */
 export async function admitSeat(service: RoomService, credential: SeatCredential): Promise<Caller> {
-  const caller = await findSeat(service, credential)
+  return seatedAt(await findSeat(service, credential))
+}
+
+export function seatedAt(caller: Caller): Caller {
   if (caller.closed) refuseClosed()
   if (caller.status !== 'seated') refuseStranger()
   return caller

@@ -1,11 +1,29 @@
 import { deepFreeze } from '#model/base/frozen.ts'
+import { isRecord } from '#model/base/is-record.ts'
 import { must } from '#model/base/refusal.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
+import { recordStores } from '#model/records/record-stores.ts'
+import { mostValues, ValueCount } from '../value-count.ts'
 import type { Room } from './room.ts'
 import { seated } from './seats.ts'
 
 const neverArrived = "This archived session wasn't on the device that put the campaign online."
+
+const unreadable = 'This archived session holds no campaign that can be read. Keep its original backup for recovery.'
+
+/** The campaign in the text of an ended session; undefined where there is none, whatever else it is. */
+export function campaignIn(snapshot: string): object | undefined {
+  new ValueCount(mostValues).add(Buffer.from(snapshot))
+  try {
+    const value: unknown = JSON.parse(snapshot)
+    const isCampaign =
+      isRecord(value) && isRecord(value['journal']) && recordStores.every((name) => Array.isArray(value[name]))
+    return isCampaign ? value : undefined
+  } catch {
+    return undefined
+  }
+}
 
 /** The text of every session that the room has is kept elsewhere, which leaves a note of that in its place. */
 const isMissing = ({ snapshot }: CampaignReport) => snapshot === ''
@@ -19,7 +37,8 @@ export function broughtAlong(reports: readonly CampaignReport[], dmSeatId: strin
     const own = { ...report, ...(report.seatIds && { seatIds: [dmSeatId] }) }
     if (own.awaited && isMissing(own)) return { ...own, deferred: true }
     // One whose content stayed elsewhere would let a device wait for it for ever.
-    return own.snapshot.startsWith('{') ? own : { ...own, snapshot: '', error: neverArrived }
+    if (!own.snapshot.startsWith('{')) return { ...own, snapshot: '', error: neverArrived }
+    return campaignIn(own.snapshot) ? own : { ...own, snapshot: '', error: unreadable }
   })
 }
 
@@ -29,6 +48,19 @@ export function withoutAwaited(table: CampaignTable): CampaignTable {
     const { awaited, deferred: _, ...rest } = report
     return awaited ? { ...rest, error: neverArrived } : report
   })
+}
+
+/** The campaign once it doesn't wait any longer for a session of which nothing can be read. */
+export function withoutUnreadable(table: CampaignTable, id: string): CampaignTable {
+  return withReports(table, (report) => {
+    const { awaited, deferred: _, ...rest } = report
+    return awaited && report.id === id ? { ...rest, error: unreadable } : report
+  })
+}
+
+/** Whether the text of a session may still come. */
+export function lacksText({ journal }: CampaignTable, id: string): boolean {
+  return journal.reports?.some((report) => report.id === id && isMissing(report)) ?? false
 }
 
 /** Takes in the text of a session that the campaign still lacks. */

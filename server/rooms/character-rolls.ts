@@ -10,6 +10,8 @@ import { firstOfEach } from '#model/records/lists/stored-list.ts'
 import { characterSheetView, importedSheetOf } from '#model/rules/characters/character-sheet-view.ts'
 import { rollForCharacter, rollsOf } from '#model/rules/characters/character-rolls.ts'
 import { controlledCharacter } from '#model/rules/characters/save-character.ts'
+import { forgetOldest } from '../database/growth.ts'
+import { inParts } from '../database/in-parts.ts'
 import type { Schema } from '../database/schema.ts'
 import { admitSeat, refuseClosed, roomOf } from './admit-seat.ts'
 import type { Room, Seat } from './room.ts'
@@ -82,6 +84,7 @@ function rollAnew(
     if (closed) refuseClosed()
     const roll = { ...rolled, seq: count + 1, at: Date.now() }
     await writeRolls(transaction, seat, [roll])
+    await forgetOldest(transaction, 'characterRoll', { code: room.code })
     return roll
   })
 }
@@ -97,9 +100,6 @@ export async function lockRollCount(transaction: Transaction<Schema>, code: stri
   return rolls
 }
 
-/** Databases take some ten thousand values in one statement. */
-const rowsAtOnce = 1000
-
 /** Adds the room's newest rolls, which have their numbers already. */
 async function writeRolls(
   transaction: Transaction<Schema>,
@@ -110,11 +110,7 @@ async function writeRolls(
     const { id: requestKey, characterId: purseId } = roll
     return { code, seq, seatId, purseId, requestKey, roll: JSON.stringify(roll) }
   })
-  for (let start = 0; start < rows.length; start += rowsAtOnce)
-    await transaction
-      .insertInto('characterRoll')
-      .values(rows.slice(start, start + rowsAtOnce))
-      .execute()
+  for (const some of inParts(rows)) await transaction.insertInto('characterRoll').values(some).execute()
   const last = rolls.at(-1)
   if (last) await transaction.updateTable('rollCount').set({ rolls: last.seq }).where('code', '=', code).execute()
 }

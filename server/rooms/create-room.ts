@@ -12,7 +12,7 @@ import type { Account } from '../accounts/read-account.ts'
 import { broughtAlong } from './archives.ts'
 import { moveRolls } from './character-rolls.ts'
 import { seatToken } from './credentials.ts'
-import { assertMayHost, lockAccount, saveMembership } from './memberships.ts'
+import { assertMayHost, assertSpaceForRooms, lockAccount, saveMembership } from './memberships.ts'
 import type { Room, Seat } from './room.ts'
 import type { RoomService } from './room-service.ts'
 import { newSeat } from './seats.ts'
@@ -33,6 +33,7 @@ export async function createRoom(
   beginning: Partial<Pick<Room, 'live' | 'testSetup'>> = {},
 ): Promise<CreatedRoom> {
   const table = validateTable(sent) ?? refuse("This campaign isn't whole, so it can't be shared. Nothing was changed.")
+  await assertSpaceForRooms(db, account.id)
   const origin = briefly(() => digest(canonicalJson(withoutTexts(table))))
   const credential = (dm: Seat, sessionId: string): CreatedRoom => ({
     code: dm.code,

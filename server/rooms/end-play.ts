@@ -10,6 +10,7 @@ import { assertNoDrafts } from './drafts.ts'
 import type { Room, Seat } from './room.ts'
 import type { RoomService } from './room-service.ts'
 import { actorOf, assertDm } from './seats.ts'
+import { hasRoomForSessions } from './store/ended-sessions.ts'
 
 /**
  * Ends the play session, and closes the room unless it stays online for looking. What is done already is done: the
@@ -35,7 +36,8 @@ export async function endPlay(service: RoomService, input: z.output<typeof roomI
 /** The room between two play sessions, with the last one in the archive if anything happened in it. */
 function archived(room: Room, dm: Seat): Room {
   const between: Room = { ...room, viewOnly: 1, playSession: '', cleanedAt: room.revision + 1 }
-  if (!room.playedSince) return between
+  // Where no more fit, what was played stays in the campaign: closing it must always be possible.
+  if (!room.playedSince || !hasRoomForSessions(room.table, 1)) return between
   const name = room.campaignName || 'Play session'
   const play = { kind: archivePlay.kind, id: room.playSession || randomUUID(), name }
   const table = runCommand(room.table, actorOf(room, dm), archivePlay, play, { source: 'server' })

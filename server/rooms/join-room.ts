@@ -5,10 +5,11 @@ import { findById } from '#model/base/index-of-id.ts'
 import { must } from '#model/base/refusal.ts'
 import type { z } from '#model/base/schema.ts'
 import { isCharacterVisible, isPlayerCharacter } from '#model/rules/party/character-placement.ts'
-import type { Account } from '../accounts/read-account.ts'
+import { type Account, assertStillSignedIn } from '../accounts/read-account.ts'
 import { HttpRefusal } from '../http-refusal.ts'
 import { refuseStranger } from './admit-seat.ts'
 import { claimedSeatId, invitationTo, sameSecret, seatToken } from './credentials.ts'
+import { withoutIdleSeats } from './forget-seats.ts'
 import { saveMembership } from './memberships.ts'
 import type { Room, Seat } from './room.ts'
 import type { RoomService } from './room-service.ts'
@@ -17,7 +18,7 @@ import { newSeat, pursesOf, seated, withSeat } from './seats.ts'
 /** How long a character waits for the device that got its seat to use it. */
 const lostAnswerTime = 60_000
 
-type Asker = Pick<Account, 'id'> | undefined
+type Asker = Pick<Account, 'id' | 'session'> | undefined
 
 /** The characters that somebody may join with. */
 export async function lookUpRoom(
@@ -44,6 +45,7 @@ export async function joinRoom(
   let seatId = ''
   const room = await rooms.change(code, async (before, transaction) => {
     assertInvited(before, sessionId)
+    if (asker) await assertStillSignedIn(transaction, asker)
     // One that was used already counts for nothing: the answer to it may have been lost.
     const invited = before.seats.find(
       (seat) =>
@@ -56,7 +58,7 @@ export async function joinRoom(
     seatId = seat.id
     if (seat.userId) await saveMembership(transaction, { userId: seat.userId, code })
     const others = player && player.id !== seat.id ? withSeat(before, { ...player, status: 'ended' }) : before
-    return withSeat(others, seat)
+    return withSeat(await withoutIdleSeats(transaction, others), seat)
   })
   const seat = findById(room.seats, seatId) ?? refuseStranger()
   return {

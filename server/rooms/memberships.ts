@@ -1,8 +1,8 @@
-import type { Kysely } from 'kysely'
+import { type Kysely, sql } from 'kysely'
 import type { HostingCount, LibraryMember } from '#contract/accounts/account-operations.ts'
-import { must } from '#model/base/refusal.ts'
+import { must, refuse } from '#model/base/refusal.ts'
 import type { Schema } from '../database/schema.ts'
-import { findUnsentTurns, type UnsentTurn } from './unsent-turns.ts'
+import { readUnsentTurns, roomsWithUnsentTurns, type UnsentTurn } from './unsent-turns.ts'
 
 export const hostedCampaigns = 2
 
@@ -30,6 +30,37 @@ export async function assertMayHost(transaction: Kysely<Schema>, account: { id: 
   must(
     !atLimit,
     `You can host up to ${limit} online campaigns. End (close) or delete one of your online campaigns to free a slot.`,
+  )
+}
+
+/** What an account keeps in campaigns that it closed: as much as one may hold with all its maps, and as much again. */
+const mostClosed = 100
+const mostClosedBytes = 10_000_000_000
+
+/** What a room takes on the disk, but for what is small beside it. */
+const bytesOfRoom = sql<number | string>`"room"."bytes"
+  + coalesce((select sum("bytes") from "mapAsset" where "code" = "room"."code"), 0)
+  + coalesce((select sum(octet_length("text")) from "roomImage" where "code" = "room"."code"), 0)
+  + coalesce((select sum(octet_length("text")) from "longText" where "code" = "room"."code"), 0)
+  + coalesce((select sum(octet_length("packed")) from "endedSession" where "code" = "room"."code"), 0)`
+
+/** Refuses another campaign to an account whose closed ones fill its space. Those that it forgot are listed again. */
+export async function assertSpaceForRooms(db: Kysely<Schema>, userId: string): Promise<void> {
+  const closed = await db
+    .selectFrom('seat')
+    .innerJoin('room', 'room.code', 'seat.code')
+    .select(['room.code', bytesOfRoom.as('bytes')])
+    .where('seat.userId', '=', userId)
+    .where('seat.role', '=', 'dm')
+    .where('room.closed', '=', 1)
+    .where('room.bytes', '>', 0)
+    .where('room.testSetup', '=', '')
+    .execute()
+  const total = closed.reduce((sum, { bytes }) => sum + Number(bytes), 0)
+  if (closed.length < mostClosed && total < mostClosedBytes) return
+  for (const { code } of closed) await saveMembership(db, { userId, code })
+  refuse(
+    'The campaigns that you closed fill the space that your account has for them. Delete one in My account that you no longer need, then try again; nothing was changed.',
   )
 }
 
@@ -101,14 +132,15 @@ export async function removeMembership(db: Kysely<Schema>, { userId, code }: Mem
   must(numDeletedRows === 1n, gone)
 }
 
-/** What was taken off an account's own seats in a room, never what others did there. */
-export async function readUnsentTurns(
+/** What was taken off an account's own seats in a room, never what others did there: so much of it, and where to go on. */
+export async function readRecoveryRecords(
   db: Kysely<Schema>,
   { userId, code }: MembershipKey,
-): Promise<Omit<UnsentTurn, 'code'>[]> {
-  const turns = await findUnsentTurns(db, { 'seat.userId': userId, 'seat.code': code })
-  must(turns.length > 0, 'There are no recovery records for this campaign.')
-  return turns.map(({ seatId, takenAt, commands }) => ({ seatId, takenAt, commands }))
+  after: string | undefined,
+): Promise<{ records: UnsentTurn[]; next?: string }> {
+  const { turns: records, ...more } = await readUnsentTurns(db, { 'seat.userId': userId, 'seat.code': code }, after)
+  must(records.length > 0, 'There are no recovery records for this campaign.')
+  return { records, ...more }
 }
 
 /** The rooms of an account's library, those used last first. */
@@ -128,8 +160,7 @@ export async function readMembers(db: Kysely<Schema>, userId: string): Promise<L
     .where('membership.userId', '=', userId)
     .orderBy('membership.updatedAt', 'desc')
     .execute()
-  const unsent = await findUnsentTurns(db, { 'seat.userId': userId })
-  const withUnsent = new Set(unsent.map(({ code }) => code))
+  const withUnsent = await roomsWithUnsentTurns(db, userId)
   return members.map((member) => ({
     code: member.code,
     name: member.name || member.campaignName,

@@ -17,7 +17,7 @@ import { archiveReader, viewOf } from './seat-view.ts'
 import { countLarge, type RoomService } from './room-service.ts'
 import { readSnapshot } from './store/ended-sessions.ts'
 import { OneAtATime } from './store/one-at-a-time.ts'
-import { withImagesInText } from './store/room-images.ts'
+import { fillAnswer, withImagesInText } from './store/room-images.ts'
 import type { StoredRoom } from './store/stored-room.ts'
 
 type Input = z.output<typeof roomInputs.history>
@@ -69,7 +69,7 @@ async function readReport(
   if (!report || !findById(viewOf(room, seat).journal.reports ?? [], id)) return { missing: true }
   return readings.run(room.code, async () => {
     const value = await readSession(db, { room, seat, report })
-    const whole = await withImagesInText(db, room.code, value.snapshot)
+    const whole = await fillAnswer(room.code, (most) => withImagesInText(db, room.code, value.snapshot, most))
     return { report: id, hash: hashText(value.snapshot), value: { ...value, snapshot: whole } }
   })
 }

@@ -15,11 +15,11 @@ import { recentViewOf, viewOf } from './seat-view.ts'
 import { newestRoll } from './roll-log.ts'
 import { countLarge, type RoomService } from './room-service.ts'
 import { shownMedia } from './shown-media.ts'
-import { readImage, withImages } from './store/room-images.ts'
+import { fillAnswer, readImage, withImages } from './store/room-images.ts'
 import { readSections } from './view-sections.ts'
 
 /** The protocol of a device that asks for the campaign with all map pictures in it, which takes much memory. */
-export const withPictures = 3
+const withPictures = 3
 
 /** On average, in large campaigns. */
 const bytesOfSection = 12_000
@@ -30,7 +30,8 @@ export async function readRoom(service: RoomService, input: Input<'read'>): Prom
   const { room, seat } = await roomOf(service, await admitSeat(service, input))
   const answer = await roomAnswer(service, room, seat, input)
   if (input.tabletopProtocol !== withPictures) return answer
-  return { ...answer, table: await withImages(service.db, room.code, answer.table) }
+  const fill = (most: number) => withImages(service.db, room.code, answer.table, most)
+  return { ...answer, table: await fillAnswer(room.code, fill) }
 }
 
 /** A map's picture, for a seat that sees the map or did a moment ago. Of any other, nobody hears whether it exists. */

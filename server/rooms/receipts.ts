@@ -4,6 +4,7 @@ import { canonicalJson } from '#model/base/canonical-json.ts'
 import { must, parseOrRefuse } from '#model/base/refusal.ts'
 import { type Command, commandSchema } from '#model/engine/vocabulary.ts'
 import { splitJournalPatch } from '#model/rules/patch/diff-to-patch.ts'
+import { forgetOldest } from '../database/growth.ts'
 import type { Schema } from '../database/schema.ts'
 import { HttpRefusal } from '../http-refusal.ts'
 import type { Room, Seat } from './room.ts'
@@ -78,7 +79,7 @@ export async function notYetDone(
   })
 }
 
-/** Notes what is done with the very change that does it. */
+/** Notes what is done with the very change that does it. A seat's last years are enough: devices come back after weeks. */
 export async function writeReceipts(
   transaction: Transaction<Schema>,
   { code, revision }: Room,
@@ -88,9 +89,11 @@ export async function writeReceipts(
 ): Promise<void> {
   await transaction
     .insertInto('batchReceipt')
-    .values({ seatId, ...batch })
+    .values({ seatId, ...batch, revision: revision + 1 })
     .execute()
+  await forgetOldest(transaction, 'batchReceipt', { seatId })
   if (commands.length === 0) return
   const receipts = commands.map(({ id, hash }) => ({ code, commandId: id, seatId, hash, revision: revision + 1 }))
   await transaction.insertInto('commandReceipt').values(receipts).execute()
+  await forgetOldest(transaction, 'commandReceipt', { seatId })
 }

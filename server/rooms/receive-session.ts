@@ -9,9 +9,8 @@ import type { z } from '#model/base/schema.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Schema } from '../database/schema.ts'
 import { FewAtATime } from '../few-at-a-time.ts'
-import { mostValues, ValueCount } from '../value-count.ts'
 import { admitSeat, type Caller, roomOf, seatIn } from './admit-seat.ts'
-import { withArrived, withoutAwaited } from './archives.ts'
+import { campaignIn, lacksText, withArrived, withoutAwaited, withoutUnreadable } from './archives.ts'
 import type { Room } from './room.ts'
 import type { RoomService } from './room-service.ts'
 import { assertDm } from './seats.ts'
@@ -41,11 +40,21 @@ export async function receiveSession(
   { report, packed, ...credential }: z.output<typeof roomInputs.session>,
 ): Promise<{ kept: boolean }> {
   const caller = await admitSeat(service, credential)
-  assertDm((await roomOf(service, caller)).seat)
+  const { room, seat } = await roomOf(service, caller)
+  assertDm(seat)
+  const keeps = ({ journal }: CampaignTable) => findById(journal.reports ?? [], report) !== undefined
+  if (!lacksText(room.table, report)) return { kept: keeps(room.table) }
   const receive = async () => {
     const start = performance.now()
     try {
-      const { snapshot, images } = withoutPictures(await unpack(packed))
+      const text = await unpack(packed)
+      const campaign = campaignIn(text)
+      if (!campaign) {
+        await changeReports(service, caller, (table) => withoutUnreadable(table, report))
+        refuse('This archived session holds no campaign that can be read. It stays on the device that has it.')
+      }
+      const { value, images } = withoutImages(campaign)
+      const snapshot = images.size > 0 ? JSON.stringify(value) : text
       must(
         snapshot.length <= longestText,
         'This archived session is too large for a shared campaign. It stays on the device that has it.',
@@ -55,24 +64,12 @@ export async function receiveSession(
         if (after !== table) await saveArchivedImages(transaction, caller.code, images)
         return after
       })
-      return { kept: findById(last.journal.reports ?? [], report) !== undefined }
+      return { kept: keeps(last) }
     } finally {
       await pause(performance.now() - start)
     }
   }
   return senders.run(caller.code, () => turns.run('', receive))
-}
-
-function withoutPictures(snapshot: string) {
-  try {
-    if (snapshot.includes('"data:image/')) {
-      const { value, images } = withoutImages(JSON.parse(snapshot) as object)
-      if (images.size > 0) return { snapshot: JSON.stringify(value), images }
-    }
-  } catch {
-    // One that nobody can read stays as it is.
-  }
-  return { snapshot, images: new Map<string, string>() }
 }
 
 /** Waits for no more ended sessions: the device that has them is lost, say. */
@@ -99,7 +96,6 @@ function changeReports(
 async function unpack(packed: string): Promise<string> {
   const options = { maxOutputLength: mostUnpacked }
   const bytes = await promisify(gunzip)(Buffer.from(packed, 'base64'), options).catch(() => refuse(damaged))
-  new ValueCount(mostValues).add(bytes)
   const text = String(bytes)
   must(text.startsWith('{') && !text.includes('\0'), damaged)
   return text

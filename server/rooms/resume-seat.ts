@@ -2,7 +2,7 @@ import type { resumeInput } from '#contract/accounts/account-inputs.ts'
 import type { ResumedSeat } from '#contract/accounts/account-operations.ts'
 import { must } from '#model/base/refusal.ts'
 import type { z } from '#model/base/schema.ts'
-import type { Account } from '../accounts/read-account.ts'
+import { type Account, assertStillSignedIn } from '../accounts/read-account.ts'
 import { refuseClosed, seatIn } from './admit-seat.ts'
 import { seatToken } from './credentials.ts'
 import { assertMayHost, lockAccount, saveMembership } from './memberships.ts'
@@ -26,6 +26,7 @@ export async function resumeSeat(
     .where('seat.status', '=', 'seated')
     .executeTakeFirst()
   must(seat, 'This membership has changed. Refresh your account library.')
+  await assertStillSignedIn(db, account)
   if (seat.closed) {
     if (!reopen || seat.role !== 'dm') refuseClosed()
     await reopenRoom(service, account, seat, revision)

@@ -2,7 +2,7 @@ import type { DepartedSeat, RoomResponse } from '#contract/rooms/room-answers.ts
 import { briefly } from '../thread-time.ts'
 import { invitationTo } from './credentials.ts'
 import { draftOf } from './drafts.ts'
-import { isKnown } from './known-commands.ts'
+import { draftText } from './known-commands.ts'
 import type { Room, Seat } from './room.ts'
 import { countLarge, type RoomService } from './room-service.ts'
 import { departed, pursesOf, seated } from './seats.ts'
@@ -23,6 +23,9 @@ const nearlyFull = 0.8 * mostCampaignBytes
 /** How many of a seat's applied commands every answer names; devices hold fewer that wait. */
 const mostAcknowledged = 200
 
+/** Few turns are as long. */
+const longDraft = 300_000
+
 /** What a device says about the answer that it wants. */
 export interface AnswerWish {
   tabletopProtocol: number
@@ -41,6 +44,8 @@ export async function roomAnswer(
 ): Promise<RoomResponse> {
   const isCut = wish.tabletopProtocol >= 11 && !wish.unsectioned
   if (!isCut) countLarge(service, seat, totalBytes(room))
+  const draft = briefly(() => draftText(draftOf(room, seat)))
+  if (draft.length > longDraft) countLarge(service, seat, draft.length)
   const { view, history, sections } = briefly(() => {
     const { table, history: heads } = recentViewOf(room, seat)
     shownMedia(seat, table)
@@ -75,7 +80,7 @@ export async function roomAnswer(
     encounterActive: room.encounterActive === 1 || (await isFighting(service, room)),
     manualAllowed: room.manualRolls === 1,
     waitingImports: await countImports(service, seat),
-    draft: JSON.stringify(draftOf(room, seat).filter(isKnown)),
+    draft,
     ...(seat.role === 'dm' && forDm(service, room)),
     ...(history && { history }),
     ...(sections ? { table: {}, viewSections: sections } : { table: view }),

@@ -4,7 +4,6 @@ import { countRequest } from '../accounts/limits.ts'
 import { type AccountReader, assertSignedIn } from '../accounts/read-account.ts'
 import type { Answers } from '../answer-operations.ts'
 import { clientAddress, networkOf } from '../client-address.ts'
-import { FewAtATime } from '../few-at-a-time.ts'
 import type { RulesOperations } from '../open-rules/rules-operations.ts'
 import type { Settings } from '../settings.ts'
 import { actOnSeat } from './act-on-seat.ts'
@@ -19,7 +18,7 @@ import { readMapCombatOrder, readMapCombatPresentation } from './map-combat.ts'
 import { answerMapSignals } from './map-signals.ts'
 import { quoteOffer } from './quote-offer.ts'
 import { readHistory } from './read-history.ts'
-import { pollRoom, readRoom, readRoomSections, withPictures } from './read-room.ts'
+import { pollRoom, readRoom, readRoomSections } from './read-room.ts'
 import { giveUpSessions, receiveSession } from './receive-session.ts'
 import { readNewRolls } from './roll-log.ts'
 import { readRoomSize } from './room-size.ts'
@@ -28,9 +27,6 @@ import { submitBatch } from './submit-batch.ts'
 
 /** Tries of one network in half an hour to find a room or to join it; a whole table may sit behind one address. */
 const mostTries = 120
-
-/** Whole answers with all map pictures in them take much memory. */
-const mostWhole = 4
 
 /** What the server answers to each question about a shared room. */
 export function roomOperations(
@@ -41,7 +37,6 @@ export function roomOperations(
   const account = (context: Context) => readAccount(context.req.header('authorization'))
   const networkAt = (context: Context) => networkOf(clientAddress(context, trustedProxies))
   const countTry = (context: Context) => countRequest(service.db, service.hash('room', networkAt(context)), mostTries)
-  const wholeAnswers = new FewAtATime(mostWhole)
   return {
     createCloudRoom: async (input, context) => {
       const host = await account(context)
@@ -56,10 +51,7 @@ export function roomOperations(
       await countTry(context)
       return joinRoom(service, await account(context), input)
     },
-    readCloudRoom(input, context) {
-      const answer = () => readRoom(service, input)
-      return input.tabletopProtocol === withPictures ? wholeAnswers.run(networkAt(context), answer) : answer()
-    },
+    readCloudRoom: (input) => readRoom(service, input),
     pollCloudRoom: (input) => pollRoom(service, input),
     readCloudRoomSections: (input) => readRoomSections(service, input),
     readCloudRoomSize: (input) => readRoomSize(service, input),

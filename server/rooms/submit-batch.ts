@@ -1,14 +1,16 @@
+import type { Transaction } from 'kysely'
 import { type RoomResponse, viewOnlyText } from '#contract/rooms/room-answers.ts'
 import type { roomInputs } from '#contract/rooms/room-inputs.ts'
 import { must, Refusal } from '#model/base/refusal.ts'
 import type { z } from '#model/base/schema.ts'
 import type { ApplyOptions } from '#model/commands/apply-options.ts'
 import { commandDefinition } from '#model/engine/vocabulary.ts'
+import type { Schema } from '../database/schema.ts'
 import { HttpRefusal, refuseBusy } from '../http-refusal.ts'
 import { admitSeat, seatIn } from './admit-seat.ts'
 import { applyForSeat } from './apply-for-seat.ts'
 import { newArchives } from './archives.ts'
-import { draftOf, withDraft, withoutCommands } from './drafts.ts'
+import { assertDraftFits, draftOf, withDraft, withoutCommands } from './drafts.ts'
 import { withoutUnknown } from './known-commands.ts'
 import { readTurnState } from './map-combat.ts'
 import {
@@ -70,7 +72,7 @@ export async function applyBatch(
     // The DM may just have let everybody act at once: a draft would wait for ever then.
     if (input.stage && !room.live) {
       done = commands.filter((command) => !open.includes(command))
-      return stage(room, seat, open, turnState)
+      return stage(transaction, room, seat, open, turnState)
     }
     const table = applyForSeat(room, seat, open, turnState)
     const playedSince = newArchives(room.table, table).length > 0 ? 0 : 1
@@ -89,11 +91,19 @@ export async function applyBatch(
  * Keeps commands for the end of the seat's turn, with those that another of its devices left. They are tried on the
  * campaign, so that nobody plays on with what will be refused.
  */
-function stage(room: Room, seat: Seat, commands: readonly SentCommand[], turnState: ApplyOptions): Room {
+async function stage(
+  transaction: Transaction<Schema>,
+  room: Room,
+  seat: Seat,
+  commands: readonly SentCommand[],
+  turnState: ApplyOptions,
+): Promise<Room> {
   const before = draftOf(room, seat)
   const draft = readCommands([...before, ...commands.map(({ sent }) => sent)])
   must(draft.length <= mostStaged, 'Submit your pending actions before adding more.')
   applyForSeat(room, seat, draft, { staged: true, ...turnState })
   const sent = draft.map((command) => command.sent)
-  return sent.length === before.length ? room : withDraft(room, seat, sent)
+  if (sent.length === before.length) return room
+  await assertDraftFits(transaction, room, seat, sent)
+  return withDraft(room, seat, sent)
 }

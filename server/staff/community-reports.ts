@@ -6,6 +6,9 @@ import type { Account } from '../accounts/read-account.ts'
 import type { Schema } from '../database/schema.ts'
 import { recordModeration } from './act-on-member.ts'
 
+/** Older ones follow when some of these are decided. */
+const mostShown = 500
+
 /**
  * What members reported of community profiles, the newest first: where nobody has decided yet, and of hidden profiles,
  * since nobody could show them again otherwise.
@@ -36,6 +39,7 @@ export async function listReports(db: Kysely<Schema>): Promise<CommunityReport[]
     .where('handleKey', 'is not', null)
     .orderBy('communityReport.createdAt', 'desc')
     .orderBy('communityReport.id')
+    .limit(mostShown)
     .execute()
   return reports.map(({ hidden, reporter, createdAt, ...report }) => ({
     ...report,

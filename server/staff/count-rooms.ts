@@ -16,6 +16,9 @@ import { add, type MoneyLine, moneyLines, noTotals, type Totals, totalsOf } from
 const betweenCounts = 30 * 60_000
 const cacheTime = 60_000
 
+/** Weekly evenings of many years have no more lines; all of them are in memory at once. */
+const mostLines = 300_000
+
 /** The shared campaigns that are stored, without test rooms. Of one that is closed and nobody keeps, only the code is left. */
 export function storedRooms(db: Kysely<Schema>) {
   return db.selectFrom('room').where('room.testSetup', '=', '').where('room.bytes', '>', 0)
@@ -69,13 +72,14 @@ async function leaveAsCounted(
 
 async function countRoom({ db, rooms }: RoomService, { code, revision }: { code: string; revision: number }) {
   const room = await rooms.read(code, revision)
-  const known = await db.selectFrom('sessionMoney').select(['hash', 'lines']).where('code', '=', code).execute()
-  const linesOf = new Map(known.map(({ hash, lines }) => [hash, lines]))
   const sessions: MoneyLine[][] = []
-  for (const report of room.table.journal.reports ?? []) {
-    const hash = placeOfText(report)
-    const lines = linesOf.get(hash ?? '')
-    sessions.push(lines === undefined ? await readMoney(db, code, report, hash) : (JSON.parse(lines) as MoneyLine[]))
+  let count = 0
+  // Where there are too many, the latest count.
+  for (const report of room.table.journal.reports?.toReversed() ?? []) {
+    const lines = await readMoney(db, code, report)
+    count += lines.length
+    if (count > mostLines) break
+    sessions.unshift(lines)
     // Each is a whole campaign as text: whoever waits for an answer has a turn in between.
     await setImmediate()
   }
@@ -84,8 +88,18 @@ async function countRoom({ db, rooms }: RoomService, { code, revision }: { code:
   await insert.onConflict((conflict) => conflict.column('code').doUpdateSet(row)).execute()
 }
 
-/** Reads an ended session's money, once and for all. */
-async function readMoney(db: Kysely<Schema>, code: string, report: CampaignReport, hash: string | undefined) {
+/** The money of an ended session, which is taken out of its text once and for all. */
+async function readMoney(db: Kysely<Schema>, code: string, report: CampaignReport): Promise<MoneyLine[]> {
+  const hash = placeOfText(report)
+  const known =
+    hash !== undefined &&
+    (await db
+      .selectFrom('sessionMoney')
+      .select('lines')
+      .where('code', '=', code)
+      .where('hash', '=', hash)
+      .executeTakeFirst())
+  if (known) return JSON.parse(known.lines) as MoneyLine[]
   const snapshot = await readSnapshot(db, code, report)
   const lines = briefly(() => moneyLines(ledgerIn(snapshot)))
   if (hash !== undefined) {

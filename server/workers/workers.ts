@@ -27,13 +27,25 @@ const slow = 400
 const tooSlow = 3000
 const rests = 20
 
+/** Reading a body beyond this size takes long, and nothing can end that: a whole campaign, or a picture. */
+const large = 1_000_000
+
+/** The patient worker pauses as long as it worked, and no longer than this. */
+const longestBreath = 500
+
 /** A worker in which something was ended is replaced, but not again and again. */
 const betweenReplacements = 60_000
 
 /** After so long, the patient worker isn't needed any more. */
 const idleTime = 15 * 60_000
 
-const passedHeaders = new Set(['authorization', 'content-type', 'x-coinreckon-seat', 'x-coinreckon-tabletop'])
+const passedHeaders = new Set([
+  'authorization',
+  'content-length',
+  'content-type',
+  'x-coinreckon-seat',
+  'x-coinreckon-tabletop',
+])
 const answeredHeaders = new Set(['content-type', 'cache-control', 'set-auth-token'])
 
 type Request = Omit<PassedRequest, 'id'>
@@ -47,6 +59,7 @@ export class Workers {
   readonly #settings: Settings
   readonly #noteRules: (fault?: RulesFault) => void
   readonly #turns = new OneAtATime()
+  #breath: Promise<unknown> = Promise.resolve()
   readonly #slowUntil = new Map<string, number>()
   readonly #restsUntil = new Map<string, number>()
   #quick: WorkerProcess | undefined
@@ -58,6 +71,12 @@ export class Workers {
   constructor(settings: Settings, noteRules: (fault?: RulesFault) => void) {
     this.#settings = settings
     this.#noteRules = noteRules
+  }
+
+  /** Has a worker ready before anybody waits for it. */
+  begin(): WorkerProcess {
+    if (!this.#quick || this.#quick.isRetired) this.#quick = this.#start(quick)
+    return this.#quick
   }
 
   /** Answers a request for a room or an account. */
@@ -85,13 +104,25 @@ export class Workers {
 
   async #ask(request: Request): Promise<PassedAnswer> {
     const { asker } = request
-    if (!isIn(this.#slowUntil, asker)) {
+    const isLarge = (request.body?.length ?? 0) > large
+    if (!isLarge && !isIn(this.#slowUntil, asker)) {
       const answer = await this.#askQuick(request)
       if (answer && !answer.tookTooLong) return answer
       if (answer) this.#slowUntil.set(asker, Date.now() + stay)
     }
     if (isIn(this.#restsUntil, asker)) refuseBusy()
-    return this.#turns.run(asker, () => this.#turns.run('', () => this.#askPatient(request)))
+    return this.#turns.run(asker, () =>
+      this.#turns.run('', async () => {
+        await this.#breath
+        const start = performance.now()
+        try {
+          return await this.#askPatient(request)
+        } finally {
+          // Whoever writes one thing after the other keeps others from an embedded database.
+          this.#breath = pause(Math.min(longestBreath, performance.now() - start))
+        }
+      }),
+    )
   }
 
   /**
@@ -99,8 +130,7 @@ export class Workers {
    * patient one then. What was done already isn't done again, as after any answer that was lost.
    */
   async #askQuick(request: Request): Promise<PassedAnswer | undefined> {
-    const worker = !this.#quick || this.#quick.isRetired ? this.#start(quick) : this.#quick
-    this.#quick = worker
+    const worker = this.begin()
     const watch = setInterval(() => void endIfHanging(worker), hangs)
     try {
       const answer = await worker.ask(request)

@@ -4,6 +4,7 @@ import { preloadEngine } from '#ledger/engine.ts'
 import { useLedgerState, useLedgerValue, useRoomLink, useSeat } from '#ledger/use-ledger.ts'
 import { useWaitingImports } from '#ledger/use-room-state.ts'
 import { keepApplicationOffline } from '#platform/offline-worker.ts'
+import { painted } from '#platform/painted.ts'
 import { PreferencesProvider } from '#platform/preferences/preferences-provider.tsx'
 import { subscribeSeat } from '#storage/device/seat.ts'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
@@ -24,18 +25,18 @@ import { shellSlots } from './shell-slots.ts'
 
 /** Only players are told what changes in their quests, and what the DM answers. */
 const QuestUpdateNotifier = lazy(async () => ({
-  default: (await import('../encounters/quests/quest-update-notifier.tsx')).QuestUpdateNotifier,
+  default: (await import('#encounters/quests/quest-update-notifier.tsx')).QuestUpdateNotifier,
 }))
 
 const NewsNotifier = lazy(async () => ({
-  default: (await import('../desk/home/news-notifier.tsx')).NewsNotifier,
+  default: (await import('#desk/home/news-notifier.tsx')).NewsNotifier,
 }))
 
 const VoteNotifier = lazy(async () => ({
-  default: (await import('../tabletop/zones/vote-notifier.tsx')).VoteNotifier,
+  default: (await import('#tabletop/zones/vote-notifier.tsx')).VoteNotifier,
 }))
 
-const ChatCourier = lazy(async () => ({ default: (await import('../share/chat/stored-outboxes.ts')).ChatCourier }))
+const ChatCourier = lazy(async () => ({ default: (await import('#share/chat/stored-outboxes.ts')).ChatCourier }))
 
 /** Messages that waited for a connection go out whatever screen the page is opened with. */
 function WaitingMessages() {
@@ -44,7 +45,7 @@ function WaitingMessages() {
 
 /** Few players ask for something that the DM answers later. */
 const ImportNotifier = lazy(async () => ({
-  default: (await import('../share/import-notifier.tsx')).ImportNotifier,
+  default: (await import('#share/import-notifier.tsx')).ImportNotifier,
 }))
 
 function ImportNotices() {
@@ -68,7 +69,7 @@ const SceneAmbience = lazy(async () => ({
 /** The DM's own music, where it may be used. It comes after all that the first screen needs. */
 const MusicController = lazy(async () => {
   await preloadEngine().catch(() => {})
-  return { default: (await import('../desk/music/music-controller.tsx')).MusicController }
+  return { default: (await import('#desk/music/music-controller.tsx')).MusicController }
 })
 
 function OwnMusic() {
@@ -106,12 +107,10 @@ export function CampaignProviders({ children }: { children: ReactNode }) {
   useEffect(() => {
     if (!ready) return
     // Asking for all the files of the rules takes a slow phone long enough to hold up the campaign's first picture.
-    requestAnimationFrame(() =>
-      setTimeout(() => {
-        setDrawn(true)
-        loadTheRest()
-      }),
-    )
+    void painted().then(() => {
+      setDrawn(true)
+      loadTheRest()
+    })
   }, [ready])
   return (
     <PreferencesProvider>

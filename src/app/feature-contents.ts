@@ -4,33 +4,33 @@ import { type FeatureId, isFeatureId } from '#shell/links/feature-registry.ts'
 
 /** The screen of each feature. */
 const screens: Record<FeatureId, () => Promise<{ default: ComponentType<FeatureProps> }>> = {
-  bank: async () => ({ default: (await import('../trade/bank-screen.tsx')).BankScreen }),
-  downtime: async () => ({ default: (await import('../trade/desk/downtime-screen.tsx')).DowntimeScreen }),
+  bank: async () => ({ default: (await import('#trade/bank-screen.tsx')).BankScreen }),
+  downtime: async () => ({ default: (await import('#trade/desk/downtime-screen.tsx')).DowntimeScreen }),
   economy: async () => ({
-    default: (await import('../trade/exchanges/trade-economy-panel.tsx')).TradeEconomyPanel,
+    default: (await import('#trade/exchanges/trade-economy-panel.tsx')).TradeEconomyPanel,
   }),
-  factions: async () => ({ default: (await import('../world/factions/factions-screen.tsx')).FactionsScreen }),
+  factions: async () => ({ default: (await import('#world/factions/factions-screen.tsx')).FactionsScreen }),
   finances: async () => ({
-    default: (await import('../trade/finances/finances-screen.tsx')).FinancesScreen,
+    default: (await import('#trade/finances/finances-screen.tsx')).FinancesScreen,
   }),
   financial: async () => ({
-    default: (await import('../desk/settings/economy/financial-settings.tsx')).FinancialSettings,
+    default: (await import('#desk/settings/economy/financial-settings.tsx')).FinancialSettings,
   }),
   journal: async () => ({
-    default: (await import('../encounters/journal/book/journal-book.tsx')).JournalScreen,
+    default: (await import('#encounters/journal/book/journal-book.tsx')).JournalScreen,
   }),
-  music: async () => ({ default: (await import('../desk/music/screen/music-screen.tsx')).MusicScreen }),
-  properties: async () => ({ default: (await import('../estates/properties-screen.tsx')).PropertiesScreen }),
-  quests: async () => ({ default: (await import('../encounters/quests/quests-screen.tsx')).QuestsScreen }),
-  reports: async () => ({ default: (await import('../trade/finances/review-reports.tsx')).ReviewReports }),
-  review: async () => ({ default: (await import('../desk/review/review-screen.tsx')).ReviewScreen }),
-  shops: async () => ({ default: (await import('../estates/schedules/shop-schedules.tsx')).ShopSchedulesScreen }),
+  music: async () => ({ default: (await import('#desk/music/screen/music-screen.tsx')).MusicScreen }),
+  properties: async () => ({ default: (await import('#estates/properties-screen.tsx')).PropertiesScreen }),
+  quests: async () => ({ default: (await import('#encounters/quests/quests-screen.tsx')).QuestsScreen }),
+  reports: async () => ({ default: (await import('#trade/finances/review-reports.tsx')).ReviewReports }),
+  review: async () => ({ default: (await import('#desk/review/review-screen.tsx')).ReviewScreen }),
+  shops: async () => ({ default: (await import('#estates/schedules/shop-schedules.tsx')).ShopSchedulesScreen }),
   time: async () => ({
-    default: (await import('../encounters/journal/time/session-time-advance.tsx')).SessionTimeScreen,
+    default: (await import('#encounters/journal/time/session-time-advance.tsx')).SessionTimeScreen,
   }),
-  trading: async () => ({ default: (await import('../trade/barter/barter-table.tsx')).BarterTable }),
-  visibility: async () => ({ default: (await import('../desk/visibility/visibility-center.tsx')).VisibilityCenter }),
-  npcs: async () => ({ default: (await import('../world/people/people-screen.tsx')).LocationNpcs }),
+  trading: async () => ({ default: (await import('#trade/barter/barter-table.tsx')).BarterTable }),
+  visibility: async () => ({ default: (await import('#desk/visibility/visibility-center.tsx')).VisibilityCenter }),
+  npcs: async () => ({ default: (await import('#world/people/people-screen.tsx')).LocationNpcs }),
 }
 
 export const featureContents: FeatureContents = Object.fromEntries(

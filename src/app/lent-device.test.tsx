@@ -1,24 +1,17 @@
-import { RouterProvider } from '@tanstack/react-router'
-import { act, fireEvent, render, waitFor } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
-import { isPublicPage } from '#contract/page-heads.ts'
 import { createDraft, finishDraft } from '#model/base/draft.ts'
 import type { CampaignTable, TableDraft } from '#model/records/campaign-table.ts'
 import { randomCampaign } from '#model/testing/random/random-campaign.ts'
 import { secrets } from '#model/testing/secrets/secrets.ts'
 import { playerView } from '#model/view/player-view.ts'
-import { featureRegistry } from '#shell/links/feature-registry.ts'
-import { paletteEntries } from '#shell/palette/palette-entries.ts'
 import { saveDeviceBackup } from '#storage/backup/device-backups.ts'
 import { exportDeviceCampaign } from '#storage/backup/export-campaign.ts'
 import { changeCampaign } from '#storage/db/change-table.ts'
-import { readAllArticles, saveBook } from '#storage/db/library.ts'
+import { saveBook } from '#storage/db/library.ts'
 import { defaultSeat, localActor, type Seat, setSeat } from '#storage/device/seat.ts'
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
-import { passOpening } from './opening/opening-passed.ts'
-import { CampaignProviders } from './root-document.tsx'
-import { createAppRouter } from './router.tsx'
+import { readEveryAddress } from './testing/read-every-address.tsx'
 
 /** Stands in all that only the DM may read. */
 const secret = 'Quillon'
@@ -61,51 +54,12 @@ test('on a lent device, no address shows what is the DM’s, and nothing is aske
     if (isDm && !isSession) asDm.push(address)
     return isDm ? Response.json({ user: { id: 'dana' } }) : Response.json({ error: 'Sign in.' }, { status: 401 })
   })
-  passOpening()
-  const router = createAppRouter()
-  await Promise.all([router.load(), CampaignProviders.preload?.()])
-  render(<RouterProvider router={router} />)
-
-  const records: Partial<Record<string, readonly string[]>> = {
-    '/features/$feature': Object.keys(featureRegistry),
-    '/shop/$shopId': table.shops.map(({ id }) => id),
-    '/book/$bookId': ['tome'],
-    '/read/$articleId': await readAllArticles(({ id }) => id),
-    '/community/$handle': ['dana'],
-  }
-  /** A new kind of record has to join them. */
-  const idsAt = (path: string) => records[path] ?? expect.fail(`Which records are there at ${path}?`)
-  const addresses = new Set([
-    ...Object.keys(router.routesByPath).flatMap((path) =>
-      path.includes('$') ? idsAt(path).map((id) => path.replace(/\$.*/, id)) : [path],
-    ),
-    ...paletteEntries(table, defaultSeat).map(({ href }) => href),
-    '/encounters?storage=personal',
-  ])
-  // The display at the table has a window of its own, and only what a DM's window sends there.
-  addresses.delete('/player-display')
-
   const shown = new Set<string>()
-  /** Waits for all of the screen, and looks through it. */
-  const read = async (address: string) => {
-    await waitFor(() => expect(document.body.textContent).not.toMatch(/(?:Loading|Checking)[^.]*…/))
+  await readEveryAddress(table, (address) => {
     const text = document.body.innerHTML
     const place = text.indexOf(secret)
     if (place >= 0) shown.add(`${address}: ${text.slice(Math.max(0, place - 200), place + 50)}`)
-  }
-  for (const address of addresses) {
-    await act(async () => {
-      router.history.push(address)
-      await router.load()
-    })
-    await read(address)
-    if (isPublicPage(router.state.location.pathname)) continue
-    const folded = 'main [role=tab], main [aria-expanded=false], main details:not([open]) > summary'
-    for (const press of document.querySelectorAll(folded)) {
-      fireEvent.click(press)
-      await read(address)
-    }
-  }
+  })
   expect([...shown]).toEqual([])
   expect(asDm).toEqual([])
 })

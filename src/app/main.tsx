@@ -1,6 +1,8 @@
-import { createRoot } from 'react-dom/client'
+import type { ReactNode } from 'react'
+import { createRoot, hydrateRoot, type Root } from 'react-dom/client'
 import { installErrorCapture } from '#platform/error-log.ts'
 import { reloadWithResume } from '#platform/navigation-resume.ts'
+import { painted } from '#platform/painted.ts'
 import { isOpeningPassed, passOpening } from './opening/opening-passed.ts'
 import { OpeningScreen } from './opening/opening-screen.tsx'
 import { isOpenToAll, pageKindAt } from './page-kind.ts'
@@ -20,28 +22,37 @@ window.addEventListener('pageshow', ({ persisted }) => {
   if (persisted && !isOpenToAll(pageKindAt(window.location.pathname))) reloadWithResume()
 })
 // index.html takes the stage away from browsers that are too old: then this throws, and what it says there stays.
-const root = createRoot(document.getElementById('stage') as HTMLElement)
+const stage = document.getElementById('stage') as HTMLElement
+/** The server wrote the page's first picture into it: it can be read already, and its links lead on. */
+const isDrawn = 'drawn' in document.documentElement.dataset
+let root: Root | undefined
+const draw = (page: ReactNode) => {
+  if (isDrawn) root ??= hydrateRoot(stage, page)
+  else (root ??= createRoot(stage)).render(page)
+}
 const pageKind = pageKindAt(window.location.pathname)
 /** The display at the table has neither a campaign nor an account: it loads nothing that would read them. */
 const loadApp = () => (pageKind === 'player-display' ? import('./start-display.tsx') : import('./start-app.tsx'))
 
 function startApp(): void {
-  root.render(<RouteLoadingScreen />)
+  if (!isDrawn) draw(<RouteLoadingScreen />)
   loadApp().then(
-    ({ showApp }) => showApp(root),
-    () => root.render(<StartFault />),
+    ({ showApp }) => showApp(draw, isDrawn),
+    () => isDrawn || draw(<StartFault />),
   )
 }
 
-if (pageKind !== 'campaign' || isOpeningPassed()) startApp()
+if (isOpeningPassed() || pageKind !== 'campaign') startApp()
 else {
   const open = () => {
     passOpening()
     startApp()
   }
-  root.render(<OpeningScreen onContinue={open} />)
-  // Once the opening has been drawn. A failure shows when somebody continues, and is tried again then.
-  requestAnimationFrame(() => setTimeout(() => void loadApp().catch(() => {})))
+  draw(<OpeningScreen onContinue={open} />)
+  // A failure shows when somebody continues, and is tried again then.
+  painted()
+    .then(loadApp)
+    .catch(() => {})
 }
 
 /** Shown when the application's own files can't be loaded: without a connection, or after an update. */

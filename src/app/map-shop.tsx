@@ -1,4 +1,4 @@
-import { ShopContent } from '../market/shop/shop-content.tsx'
+import { ShopContent } from '#market/shop/shop-content.tsx'
 import { shopSlots } from './shop-slots.ts'
 
 /** A shop as it stands on a map. */

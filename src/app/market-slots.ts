@@ -1,9 +1,9 @@
 import { lazy } from 'react'
-import { PriceChangeHistory } from '../encounters/records/price-change-history.tsx'
-import type { MarketSlots } from '../market/market-screen.tsx'
-import { countGoodsInView } from '../trade/exchanges/exchanges-in-view.ts'
-import { visibleListings } from '../trade/listings/visible-listings.ts'
-import { CommissionRegister } from '../world/services/commission-register.tsx'
+import { PriceChangeHistory } from '#encounters/records/price-change-history.tsx'
+import type { MarketSlots } from '#market/market-screen.tsx'
+import { countGoodsInView } from '#trade/exchanges/exchanges-in-view.ts'
+import { visibleListings } from '#trade/listings/visible-listings.ts'
+import { CommissionRegister } from '#world/services/commission-register.tsx'
 
 /** What the application puts on the market's page. */
 export const marketSlots: MarketSlots = {
@@ -11,18 +11,18 @@ export const marketSlots: MarketSlots = {
     exchanges: {
       count: countGoodsInView,
       Content: lazy(async () => ({
-        default: (await import('../trade/exchanges/global-market-closed-card.tsx')).GlobalMarketClosedCard,
+        default: (await import('#trade/exchanges/global-market-closed-card.tsx')).GlobalMarketClosedCard,
       })),
     },
     listings: {
       count: (table, seat) => visibleListings(table, seat).length,
       Content: lazy(async () => ({
-        default: (await import('../trade/listings/market-listing-list.tsx')).MarketListingList,
+        default: (await import('#trade/listings/market-listing-list.tsx')).MarketListingList,
       })),
     },
   },
   registers: [
-    lazy(async () => ({ default: (await import('../world/forge/commission-register.tsx')).SmithCommissionRegister })),
+    lazy(async () => ({ default: (await import('#world/forge/commission-register.tsx')).SmithCommissionRegister })),
     CommissionRegister,
   ],
   records: [PriceChangeHistory],

@@ -5,15 +5,15 @@ import { isGuestSession } from '#storage/state/guest-session.ts'
 import { isPreviewing } from '#storage/state/preview.ts'
 
 const MapVisibilityPublisher = lazy(async () => ({
-  default: (await import('../maps/sight/map-visibility-publisher.tsx')).MapVisibilityPublisher,
+  default: (await import('#maps/sight/map-visibility-publisher.tsx')).MapVisibilityPublisher,
 }))
 
 const PlayerDisplayController = lazy(async () => ({
-  default: (await import('../tabletop/display/player-display-controller.tsx')).PlayerDisplayController,
+  default: (await import('#tabletop/display/player-display-controller.tsx')).PlayerDisplayController,
 }))
 
 const LeftTokensOffer = lazy(async () => ({
-  default: (await import('../tabletop/groups/left-tokens-offer.tsx')).LeftTokensOffer,
+  default: (await import('#tabletop/groups/left-tokens-offer.tsx')).LeftTokensOffer,
 }))
 
 /** What players get to see of the DM's maps is made on the DM's device, whatever screen is open there. */

@@ -54,7 +54,11 @@ export function RootDocument() {
 
 /** The first question loads what draws it. */
 function Questions() {
-  const isAsked = useSyncExternalStore(subscribeDialog, () => getDialog() !== null)
+  const isAsked = useSyncExternalStore(
+    subscribeDialog,
+    () => getDialog() !== null,
+    () => false,
+  )
   return <Suspense>{isAsked && <ThemedPromptHost />}</Suspense>
 }
 

@@ -8,7 +8,7 @@ import { Button, buttonClass } from '#ui/controls/button.tsx'
 
 /** Why parts of the application didn't come, as when the connection broke. */
 const loadFaults = new WeakSet<Error>()
-window.addEventListener('vite:preloadError', ({ payload }) => loadFaults.add(payload))
+globalThis.window?.addEventListener('vite:preloadError', ({ payload }) => loadFaults.add(payload))
 
 const unexpected =
   'This screen failed. Try again. If it still does, Settings has a diagnostic report for whoever helps you.'

@@ -1,12 +1,13 @@
-import { createRouter } from '@tanstack/react-router'
+import { createRouter, type RouterHistory } from '@tanstack/react-router'
 import { routeTree } from './route-tree.gen.ts'
 import { parseSearch, stringifySearch } from './route-search.ts'
 import { RouteLoadingScreen } from './route-loading-screen.tsx'
 import { RouterErrorPage } from './router-error-page.tsx'
 
 /** The page's router. The split view's second one takes over most of its options. */
-export function createAppRouter() {
+export function createAppRouter(history?: RouterHistory) {
   return createRouter({
+    history,
     routeTree,
     parseSearch,
     stringifySearch,
@@ -15,7 +16,7 @@ export function createAppRouter() {
     defaultPreload: 'intent',
     defaultPendingMs: 180,
     defaultPendingMinMs: 200,
-    scrollRestoration: true,
+    scrollRestoration: !history,
     scrollToTopSelectors: ['[data-split-scroll="primary"]'],
   })
 }

@@ -9,15 +9,15 @@ import { CommandPaletteTrigger } from '#shell/palette/command-palette-trigger.ts
 import { PreviewBanner } from '#shell/preview/preview-banner.tsx'
 import { SessionChip } from '#shell/session/session-chip.tsx'
 import { SessionSheetHost } from '#shell/session/session-sheet-host.tsx'
-import { PlayerDisplayButton } from '../tabletop/display/player-display-button.tsx'
+import { PlayerDisplayButton } from '#tabletop/display/player-display-button.tsx'
 
 /** Other campaigns are looked for seldom. */
 const CampaignSwitcher = lazy(async () => ({
-  default: (await import('../desk/campaigns/campaign-switcher.tsx')).CampaignSwitcher,
+  default: (await import('#desk/campaigns/campaign-switcher.tsx')).CampaignSwitcher,
 }))
 
 const ManagementDialog = lazy(async () => ({
-  default: (await import('../desk/settings/management/management-dialog.tsx')).ManagementDialog,
+  default: (await import('#desk/settings/management/management-dialog.tsx')).ManagementDialog,
 }))
 
 const PlayerDisplayTool = () => createElement(PlayerDisplayButton, { icon: true })

@@ -1,6 +1,6 @@
 import { RouterProvider } from '@tanstack/react-router'
+import type { ReactNode } from 'react'
 import { flushSync } from 'react-dom'
-import type { Root } from 'react-dom/client'
 import { appVersion } from '#contract/app-version.ts'
 import { nativeApiOrigin } from '#platform/app-origins.ts'
 import { parseValue, readValue } from '#platform/device-values.ts'
@@ -18,6 +18,13 @@ import { askAccountEarly } from './access/ask-account.ts'
 import { isOpenToAll, pageKindAt } from './page-kind.ts'
 import { CampaignProviders } from './root-document.tsx'
 import { createAppRouter } from './router.tsx'
+
+declare global {
+  interface Window {
+    /** A button that was pressed before this was there to answer (`index.html`). */
+    pressedEarly?: HTMLElement | null
+  }
+}
 
 describeSurroundings(surroundings)
 connectAccountService({
@@ -42,13 +49,18 @@ const loaded = Promise.all([
   isCampaignPage && restoreLostTexts(),
 ])
 
-/** Draws the screen of the address in place of what stands there. */
-export async function showApp(root: Root): Promise<void> {
+/** Draws the screen of the address in place of what stands there, or takes over what the server drew. */
+export async function showApp(draw: (page: ReactNode) => void, isDrawn: boolean): Promise<void> {
   await loaded
+  // Then it puts the same around its screens as on the server.
+  if (isDrawn) router.ssr = { manifest: undefined }
   // The router writes the page's title and the like from now on.
-  const served = document.head.querySelectorAll('title, meta[name=description], meta[name=robots]')
-  flushSync(() => root.render(<RouterProvider router={router} />))
+  const served = isDrawn ? [] : document.head.querySelectorAll('title, meta[name=description], meta[name=robots]')
+  flushSync(() => draw(<RouterProvider router={router} />))
   for (const tag of served) tag.remove()
+  // From here on, its fonts may load.
+  delete document.documentElement.dataset.drawn
+  window.pressedEarly?.click()
 }
 
 /** What this window was doing when an error came up. */

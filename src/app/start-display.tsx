@@ -1,8 +1,8 @@
-import type { Root } from 'react-dom/client'
+import type { ReactNode } from 'react'
 import { PlayerDisplayPage } from '#tabletop/display/player-display-page.tsx'
 
 /** Draws the display at the table. */
-export async function showApp(root: Root): Promise<void> {
+export async function showApp(draw: (page: ReactNode) => void): Promise<void> {
   document.title = 'Player display · Coinreckoner'
-  root.render(<PlayerDisplayPage />)
+  draw(<PlayerDisplayPage />)
 }

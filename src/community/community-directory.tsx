@@ -2,6 +2,7 @@ import { useRouter, useSearch } from '@tanstack/react-router'
 import { Search } from 'lucide-react'
 import { type FormEvent, useEffect, useId, useMemo, useState } from 'react'
 import type { CommunityDirectoryPage, ListedCommunityProfile } from '#contract/accounts/community-operations.ts'
+import { countOf } from '#model/base/text.ts'
 import { failureText } from '#platform/failure-text.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { navigateTo } from '#shell/links/navigate-to.ts'
@@ -169,7 +170,7 @@ function useDirectory() {
 }
 
 function countText({ total, signedIn }: CommunityDirectoryPage): string {
-  const count = total === 0 ? 'No profiles match yet.' : `${total} ${total === 1 ? 'profile' : 'profiles'}`
+  const count = total === 0 ? 'No profiles match yet.' : countOf(total, 'profile')
   return signedIn ? count : `${count} · Sign in to also see members-only profiles.`
 }
 

@@ -1,5 +1,6 @@
 import { Refusal } from '#model/base/refusal.ts'
 import type { AnswerOf, InputOf, Operations } from './operation.ts'
+import { sendInTime } from './send-in-time.ts'
 import type { ServerFunctions } from './server-functions.ts'
 
 /** Where a server function is posted to: its name, written as 64 hexadecimal digits. */
@@ -26,7 +27,7 @@ type Read = {
 export async function callServer<Name extends keyof Table & string, Table extends Operations = ServerFunctions>(
   name: Name,
   data: InputOf<Table[Name]>,
-  send: typeof fetch = fetch,
+  send: typeof fetch = sendInTime,
 ): Promise<AnswerOf<Table[Name]>> {
   const body = JSON.stringify({ data })
   return answerOf(
@@ -38,7 +39,7 @@ export async function callServer<Name extends keyof Table & string, Table extend
 export async function readServer<Name extends Read>(
   name: Name,
   data: InputOf<ServerFunctions[Name]>,
-  send: typeof fetch = fetch,
+  send: typeof fetch = sendInTime,
 ): Promise<AnswerOf<ServerFunctions[Name]>> {
   return answerOf(await send(`${serverFunctionPath(name)}?${new URLSearchParams({ data: JSON.stringify(data) })}`))
 }

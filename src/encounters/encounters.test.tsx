@@ -343,7 +343,7 @@ test('creatures out of imported books join as copies, as far as there is room an
   await userEvent.click(section.getByRole('button', { name: 'Generate from imported creatures' }))
   await section.findByText('An encounter can contain up to 100 combatants.')
   await userEvent.click(section.getByRole('button', { name: 'Add imported Eel' }))
-  await section.findByText(/^Added 1 imported enemies/)
+  await section.findByText(/^Added 1 imported enemy/)
   await press('Save encounter')
   await waitFor(() => screen.getByText('Encounter saved.'))
 })

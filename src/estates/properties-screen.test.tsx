@@ -50,6 +50,8 @@ test('a link leads to its property, and none takes the place of another with uns
 
 test('what is typed in another list stays there without a question while a property is chosen', async () => {
   const history = await open('/?list=workshop')
+  await userEvent.click(await screen.findByRole('combobox', { name: 'Property / building preset' }))
+  await userEvent.click(screen.getByRole('option', { name: 'Inn' }))
   const name = await screen.findByLabelText<HTMLInputElement>('Template name')
   await userEvent.type(name, ' by the sea')
   act(() => history.push('/?list=owned&property=tower'))

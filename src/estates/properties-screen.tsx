@@ -5,9 +5,10 @@ import { findById } from '#model/base/index-of-id.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { propertiesOf } from '#model/rules/estates/storage-access.ts'
 import { StayingDraftsContext } from '#shell/drafts/use-draft-guard.ts'
+import { FeatureLink } from '#shell/features/feature-link.tsx'
 import { FeatureGround } from '#shell/features/feature-screen.tsx'
 import { propertyAnchorId, voyagesAnchorId } from '#shell/links/anchors.ts'
-import { tabPanel, Tabs } from '#ui/menus/tabs.tsx'
+import { TabPanels, Tabs } from '#ui/menus/tabs.tsx'
 import { PropertyDetails } from './owned/property-details.tsx'
 import { isOffered, visibleProperties } from './register/find-listings.ts'
 import { PropertyMarketplace } from './register/property-marketplace.tsx'
@@ -27,7 +28,16 @@ const anchors: Readonly<Record<string, List>> = {
 export function PropertiesScreen() {
   const seat = useSeat()
   const owned = useLedgerValue((table) => propertiesOf(table, seat))
-  return owned && <Properties owned={owned} />
+  return (
+    owned && (
+      <>
+        <Properties owned={owned} />
+        <p>
+          <FeatureLink feature="economy">Trade Exchanges · stored goods & seasonal prices</FeatureLink>
+        </p>
+      </>
+    )
+  )
 }
 
 function Properties({ owned }: { owned: readonly Holding[] }) {
@@ -54,8 +64,6 @@ function Properties({ owned }: { owned: readonly Holding[] }) {
   const asked = addressed ? 'owned' : (anchors[hash] ?? search.list ?? first)
   const open: readonly List[] = seat.role === 'dm' ? ['owned', 'sale', 'workshop'] : ['owned', 'sale']
   const list = open.includes(asked) ? asked : first
-  const [seen, setSeen] = useState<readonly List[]>([])
-  if (!seen.includes(list)) setSeen([...seen, list])
 
   // A list stays on the page with all that was typed there; only another property asks before it takes the place of one.
   const show = (next: List) =>
@@ -101,13 +109,14 @@ function Properties({ owned }: { owned: readonly Holding[] }) {
       <FeatureGround>
         <Tabs label="Properties" look="heads" prefix="properties" current={list} onChange={show} tabs={lists} />
       </FeatureGround>
-      {lists
-        .filter(({ id }) => seen.includes(id))
-        .map(({ id, content }) => (
-          <div key={id} hidden={id !== list} className="min-w-0" {...(id === list && tabPanel('properties', id))}>
-            <StayingDraftsContext value={id !== 'owned'}>{content}</StayingDraftsContext>
-          </div>
-        ))}
+      <TabPanels
+        prefix="properties"
+        current={list}
+        panels={lists.map(({ id, content }) => ({
+          id,
+          content: <StayingDraftsContext value={id !== 'owned'}>{content}</StayingDraftsContext>,
+        }))}
+      />
     </>
   )
 }

@@ -1,5 +1,4 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
-import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { campaign, money } from '#model/testing/campaign.ts'
 import { openWindow } from '#rooms/testing/open-window.ts'
 import { host, signUp } from '../../server/testing/play.ts'
@@ -39,8 +38,8 @@ test('what a screen does reaches the room that the campaign is played in, from t
 
 test.each([
   ['shows once it is there', true, 'Ana'],
-  ['shows as an empty one when it can’t be had', false, undefined],
-])('a room’s campaign that this device never had %s', async (_, isReached, first) => {
+  ['is told of while it can’t be had', false, /^The room can't be reached just now. Your campaign comes back/],
+])('a room’s campaign that this device never had %s', async (_, isReached, told) => {
   vi.stubGlobal('window', Object.assign(new EventTarget(), { location: { assign: () => {} } }))
   const server = await startTestServer()
   onTestFinished(() => server.close())
@@ -60,13 +59,16 @@ test.each([
   }
   const shown = await window.run(async () => {
     const { followCampaign, getSnapshot, subscribeSnapshot } = await import('./snapshot.ts')
-    const table = await new Promise((done) => {
-      onTestFinished(subscribeSnapshot(() => getSnapshot().ready && done(getSnapshot().table)))
+    return new Promise<string | undefined>((done) => {
+      const tell = () => {
+        const { table, fault } = getSnapshot()
+        if (table ?? fault) done(table?.purses[0]?.name ?? fault)
+      }
+      onTestFinished(subscribeSnapshot(tell))
       onTestFinished(followCampaign())
     })
-    return table as CampaignTable
   })
-  expect(shown.purses[0]?.name).toBe(first)
+  expect(shown).toMatch(told)
 })
 
 test('a player’s screens have the ended sessions that the player sat in', async () => {

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { campaign, purse } from '#model/testing/campaign.ts'
 import { MemoryStorage } from '#platform/testing/memory-storage.ts'
-import { publishNoRoom } from '#rooms/room-state-store.ts'
+import { publishNoRoom, publishRoomState } from '#rooms/room-state-store.ts'
 import { changeCampaign } from '#storage/db/change-table.ts'
 import { forgetRoomSeat, saveRoomSeat } from '#storage/device/room/room-seat.ts'
 import { defaultSeat, setSeat } from '#storage/device/seat.ts'
@@ -73,6 +73,26 @@ test('a window goes along into the room that another one made of the campaign', 
   other.postMessage({ kind: 'data', campaignId: 'main' })
   await expect.poll(() => roomLink()).toMatchObject({ joined: true, code: 'ROOM' })
   other.close()
+  stop()
+  forgetRoomSeat()
+  const { stopRoomPolling } = await import('#rooms/client/poll-loop.ts')
+  stopRoomPolling()
+  publishNoRoom()
+  vi.unstubAllGlobals()
+})
+
+test('a player who comes back without a connection hears that, and not that the character is gone', async () => {
+  vi.stubGlobal('sessionStorage', new MemoryStorage())
+  vi.stubGlobal('fetch', () => Promise.reject(new TypeError('Failed to fetch')))
+  setGuestSession(true)
+  const seat = { code: 'ROOM', token: 't', seatId: 's', purseIds: ['ana'], revision: 0, pending: [], batchId: 'b' }
+  saveRoomSeat({ ...seat, role: 'player' })
+  const stop = followCampaign()
+  const fault = "The room can't be reached just now. Your character comes back with the connection."
+  await expect.poll(getSnapshot).toEqual({ ready: false, fault })
+  await changeCampaign(() => campaign())
+  publishRoomState({ lastSync: 1 })
+  await expect.poll(() => getSnapshot().table?.purses).toHaveLength(1)
   stop()
   forgetRoomSeat()
   const { stopRoomPolling } = await import('#rooms/client/poll-loop.ts')

@@ -6,9 +6,12 @@ import { followMessages, isSameCampaign } from '#storage/device/message-notices.
 import { readRoomSeat } from '#storage/device/room/room-seat.ts'
 import { getSeat, subscribeSeat } from '#storage/device/seat.ts'
 import { broadcastWorkspaceEvent, subscribeWorkspaceEvents } from '#storage/device/workspace-events.ts'
-import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
+import { prepareTable, seedStarterCatalog } from '#storage/ops/seed-campaign.ts'
+import { campaignDatabaseName } from '#storage/state/active-campaign.ts'
+import { isPreviewing } from '#storage/state/preview.ts'
 import { roomLink, subscribeRoomLink } from '#storage/state/room-link.ts'
 import { loadRoomClient, resumeRoomOnLoad } from '#rooms/resume-room.ts'
+import { getRoomState } from '#rooms/room-state-store.ts'
 import { sheetLinksPrefix } from '#rooms/account-service/character-sheet-change.ts'
 import { valueKeys } from '#platform/device-values.ts'
 import { createListeners } from '#platform/listeners.ts'
@@ -122,6 +125,33 @@ async function pollRoom(): Promise<void> {
   else if (readRoomSeat()) await resumeRoomOnLoad()
 }
 
+/** The campaign that is read already, by the name of its database. */
+let ahead: { database: string; reading: Promise<CampaignTable> } | undefined
+
+/** Begins with the campaign as soon as somebody may see it: its screens take as long to be drawn. */
+export function readAhead(): void {
+  const reading = prepareCampaign()
+  ahead = { database: campaignDatabaseName(), reading }
+  // Whoever follows the campaign hears of it.
+  reading.catch(() => {})
+}
+
+function takeAhead(): Promise<CampaignTable> | undefined {
+  const taken = ahead
+  ahead = undefined
+  return taken?.database === campaignDatabaseName() ? taken.reading : undefined
+}
+
+/** With its first content. A campaign that can't be prepared may still be readable; if not, reading it tells why. */
+async function prepareCampaign(): Promise<CampaignTable> {
+  return isPreviewing() ? readCampaign() : prepareTable().catch(readCampaign)
+}
+
+function unreached(): string {
+  const what = getSeat().role === 'dm' ? 'campaign' : 'character'
+  return `The room can't be reached just now. Your ${what} comes back with the connection.`
+}
+
 /** How long a burst of changes in other windows is gathered before one reading. */
 const burst = 100
 
@@ -131,15 +161,19 @@ const burst = 100
  */
 export function followCampaign(): () => void {
   let isOpen = true
-  // A campaign that can't be prepared may still be readable; if not, reading it tells why.
-  const prepared = ensureDeviceCampaignReady().catch(() => undefined)
-  // A room's campaign that this device has never had is empty for now, as if all of it were gone.
-  let isArriving = (readRoomSeat()?.revision ?? 1) <= 0
+  const readBefore = takeAhead()
+  const first = readBefore ?? prepareCampaign()
+  // A room's campaign that this device has never had is empty until the room answers, as if all of it were gone.
+  const isNew = (readRoomSeat()?.revision ?? 1) <= 0
+  const isArriving = () => isNew && readRoomSeat() !== null && getRoomState().lastSync === 0
   async function reload(): Promise<void> {
-    await prepared
+    await first.catch(() => {})
+    await showTable(readCampaign)
+  }
+  async function showTable(read: () => Promise<CampaignTable>): Promise<void> {
     try {
-      const table = await readCampaign()
-      if (isOpen && !(isArriving && table.purses.length === 0)) await present(table)
+      const table = await read()
+      if (isOpen && !(isArriving() && table.purses.length === 0)) await present(table)
     } catch (error) {
       if (isOpen) tellFault(error)
     }
@@ -161,11 +195,16 @@ export function followCampaign(): () => void {
   const leaveRoom = subscribeRoomLink(() => void reload())
   const leaveSeat = followSeat()
   const leaveSheets = followSheetLinks()
-  void reload()
-  void resumeRoomOnLoad().then(() => {
-    if (!isArriving) return
-    isArriving = false
-    void reload()
+  void showTable(() => first).then(() => {
+    // Its catalog is seen on none of the first screens.
+    if (!isPreviewing()) seedStarterCatalog().catch(() => {})
+    // Another window may have changed something since.
+    if (readBefore) void reload()
+  })
+  void resumeRoomOnLoad().then(async () => {
+    if (!isNew) return
+    await reload()
+    if (isOpen && isArriving() && !snapshot.ready) show({ ready: false, fault: unreached() })
   })
   return () => {
     isOpen = false

@@ -1,6 +1,7 @@
 import { ChevronRight, EyeOff, MapPin } from 'lucide-react'
 import { DropdownMenu } from 'radix-ui'
 import { memo, useRef } from 'react'
+import { countOf } from '#model/base/text.ts'
 import { optionLabel, shopCategoryOptions } from '#model/records/option-lists.ts'
 import type { MarkupMode } from '#model/records/shops/markup-mode.ts'
 import type { Shop } from '#model/records/shops/shop.ts'
@@ -41,7 +42,7 @@ export const ShopTile = memo(function ShopTile(props: ShopTileProps) {
   // Whoever sells services alone has no goods to tell of.
   const goods = (stockCount > 0 || !services) && [
     shopCategoryLabel(category),
-    `${stockCount} stock ${stockCount === 1 ? 'line' : 'lines'}`,
+    countOf(stockCount, 'stock line'),
     // A markup says already how dear the vendor is.
     ...(blackMarket ? [] : [priceBand(sellRate)]),
   ]

@@ -1,4 +1,5 @@
 import type { DevelopmentEvent, OwnerMonitorSnapshot } from '#contract/accounts/monitor-snapshot.ts'
+import { countOf } from '#model/base/text.ts'
 import { sourceRepository } from '#site/site-settings.ts'
 import { monitorMinutesAgo } from './monitor-text.ts'
 import { OutsideLink } from './outside-link.tsx'
@@ -24,7 +25,7 @@ export function DevelopmentActivity({ development, now }: DevelopmentActivityPro
       <div>
         <p>
           {active.length === 0 && 'No active workflows in recent activity'}
-          {active.length > 0 && `${active.length} active workflow${active.length === 1 ? '' : 's'} in recent activity`}
+          {active.length > 0 && `${countOf(active.length, 'active workflow')} in recent activity`}
         </p>
         <ul>
           {active.slice(0, 3).map(({ id, name, url, branch, commit, status }) => (

@@ -4,7 +4,7 @@ import userEvent from '@testing-library/user-event'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { answerQuestion } from '#platform/testing/answer-question.ts'
 import { registerDraft } from '#shell/drafts/open-drafts.ts'
-import { openPanel } from '../account/testing/open-panel.tsx'
+import { openPanel } from '#account/testing/open-panel.tsx'
 import { OwnerWidgetOpenListener } from './owner-widget-open-listener.tsx'
 import { OwnerWidgetPanel } from './widget-panel.tsx'
 

@@ -1,4 +1,5 @@
 import { formatCopper } from '#model/base/money/money-text.ts'
+import { countOf } from '#model/base/text.ts'
 import type { Deed } from '#model/records/property/deed.ts'
 
 const entities: Readonly<Record<string, string>> = { '&': 'amp', '<': 'lt', '>': 'gt', '"': 'quot', "'": 'apos' }
@@ -37,7 +38,7 @@ function deedRows(deed: Deed, units: number): [label: string, value: string][] {
     ['ORIGINAL BUYER', deed.buyerName],
     ['CONSIDERATION', `${formatCopper(totalCopper)} paid for ${purchasedQuantity} · ${formatCopper(unitCopper)} each`],
     ['RECORDED', `Campaign day ${campaignDay} · ${date}`],
-    ['THIS DEED COVERS', `${units} property unit${units === 1 ? '' : 's'}`],
+    ['THIS DEED COVERS', countOf(units, 'property unit')],
     ['PURCHASE RECEIPT', deed.transactionId],
     ['DEED REGISTER', deed.id],
   ]

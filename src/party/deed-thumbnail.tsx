@@ -1,5 +1,6 @@
 import { useMemo, useState } from 'react'
 import { formatCopper } from '#model/base/money/money-text.ts'
+import { countOf } from '#model/base/text.ts'
 import type { Deed } from '#model/records/property/deed.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { Button, buttonClass } from '#ui/controls/button.tsx'
@@ -35,8 +36,8 @@ export function DeedThumbnail({ deed, quantity = 1, size = 40 }: DeedThumbnailPr
           className="mb-4 w-full rounded-sheet"
         />
         <p>
-          Registered holder: {ownerName}. Original buyer: {buyerName}. This deed covers {quantity} property unit
-          {quantity !== 1 && 's'}.
+          Registered holder: {ownerName}. Original buyer: {buyerName}. This deed covers{' '}
+          {countOf(quantity, 'property unit')}.
         </p>
         <dl className="small mt-3 grid grid-cols-[auto_1fr] gap-x-4">
           <dt className="hint">Location at purchase</dt>

@@ -2,6 +2,7 @@ import { clsx } from 'clsx'
 import { type ComponentType, lazy, Suspense, useCallback, useEffect, useMemo, useState } from 'react'
 import { useIsPlayerCopy } from '#ledger/use-is-player-copy.ts'
 import { useLedgerActions, useLedgerState, useLedgerValue, useRoomLink, useSeat } from '#ledger/use-ledger.ts'
+import { countOf } from '#model/base/text.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { isPartySplit } from '#model/rules/party/party-groups.ts'
@@ -23,6 +24,7 @@ import { NoCharacter } from './no-character.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { columnsFor } from '#ui/money/worth.tsx'
 import { type TabItem, tabPanel, Tabs } from '#ui/menus/tabs.tsx'
+import { Waits } from '#ui/messages/waits.tsx'
 import { SplitPartyButton } from './groups/split-party-button.tsx'
 import { type PartyActionId, partyActions, type PartyActionStart } from './actions/party-actions.ts'
 import { PartyCharacters } from './characters/party-characters.tsx'
@@ -73,7 +75,7 @@ function Party({ sections: { pool: Pool, fairness: Fairness } }: { sections: Par
   const isLocked = !isDm || (joined && !mine)
   const canSplit = !useIsPlayerCopy()
 
-  const { asked, setSection, openSection, action, setAction, closeAction, ...chosen } = usePartyAddress()
+  const { asked, setSection, openSection, action, setAction, closeAction, closePreview, ...chosen } = usePartyAddress()
   const section = !isDm && chosen.section === 'characters' ? 'funds' : chosen.section
   // Once seen, it stays on the page: what was typed there outlives a look at another section.
   const [hasFunds, setHasFunds] = useState(false)
@@ -115,7 +117,7 @@ function Party({ sections: { pool: Pool, fairness: Fairness } }: { sections: Par
         { id: 'funds', label: 'Funds & inventory' },
       ]
     : [{ id: 'funds', label: 'Inventory', name: 'Inventory & purse' }]
-  const poolName = lots > 0 ? `Treasure pool, ${lots} ${lots === 1 ? 'lot' : 'lots'}` : 'Treasure pool'
+  const poolName = lots > 0 ? `Treasure pool, ${countOf(lots, 'lot')}` : 'Treasure pool'
   const tabs: TabItem<PartySection>[] = [
     ...own,
     { id: 'pool', label: 'Pool', name: poolName, count: lots },
@@ -136,8 +138,8 @@ function Party({ sections: { pool: Pool, fairness: Fairness } }: { sections: Par
         primary={
           isDm && (
             <>
-              <PreviewAsPlayerDialog openOnMount={asked.preview === '1'} />
-              {!isLocked && <SplitPartyButton />}
+              <PreviewAsPlayerDialog isAsked={asked.preview === '1'} onClose={closePreview} />
+              {!isLocked && <SplitPartyButton isAsked={asked.action === 'split-party'} onClose={closeAction} />}
               <Button
                 disabled={purses.length === 0 || isLocked}
                 title={isLocked ? 'Add loot when it is your turn.' : undefined}
@@ -155,13 +157,13 @@ function Party({ sections: { pool: Pool, fairness: Fairness } }: { sections: Par
       <div {...tabPanel('party', section)}>
         <div className="content">
           <ErrorLine>{fault}</ErrorLine>
-          {!ready && !fault && <p role="status">Loading…</p>}
+          {!ready && !fault && <Waits />}
           {table && !isDm && section === 'funds' && isPartySplit(table) && (
             <Suspense fallback={null}>
               <PlayerGroupPanel />
             </Suspense>
           )}
-          <Suspense fallback={<p role="status">Loading…</p>}>
+          <Suspense fallback={<Waits />}>
             {table && section === 'pool' && (
               <Pool
                 onAddFund={isLocked ? undefined : () => void add('party')}

@@ -47,11 +47,15 @@ export function usePartyAddress() {
     // An action that stayed in the address could not be asked for again.
     if (asked.action) changeSearch({ section, action: undefined })
   }
-  return { asked, section, setSection, openSection, action, setAction, closeAction }
+  const closePreview = () => {
+    if (asked.preview) changeSearch({ preview: undefined })
+  }
+  return { asked, section, setSection, openSection, action, setAction, closeAction, closePreview }
 }
 
 /** The section that an address asks for; undefined leaves the user's own choice. */
 function sectionOfAddress({ section, action, hash }: PartyAddress): PartySection | undefined {
+  if (action === 'split-party') return 'characters'
   if (section === 'funds' || action || /^(?:purse|holding)-/.test(hash)) return 'funds'
   if (hash === 'treasure-pool') return 'pool'
   return sections.find((known) => known === section)

@@ -1,5 +1,7 @@
 /** As long as the second half of a hasty double press may take, once the first has done its work. */
 export const hastyPause = 700
+/** As long as a button may look ready while its press is being answered. */
+const calm = 300
 /** As far as a finger strays in between. */
 const reach = 32
 
@@ -88,6 +90,15 @@ if (typeof document !== 'undefined') {
   for (const type of ['input', 'change']) window.addEventListener(type, forgetDone, capture)
 }
 
+/** Shows that a button takes no press for now: another one that is meant would be lost without a word. */
+function showBusy(control: Element | undefined): () => void {
+  const timer = setTimeout(() => control?.setAttribute('aria-busy', 'true'), calm)
+  return () => {
+    clearTimeout(timer)
+    if (control?.hasAttribute('aria-busy')) setTimeout(() => control.removeAttribute('aria-busy'), hastyPause)
+  }
+}
+
 /**
  * Does what a press asked for, and lets it count once: until it is done, and for a moment after that, the same button
  * can't be pressed again, nor what has taken its place.
@@ -96,9 +107,11 @@ export async function onePress<Result>(action: () => Promise<Result>): Promise<R
   if (!inHand) return action()
   const press: Press = { ...inHand, page: { path: window.location.pathname, length: pageLength() } }
   presses.add(press)
+  const showReady = showBusy(press.control)
   try {
     return await action()
   } finally {
     press.doneAt = performance.now()
+    showReady()
   }
 }

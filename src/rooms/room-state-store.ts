@@ -41,7 +41,7 @@ export function publishSeat(seat: RoomSeat): void {
   const ownSeat = seatFromRoomSeat(readStoredSeat(), seat)
   if (ownSeat) setSeat(ownSeat)
   const status = pending.length > 0 ? 'pending' : 'saving'
-  publishRoomState({ joined: true, code, sessionId, role, seatId, pending: pending.length, status })
+  publishRoomState({ joined: true, code, sessionId, role, seatId, pending: pending.length, status, lastSync: 0 })
 }
 
 /** The way out of a room. */

@@ -4,7 +4,7 @@ import { useRoomActions } from './room-action.tsx'
 
 /** Between sessions, the room is there to be looked at. */
 export function EndedSession() {
-  const { role, live } = useRoomState()
+  const { role } = useRoomState()
   const { isLocked, changeRoom } = useRoomActions()
   return (
     <div role="status" className="banner">
@@ -21,10 +21,7 @@ export function EndedSession() {
       </div>
       {role === 'dm' && (
         <div className="actions">
-          <Button
-            disabled={isLocked}
-            onClick={() => void changeRoom((room) => room.setRoomMode(live ? 'live' : 'turns'), 'Play resumed.')}
-          >
+          <Button disabled={isLocked} onClick={() => void changeRoom((room) => room.resumePlay(), 'Play resumed.')}>
             Resume play
           </Button>
           <Button

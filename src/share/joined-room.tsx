@@ -1,5 +1,6 @@
 import { useRoomState } from '#ledger/use-room-state.ts'
 import { Button } from '#ui/controls/button.tsx'
+import { Waits } from '#ui/messages/waits.tsx'
 import { AccountCharacterImport } from './account-character-import.tsx'
 import { CampaignSize } from './campaign-size.tsx'
 import { Participants } from './participants.tsx'
@@ -8,18 +9,31 @@ import { RoomCard } from './room-card.tsx'
 import { RoomSettings } from './room-settings.tsx'
 import { SessionsOnTheirWay } from './sessions-on-their-way.tsx'
 import { TurnControls } from './turn-controls.tsx'
+import { useRoomArrival } from './use-room-arrival.ts'
+
+/** By the line above, in whose place these words would come a second time. */
+const connectionIsTold = ''
 
 /** The room that this device sits in: who is there, whose move it is, and what the DM can do about it. */
 export function JoinedRoom() {
-  const { role, lastSync, code } = useRoomState()
+  const { role, code } = useRoomState()
   const isHost = role === 'dm'
+  // Until the room has answered, nobody knows whose turn it is, and what stood below that would be pushed away.
+  const arrival = useRoomArrival()
+  if (arrival === 'coming')
+    return (
+      <div className="hub-main">
+        <Waits>{connectionIsTold}</Waits>
+      </div>
+    )
   return (
     <>
       {isHost && <RoomCard />}
       <div className="hub-main">
         {isHost && <SessionsOnTheirWay />}
-        {/* Until the room has answered, nobody knows whose turn it is. */}
-        {lastSync > 0 && (
+        {arrival === 'away' ? (
+          <Waits>{connectionIsTold}</Waits>
+        ) : (
           <>
             <TurnControls />
             <Participants />
@@ -27,10 +41,19 @@ export function JoinedRoom() {
             {isHost && <CampaignSize key={code} />}
           </>
         )}
-        <div className="hub-exits">{isHost ? <HostExits /> : <PlayerExit />}</div>
+        {isHost && (
+          <div className="hub-exits">
+            <HostExits />
+          </div>
+        )}
       </div>
-      {/* Players come here to end their turn, and seldom to invite somebody. */}
-      {!isHost && <RoomCard />}
+      {/* Players come here to end their turn, and seldom to invite somebody or to leave. */}
+      {!isHost && (
+        <div className="hub-player-card">
+          <RoomCard />
+          <PlayerExit />
+        </div>
+      )}
     </>
   )
 }

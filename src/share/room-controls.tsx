@@ -25,6 +25,7 @@ import { RoomActionProvider, useRoomActions } from './room-action.tsx'
 import type { RoomMode } from './room-modes.ts'
 import { StartPanel } from './start-panel.tsx'
 import { TableScene } from './table-scene.tsx'
+import { useRoomArrival } from './use-room-arrival.ts'
 
 /** The hub's first tab: the shared room, or the ways into one. */
 export function RoomControls() {
@@ -144,14 +145,23 @@ function StatusLine() {
   const isGuest = useSyncExternalStore(subscribeSeat, isGuestSession)
   const lines = roomStatusLines(room, { online: isOnline, ephemeral: isGuest })
   const { mode, room: place, play, turn, save } = lines
-  const isConnected = isOnline && room.joined && !room.error
+  const arrival = useRoomArrival()
+  const isConnected = isOnline && room.joined && room.lastSync > 0 && !room.error
   return (
     <p className="hub-status">
       <i className={isConnected ? 'dot' : 'dot dot--off'} />
       <span>
-        {mode} · {place} · {play} · {turn && <strong>{turn}</strong>}
-        {turn && ' · '}
-        {save}
+        {arrival === 'there' ? (
+          <>
+            {mode} · {place} · {play} · {turn && <strong>{turn}</strong>}
+            {turn && ' · '}
+            {save}
+          </>
+        ) : arrival === 'coming' ? (
+          'Connecting…'
+        ) : (
+          `The room could not be reached.${room.pending > 0 ? ` ${save}` : ''}`
+        )}
       </span>
     </p>
   )

@@ -9,12 +9,14 @@ import { RoomControls } from './room-controls.tsx'
 import { SharedRolls } from './shared-rolls.tsx'
 import { Support } from './support/support.tsx'
 import { useHubTab } from './use-hub-tab.ts'
+import { useRoomArrival } from './use-room-arrival.ts'
 import './share.css'
 
 /** Where the party comes together: the shared room, the way into it, and what is said there. */
 export function SharePage() {
   const [tab, setTab] = useHubTab()
   const { count } = useChatUnread()
+  const arrival = useRoomArrival()
   return (
     <AppShell>
       <FeatureHeader
@@ -38,7 +40,7 @@ export function SharePage() {
       </FeatureHeader>
       <div className="content hub" hidden={tab !== 'room'}>
         <RoomControls />
-        <Support />
+        {arrival !== 'coming' && <Support />}
       </div>
       {/* It stays while another tab is open, and with it where the user was. */}
       <div className="content hub-chat" hidden={tab !== 'chat'} {...tabPanel('hub', 'chat')}>

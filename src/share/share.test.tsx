@@ -9,7 +9,7 @@ import { defaultSeat, setSeat } from '#storage/device/seat.ts'
 import { setGuestSession } from '#storage/state/guest-session.ts'
 import { getDefaultRoomState } from '#storage/state/room-state.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
-import { parseSearch, stringifySearch } from '../app/route-search.ts'
+import { parseSearch, stringifySearch } from '#app/route-search.ts'
 import { isRoomCode, joinLinkUrl } from './invitation.ts'
 import { RoomControls } from './room-controls.tsx'
 

@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent, useState } from 'react'
 import type { AccountLibrary, LibraryMember } from '#contract/accounts/account-operations.ts'
+import { countOf } from '#model/base/text.ts'
 import { accountRequest } from '#rooms/account-service/account-request.ts'
 import { hostingLimitAdvice, hostingLimitText } from '#rooms/account-service/hosting-limit.ts'
 import { libraryCampaignName } from '#rooms/campaign-names.ts'
@@ -151,7 +152,7 @@ function Hosting({ hosting }: { hosting: AccountLibrary['hosting'] }) {
       <div>
         {text}
         <p>
-          You can host up to {hosting.limit} online campaigns. {hostingLimitAdvice}
+          You can host up to {countOf(hosting.limit, 'online campaign')}. {hostingLimitAdvice}
         </p>
       </div>
     </div>

@@ -84,7 +84,10 @@ function ModeControl() {
       value={current}
       options={roomModes}
       disabled={isLocked}
-      onChange={(mode) => mode !== current && void changeWhenSure(question, (room) => room.setRoomMode(mode))}
+      onChange={(mode) =>
+        mode !== current &&
+        void changeWhenSure(question, (room) => (viewOnly ? room.resumePlay(mode) : room.setRoomMode(mode)))
+      }
     />
   )
 }

@@ -2,7 +2,7 @@ import { createMemoryHistory, createRootRoute, createRoute, createRouter, Router
 import { act, render, screen } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { expect, test } from 'vitest'
-import { parseSearch, stringifySearch } from '../app/route-search.ts'
+import { parseSearch, stringifySearch } from '#app/route-search.ts'
 import { useHubTab } from './use-hub-tab.ts'
 
 function Hub() {

@@ -1,5 +1,6 @@
 import { useFinanceReadiness } from '#ledger/use-finance-readiness.ts'
 import { useRoomLink, useSeat } from '#ledger/use-ledger.ts'
+import { countOf } from '#model/base/text.ts'
 import { AppLink } from './links/app-link.tsx'
 
 /** Stands above forms about money: why they have to wait, and what is still on its way to the room. */
@@ -21,7 +22,7 @@ export function FinanceReadinessNotice({ pendingDowntime = false }: { pendingDow
       )}
       {joined && pending > 0 && (
         <p role="status" className="banner">
-          {pending} pending {pending === 1 ? 'action' : 'actions'}.{' '}
+          {countOf(pending, 'pending action')}.{' '}
           {live ? 'Check sync before repeating an action.' : 'Submit your turn to commit changes.'}{' '}
           <AppLink href="/share" className="link">
             Open Multiplayer

@@ -2,6 +2,7 @@ import { useCallback, useEffect, useState } from 'react'
 import type { CommunityAction, CommunityReport } from '#contract/accounts/staff-operations.ts'
 import { failureText } from '#ledger/run.ts'
 import { groupBy } from '#model/base/group-by.ts'
+import { countOf } from '#model/base/text.ts'
 import { formatMoment } from '#platform/format-moment.ts'
 import { accountRequest } from '#rooms/account-service/account-request.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
@@ -96,7 +97,7 @@ function ReportedProfile({ handle, reports, reason, acting, onReason, onAct }: R
           </AppLink>
           <span className="hint">
             {' '}
-            · {reports.length} {reports.length === 1 ? 'report' : 'reports'}
+            · {countOf(reports.length, 'report')}
             {isHidden && ' · hidden'}
           </span>
         </p>

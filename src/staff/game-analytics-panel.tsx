@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react'
 import type { GameAnalyticsSnapshot } from '#contract/accounts/monitor-snapshot.ts'
 import { failureText } from '#ledger/run.ts'
+import { countOf } from '#model/base/text.ts'
 import { analyticsSnapshotIsValid } from '#monitor/analytics-snapshot.ts'
 import { formatMoment } from '#platform/format-moment.ts'
 import { accountRequest } from '#rooms/account-service/account-request.ts'
@@ -102,7 +103,7 @@ function Totals({ groups, snapshot: { sharedCampaigns, asOf } }: Extract<Reading
   return (
     <>
       <p className="small">
-        {sharedCampaigns.toLocaleString()} stored shared campaigns · Snapshot{' '}
+        {countOf(sharedCampaigns.toLocaleString(), 'stored shared campaign')} · Snapshot{' '}
         <time dateTime={new Date(asOf).toISOString()}>{formatMoment(asOf)}</time>. Cached snapshots can be up to one
         minute old when fetched. This panel does not refresh automatically.
       </p>

@@ -1,5 +1,6 @@
 import { useEffect, useRef } from 'react'
 import type { StaffMember } from '#contract/accounts/staff-operations.ts'
+import { countOf } from '#model/base/text.ts'
 import { formatDay, formatMoment } from '#platform/format-moment.ts'
 import { Button } from '#ui/controls/button.tsx'
 
@@ -28,7 +29,7 @@ export function MemberList({ members, total, offset, pageSize, chosenId, busy, o
   return (
     <div>
       <p ref={count} tabIndex={-1} className="small hint">
-        {total} members · Showing {first}–{Math.min(offset + pageSize, total)}
+        {countOf(total, 'member')} · Showing {first}–{Math.min(offset + pageSize, total)}
       </p>
       <ul className="staff-list">
         {members.map((member) => (

@@ -90,7 +90,7 @@ test('a draft outlives a refusal and a refresh, which brings the revision that w
 
   answers = { ...answers, 'staff/members': { members: [member({ revision: 4 })], total: 1 }, 'staff/action': {} }
   await press('Search / refresh members')
-  await screen.findByText('1 members · Showing 1–1')
+  await screen.findByText('1 member · Showing 1–1')
   await press('Apply member action')
   await answerQuestion('Apply this member action?', true)
   await screen.findByText('Member action saved.')
@@ -118,10 +118,10 @@ test('a slow first list doesn’t replace what was searched meanwhile', async ()
   })
   await openMembers('owner')
   await press('Search / refresh members')
-  await screen.findByText('1 members · Showing 1–1')
+  await screen.findByText('1 member · Showing 1–1')
   arrive()
   await act(async () => new Promise((done) => setTimeout(done)))
-  expect(screen.getByText('1 members · Showing 1–1')).toBeTruthy()
+  expect(screen.getByText('1 member · Showing 1–1')).toBeTruthy()
 })
 
 test('another member begins a new draft, after a question, and a ban lasts as long as the last one', async () => {

@@ -39,11 +39,21 @@ async function attack(page: Page) {
 
 async function proposeBarter(page: Page) {
   await press(page, 'New barter offer')
-  const [mine, theirs] = ['First side', 'Second side'].map((name) => page.getByRole('region', { name }))
-  await theirs?.getByRole('combobox', { name: 'Other participant' }).click()
-  await page.getByRole('option', { name: 'Hemi' }).click()
-  await mine?.getByRole('button', { name: 'Add Hand axe' }).click()
-  await theirs?.getByRole('button', { name: 'Add Gold ring' }).click()
+  const sides = [
+    { name: 'First side', tray: 'Offering', account: 'Your offering account', who: 'Drugis Falkson', lot: 'Hand axe' },
+    { name: 'Second side', tray: 'Requesting', account: 'Other participant', who: 'Hemi', lot: 'Gold ring' },
+  ]
+  for (const { name, tray, account, who, lot } of sides) {
+    // A phone shows one side at a time.
+    const flip = page.getByRole('group', { name: 'Side of the table' }).getByRole('button', { name: tray })
+    if (await flip.isVisible()) await flip.click()
+    await page.getByRole('combobox', { name: account }).click()
+    await page.getByRole('option', { name: who }).click()
+    await page
+      .getByRole('region', { name })
+      .getByRole('button', { name: `Add ${lot}` })
+      .click()
+  }
 }
 
 /** What the DM sees on the device, in the order in which it is photographed. */

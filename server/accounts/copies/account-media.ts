@@ -4,6 +4,7 @@ import type { MapAssetAnswer } from '#contract/rooms/room-answers.ts'
 import type { MapAssetRequest } from '#contract/rooms/room-inputs.ts'
 import { must, refuse } from '#model/base/refusal.ts'
 import type { NamedFile } from '#model/records/world/map-media.ts'
+import { inParts } from '../../database/in-parts.ts'
 import type { Schema } from '../../database/schema.ts'
 import { lockAccount } from '../../rooms/memberships.ts'
 import {
@@ -87,16 +88,12 @@ export async function readMedia(db: Kysely<Schema>, owner: string, question: Med
   return manifest ? { manifest } : {}
 }
 
-/** Databases take some ten thousand values in one statement. */
-const rowsAtOnce = 1000
-
 /** Keeps the files that a copy names for as long as there is the copy; refuses one whose files aren't all here. */
 export async function claimMedia(
   transaction: Transaction<Schema>,
   { userId, copyId, media }: { userId: string; copyId: string; media: readonly NamedFile[] },
 ): Promise<void> {
-  for (let start = 0; start < media.length; start += rowsAtOnce) {
-    const named = media.slice(start, start + rowsAtOnce)
+  for (const named of inParts(media)) {
     const ids = [...new Set(named.map(({ id }) => id))]
     const kept = await transaction
       .updateTable('mapAsset')

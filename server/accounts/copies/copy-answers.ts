@@ -2,9 +2,8 @@ import type { copyOperations } from '#contract/accounts/copies-operations.ts'
 import { must } from '#model/base/refusal.ts'
 import type { z } from '#model/base/schema.ts'
 import type { Answers } from '../../answer-operations.ts'
-import { FewAtATime } from '../../few-at-a-time.ts'
 import { newCode } from '../../rooms/create-room.ts'
-import { assertMayHost } from '../../rooms/memberships.ts'
+import { assertMayHost, assertSpaceForRooms } from '../../rooms/memberships.ts'
 import { resumeSeat } from '../../rooms/resume-seat.ts'
 import type { AccountService } from '../account-service.ts'
 import type { Account } from '../read-account.ts'
@@ -14,20 +13,14 @@ import { roomMadeBefore } from './restore-room.ts'
 import { runJob } from './run-job.ts'
 import { answerSessionMedia } from './session-media.ts'
 
-/** Each may be 64 MB that wait in memory. */
-const mostReceived = 8
-
 export function copyAnswers(service: AccountService): Answers<typeof copyOperations> {
   const { db, rooms, signedIn, settings } = service
-  const received = new FewAtATime(mostReceived)
   return {
     'POST backup': {
-      async toUnread(body, context) {
+      async toUnread(takeBody, context) {
         const { id: userId } = await signedIn(context)
-        await received.run(userId, async () => {
-          const isPacked = context.req.header('content-encoding') === 'gzip'
-          await runJob(settings.databaseUrl, 'saveCopy', { userId, body, isPacked })
-        })
+        const isPacked = context.req.header('content-encoding') === 'gzip'
+        await runJob(settings.databaseUrl, userId, 'saveCopy', { userId, isPacked }, takeBody)
         return {}
       },
     },
@@ -54,11 +47,12 @@ async function restoreCopy({ db, rooms, settings }: AccountService, account: Acc
   const copy = await ownCopy(db, account.id, id)
   must(copy.shared_recovery, 'This backup holds no shared records. Restore it as a new campaign on your device.')
   await assertMayHost(db, account)
+  await assertSpaceForRooms(db, account.id)
   const newcomer = newCode()
   let code = ''
   try {
     const restoring = { account, copy, requestKey, code: newcomer }
-    code = await runJob(settings.databaseUrl, 'restoreRoom', restoring)
+    code = await runJob(settings.databaseUrl, account.id, 'restoreRoom', restoring)
   } finally {
     // What was written for a room that didn't come to be.
     if (code !== newcomer) await db.deleteFrom('endedSession').where('code', '=', newcomer).execute()

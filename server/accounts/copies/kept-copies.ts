@@ -4,6 +4,7 @@ import type { LibraryBackup } from '#contract/accounts/account-operations.ts'
 import { must } from '#model/base/refusal.ts'
 import type { NamedFile } from '#model/records/world/map-media.ts'
 import { PackedJson } from '../../answer-operations.ts'
+import { assertSpace } from '../../database/growth.ts'
 import type { Schema } from '../../database/schema.ts'
 import { HttpRefusal } from '../../http-refusal.ts'
 import { lockAccount } from '../../rooms/memberships.ts'
@@ -73,7 +74,7 @@ async function assertRotation(db: Kysely<Schema>, { userId, campaignKey, replace
     )
 }
 
-async function assertSpace(db: Kysely<Schema>, userId: string, more = 0): Promise<void> {
+async function assertBytes(db: Kysely<Schema>, userId: string, more = 0): Promise<void> {
   const { total } = await db
     .selectFrom('accountCopy')
     .select(({ fn }) => fn.sum('bytes').as('total'))
@@ -93,8 +94,14 @@ export async function writeCopy(
   await db.transaction().execute(async (transaction) => {
     await lockAccount(transaction, userId)
     await assertRotation(transaction, copy)
+    await assertSpace(
+      transaction,
+      'accountCopy',
+      { userId },
+      { ...(replace !== undefined && { besides: { id: replace } }) },
+    )
     const { bytes: freed = 0 } = replace === undefined ? {} : await sizeOf(transaction, replace)
-    await assertSpace(transaction, userId, packed.length - freed)
+    await assertBytes(transaction, userId, packed.length - freed)
     const row = { id, userId, campaignKey, name, createdAt: Date.now(), bytes: packed.length }
     await transaction
       .insertInto('accountCopy')
@@ -135,7 +142,7 @@ export async function completeCopy(
     .executeTakeFirstOrThrow()
   await claimMedia(transaction, { userId, copyId: id, media })
   await releaseMedia(transaction, userId)
-  await assertSpace(transaction, userId)
+  await assertBytes(transaction, userId)
 }
 
 /** Takes back a copy that didn't come into the account. */
@@ -180,7 +187,7 @@ export async function packedCopy(db: Kysely<Schema>, id: string): Promise<Packed
       else controller.close()
     },
   })
-  return new PackedJson(stream, bytes)
+  return new PackedJson(stream)
 }
 
 /** Deletes a copy whose writing was broken off. */

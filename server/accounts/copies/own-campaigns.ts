@@ -1,7 +1,9 @@
+import { Readable } from 'node:stream'
 import type { Transaction } from 'kysely'
 import { must, refuse } from '#model/base/refusal.ts'
 import { PackedJson } from '../../answer-operations.ts'
 import type { Schema } from '../../database/schema.ts'
+import { HeldBytes } from '../../held-bytes.ts'
 import { HttpRefusal } from '../../http-refusal.ts'
 import type { Room } from '../../rooms/room.ts'
 import type { AccountService } from '../account-service.ts'
@@ -27,11 +29,24 @@ async function dmSeat({ db }: Pick<Service, 'db'>, userId: string, code: string)
 /** Campaigns that aren't there, and those that others run, get the same answer. */
 const notRun = 'This campaign is no longer in your library. Refresh the page.'
 
+/** The files that wait on the disk until a device has taken them. */
+const exported = new HeldBytes(4_000_000_000)
+
 /** A campaign that the account runs, as a complete backup for a device. */
 export async function exportCampaign(service: Service, userId: string, code: string): Promise<PackedJson> {
   const seat = (await dmSeat(service, userId, code)) ?? refuse(notRun)
-  const packed = await runJob(service.settings.databaseUrl, 'exportRoom', { code, seatId: seat.id })
-  return new PackedJson(new Blob([packed]).stream(), packed.length)
+  const file = await runJob(service.settings.databaseUrl, userId, 'exportRoom', { code, seatId: seat.id })
+  const stream = file.createReadStream({ start: 0 })
+  // The line on which it goes out has its own pace.
+  const held = exported.hold(userId, () => stream.destroy(), 'waits')
+  stream.once('close', held.end)
+  try {
+    held.resize((await file.stat()).size)
+  } catch (error) {
+    stream.destroy()
+    throw error
+  }
+  return new PackedJson(Readable.toWeb(stream) as PackedJson['stream'])
 }
 
 interface Deletion {
@@ -60,7 +75,7 @@ export async function deleteCampaign(
   if (seat.revision !== revision) refuseChanged()
   const copy = { userId, campaignKey, replace }
   const job = { ...copy, code, seatId: seat.id }
-  const { id, media, playMark } = await runJob(settings.databaseUrl, 'copyRoom', job)
+  const { id, media, playMark } = await runJob(settings.databaseUrl, userId, 'copyRoom', job)
   try {
     await rooms.rooms.change(code, async (room, transaction) => {
       // The copy is of this very state.

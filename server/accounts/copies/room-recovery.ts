@@ -9,7 +9,7 @@ import { draftOf } from '../../rooms/drafts.ts'
 import type { Seat } from '../../rooms/room.ts'
 import { readRoll } from '../../rooms/roll-log.ts'
 import type { StoredRoom } from '../../rooms/store/stored-room.ts'
-import { findUnsentTurns } from '../../rooms/unsent-turns.ts'
+import { keepAside, readUnsentTurns, type UnsentTurn } from '../../rooms/unsent-turns.ts'
 
 type KeptEncounter = Pick<Selectable<Schema['encounter']>, 'id' | 'revision' | 'status' | 'updatedAt' | 'name'> & {
   award: unknown
@@ -48,7 +48,7 @@ export async function readRecovery(
     .where('characterImport.code', '=', code)
     .orderBy('characterImport.createdAt')
     .execute()
-  const unsent = await findUnsentTurns(db, { 'seat.id': seat.id })
+  const unsent = await allUnsentTurns(db, seat)
   const draft = draftOf(room, seat)
   return {
     campaignName,
@@ -68,6 +68,16 @@ export async function readRecovery(
       ...(draft.length > 0 ? [{ takenAt: Date.now(), commands: draft }] : []),
     ],
   }
+}
+
+async function allUnsentTurns(db: Kysely<Schema>, { id }: Seat): Promise<UnsentTurn[]> {
+  let page = await readUnsentTurns(db, { 'seat.id': id })
+  const all = page.turns
+  while (page.next !== undefined) {
+    page = await readUnsentTurns(db, { 'seat.id': id }, page.next)
+    all.push(...page.turns)
+  }
+  return all
 }
 
 /** Tells one state of a room's rolls and encounters from another: the room's revision doesn't count them. */
@@ -156,9 +166,5 @@ export async function restoreRecovery(
     ...accountLinks.map((link) => ({ kind: 'account-link', ...link })),
   ]
   const unsent = [...staged, ...(records.length > 0 ? [{ takenAt: Date.now(), commands: records }] : [])]
-  for (const { takenAt, commands } of unsent)
-    await transaction
-      .insertInto('unsentTurn')
-      .values({ id: randomUUID(), seatId: dm.id, takenAt, commands: JSON.stringify(commands) })
-      .execute()
+  for (const { takenAt, commands } of unsent) await keepAside(transaction, dm, commands, takenAt)
 }

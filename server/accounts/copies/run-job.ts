@@ -1,38 +1,57 @@
 import { fork } from 'node:child_process'
+import { randomUUID } from 'node:crypto'
 import { once } from 'node:events'
-import { buffer } from 'node:stream/consumers'
+import { type FileHandle, open, unlink } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import { Refusal, refuse } from '#model/base/refusal.ts'
 import { HttpRefusal } from '../../http-refusal.ts'
-import { OneAtATime } from '../../rooms/store/one-at-a-time.ts'
+import { FewAtATime } from '../../few-at-a-time.ts'
+import type { TakeBody } from '../../request-bodies.ts'
 import type { Job, JobResult, Jobs } from './copy-jobs.ts'
 
 /** The largest campaign there may be takes a minute on a slow machine. What takes longer ends, and the next one begins. */
 const longest = 3 * 60_000
 
-/** A campaign of many evenings takes a gigabyte while it is read: of each kind of work, one at a time. */
-const running = new OneAtATime()
+/**
+ * A campaign of many evenings takes a gigabyte while it is read: of each kind of work, one at a time. Accounts take turns,
+ * and of each only one more waits.
+ */
+const turns = () => new FewAtATime(1, 1)
+const running: Record<keyof Jobs, FewAtATime> = {
+  saveCopy: turns(),
+  exportRoom: turns(),
+  copyRoom: turns(),
+  restoreRoom: turns(),
+}
 
-type Done<Name extends keyof Jobs> = Awaited<ReturnType<Jobs[Name]>>
+/** What is as large as a whole campaign comes as a file, which nobody else sees and which is gone when it is closed. */
+type Done<Name extends keyof Jobs> =
+  Awaited<ReturnType<Jobs[Name]>> extends Uint8Array ? FileHandle : Awaited<ReturnType<Jobs[Name]>>
 
 /**
  * Works on a whole campaign without holding up anybody who plays. A process of its own can run out of memory, and the
- * server goes on.
+ * server goes on. `takeBody` gives what goes along, when its turn has come.
  */
 export async function runJob<Name extends keyof Jobs>(
   databaseUrl: string,
+  userId: string,
   name: Name,
-  { body, ...input }: Parameters<Jobs[Name]>[1] & { body?: Uint8Array },
+  input: Omit<Parameters<Jobs[Name]>[1], 'body'>,
+  takeBody?: TakeBody,
 ): Promise<Done<Name>> {
-  const job = { databaseUrl, name, input, hasBody: body !== undefined }
-  const { result, bytes } = await running.run(name, () => resultOf(job, body))
-  if (!('refused' in result)) return (bytes.length > 0 ? bytes : result.done) as Done<Name>
-  throw result.status ? new HttpRefusal(result.status, result.refused) : new Refusal(result.refused)
+  const job = { databaseUrl, name, input, hasBody: takeBody !== undefined }
+  const { result, output } = await running[name].run(userId, async () => resultOf(job, takeBody?.()))
+  if ('refused' in result)
+    throw result.status ? new HttpRefusal(result.status, result.refused) : new Refusal(result.refused)
+  return (output ?? result.done) as Done<Name>
 }
 
-async function resultOf(job: Job, body: Uint8Array | undefined): Promise<{ result: JobResult; bytes: Uint8Array }> {
+async function resultOf(job: Job, body: Uint8Array | undefined): Promise<{ result: JobResult; output?: FileHandle }> {
+  const output = await openOutput()
   const process = fork(new URL('copy-jobs.ts', import.meta.url), {
     execArgv: ['--max-old-space-size=4096'],
-    stdio: ['pipe', 'pipe', 'inherit', 'ipc'],
+    stdio: ['pipe', output.fd, 'inherit', 'ipc'],
     timeout: longest,
     killSignal: 'SIGKILL',
   })
@@ -42,11 +61,18 @@ async function resultOf(job: Job, body: Uint8Array | undefined): Promise<{ resul
   process.stdin?.on('error', () => {})
   process.stdin?.end(body)
   process.send(job)
-  const [bytes, [, signal]] = await Promise.all([
-    process.stdout ? buffer(process.stdout) : new Uint8Array(),
-    once(process, 'close'),
-  ])
+  const [, signal] = (await once(process, 'close')) as [number | null, NodeJS.Signals | null]
+  if (result && (await output.stat()).size > 0) return { result, output }
+  await output.close()
   if (!result && signal) refuse('This campaign is too large for this server. Nothing was changed.')
   if (!result) throw new Error('The work on a campaign ended without a result.')
-  return { result, bytes }
+  return { result }
+}
+
+/** Without a name, it leaves nothing behind, whatever ends this process. */
+async function openOutput(): Promise<FileHandle> {
+  const path = join(tmpdir(), `coinreckoner-${randomUUID()}`)
+  const file = await open(path, 'wx+', 0o600)
+  await unlink(path)
+  return file
 }

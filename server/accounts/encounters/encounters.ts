@@ -2,7 +2,7 @@ import { createHash, randomUUID } from 'node:crypto'
 import type { Kysely } from 'kysely'
 import type { encounterInputs } from '#contract/encounters/encounter-inputs.ts'
 import type { EncounterDetail, EncounterRequests } from '#contract/encounters/encounter-requests.ts'
-import { must, parseOrRefuse } from '#model/base/refusal.ts'
+import { parseOrRefuse } from '#model/base/refusal.ts'
 import type { z } from '#model/base/schema.ts'
 import { encounterSchema, newEncounter } from '#model/records/encounters/encounter.ts'
 import type { EncounterRoll } from '#model/records/encounters/kept-encounter.ts'
@@ -17,6 +17,7 @@ import {
   saveEncounter,
   startEncounter,
 } from '#model/rules/encounters/change-encounter.ts'
+import { assertSpace, forgetOldest } from '../../database/growth.ts'
 import type { Schema } from '../../database/schema.ts'
 import { refuseCampaign } from '../../rooms/account-seat.ts'
 import { random32 } from '../../rooms/character-rolls.ts'
@@ -40,8 +41,6 @@ type Answer<Path extends keyof EncounterRequests> = Promise<EncounterRequests[Pa
 
 /** The place of what an account plans for itself, outside of campaigns. */
 const personal = 'personal'
-
-const mostEncounters = 200
 
 /** All encounters of an account, and where it can keep some. */
 export async function listEncounters(db: Kysely<Schema>, { id: userId }: Account): Answer<'encounters'> {
@@ -93,12 +92,7 @@ export async function createKept(
     const known = await transaction.selectFrom('encounter').select('id').where('id', '=', id).executeTakeFirst()
     if (known) return assertCreatedBefore(await keptEncounter(transaction, userId, id), body)
     const place = isOwn ? { userId, code: null } : { userId: null, code }
-    const { count } = await transaction
-      .selectFrom('encounter')
-      .select(({ fn }) => fn.countAll<number>().as('count'))
-      .where(isOwn ? 'userId' : 'code', '=', isOwn ? userId : code)
-      .executeTakeFirstOrThrow()
-    must(count < mostEncounters, `There is room for ${mostEncounters} encounters in each place. Choose another one.`)
+    await assertSpace(transaction, 'encounter', isOwn ? { userId } : { code })
     const empty = { revision: 0, status: 'draft', award: '', updatedAt: Date.now() } as const
     await transaction
       .insertInto('encounter')
@@ -148,10 +142,11 @@ async function changeKept(
   await db.transaction().execute(async (transaction) => {
     const kept = await lockedEncounter(transaction, userId, id)
     if (requestKey !== undefined) {
-      const save = { encounterId: id, requestKey }
+      const save = { encounterId: id, requestKey, revision: kept.revision }
       const known = transaction.selectFrom('encounterSave').select('requestKey').where('encounterId', '=', id)
       if (await known.where('requestKey', '=', requestKey).executeTakeFirst()) return
       await transaction.insertInto('encounterSave').values(save).execute()
+      await forgetOldest(transaction, 'encounterSave', { encounterId: id })
     }
     assertOpen(kept.room)
     const { body, status } = change(kept)
@@ -200,6 +195,7 @@ export function rollInEncounter(
       .insertInto('encounterRoll')
       .values({ encounterId: id, seq, requestKey, roll: JSON.stringify(roll) })
       .execute()
+    await forgetOldest(transaction, 'encounterRoll', { encounterId: id })
     // It tells which encounter was played last; what the DM typed since the last save stays current.
     await writeEncounter(transaction, kept, { revision: kept.revision })
     return { ...roll, seq }

@@ -10,7 +10,7 @@ import type { Seat } from '../../rooms/room.ts'
 import type { RoomService } from '../../rooms/room-service.ts'
 import { readSessionNames } from '../../rooms/store/ended-sessions.ts'
 import { OneAtATime } from '../../rooms/store/one-at-a-time.ts'
-import { withImages } from '../../rooms/store/room-images.ts'
+import { fillAnswer, withImages } from '../../rooms/store/room-images.ts'
 import type { StoredRoom } from '../../rooms/store/stored-room.ts'
 
 /*
@@ -36,7 +36,10 @@ async function ownSeats(db: Kysely<Schema>, userId: string, code?: string): Prom
 
 const isFor = ({ seatIds = [] }: Pick<CampaignReport, 'seatIds'>, seat: Pick<Seat, 'id'>) => seatIds.includes(seat.id)
 
-const named = ({ id, name, at }: CampaignReport, { code, campaignName }: OwnSeat): AccountReport => ({
+const named = (
+  { id, name, at }: Pick<CampaignReport, 'id' | 'name' | 'at'>,
+  { code, campaignName }: OwnSeat,
+): AccountReport => ({
   id,
   name,
   at,
@@ -44,16 +47,33 @@ const named = ({ id, name, at }: CampaignReport, { code, campaignName }: OwnSeat
   campaign: campaignName || 'Shared campaign',
 })
 
-/** All of them, newest first, without their contents. */
-export async function listRecords(db: Kysely<Schema>, userId: string): Promise<AccountReport[]> {
-  const seats = await ownSeats(db, userId)
-  const sessions = await readSessionNames(db, [...new Set(seats.map(({ code }) => code))])
-  return sessions
-    .flatMap(({ code, report }): AccountReport[] => {
-      const seat = seats.find((own) => own.code === code && isFor(report, own))
-      return seat ? [{ ...named(report, seat), deferred: true }] : []
-    })
-    .toSorted((a, b) => b.at - a.at || (a.id < b.id ? -1 : 1))
+/** Few accounts have as many: those of further campaigns come with the next page. */
+const pageLength = 2000
+
+/** All of them without their contents, newest first, and after which campaign the next page begins. */
+export async function listRecords(
+  db: Kysely<Schema>,
+  userId: string,
+  after = '',
+): Promise<{ reports: AccountReport[]; next?: string }> {
+  const rooms = Map.groupBy(await ownSeats(db, userId), ({ code }) => code)
+  const codes = [...rooms.keys()].toSorted().filter((code) => code > after)
+  const reports: AccountReport[] = []
+  let next: string | undefined
+  for (const code of codes) {
+    const seats = rooms.get(code) ?? []
+    for (const report of await readSessionNames(db, code)) {
+      const seat = seats.find((own) => isFor(report, own))
+      if (seat) reports.push({ ...named(report, seat), deferred: true })
+    }
+    if (reports.length < pageLength || code === codes.at(-1)) continue
+    next = code
+    break
+  }
+  return {
+    reports: reports.toSorted((a, b) => b.at - a.at || (a.id < b.id ? -1 : 1)),
+    ...(next !== undefined && { next }),
+  }
 }
 
 /** Each is a whole campaign that is read, checked and written: one at a time for each account. */
@@ -69,7 +89,8 @@ export function readRecord(
     const { room, seat, own, report } = await findRecord(service, userId, record)
     const { snapshot, error } = await readSession(service.db, { room, seat, report })
     if (error !== undefined) return { ...named(report, own), error }
-    const table = await withImages(service.db, room.code, JSON.parse(snapshot) as CampaignTable)
+    const read = JSON.parse(snapshot) as CampaignTable
+    const table = await fillAnswer(room.code, (most) => withImages(service.db, room.code, read, most))
     return { ...named(report, own), snapshot: table }
   })
 }

@@ -6,9 +6,9 @@ import { listRecords, readRecord } from './records.ts'
 
 export function reportAnswers({ db, rooms, signedIn }: AccountService): Answers<typeof reportOperations> {
   return {
-    'GET records': async ({ code, id }, context) => {
+    'GET records': async ({ code, id, after }, context) => {
       const account = await signedIn(context)
-      if (code === undefined && id === undefined) return { reports: await listRecords(db, account.id) }
+      if (code === undefined && id === undefined) return listRecords(db, account.id, after)
       return { reports: [await readRecord(rooms, account.id, { code: code ?? '', id: id ?? '' })] }
     },
     'GET reports': async (input, context) => listBugReports(db, await signedIn(context), input),

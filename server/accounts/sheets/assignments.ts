@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import type { Kysely, Transaction } from 'kysely'
+import { type Kysely, sql, type Transaction } from 'kysely'
 import type { CharacterImport, ImportStatus, sheetInputs } from '#contract/accounts/sheets.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { must } from '#model/base/refusal.ts'
@@ -8,9 +8,10 @@ import { profileImport, profileRelease } from '#model/commands/characters/accoun
 import { changedElsewhere } from '#model/rules/characters/merge-sheet.ts'
 import { controlledCharacter } from '#model/rules/characters/save-character.ts'
 import { runCommand } from '../../campaign-work.ts'
+import { assertSpace, firstThatFit, forgetOldest } from '../../database/growth.ts'
 import type { Schema } from '../../database/schema.ts'
 import { HttpRefusal } from '../../http-refusal.ts'
-import { accountSeat, accountSeats, assignedPurse, refuseCampaign } from '../../rooms/account-seat.ts'
+import { accountSeat, assignedPurse, findAccountSeat, refuseCampaign } from '../../rooms/account-seat.ts'
 import { assignedSheet } from '../../rooms/assigned-sheets.ts'
 import type { Room, Seat } from '../../rooms/room.ts'
 import type { RoomService } from '../../rooms/room-service.ts'
@@ -114,6 +115,7 @@ async function askDm(service: RoomService, { id: userId }: Account, input: Input
     assertFree(held, input.revision)
     await assertUnlinked(transaction, room, purseId)
     await withdrawRequests(transaction, id)
+    await assertSpace(transaction, 'characterImport', { code, status: 'pending' })
     const request = { id: randomUUID(), characterId: id, requestKey, code, purseId, targetRevision }
     await transaction
       .insertInto('characterImport')
@@ -121,6 +123,7 @@ async function askDm(service: RoomService, { id: userId }: Account, input: Input
       // The same request may be under way twice.
       .onConflict((conflict) => conflict.columns(['characterId', 'requestKey']).doUpdateSet({ status: 'pending' }))
       .execute()
+    await forgetOldest(transaction, 'characterImport', { characterId: id })
     return unchanged(room)
   })
 }
@@ -187,7 +190,7 @@ async function freeCharacter(
     await writeCharacter(transaction, held, requestKey, { code: '', purseId: '', ...sheet })
     return purse !== undefined
   }
-  const [seat] = code ? await accountSeats(service, userId, code) : []
+  const seat = code ? await findAccountSeat(service, userId, code) : undefined
   if (!seat) {
     await service.db.transaction().execute((transaction) => free(transaction))
     return
@@ -204,6 +207,9 @@ async function freeCharacter(
 /** How many decided requests are told of. */
 const mostDecided = 20
 
+/** So much of the characters that wait is told at once: the next ones follow when the first are decided. */
+const mostWaitingBytes = 4_000_000
+
 /** The DM sees what everybody asks for, a player the own requests. */
 export async function readImports(
   service: RoomService,
@@ -218,10 +224,14 @@ export async function readImports(
     .select(['accountCharacter.name', 'accountCharacter.revision'])
     .where('characterImport.code', '=', code)
   const shown = seat.role === 'dm' ? all : all.where('accountCharacter.userId', '=', userId)
-  const waiting = await shown
-    .select('accountCharacter.sheet')
+  const pending = shown
     .where('characterImport.status', '=', 'pending')
     .orderBy('characterImport.createdAt')
+    .orderBy('characterImport.id')
+  const sizes = await pending.select(sql<number>`octet_length("sheet")`.as('bytes')).execute()
+  const waiting = await pending
+    .select('accountCharacter.sheet')
+    .limit(firstThatFit(sizes, mostWaitingBytes).length)
     .execute()
   const decided = await shown
     .select('characterImport.status')
@@ -263,7 +273,7 @@ export async function reviewImport(
       .where('characterImport.id', '=', id)
       .executeTakeFirst()
   const found = await find(service.db)
-  const [own] = found ? await accountSeats(service, userId, found.code) : []
+  const own = found && (await findAccountSeat(service, userId, found.code))
   if (!found || !own) throw new HttpRefusal(404, 'This request is gone. Refresh the import requests.')
   assertDm(own.seat)
   await service.rooms.change(found.code, async (room, transaction) => {

@@ -16,7 +16,14 @@ import { characterSheetView, importedSheetOf } from '#model/rules/characters/cha
 import { changedElsewhere } from '#model/rules/characters/merge-sheet.ts'
 import { canViewSheet } from '#model/rules/party/can-view-sheet.ts'
 import { isExchangeTreasury } from '#model/rules/party/party-funds.ts'
-import { type AccountSeat, accountSeat, accountSeats, assignedPurse, refuseCampaign } from '../../rooms/account-seat.ts'
+import {
+  type AccountSeat,
+  accountSeat,
+  accountSeats,
+  assignedPurse,
+  findAccountSeat,
+  refuseCampaign,
+} from '../../rooms/account-seat.ts'
 import { rollCampaignCharacter, rollPolicy } from '../../rooms/character-rolls.ts'
 import { viewOf } from '../../rooms/seat-view.ts'
 import type { RoomService } from '../../rooms/room-service.ts'
@@ -49,7 +56,7 @@ type Kept = PlayingCharacter | { character: StoredCharacter; purseId?: never }
 async function findSheet(service: RoomService, { id: userId }: Account, id: string): Promise<Kept> {
   const [, code, purseId = ''] = /^campaign:([^:]*):(.*)$/s.exec(id) ?? []
   if (code !== undefined) {
-    const [own] = await accountSeats(service, userId, code)
+    const own = await findAccountSeat(service, userId, code)
     if (!own) refuseSheet()
     const { room, seat } = own
     const purse = findById(viewOf(room, seat).purses, purseId)
@@ -57,7 +64,7 @@ async function findSheet(service: RoomService, { id: userId }: Account, id: stri
     return mayView ? { ...own, purseId } : refuseSheet()
   }
   const character = await storedCharacter(service.db, userId, id)
-  const [seat] = character.code ? await accountSeats(service, userId, character.code) : []
+  const seat = character.code ? await findAccountSeat(service, userId, character.code) : undefined
   const purse = seat && assignedPurse(seat.room, character)
   return purse ? { ...seat, purseId: purse.id, character } : { character }
 }
@@ -80,13 +87,14 @@ export async function listSheets(service: RoomService, { id: userId }: Account):
     .select(['code', 'name'])
     .where('userId', '=', userId)
     .execute()
-  const seats = await accountSeats(service, userId)
-  const campaigns = seats.map((own): SheetCampaign => ({
-    code: own.room.code,
-    name: names.find(({ code }) => code === own.room.code)?.name || own.room.campaignName || 'Campaign',
-    role: own.seat.role,
-    purses: charactersOf(own).filter(({ id }) => controls({ ...own, purseId: id })),
-  }))
+  const campaigns: SheetCampaign[] = []
+  for await (const own of accountSeats(service, userId))
+    campaigns.push({
+      code: own.room.code,
+      name: names.find(({ code }) => code === own.room.code)?.name || own.room.campaignName || 'Campaign',
+      role: own.seat.role,
+      purses: charactersOf(own).filter(({ id }) => controls({ ...own, purseId: id })),
+    })
   return {
     userId,
     campaigns,

@@ -7,6 +7,7 @@ import type { CharacterRoll, RollLogPage, RollRequest } from '#model/records/cha
 import { type CharacterSheet, characterSheetSchema } from '#model/records/characters/character-sheet.ts'
 import { rollForCharacter, rollPageLength } from '#model/rules/characters/character-rolls.ts'
 import { changedElsewhere, mergeSheet } from '#model/rules/characters/merge-sheet.ts'
+import { assertSpace, forgetOldest } from '../../database/growth.ts'
 import type { Schema } from '../../database/schema.ts'
 import { HttpRefusal } from '../../http-refusal.ts'
 import { random32 } from '../../rooms/character-rolls.ts'
@@ -21,9 +22,6 @@ import { requestedId } from '../requested-id.ts'
  */
 
 export type StoredCharacter = Selectable<Schema['accountCharacter']>
-
-/** Nothing deletes them yet, so there is room for many. */
-const mostCharacters = 100
 
 /** A picture and a book of spells fit in; without a limit, one account could fill the server's disk. */
 const longestSheet = 1_500_000
@@ -82,8 +80,7 @@ export async function createCharacter(
     const owned = transaction.selectFrom('accountCharacter').where('userId', '=', userId)
     const known = await owned.selectAll().where('id', '=', id).executeTakeFirst()
     if (known) return known
-    const { count } = await owned.select(({ fn }) => fn.countAll<number>().as('count')).executeTakeFirstOrThrow()
-    must(count < mostCharacters, `Your account has room for ${mostCharacters} character sheets.`)
+    await assertSpace(transaction, 'accountCharacter', { userId })
     const empty = { revision: 0, code: '', purseId: '', rolls: 0, createdAt: Date.now() }
     const character = { id, userId, ...empty, ...writtenSheet(sheet) }
     await transaction.insertInto('accountCharacter').values(character).execute()
@@ -136,6 +133,7 @@ export async function writeCharacter(
     .where('id', '=', id)
     .execute()
   await transaction.insertInto('accountChange').values({ characterId: id, requestKey, revision: next }).execute()
+  await forgetOldest(transaction, 'accountChange', { characterId: id })
   return next
 }
 
@@ -170,6 +168,7 @@ export function rollPrivately(
       .insertInto('accountRoll')
       .values({ characterId: id, seq, requestKey: request.requestKey, roll: JSON.stringify(roll) })
       .execute()
+    await forgetOldest(transaction, 'accountRoll', { characterId: id })
     await transaction.updateTable('accountCharacter').set({ rolls: seq }).where('id', '=', id).execute()
     return { ...roll, seq }
   })

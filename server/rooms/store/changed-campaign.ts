@@ -1,7 +1,8 @@
 import { must } from '#model/base/refusal.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { allRecords, emptyStores, type Stores, storesOf } from './campaign-stores.ts'
-import { type LongTexts, longTextsOf, writeBody } from './record-body.ts'
+import { fullOfSessions, hasRoomForSessions } from './ended-sessions.ts'
+import { bytesOf, type LongTexts, longTextsOf, writeBody } from './record-body.ts'
 import { changesBetween } from './record-changes.ts'
 
 /** What a campaign may hold, without pictures and archived sessions. */
@@ -14,7 +15,9 @@ const mostPictureLength = 1_000_000
  * All pictures of a campaign together, each as often as it is shown, since each takes memory. A device may bring that many
  * along when it goes online.
  */
-const mostPicturesLength = 64_000_000
+export const mostPicturesLength = 64_000_000
+export const picturesTooLarge =
+  'The pictures of this campaign are too large together. Remove some first; nothing was changed.'
 
 /** A campaign, and how it is kept. */
 export interface StoredCampaign {
@@ -45,7 +48,7 @@ export function changedCampaign(before: StoredCampaign | undefined, table: Campa
   const bodyOf = (record: unknown, keepText: (hash: string, text: string) => void) =>
     record === undefined ? '' : writeBody(record, keepText)
   let bytes = before?.bytes ?? 0
-  let growth = 0
+  let addsSessions = false
   const rows = changesBetween(before?.stores ?? emptyStores, stores).flatMap(({ store, id, was, is }) => {
     const [hashes, oldHashes] = [new Set<string>(), new Set<string>()]
     const body = bodyOf(is, (hash, text) => {
@@ -56,15 +59,16 @@ export function changedCampaign(before: StoredCampaign | undefined, table: Campa
     addsTexts ||= [...hashes].some((hash) => !oldHashes.has(hash))
     dropsTexts ||= [...oldHashes].some((hash) => !hashes.has(hash))
     const change = Buffer.byteLength(body) - Buffer.byteLength(old)
-    bytes += change
-    // Sessions that are still on their way must reach a campaign that is full by now.
-    if (store !== 'journal.reports.') growth += change
+    // Archived sessions have a limit of their own: those that are still on their way must reach a full campaign.
+    if (store === 'journal.reports.') addsSessions ||= change > 0
+    else bytes += change
     return body === old ? [] : { store, id, body }
   })
+  if (addsSessions) must(hasRoomForSessions(table), fullOfSessions)
   // What ends a session empties its ledger, its messages and its history: it is the way out of a full campaign.
   const endsSession = (table.journal.reports?.length ?? 0) > (before?.table.journal.reports?.length ?? 0)
   must(
-    bytes <= mostCampaignBytes || growth <= 0 || (before && endsSession),
+    bytes <= mostCampaignBytes || (before && (bytes <= before.bytes || endsSession)),
     `A shared campaign has room for 4 MB besides pictures and archived sessions. ${before ? 'On the Desk, the DM sees what takes it and can make room' : 'Remove something first'}; nothing was changed.`,
   )
   const texts = new Map([...(before?.texts ?? []), ...newTexts])
@@ -78,10 +82,7 @@ function assertPictures(added: LongTexts, stores: Stores, before: StoredCampaign
     'This picture is too large for a shared campaign. Choose one below 700 kB; nothing was changed.',
   )
   const total = picturesLength(stores)
-  must(
-    total <= mostPicturesLength || (before && total <= picturesLength(before.stores)),
-    'The pictures of this campaign are too large together. Remove some first; nothing was changed.',
-  )
+  must(total <= mostPicturesLength || (before && total <= picturesLength(before.stores)), picturesTooLarge)
 }
 
 function picturesLength(stores: Stores): number {
@@ -91,6 +92,9 @@ function picturesLength(stores: Stores): number {
 }
 
 /** All that a campaign takes in memory, pictures included. */
-export function totalBytes({ bytes, texts }: Pick<StoredCampaign, 'bytes' | 'texts'>): number {
-  return [...texts.values()].reduce((sum, text) => sum + text.length, bytes)
+export function totalBytes({ bytes, texts, table }: Pick<StoredCampaign, 'bytes' | 'texts' | 'table'>): number {
+  const names = bytesOf(table.journal.reports ?? noSessions)
+  return [...texts.values()].reduce((sum, text) => sum + text.length, bytes + names)
 }
+
+const noSessions: readonly unknown[] = Object.freeze([])

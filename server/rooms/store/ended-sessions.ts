@@ -1,12 +1,16 @@
 import { createHash } from 'node:crypto'
-import type { Kysely } from 'kysely'
+import { promisify } from 'node:util'
+import { gunzip, gzip } from 'node:zlib'
+import { type Kysely, sql } from 'kysely'
 import { deepFreeze } from '#model/base/frozen.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
 import { keptElsewhere, placeOfText } from '#model/rules/journal/deferred-report.ts'
 import { extractSession } from '../../campaign-work.ts'
 import { mostValues, ValueCount } from '../../value-count.ts'
+import { firstThatFit } from '../../database/growth.ts'
 import type { Schema } from '../../database/schema.ts'
+import { bytesOf } from './record-body.ts'
 
 /*
  * Every ended session is a whole campaign as text, and years of play leave a hundred of them. They stay in the database:
@@ -35,43 +39,95 @@ export function withoutSnapshots(table: CampaignTable): { table: CampaignTable; 
 
 const whereabouts = (report: CampaignReport) => placeOfText(report)?.split('.') ?? []
 
+/** Weekly evenings of many years, with what the campaign needs of each, and their texts: nobody can remove one. */
+const mostSessions = 1500
+const mostNamesBytes = 16_000_000
+const mostSnapshotBytes = 5_000_000_000
+
+export const fullOfSessions =
+  'This campaign has as many archived sessions as the server keeps. Download a copy of it in My account, and go on in a new campaign; nothing was changed.'
+
+/** Whether a campaign has room for its ended sessions, and for some more of them. */
+export function hasRoomForSessions(table: CampaignTable, more = 0): boolean {
+  const { reports = [] } = table.journal
+  return (
+    reports.length + more <= mostSessions &&
+    bytesOf(reports) + more * 1_000_000 <= mostNamesBytes &&
+    snapshotBytes(table) + more * 10_000_000 <= mostSnapshotBytes
+  )
+}
+
 /** How much text the database keeps for a campaign's ended sessions. */
 export function snapshotBytes({ journal }: CampaignTable): number {
   return journal.reports?.reduce((sum, report) => sum + Number(whereabouts(report)[1] ?? 0), 0) ?? 0
 }
 
+const [pack, unpack] = [promisify(gzip), promisify(gunzip)]
+
+/** Everybody else waits for the embedded database meanwhile: a little larger is much faster. */
+const packing = { level: 3 }
+
 export async function saveSnapshots(db: Kysely<Schema>, code: string, snapshots: Snapshots): Promise<void> {
   for (const [hash, snapshot] of snapshots) {
-    const insert = db.insertInto('endedSession').values({ code, hash, snapshot })
+    const text = Buffer.from(snapshot)
+    const session = { code, hash, snapshot: '', packed: await pack(text, packing), bytes: text.length }
+    const insert = db.insertInto('endedSession').values(session)
     await insert.onConflict((conflict) => conflict.doNothing()).execute()
   }
 }
 
-/** The ended sessions of these rooms without their contents, also of rooms that nobody plays any more. */
-export async function readSessionNames(
-  db: Kysely<Schema>,
-  codes: readonly string[],
-): Promise<{ code: string; report: CampaignReport }[]> {
-  if (codes.length === 0) return []
-  const rows = await db
+/** Packs an ended session of the time when they were kept as they are. */
+export async function packEndedSession(db: Kysely<Schema>): Promise<boolean> {
+  const found = await db
+    .selectFrom('endedSession')
+    .select(['code', 'hash', 'snapshot'])
+    .where('packed', 'is', null)
+    .limit(1)
+    .executeTakeFirst()
+  if (!found) return false
+  const text = Buffer.from(found.snapshot)
+  await db
+    .updateTable('endedSession')
+    .set({ snapshot: '', packed: await pack(text, packing), bytes: text.length })
+    .where('code', '=', found.code)
+    .where('hash', '=', found.hash)
+    .execute()
+  return true
+}
+
+/** So much of what a campaign needs of its ended sessions is read at once. */
+const mostNamesAtOnce = 4_000_000
+
+/** The ended sessions of a room without their contents, also of one that nobody plays any more. */
+export async function readSessionNames(db: Kysely<Schema>, code: string): Promise<Omit<CampaignReport, 'snapshot'>[]> {
+  const rows = db
     .selectFrom('campaignRecord')
-    .select(['code', 'body'])
-    .where('code', 'in', codes)
+    .where('code', '=', code)
     .where('store', '=', 'journal.reports.')
     .where('body', '!=', '')
-    .execute()
-  return rows.map(({ code, body }) => ({ code, report: JSON.parse(body) as CampaignReport }))
+  const sizes = await rows.select(['id', sql<number>`octet_length("body")`.as('bytes')]).execute()
+  const names: Omit<CampaignReport, 'snapshot'>[] = []
+  for (let left = sizes; left.length > 0;) {
+    const some = firstThatFit(left, mostNamesAtOnce).slice(0, 1000)
+    left = left.slice(some.length)
+    const ids = some.map(({ id }) => id)
+    for (const { body } of await rows.select('body').where('id', 'in', ids).execute()) {
+      const { snapshot: _, ...name } = JSON.parse(body) as CampaignReport
+      names.push(name)
+    }
+  }
+  return names
 }
 
 /** The text of an ended session. */
 export async function readSnapshot(db: Kysely<Schema>, code: string, report: CampaignReport): Promise<string> {
   const [hash] = whereabouts(report)
   if (hash === undefined) return report.snapshot
-  const { snapshot } = await db
+  const { snapshot, packed, bytes } = await db
     .selectFrom('endedSession')
-    .select('snapshot')
+    .select(['snapshot', 'packed', 'bytes'])
     .where('code', '=', code)
     .where('hash', '=', hash)
     .executeTakeFirstOrThrow()
-  return snapshot
+  return packed ? String(await unpack(packed, { maxOutputLength: Math.max(1, bytes) })) : snapshot
 }

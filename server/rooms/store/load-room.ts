@@ -5,6 +5,7 @@ import { readJournal } from '#model/records/journal/journal.ts'
 import { completedTable } from '../../campaign-work.ts'
 import { briefly } from '../../thread-time.ts'
 import type { Schema } from '../../database/schema.ts'
+import { readDrafts } from '../drafts.ts'
 import type { StoredCampaign } from './changed-campaign.ts'
 import { emptyStores, storesOf, tableOf } from './campaign-stores.ts'
 import { type LongTexts, readBody, textsNamedIn } from './record-body.ts'
@@ -24,16 +25,11 @@ export async function loadRoom(
   const { code, revision, cleanedAt } = row
   const earlier = known && known.revision <= revision && known.revision >= cleanedAt ? known : undefined
   const since = earlier?.revision ?? -1
-  const seats = await db.selectFrom('seat').selectAll().where('code', '=', code).orderBy('place').execute()
-  const drafts = await db
-    .selectFrom('seatDraft')
-    .select(['seatId', 'commands'])
-    .where('code', '=', code)
-    .where('revision', '>', since)
-    .execute()
+  const remembered = db.selectFrom('seat').where('code', '=', code).where('status', '!=', 'forgotten')
+  const seats = await remembered.selectAll().orderBy('place').execute()
+  const drafts = await readDrafts(db, code, since)
   const campaign = await readCampaign(db, code, since, earlier)
-  const commandsOf = new Map(drafts.map(({ seatId, commands }) => [seatId, JSON.parse(commands) as unknown[]]))
-  return { ...row, ...campaign, seats, drafts: new Map([...(earlier?.drafts ?? []), ...commandsOf]) }
+  return { ...row, ...campaign, seats, drafts: new Map([...(earlier?.drafts ?? []), ...drafts]) }
 }
 
 async function readCampaign(

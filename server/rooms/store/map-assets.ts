@@ -12,17 +12,16 @@ import { must } from '#model/base/refusal.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { mediaInText, mediaOfMap, type NamedFile } from '#model/records/world/map-media.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
+import { assertSpace } from '../../database/growth.ts'
+import { inParts } from '../../database/in-parts.ts'
 import type { Schema } from '../../database/schema.ts'
-import { OneAtATime } from './one-at-a-time.ts'
+import { FewAtATime } from '../../few-at-a-time.ts'
 
 /** A device sends a file before a map names it, and in a game by turns the map may follow much later. */
 const sentTime = 24 * 60 * 60_000
 
 /** A device may still fetch what an earlier answer named. */
 const fetchTime = 10 * 60_000
-
-/** What the files of one campaign may take: a hundred maps of the largest size, and as much again for what players see. */
-export const mostRoomBytes = 4_000_000_000
 
 const unannounced = 'This map’s file was not announced. Choose it again.'
 
@@ -48,12 +47,7 @@ export async function beginMapAsset(
   const known = await assetOf(db, code, id).select(['sha256', 'complete']).executeTakeFirst()
   must(!known || known.sha256 === sha256, 'This map’s file is another one than before. Choose it again.')
   if (known?.complete) return { complete: true }
-  const held = db.selectFrom('mapAsset').where('code', '=', code).where('id', '<>', id)
-  const { total } = await held.select(({ fn }) => fn.sum('bytes').as('total')).executeTakeFirstOrThrow()
-  must(
-    Number(total) + bytes <= mostRoomBytes,
-    'The maps of this campaign are too large for the server. Remove some that you no longer need, then try again.',
-  )
+  await assertSpace(db, 'mapAsset', { code }, { bytes, besides: { id } })
   const sent = { manifest: JSON.stringify(manifest), bytes }
   await db
     .insertInto('mapAsset')
@@ -86,14 +80,14 @@ export async function saveMapAssetParts(
     .execute()
 }
 
-/** A whole file is in memory while it is looked at: one at a time. */
-const verifications = new OneAtATime()
+/** A whole file is in memory while it is looked at: one at a time, and rooms take turns. */
+const verifications = new FewAtATime(1)
 
 export async function completeMapAsset(db: Kysely<Schema>, code: string, assetId: string): Promise<void> {
   const asset = await assetOf(db, code, assetId).select(['bytes', 'sha256', 'complete']).executeTakeFirst()
   must(asset?.bytes, unannounced)
   if (asset.complete) return
-  await verifications.run('', async () => {
+  await verifications.run(code, async () => {
     const parts = await readMapAssetParts(db, code, { assetId, from: 0, count: partCount(asset.bytes) })
     await verifyMapAsset({ manifest: asset, parts })
   })
@@ -164,9 +158,6 @@ export async function noteMapAssets(
   await noteMedia(db, code, gone, { keptUntil: Date.now() + fetchTime })
 }
 
-/** Databases take some ten thousand values in one statement. */
-const rowsAtOnce = 1000
-
 async function noteMedia(
   db: Kysely<Schema>,
   code: string,
@@ -177,10 +168,12 @@ async function noteMedia(
   const rows = Array.from(
     new Map(media.map(({ id, sha256 }) => [id, { code, id, sha256, ...unsent, ...fields }])).values(),
   )
-  for (let start = 0; start < rows.length; start += rowsAtOnce) {
-    const insert = db.insertInto('mapAsset').values(rows.slice(start, start + rowsAtOnce))
+  for (const some of inParts(rows)) {
+    const insert = db.insertInto('mapAsset').values(some)
     await insert.onConflict((conflict) => conflict.columns(['code', 'id']).doUpdateSet(fields)).execute()
   }
+  // Maps may name files that nobody ever sends.
+  if (rows.length > 0) await assertSpace(db, 'mapAsset', { code }, { rows: 0 })
 }
 
 /** Deletes a file that neither a map nor an ended session names. */

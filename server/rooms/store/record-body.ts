@@ -27,6 +27,11 @@ export function writeBody(record: unknown, keepText: (hash: string, text: string
   })
 }
 
+/** What a list of records takes in its rows. */
+export const bytesOf = remembered((records: readonly unknown[]) =>
+  records.reduce<number>((sum, record) => sum + Buffer.byteLength(writeBody(record, () => {})), 0),
+)
+
 /** The long texts that a record's row names, and how long each is. */
 export const longTextsOf = remembered((record: object): readonly (readonly [hash: string, length: number])[] => {
   const texts: [string, number][] = []

@@ -9,7 +9,11 @@ import {
 } from '#contract/rooms/room-images.ts'
 import { must } from '#model/base/refusal.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
-import type { Schema } from '../../database/schema.ts'
+import { assertSpace } from '../../database/growth.ts'
+import { inParts } from '../../database/in-parts.ts'
+import type { Flag, Schema } from '../../database/schema.ts'
+import { FewAtATime } from '../../few-at-a-time.ts'
+import { mostPicturesLength, picturesTooLarge } from './changed-campaign.ts'
 
 const anyRef = /\/art\/room-image-([\da-f]{64})\.webp/g
 
@@ -34,21 +38,51 @@ export function withoutImages<T>(
   return { value: changeMapImages(value, takeOut, path), images }
 }
 
-/** The campaign with its map pictures in their places. */
+/** The campaign with its map pictures in their places, or with as many as are no longer than `most` together. */
 export async function withImages<Table extends Partial<CampaignTable>>(
   db: Kysely<Schema>,
   code: string,
   table: Table,
+  most = Infinity,
 ): Promise<Table> {
   const images = new Map<string, string>()
-  for (const ref of roomImageRefs(table)) images.set(ref, (await readImage(db, code, ref)) ?? ref)
-  return changeMapImages(table, (image) => images.get(image) ?? image)
+  let length = 0
+  for (const ref of roomImageRefs(table)) {
+    // No campaign shows more: somebody made up an ended session.
+    if (length > Math.min(most, mostPicturesLength)) break
+    const image = await readImage(db, code, ref)
+    if (image === undefined) continue
+    images.set(ref, image)
+    length += image.length
+  }
+  // Several maps may have the same one.
+  let placed = 0
+  return changeMapImages(table, (ref) => {
+    const image = images.get(ref) ?? ref
+    if (placed + image.length > most) return ref
+    placed += image.length
+    return image
+  })
 }
 
 /** The text of an ended session, as a device keeps it. */
-export async function withImagesInText(db: Kysely<Schema>, code: string, snapshot: string): Promise<string> {
+export async function withImagesInText(
+  db: Kysely<Schema>,
+  code: string,
+  snapshot: string,
+  most?: number,
+): Promise<string> {
   if (snapshot.search(anyRef) < 0) return snapshot
-  return JSON.stringify(await withImages(db, code, JSON.parse(snapshot) as CampaignTable))
+  return JSON.stringify(await withImages(db, code, JSON.parse(snapshot) as CampaignTable, most))
+}
+
+/** Of more, the maps that come last go out without. */
+const mostInAnswer = 64_000_000
+const answers = new FewAtATime(1)
+
+/** Fills in pictures for an answer that has a whole campaign in it. That takes much memory, so rooms take turns. */
+export function fillAnswer<T>(code: string, fill: (most: number) => Promise<T>): Promise<T> {
+  return answers.run(code, () => fill(mostInAnswer))
 }
 
 export async function readImage(db: Kysely<Schema>, code: string, ref: string): Promise<string | undefined> {
@@ -61,19 +95,53 @@ export async function readImage(db: Kysely<Schema>, code: string, ref: string): 
   return image?.text
 }
 
-/** All map pictures of a room, with those that were just replaced and those of ended sessions. */
-const mostImageBytes = 500_000_000
+/** Notes something about pictures of a room; gives how many of them it has. */
+async function noteImages(
+  db: Kysely<Schema>,
+  code: string,
+  fingerprints: Iterable<string>,
+  fields: Partial<Pick<Schema['roomImage'], 'goneSince' | 'archived'>>,
+): Promise<number> {
+  let noted = 0
+  for (const some of inParts([...fingerprints])) {
+    const images = db.updateTable('roomImage').set(fields).where('code', '=', code)
+    noted += Number((await images.where('fingerprint', 'in', some).executeTakeFirst()).numUpdatedRows)
+  }
+  return noted
+}
 
-async function assertRoomFor(db: Kysely<Schema>, code: string, text: string): Promise<void> {
+/** Devices make them a hundred times shorter, but did so for old campaigns. */
+const longestImage = 14_000_000
+
+/** Stores those pictures that the room doesn't have yet. */
+async function storeImages(db: Kysely<Schema>, code: string, images: RoomImages, archived: Flag): Promise<void> {
+  const missing = new Map(images)
+  for (const some of inParts([...images.keys()])) {
+    const stored = db.selectFrom('roomImage').select('fingerprint').where('code', '=', code)
+    for (const { fingerprint } of await stored.where('fingerprint', 'in', some).execute()) missing.delete(fingerprint)
+  }
+  if (missing.size === 0) return
+  must(
+    [...missing.values()].every((text) => text.length <= longestImage),
+    'The picture of a map has more than 10 MB. Choose a smaller one; nothing was changed.',
+  )
+  const bytes = [...missing.values()].reduce((sum, text) => sum + text.length, 0)
+  await assertSpace(db, 'roomImage', { code }, { rows: missing.size, bytes })
+  for (const [fingerprint, text] of missing) {
+    const insert = db.insertInto('roomImage').values({ code, fingerprint, text, goneSince: Date.now(), archived })
+    await insert.onConflict((conflict) => conflict.doNothing()).execute()
+  }
+}
+
+/** Some devices ask for a campaign with all that its maps show. */
+async function assertShownTogether(db: Kysely<Schema>, code: string): Promise<void> {
   const { total } = await db
     .selectFrom('roomImage')
     .select(sql<number | string | null>`sum(octet_length("text"))`.as('total'))
     .where('code', '=', code)
+    .where('goneSince', '=', 0)
     .executeTakeFirstOrThrow()
-  must(
-    Number(total) + text.length <= mostImageBytes,
-    'The map pictures of this campaign are too large for the server. Those that you replaced make room in some minutes; nothing was changed.',
-  )
+  must(Number(total) <= mostPicturesLength, picturesTooLarge)
 }
 
 const fingerprintsIn = (table: CampaignTable) => new Set(roomImageRefs(table).map(roomImageFingerprint))
@@ -94,44 +162,28 @@ export async function saveImages(
   { before, after, images, archives }: ChangedImages,
 ): Promise<void> {
   const [was, is] = [before ? fingerprintsIn(before) : new Set<string>(), fingerprintsIn(after)]
-  const change = (fingerprints: Iterable<string>, fields: Partial<Schema['roomImage']>) =>
-    db
-      .updateTable('roomImage')
-      .set(fields)
-      .where('code', '=', code)
-      .where('fingerprint', 'in', [...fingerprints])
-      .executeTakeFirst()
-
-  for (const fingerprint of is) {
-    if (was.has(fingerprint)) continue
-    const text = images.get(fingerprint)
-    if (text === undefined) {
-      const { numUpdatedRows } = await change([fingerprint], { goneSince: 0 })
-      must(numUpdatedRows > 0n, 'The picture of a map is missing. Choose it again; nothing was changed.')
-    } else {
-      await assertRoomFor(db, code, text)
-      const insert = db.insertInto('roomImage').values({ code, fingerprint, text, goneSince: 0, archived: 0 })
-      await insert
-        .onConflict((conflict) => conflict.columns(['code', 'fingerprint']).doUpdateSet({ goneSince: 0 }))
-        .execute()
-    }
+  const without = (some: ReadonlySet<string>, others: ReadonlySet<string>) =>
+    new Set([...some].filter((fingerprint) => !others.has(fingerprint)))
+  const added = without(is, was)
+  if (added.size > 0) {
+    await storeImages(db, code, new Map([...images].filter(([fingerprint]) => added.has(fingerprint))), 0)
+    must(
+      (await noteImages(db, code, added, { goneSince: 0 })) === added.size,
+      'The picture of a map is missing. Choose it again; nothing was changed.',
+    )
+    await assertShownTogether(db, code)
   }
-  const gone = [...was].filter((fingerprint) => !is.has(fingerprint))
-  if (gone.length > 0) await change(gone, { goneSince: Date.now() })
+  await noteImages(db, code, without(was, is), { goneSince: Date.now() })
   for (const archive of archives) {
     const named = new Set(Array.from(archive.matchAll(anyRef), ([, fingerprint = '']) => fingerprint))
-    if (named.size > 0) await change(named, { archived: 1 })
+    await noteImages(db, code, named, { archived: 1 })
   }
 }
 
 /** Stores the pictures that only an ended session has. */
 export async function saveArchivedImages(db: Kysely<Schema>, code: string, images: RoomImages): Promise<void> {
-  for (const [fingerprint, text] of images) {
-    const insert = db.insertInto('roomImage').values({ code, fingerprint, text, goneSince: Date.now(), archived: 1 })
-    await insert
-      .onConflict((conflict) => conflict.columns(['code', 'fingerprint']).doUpdateSet({ archived: 1 }))
-      .execute()
-  }
+  await storeImages(db, code, images, 1)
+  await noteImages(db, code, images.keys(), { archived: 1 })
 }
 
 /** A device may still fetch what an earlier answer named. */

@@ -1,5 +1,6 @@
 import type { Kysely } from 'kysely'
 import { deepFreeze } from '#model/base/frozen.ts'
+import { inParts } from '../../database/in-parts.ts'
 import type { Schema } from '../../database/schema.ts'
 import { briefly } from '../../thread-time.ts'
 import { keepSheets } from '../assigned-sheets.ts'
@@ -11,8 +12,12 @@ import { saveImages, withoutImages } from './room-images.ts'
 import { noteMapAssets } from './map-assets.ts'
 import type { StoredRoom } from './stored-room.ts'
 
-/** Databases take some ten thousand values in one statement. */
-const rowsAtOnce = 1000
+/**
+ * About so many rows of a room tell other processes what is gone. Somebody who makes records only to delete them would
+ * leave millions, which whoever opens the room has to go through: now and then all of them go, and the others read the
+ * room anew.
+ */
+const mostGone = 10_000
 
 /** Writes exactly what differs between two versions of a room: what is the same object is the same. */
 export async function saveRoom(db: Kysely<Schema>, before: StoredRoom | undefined, next: Room): Promise<StoredRoom> {
@@ -22,7 +27,9 @@ export async function saveRoom(db: Kysely<Schema>, before: StoredRoom | undefine
     return { images: found, snapshots: taken, ...changedCampaign(before, present) }
   })
   const encounterActive = next.table.journal.world?.combat?.phase === 'active' ? 1 : 0
-  const room: StoredRoom = { ...next, ...campaign, encounterActive }
+  const forgetsGone = Boolean(before) && Math.random() < rows.filter(({ body }) => body === '').length / mostGone
+  const cleaned = forgetsGone && { cleanedAt: next.revision }
+  const room: StoredRoom = { ...next, ...campaign, encounterActive, ...cleaned }
   if (before) await keepSheets(db, before, room)
   const { seats, drafts, table, stores, texts, ...row } = room
   const { code, revision } = row
@@ -49,10 +56,8 @@ export async function saveRoom(db: Kysely<Schema>, before: StoredRoom | undefine
     await insert.onConflict((conflict) => conflict.doNothing()).execute()
   }
   const now = Date.now()
-  for (let start = 0; start < rows.length; start += rowsAtOnce) {
-    const records = rows
-      .slice(start, start + rowsAtOnce)
-      .map((record) => ({ code, revision, ...record, goneSince: record.body === '' ? now : 0 }))
+  for (const some of inParts(rows)) {
+    const records = some.map((record) => ({ code, revision, ...record, goneSince: record.body === '' ? now : 0 }))
     const insert = db.insertInto('campaignRecord').values(records)
     await insert
       .onConflict((conflict) =>
@@ -64,5 +69,6 @@ export async function saveRoom(db: Kysely<Schema>, before: StoredRoom | undefine
       )
       .execute()
   }
+  if (forgetsGone) await db.deleteFrom('campaignRecord').where('code', '=', code).where('goneSince', '>', 0).execute()
   return dropsTexts || room.cleanedAt === revision ? cleanRoom(db, room) : room
 }

@@ -107,6 +107,12 @@ export class BesiegedServer implements Target {
     return longest
   }
 
+  /** What was stored meanwhile must not bring it down again. */
+  async restart(): Promise<void> {
+    await this.#process.kill()
+    await this.#process.start()
+  }
+
   async close(): Promise<void> {
     await this.#process.kill()
     await this.#clean()

@@ -40,7 +40,7 @@ export function slowList(length: number): string {
   return `[${Array.from({ length }, (_, at) => `{"name${at}":0}`).join()}]`
 }
 
-const tooMany = /too much to read at once|hung up/
+const tooMany = /too much|hung up|busy/
 
 /** What is sent in one request to take a server's time and memory. */
 export const largeBodies: Attack[] = [

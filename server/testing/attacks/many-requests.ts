@@ -3,7 +3,7 @@ import { read } from '../play.ts'
 import type { Attack } from './besieged-server.ts'
 import { sendBody, slowList } from './large-bodies.ts'
 
-const slowBody = slowList(6000)
+const slowBody = slowList(4300)
 
 /** What only many requests at once make expensive. */
 export const manyRequests: Attack[] = [
@@ -20,7 +20,7 @@ export const manyRequests: Attack[] = [
     async run(target) {
       const headers = { 'x-forwarded-for': '198.51.100.251', 'content-length': String(slowBody.length) }
       const send = () => sendBody(target, '/api/account/auth/sign-in/email', [slowBody], headers)
-      const answers = await Promise.all(Array.from({ length: 400 }, send))
+      const answers = await Promise.all(Array.from({ length: 600 }, send))
       const refused = answers.filter((answer) => answer.includes('Too many requests')).length
       ok(refused > 100, `${refused} were refused`)
     },

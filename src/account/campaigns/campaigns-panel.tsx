@@ -4,6 +4,7 @@ import type { AccountLibrary } from '#contract/accounts/account-operations.ts'
 import { CampaignManager } from '#desk/campaigns/campaign-manager.tsx'
 import { useLedgerState, useSeat } from '#ledger/use-ledger.ts'
 import { useRoomState } from '#ledger/use-room-state.ts'
+import { countOf } from '#model/base/text.ts'
 import { hostingLimitAdvice, hostingLimitText } from '#rooms/account-service/hosting-limit.ts'
 import { loadRoomTools } from '#rooms/resume-room.ts'
 import { hasPendingCommands } from '#rooms/room-state-store.ts'
@@ -119,7 +120,7 @@ function Allowance({ hosting }: Pick<AccountLibrary, 'hosting'>) {
     <p data-testid="hosting-allowance" className="small hint account-allowance">
       {hostingLimitText(hosting)}
       {hosting.atLimit &&
-        `. You can host up to ${hosting.limit} online campaigns; Reopen as DM and Restore shared records are unavailable until you are under the limit. ${hostingLimitAdvice}`}
+        `. You can host up to ${countOf(hosting.limit, 'online campaign')}; Reopen as DM and Restore shared records are unavailable until you are under the limit. ${hostingLimitAdvice}`}
     </p>
   )
 }
@@ -223,7 +224,8 @@ function LibraryCampaigns({ members, account, isFull }: LibraryCampaignsProps) {
       </ul>
       <div className="account-campaigns-foot">
         <p role="status" className="small hint">
-          {shown.length} of {members.length} memberships shown. Filters do not remove campaigns or recovery copies.
+          {shown.length} of {countOf(members.length, 'membership')} shown. Filters do not remove campaigns or recovery
+          copies.
         </p>
         <CheckboxRow
           label="Show archived campaigns"

@@ -102,7 +102,14 @@ function CampaignActions({ member, account }: Pick<LibraryCampaignProps, 'member
   })
 
   async function saveRecords() {
-    await downloadJson(`Coinreckoner-recovery-${code}.json`, await accountRequest('recovery-records', { code }))
+    const records: object[] = []
+    let after: string | undefined
+    do {
+      const page = await accountRequest('recovery-records', { code, ...(after !== undefined && { after }) })
+      records.push(...page.records)
+      after = page.next
+    } while (after !== undefined)
+    await downloadJson(`Coinreckoner-recovery-${code}.json`, { code, records })
   }
 
   async function archive() {

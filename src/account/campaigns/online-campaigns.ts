@@ -111,13 +111,9 @@ export async function confirmCampaignDelete(member: LibraryMember, account: Acco
   if (role === 'dm') await room?.ensureHistoryForChange()
   let isDeleted = false
   const deleteRoom = async () => {
-    await accountRequest('campaign', {
-      action: 'delete',
-      code,
-      confirm,
-      revision,
-      ...(replaced && { replace: replaced.id }),
-    })
+    const order = { action: 'delete', code, confirm, revision, ...(replaced && { replace: replaced.id }) } as const
+    // Nothing else can be done in the room meanwhile, and a line may have died unnoticed. The backup takes its time.
+    await accountRequest('campaign', order, AbortSignal.timeout(300_000))
     isDeleted = true
   }
   try {

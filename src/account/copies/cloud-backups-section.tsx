@@ -4,6 +4,7 @@ import type { AccountLibrary, LibraryBackup } from '#contract/accounts/account-o
 import { useCampaignName } from '#ledger/use-campaign-name.ts'
 import { useLedgerActions, useLedgerState, useSeat } from '#ledger/use-ledger.ts'
 import { useRoomState } from '#ledger/use-room-state.ts'
+import { countOf } from '#model/base/text.ts'
 import { askConfirm } from '#platform/dialogs.ts'
 import { isAnswered } from '#ledger/is-answered.ts'
 import { formatDay, formatMoment } from '#platform/format-moment.ts'
@@ -216,7 +217,7 @@ function Copy({
             disabled={busy || hosting.atLimit}
             title={
               hosting.atLimit
-                ? `You can host up to ${hosting.limit} online campaigns. ${hostingLimitAdvice}`
+                ? `You can host up to ${countOf(hosting.limit, 'online campaign')}. ${hostingLimitAdvice}`
                 : undefined
             }
             onClick={() => void run(() => restore(true))}

@@ -2,6 +2,7 @@ import { type ReactNode, useState } from 'react'
 import { failureText } from '#ledger/run.ts'
 import { useRoomState } from '#ledger/use-room-state.ts'
 import { must } from '#model/base/refusal.ts'
+import { countOf } from '#model/base/text.ts'
 import { askConfirm } from '#platform/dialogs.ts'
 import { keepValue } from '#platform/device-values.ts'
 import { formatMoment } from '#platform/format-moment.ts'
@@ -95,7 +96,12 @@ export function RecoveryPanel({ userId, deviceKeys, onDiscard }: RecoveryPanelPr
           )
         })}
         {recoveries.map(({ id, code, pending }) => (
-          <Entry key={id} code={code} title={`${code}: ${pending} unsent device actions`} preview={previewOf(id)}>
+          <Entry
+            key={id}
+            code={code}
+            title={`${code}: ${countOf(pending, 'unsent device action')}`}
+            preview={previewOf(id)}
+          >
             <ExportButton onExport={() => run(async () => (await loadRoomTools()).exportRecoveryCopy(id))} />
             <DiscardButton onDiscard={() => run(async () => (await loadRoomTools()).discardRecoveryCopy(id))} />
           </Entry>
@@ -104,7 +110,8 @@ export function RecoveryPanel({ userId, deviceKeys, onDiscard }: RecoveryPanelPr
       {unverifiedRecoveries > 0 && (
         <>
           <p className="small">
-            {unverifiedRecoveries} older recovery copies are preserved. Their contents
+            {countOf(unverifiedRecoveries, 'older recovery copy is', 'older recovery copies are')} preserved. Their
+            contents
             {legacyRecoveryChecked
               ? " could not be matched to this account's saved DM campaigns and remain private."
               : " remain hidden until this account's saved DM memberships verify ownership."}{' '}
@@ -142,9 +149,9 @@ function previewOf(id: string): RecoveryPreview | undefined {
 function CheckedLine({ verified, remaining, durable }: Checked) {
   return (
     <p role="status" className="small font-semibold">
-      Ownership checked. {verified} recovery {verified === 1 ? 'copy is' : 'copies are'} available to export.
+      Ownership checked. {countOf(verified, 'recovery copy is', 'recovery copies are')} available to export.
       {remaining > 0 &&
-        ` ${remaining} older ${remaining === 1 ? 'copy' : 'copies'} could not be matched to this account's saved DM campaigns. They remain private and unchanged. Sign in to the account that originally hosted those rooms to check again.`}
+        ` ${countOf(remaining, 'older copy', 'older copies')} could not be matched to this account's saved DM campaigns. They remain private and unchanged. Sign in to the account that originally hosted those rooms to check again.`}
       {!durable &&
         ' Verification could not be saved on this device. Export the verified work before closing this tab; the original copy is preserved.'}
     </p>
@@ -207,7 +214,7 @@ function RecoveryActionPreview({ seat, capturedAt, commands }: RecoveryPreview) 
     <Disclosure
       variant="inline"
       className="basis-full"
-      summary={`Review original action scope · ${commands.length} actions`}
+      summary={`Review original action scope · ${countOf(commands.length, 'action')}`}
       bodyClassName="small grid gap-2 pb-2"
     >
       <p>

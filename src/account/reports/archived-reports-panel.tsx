@@ -3,6 +3,7 @@ import { useEffect, useRef, useState } from 'react'
 import { toast } from 'sonner'
 import type { AccountReport } from '#contract/accounts/reports-operations.ts'
 import { breathe } from '#contract/breathe.ts'
+import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
 import { unreadableArchive } from '#model/view/history/archive-reading.ts'
@@ -22,7 +23,16 @@ import { filterArchivedReports, noReportFilter } from './filter-archived-reports
 import { ReportFilters } from './report-filters.tsx'
 import './archived-reports.css'
 
-const readList = (signal: AbortSignal) => accountRequest('records', undefined, signal)
+/** All of them, the newest first; nearly always it is one page. */
+async function readList(signal: AbortSignal): Promise<{ reports: AccountReport[] }> {
+  let { reports, next } = await accountRequest('records', undefined, signal)
+  while (next !== undefined) {
+    const page = await accountRequest(`records?after=${next}`, undefined, signal)
+    reports = [...reports, ...page.reports].toSorted((a, b) => b.at - a.at)
+    next = page.next
+  }
+  return { reports }
+}
 
 /** Ids count within one campaign. */
 const keyOf = ({ code, id }: Pick<AccountReport, 'code' | 'id'>) => `${code} ${id}`
@@ -134,7 +144,7 @@ export function ArchivedReportsPanel() {
       {!isLoading && !error && reports.length === 0 && <p className="hint">No archived reports yet.</p>}
       {!isLoading && reports.length > 0 && (
         <p role="status" className="small hint">
-          Showing {shown.length} of {reports.length} reports.
+          Showing {shown.length} of {countOf(reports.length, 'report')}.
         </p>
       )}
       {!isLoading && reports.length > 0 && shown.length === 0 && (

@@ -7,7 +7,7 @@ import { resumeLabel, resumeMember } from '#rooms/resume-member.ts'
 import { roomLabels } from '#rooms/status/room-status.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { Button, buttonClass, type ButtonVariant } from '#ui/controls/button.tsx'
-import { DeviceRecoveryCopies, useDeviceRecovery } from '../../account/recovery/device-recovery-copies.tsx'
+import { DeviceRecoveryCopies, useDeviceRecovery } from '#account/recovery/device-recovery-copies.tsx'
 import { claimDeviceCampaign, isClaimable, openOwnCampaign } from './claim-campaign.ts'
 import { GatePage, TownHead } from './gate-page.tsx'
 

@@ -37,15 +37,17 @@ export function useCampaignAccess(): CurrentAccess {
   const [round, recheck] = useReducer((count: number) => count + 1, 0)
   const [access, setAccess] = useState<CampaignAccess>()
   const [hasChangedHands, setChangedHands] = useState(false)
-  const isSeated = useSyncExternalStore(subscribeRoomLink, isReconnecting)
+  const isSeated = useSyncExternalStore(subscribeRoomLink, isReconnecting, () => false)
   const unchecked = access?.unchecked ?? false
 
   useEffect(() => {
     let isCurrent = true
     const checkAgain = () => isCurrent && recheck()
     void checkCampaignAccess(() => isCurrent, checkAgain).then((found) => {
+      if (!found || !isCurrent) return
+      if (found.owned && round === 0) void import('#ledger/snapshot.ts').then(({ readAhead }) => readAhead())
       // The gate stays in sight until what comes after it is there.
-      if (found && isCurrent) startTransition(() => setAccess(found))
+      startTransition(() => setAccess(found))
     })
     return () => {
       isCurrent = false

@@ -12,7 +12,7 @@ interface OpeningGateProps {
 
 /** Holds the application back until somebody taps, once in a page load. */
 export function OpeningGate({ children, bypass = false, settle = false }: OpeningGateProps) {
-  const isPassed = useSyncExternalStore(subscribeOpening, isOpeningPassed)
+  const isPassed = useSyncExternalStore(subscribeOpening, isOpeningPassed, () => false)
   useEffect(() => {
     if (settle) passOpening()
   }, [settle])

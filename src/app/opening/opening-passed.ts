@@ -5,11 +5,12 @@ import { openingMarker } from '#platform/opening-marker.ts'
 
 const listeners = createListeners()
 /** Whether this page load has been through the opening screen; one that the application itself made needs none. */
-let passed = consumeNavigationResume(window.location.pathname)
+let passed: boolean | undefined
 
 export const subscribeOpening = listeners.subscribe
 
 export function isOpeningPassed(): boolean {
+  passed ??= consumeNavigationResume(window.location.pathname)
   return passed
 }
 

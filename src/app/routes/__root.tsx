@@ -2,7 +2,7 @@ import { createRootRoute, lazyRouteComponent, Outlet, rootRouteId } from '@tanst
 import { notFoundHead, pageHeadAt } from '#contract/page-heads.ts'
 import { keepBesideParam } from '#shell/panes/beside-param.ts'
 import { usePaneSide } from '#shell/panes/pane-side.ts'
-import { androidRelease } from '../../site/site-settings.ts'
+import { androidRelease } from '#site/site-settings.ts'
 import { RootDocument } from '../root-document.tsx'
 
 export const Route = createRootRoute({
@@ -17,7 +17,7 @@ export const Route = createRootRoute({
       ],
     }
   },
-  notFoundComponent: lazyRouteComponent(() => import('../../site/not-found-page.tsx'), 'NotFoundPage'),
+  notFoundComponent: lazyRouteComponent(() => import('#site/not-found-page.tsx'), 'NotFoundPage'),
   search: { middlewares: [keepBesideParam] },
   component: RootPage,
 })

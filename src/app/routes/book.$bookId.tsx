@@ -1,5 +1,5 @@
 import { createFileRoute } from '@tanstack/react-router'
-import { BookPage } from '../../library/books/book-page.tsx'
+import { BookPage } from '#library/books/book-page.tsx'
 
 export const Route = createFileRoute('/book/$bookId')({
   component: function Book() {

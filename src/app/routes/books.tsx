@@ -1,5 +1,5 @@
 import { createFileRoute } from '@tanstack/react-router'
-import { BooksPage } from '../../library/books/books-page.tsx'
+import { BooksPage } from '#library/books/books-page.tsx'
 import { booksSearch } from '../route-search.ts'
 
 export const Route = createFileRoute('/books')({

@@ -1,4 +1,4 @@
 import { createFileRoute } from '@tanstack/react-router'
-import { CatalogPage } from '../../library/catalog/catalog-page.tsx'
+import { CatalogPage } from '#library/catalog/catalog-page.tsx'
 
 export const Route = createFileRoute('/catalog')({ component: CatalogPage })

@@ -1,5 +1,5 @@
 import { createFileRoute } from '@tanstack/react-router'
-import { CommunityProfilePage } from '../../community/community-profile-page.tsx'
+import { CommunityProfilePage } from '#community/community-profile-page.tsx'
 
 export const Route = createFileRoute('/community/$handle')({ component: CommunityHandlePage })
 

@@ -1,4 +1,4 @@
 import { createFileRoute } from '@tanstack/react-router'
-import { DonatePage } from '../../site/donate/donate-page.tsx'
+import { DonatePage } from '#site/donate/donate-page.tsx'
 
 export const Route = createFileRoute('/donate')({ component: DonatePage })

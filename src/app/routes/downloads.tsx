@@ -1,4 +1,4 @@
 import { createFileRoute } from '@tanstack/react-router'
-import { DownloadsPage } from '../../site/downloads/downloads-page.tsx'
+import { DownloadsPage } from '#site/downloads/downloads-page.tsx'
 
 export const Route = createFileRoute('/downloads')({ component: DownloadsPage })

@@ -1,5 +1,5 @@
 import { createFileRoute } from '@tanstack/react-router'
-import { EncountersPage } from '../../encounters/workspace/encounters-page.tsx'
+import { EncountersPage } from '#encounters/workspace/encounters-page.tsx'
 import { encountersSearch } from '../route-search.ts'
 
 export const Route = createFileRoute('/encounters')({

@@ -1,6 +1,6 @@
 import { createFileRoute } from '@tanstack/react-router'
 import { FeatureScreen } from '#shell/features/feature-screen.tsx'
-import { PinToDeskButton } from '../../desk/pins/pin-to-desk-button.tsx'
+import { PinToDeskButton } from '#desk/pins/pin-to-desk-button.tsx'
 import { featureContents, loadFeature } from '../feature-contents.ts'
 import { featureSearch } from '../route-search.ts'
 

@@ -1,5 +1,5 @@
 import { createFileRoute } from '@tanstack/react-router'
-import { LibraryPage } from '../../library/hub/library-page.tsx'
+import { LibraryPage } from '#library/hub/library-page.tsx'
 import { librarySearch } from '../route-search.ts'
 
 export const Route = createFileRoute('/library')({

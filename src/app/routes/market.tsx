@@ -1,6 +1,6 @@
 import { createFileRoute } from '@tanstack/react-router'
-import { NewShopScreen } from '../../market/composer/new-shop-screen.tsx'
-import { MarketScreen } from '../../market/market-screen.tsx'
+import { NewShopScreen } from '#market/composer/new-shop-screen.tsx'
+import { MarketScreen } from '#market/market-screen.tsx'
 import { marketSlots } from '../market-slots.ts'
 import { marketSearch } from '../route-search.ts'
 

@@ -1,5 +1,5 @@
 import { createFileRoute } from '@tanstack/react-router'
-import { ReadArticlePage } from '../../library/books/read-article-page.tsx'
+import { ReadArticlePage } from '#library/books/read-article-page.tsx'
 
 export const Route = createFileRoute('/read/$articleId')({
   component: function ReadArticle() {

@@ -1,5 +1,5 @@
 import { createFileRoute, redirect } from '@tanstack/react-router'
-import { SettingsScreen } from '../../desk/settings/settings-screen.tsx'
+import { SettingsScreen } from '#desk/settings/settings-screen.tsx'
 
 export const Route = createFileRoute('/settings')({
   beforeLoad({ location }) {

@@ -1,4 +1,4 @@
 import { createFileRoute } from '@tanstack/react-router'
-import { SharePage } from '../../share/share-page.tsx'
+import { SharePage } from '#share/share-page.tsx'
 
 export const Route = createFileRoute('/share')({ component: SharePage })

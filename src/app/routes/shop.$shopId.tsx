@@ -1,5 +1,5 @@
 import { createFileRoute } from '@tanstack/react-router'
-import { ShopPage } from '../../market/shop/shop-page.tsx'
+import { ShopPage } from '#market/shop/shop-page.tsx'
 import { shopSearch } from '../route-search.ts'
 import { shopSlots } from '../shop-slots.ts'
 

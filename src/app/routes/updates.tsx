@@ -1,4 +1,4 @@
 import { createFileRoute } from '@tanstack/react-router'
-import { ChangelogPage } from '../../site/releases/changelog-page.tsx'
+import { ChangelogPage } from '#site/releases/changelog-page.tsx'
 
 export const Route = createFileRoute('/updates')({ component: ChangelogPage })

@@ -1,6 +1,6 @@
 import { createFileRoute } from '@tanstack/react-router'
-import { WelcomePage } from '../../site/landing/welcome-page.tsx'
-import { siteStructuredData } from '../../site/structured-data.ts'
+import { WelcomePage } from '#site/landing/welcome-page.tsx'
+import { siteStructuredData } from '#site/structured-data.ts'
 
 export const Route = createFileRoute('/welcome')({
   // Small enough to be there from the start: the page would wait for it.

@@ -30,5 +30,10 @@ export const libraryOperations = {
   'POST campaign': takes(campaignInput).answers<{ payload?: Readonly<Record<string, unknown>> }>(),
   'POST archive': takes(z.object({ code, archived: z.boolean() })).answers<Done>(),
   'POST remove': takes(removeInput).answers<Done>(),
-  'POST recovery-records': takes(z.object({ code })).answers<Readonly<Record<string, unknown>>>(),
+  /** They come in pages; `next` is where the one after this begins. */
+  'POST recovery-records': takes(z.object({ code, after: z.string().max(150).optional() })).answers<{
+    code: string
+    records: readonly object[]
+    next?: string
+  }>(),
 } satisfies Operations

@@ -18,7 +18,8 @@ export interface AccountReport {
   error?: string
 }
 
-const recordsInput = z.object({ code: z.string().max(12).optional(), id: z.string().max(150).optional() })
+const code = z.string().max(12).optional()
+const recordsInput = z.object({ code, id: z.string().max(150).optional(), after: code })
 
 const diagnostic = z.string().max(400).optional()
 
@@ -76,8 +77,11 @@ export interface BugReportDetails extends BugReportItem {
 
 /** Ended sessions, and what members report as broken. */
 export const reportOperations = {
-  /** All ended sessions of the account without their contents, or one of them with it. */
-  'GET records': takes(recordsInput).answers<{ reports: AccountReport[] }>(),
+  /**
+   * All ended sessions of the account without their contents, or one of them with it. Of very many there are pages;
+   * `next` is after which campaign the one after this begins.
+   */
+  'GET records': takes(recordsInput).answers<{ reports: AccountReport[]; next?: string }>(),
   'GET reports': takes(listInput).answers<{ reports: BugReportItem[]; hasMore: boolean }>(),
   'POST reports': takes(bugReportInput).answers<{ id: string }>(),
   'POST reports/detail': takes(z.object({ id: reportId })).answers<BugReportDetails>(),

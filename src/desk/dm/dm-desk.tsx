@@ -3,6 +3,7 @@ import { lazy, Suspense, useState } from 'react'
 import { useLedgerState, useLedgerValue, useRoomLink } from '#ledger/use-ledger.ts'
 import { useTestMode } from '#ledger/use-room-state.ts'
 import { isPartySplit } from '#model/rules/party/party-groups.ts'
+import { painted } from '#platform/painted.ts'
 import { FeatureHeader } from '#shell/frame/feature-header.tsx'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { SinceLastSession } from '#shell/session/since-last-session.tsx'
@@ -16,16 +17,21 @@ import { useCampaignEncounters } from './use-campaign-encounters.ts'
 import './desk.css'
 
 /*
- * The first picture is what a DM needs two minutes before the players arrive. All below it loads afterwards.
+ * The first picture is what a DM needs two minutes before the players arrive. All below it loads once that is drawn.
  */
 
-const Information = lazy(async () => ({ default: (await import('./information.tsx')).Information }))
-const CampaignToolLinks = lazy(async () => ({
-  default: (await import('#shell/features/campaign-tool-links.tsx')).CampaignToolLinks,
-}))
-const CampaignOverview = lazy(async () => ({
-  default: (await import('../overview/campaign-overview.tsx')).CampaignOverview,
-}))
+const Information = lazy(async () => {
+  await painted()
+  return { default: (await import('./information.tsx')).Information }
+})
+const CampaignToolLinks = lazy(async () => {
+  await painted()
+  return { default: (await import('#shell/features/campaign-tool-links.tsx')).CampaignToolLinks }
+})
+const DeskOverview = lazy(async () => {
+  await painted()
+  return { default: (await import('../overview/desk-overview.tsx')).DeskOverview }
+})
 
 /** Few parties are split. */
 const PartyGlance = lazy(async () => ({ default: (await import('#party/groups/party-glance.tsx')).PartyGlance }))
@@ -124,9 +130,9 @@ function OpenDesk({ scope }: { scope: string }) {
         {/* Together: what came first would be pushed down by the others. */}
         <Suspense>
           <Information scope={scope} encounter={known?.current} />
-          <CampaignToolLinks grouped />
+          <CampaignToolLinks />
           <section aria-label="Detailed campaign controls">
-            <CampaignOverview embedded />
+            <DeskOverview />
           </section>
         </Suspense>
       </div>

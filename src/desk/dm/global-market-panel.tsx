@@ -1,6 +1,7 @@
 import { useMemo } from 'react'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { formatCopper, formatCount } from '#model/base/money/money-text.ts'
+import { countOf } from '#model/base/text.ts'
 import { currentCity, locationLabel } from '#model/records/places/location-chain.ts'
 import { readTradeEconomy } from '#model/records/trade/trade-economy.ts'
 import { normalizeRealm, seasonName } from '#model/rules/prices/realm-conditions.ts'
@@ -79,7 +80,7 @@ function Market() {
       )}
       <p className="small hint">
         {shown.length > 0
-          ? `Showing ${shown.length} of ${quotes.length} active quotes, largest recorded changes first.`
+          ? `Showing ${shown.length} of ${countOf(quotes.length, 'active quote')}, largest recorded changes first.`
           : 'No active commodity quotes configured.'}
       </p>
     </>

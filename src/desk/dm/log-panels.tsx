@@ -4,6 +4,7 @@ import { formatCopper } from '#model/base/money/money-text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { CharacterRoll } from '#model/records/characters/character-roll.ts'
 import { rollsOf } from '#model/rules/characters/character-rolls.ts'
+import { toldSummary } from '#model/rules/ledger/voided-line.ts'
 import { formatMoment } from '#platform/format-moment.ts'
 import { useRollLog } from '#shell/dice/use-roll-log.ts'
 import { FeatureLink } from '#shell/features/feature-link.tsx'
@@ -26,7 +27,10 @@ interface Happening {
 function latestHappenings({ ledger, journal }: CampaignTable): Happening[] {
   const lines = latestEntries(ledger, mostEntries).map(({ id, at, summary, copper }) => ({ id, at, summary, copper }))
   const events = latestEntries(journal.events, mostEntries).map(({ id, at, summary }) => ({ id, at, summary }))
-  return [...lines, ...events].toSorted((a, b) => b.at - a.at).slice(0, mostEntries)
+  return [...lines, ...events]
+    .toSorted((a, b) => b.at - a.at)
+    .slice(0, mostEntries)
+    .map((happening) => ({ ...happening, summary: toldSummary(happening.summary) }))
 }
 
 export function ActivityPanel() {

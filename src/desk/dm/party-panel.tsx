@@ -4,6 +4,7 @@ import { toast } from 'sonner'
 import type { OpenSheet } from '#ledger/sheets/sheet-requests.ts'
 import { useOpenSheet } from '#ledger/sheets/use-open-sheet.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { countOf } from '#model/base/text.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import { importedSheetOf } from '#model/rules/characters/character-sheet-view.ts'
 import { characterSheetHref } from '#shell/links/anchors.ts'
@@ -27,7 +28,7 @@ export function PartyPanel({ characters, isFighting }: PartyPanelProps) {
       <h3 className="subheading">Party at a glance</h3>
       {shown.length > 0 ? (
         <p className="small hint">
-          Showing {shown.length} of {characters.length} characters
+          Showing {shown.length} of {countOf(characters.length, 'character')}
         </p>
       ) : (
         <p>No characters yet. Add your party to see their readouts.</p>

@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react'
 import type { EncounterSummary } from '#contract/encounters/encounter-requests.ts'
 import { settled } from '#model/base/settled.ts'
+import { painted } from '#platform/painted.ts'
 
 export interface CampaignEncounters {
   /** The fight that goes on, else the encounter that changed last. */
@@ -33,10 +34,13 @@ export function useCampaignEncounters(
       setKnown((now) => settled(next, now))
       setFailed(false)
     }
-    // The first picture is drawn without it.
-    import('./follow-encounters.ts').then(({ followEncounters }) => {
+    const follow = async () => {
+      // To ask for its files alone would hold up the first picture.
+      await painted()
+      const { followEncounters } = await import('./follow-encounters.ts')
       if (isWanted) leave = followEncounters(place, show, fail)
-    }, fail)
+    }
+    follow().catch(fail)
     return () => {
       isWanted = false
       leave()

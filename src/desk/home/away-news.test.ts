@@ -1,8 +1,10 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Journey } from '#model/records/party/journey.ts'
+import { tabletopSessionOf } from '#model/records/world/tabletop-session.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
 import { campaign, holding, purse, quest } from '#model/testing/campaign.ts'
+import { chart } from '#model/testing/sea-chart.ts'
 import { MemoryStorage } from '#platform/testing/memory-storage.ts'
 import { type AwayMark, buildAwayMark, readAwayMark, sinceAwayItems, writeAwayMark } from './away-news.ts'
 
@@ -48,6 +50,17 @@ test.each<[string, CampaignTable, CampaignTable, string[]]>([
   expect(texts(now, mark)).toEqual(news)
   expect(texts(now, undefined)).toEqual([])
   expect(texts(now, buildAwayMark(now, mine))).toEqual([])
+})
+
+test('a map to which the DM calls everybody is told until it is seen', () => {
+  const called = (activationId: string): CampaignTable => {
+    const maps = [{ ...chart, id: 'den', name: 'Den' }]
+    const tabletop = { ...tabletopSessionOf({}), activeMapId: 'den', activationId }
+    return campaign({ journal: { world: { ...readWorld(undefined), maps, tabletop } } })
+  }
+  const mark = buildAwayMark(called('first'), mine)
+  expect(texts(called('first'), mark)).toEqual([])
+  expect(texts(called('second'), mark)).toEqual(['The DM calls everybody to a map: Den'])
 })
 
 test('a character that the player takes over brings no old news', () => {

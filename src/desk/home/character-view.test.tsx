@@ -45,7 +45,7 @@ test('the sheet and what belongs to it are always the same character’s', async
   await open(['ana', 'ben'])
   await screen.findByText('3 units · 2 entries')
   await user.selectOptions(screen.getByRole('combobox', { name: 'Character' }), 'Ben')
-  await screen.findByText('1 units · 1 entries')
+  await screen.findByText('1 unit · 1 entry')
   expect(screen.getByRole('heading', { level: 2, name: 'Ben' })).toBeTruthy()
 })
 

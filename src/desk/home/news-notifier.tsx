@@ -12,9 +12,9 @@ import { isToldAfter, type PlayerNews, playerNews } from './player-news.ts'
 
 const wholeTable = (table: CampaignTable) => table
 
-/** The map shows the way and its days, and the outcome of a vote. A message would lie over that. */
+/** The map turns to where the DM calls, and shows the way and its days, and the outcome of a vote. A message would lie over that. */
 const isToldByMap = ({ kind, status }: PlayerNews) =>
-  kind === 'days' || kind === 'zone' || (kind === 'journey' && status !== 'denied')
+  kind === 'scene' || kind === 'days' || kind === 'zone' || (kind === 'journey' && status !== 'denied')
 
 /** More messages don't show beside each other, and Home lists all of it. */
 const mostApart = 3
@@ -32,6 +32,7 @@ export function NewsNotifier() {
   const table = useLedgerValue(wholeTable)
   const scope = JSON.stringify([joined ? code : getActiveCampaignId(), purseIds])
   const last = useRef<{ scope: string; told: ReadonlyMap<string, string> }>(undefined)
+  const shown = useRef<readonly string[]>([])
 
   useEffect(() => {
     if (!table) return
@@ -43,6 +44,10 @@ export function NewsNotifier() {
       scope,
       told: new Map([...(told ?? []), ...news.map((entry) => [keyOf(entry), entry.status] as const)]),
     }
+    // An offer that was answered, or taken back, is one no more.
+    const isStillSo = (key: string) => news.some((entry) => keyOf(entry) === key)
+    for (const key of shown.current) if (!isStillSo(key)) toast.dismiss(key)
+    shown.current = shown.current.filter(isStillSo)
     if (!told || isHome) return
     const view = (href: string) => ({
       label: 'View',
@@ -61,6 +66,7 @@ export function NewsNotifier() {
       toast(`${fresh.length} things were decided`, { description, duration: 20_000, action: view('/') })
       return
     }
+    shown.current = [...shown.current, ...fresh.map(keyOf)]
     for (const entry of fresh)
       toast(entry.text, {
         id: keyOf(entry),

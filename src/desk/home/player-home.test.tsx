@@ -5,6 +5,7 @@ import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { followCampaign, showNewest } from '#ledger/snapshot.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { applyCommand } from '#model/engine/apply-command.ts'
+import { emptyWorld } from '#model/records/world/world-state.ts'
 import { campaign, dm, player, position, purse } from '#model/testing/campaign.ts'
 import { unchecked } from '#model/testing/unchecked.ts'
 import { playerView } from '#model/view/player-view.ts'
@@ -20,6 +21,7 @@ const asked = (status: 'pending' | 'approved', ids = ['ferry']) =>
     purses: [purse()],
     journal: { requests: ids.map((id) => ({ id, purseId: 'ana', note: 'The ferry', copper: 84, at: 1, status })) },
   })
+const side = (purseId: string) => ({ purseId, copper: 5, items: [] })
 const news = 'The DM approved your request: The ferry'
 
 beforeEach(async () => {
@@ -72,17 +74,25 @@ test('a player reads that the DM has sent the character away', async () => {
   await screen.findByText('On downtime, away from the party')
 })
 
-test('on other screens a decision is told once, though its record was out of sight meanwhile, and many in one', async () => {
+/** Hears the news on another screen; gives the way to make some. */
+async function listen() {
   await changeCampaign(() => asked('pending'))
   onTestFinished(followCampaign())
   const history = createMemoryHistory({ initialEntries: ['/market'] })
   const router = createRouter({ routeTree: createRootRoute({ component: NewsNotifier }), history })
   render(<RouterProvider router={router as never} />)
   await act(showNewest)
-  const follow = async (table: CampaignTable) => {
+  return async (table: CampaignTable) => {
     await changeCampaign(() => table)
     await act(showNewest)
-    const told = toast.getToasts().length
+    return toast.getToasts().length
+  }
+}
+
+test('on other screens a decision is told once, though its record was out of sight meanwhile, and many in one', async () => {
+  const tell = await listen()
+  const follow = async (table: CampaignTable) => {
+    const told = await tell(table)
     toast.dismiss()
     return told
   }
@@ -90,4 +100,12 @@ test('on other screens a decision is told once, though its record was out of sig
     1, 0, 0,
   ])
   expect(await follow(asked('approved', ['a', 'b', 'c', 'd', 'e']))).toBe(1)
+})
+
+test('an offer is news for as long as it stands', async () => {
+  const tell = await listen()
+  const [left, right] = [side('ben'), side('ana')]
+  const offer = { id: 't', revision: 0, left, right, awaitingId: 'ana', status: 'pending', note: '', at: 1 } as const
+  expect(await tell(campaign({ journal: { world: { ...emptyWorld(), trades: [offer] } } }))).toBe(1)
+  expect(await tell(campaign())).toBe(0)
 })

@@ -1,6 +1,7 @@
 import { lazy, Suspense, useMemo } from 'react'
 import { useRoomState } from '#ledger/use-room-state.ts'
-import { useLedgerState, useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { useLedgerState, useLedgerValue, useRoomLink, useSeat } from '#ledger/use-ledger.ts'
+import { findById } from '#model/base/index-of-id.ts'
 import { coinsToCopper } from '#model/base/money/coins.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
@@ -18,6 +19,7 @@ import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { HitPointMeter } from '#ui/hit-point-meter.tsx'
 import { Person } from '#ui/icons/person.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { Waits } from '#ui/messages/waits.tsx'
 import { Worth } from '#ui/money/worth.tsx'
 import { GuideOffer } from '../guide/guide-offer.tsx'
 import { normalizeDeskPins } from '../pins/desk-pins.ts'
@@ -40,6 +42,31 @@ const services = normalizeDeskPins([], 'player')
 /** Where a player begins: the own characters, what was decided meanwhile, and the way to everything else. */
 export function PlayerHome() {
   const { ready, fault } = useLedgerState()
+  const { joined } = useRoomLink()
+  return (
+    <>
+      <FeatureHeader
+        title="Home"
+        subtitle={
+          joined && (
+            <div className="home-room">
+              <RoomStatusLine always />
+            </div>
+          )
+        }
+        primary={<GuideOffer />}
+        className="home-place"
+      />
+      <div className="content">
+        {/* Together: what is read later would push away what can be pressed already. */}
+        {ready || fault ? <HomeContent /> : <Waits>Loading your campaign…</Waits>}
+      </div>
+    </>
+  )
+}
+
+function HomeContent() {
+  const { ready, fault } = useLedgerState()
   const table = useLedgerValue((campaign) => campaign)
   const { purseIds } = useSeat()
   const { seatId, code } = useRoomState()
@@ -50,55 +77,50 @@ export function PlayerHome() {
   const [first] = characters
   const campaign = code || getActiveCampaignId()
   return (
-    <>
-      <FeatureHeader title="Home" subtitle={<RoomStatusLine />} primary={<GuideOffer />} className="home-place" />
-      <div className="content home">
-        <div className="home-mines">
-          <ErrorLine>{fault}</ErrorLine>
-          {!ready && !fault && <p role="status">Loading your campaign…</p>}
-          {ready && !first && <NoCharacter />}
-          {table && characters.map((purse) => <OwnCharacter key={purse.id} purse={purse} table={table} />)}
-        </div>
-        {table && first && (
-          <SinceYouWereAway
-            key={`${campaign}.${seatId}`}
-            table={table}
-            mine={characters.map(({ id }) => id)}
-            scope={{ campaign, seatId }}
-          />
-        )}
-        <div className="home-more">
-          {first && <JoinTips sheetHref={characterSheetHref(first.id)} />}
-          <nav className="home-ways" aria-label="More">
-            {first && (
-              <Suspense fallback={<span className="link">Quest log</span>}>
-                <QuestGlances />
-              </Suspense>
-            )}
-            <AppLink href="/share" className="link">
-              Campaign, messages & session status <span className="arrow">→</span>
-            </AppLink>
-            <FeatureLink feature="downtime">Time & downtime</FeatureLink>
-          </nav>
-          <section aria-label="Player features">
-            <h2 className="caps mb-2">Your services</h2>
-            <PinLinks pins={services} deskRole="player" size={40} />
-          </section>
-          {/* A phone has no room for the list that stands beside the page on wide screens. */}
-          <FoldSection title="All features" hint="Factions, finances, people and everything else.">
-            <Suspense fallback={<p role="status">Loading…</p>}>
-              <CampaignToolLinks />
-            </Suspense>
-          </FoldSection>
-        </div>
+    <div className="home">
+      <div className="home-mines">
+        <ErrorLine>{fault}</ErrorLine>
+        {ready && !first && <NoCharacter />}
+        {table && characters.map((purse) => <OwnCharacter key={purse.id} purse={purse} table={table} />)}
       </div>
-    </>
+      {table && first && (
+        <SinceYouWereAway
+          key={`${campaign}.${seatId}`}
+          table={table}
+          mine={characters.map(({ id }) => id)}
+          scope={{ campaign, seatId }}
+        />
+      )}
+      <div className="home-more">
+        {first && <JoinTips sheetHref={characterSheetHref(first.id)} />}
+        <nav className="home-ways" aria-label="More">
+          {first && (
+            <Suspense fallback={<span className="link">Quest log</span>}>
+              <QuestGlances />
+            </Suspense>
+          )}
+          <AppLink href="/share" className="link">
+            Campaign, messages & session status <span className="arrow">→</span>
+          </AppLink>
+          <FeatureLink feature="downtime">Time & downtime</FeatureLink>
+        </nav>
+        <section aria-label="Player features">
+          <h2 className="caps mb-2">Your services</h2>
+          <PinLinks pins={services} deskRole="player" size={40} />
+        </section>
+        {/* A phone has no room for the list that stands beside the page on wide screens. */}
+        <FoldSection title="All features" hint="Factions, finances, people and everything else.">
+          <Suspense fallback={<p role="status">Loading…</p>}>
+            <CampaignToolLinks />
+          </Suspense>
+        </FoldSection>
+      </div>
+    </div>
   )
 }
 
 function OwnCharacter({ purse, table }: { purse: Purse; table: CampaignTable }) {
-  // At sea one is away from all places, too.
-  const isOnDowntime = characterPlacement(table, purse).shipId === undefined && isAwayFromPlaces(table, purse)
+  const { shipId = '', shipName = findById(table.holdings, shipId)?.name } = characterPlacement(table, purse)
   const { species, classes, hp, maxHp, ac, portrait } = characterSheetView(purse, [], importedSheetOf(table, purse.id))
   return (
     <article className="home-mine">
@@ -107,7 +129,11 @@ function OwnCharacter({ purse, table }: { purse: Purse; table: CampaignTable }) 
         <p className="small hint">Your character</p>
         <h2 className="heading">{purse.name}</h2>
         <p className="small hint">{[species, classes].filter(Boolean).join(' · ')}</p>
-        {isOnDowntime && <p className="small">On downtime, away from the party</p>}
+        {shipName ? (
+          <p className="small">Aboard {shipName}</p>
+        ) : (
+          isAwayFromPlaces(table, purse) && <p className="small">On downtime, away from the party</p>
+        )}
       </div>
       <div className="home-vitals">
         <div>

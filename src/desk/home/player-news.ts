@@ -1,4 +1,5 @@
 import { countOf } from '#model/base/text.ts'
+import { findById } from '#model/base/index-of-id.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { daysNews } from '#model/rules/answers/days-news.ts'
 import { toldAnswers } from '#model/rules/answers/told-answers.ts'
@@ -25,7 +26,16 @@ export function isToldAfter(known: string, status: string): boolean {
   return status === 'cancelled' && known !== 'cancelled'
 }
 
-/** What the DM answered, and the days that passed. */
+/** The map to which the DM calls everybody, such as for a fight. */
+function sceneNews({ journal }: CampaignTable): PlayerNews[] {
+  const { tabletop, maps = [] } = journal.world ?? {}
+  const map = findById(maps, tabletop?.activeMapId ?? '')
+  if (!map || !tabletop?.activationId) return []
+  const text = `The DM calls everybody to a map: ${map.name}`
+  return [{ kind: 'scene', id: tabletop.activationId, status: 'called', text, href: '/maps' }]
+}
+
+/** What the DM answered, the days that passed, and where the DM wants everybody. */
 export function playerNews(table: CampaignTable, mine: readonly string[]): PlayerNews[] {
   const days = daysNews(table).map(({ id, days: count, fromDay, lines }) => ({
     kind: 'days',
@@ -37,5 +47,5 @@ export function playerNews(table: CampaignTable, mine: readonly string[]): Playe
   }))
   // A token that moves tells it itself.
   const answers = toldAnswers(table, mine).filter(({ kind, status }) => kind !== 'move' || status !== 'approved')
-  return [...answers, ...days]
+  return [...sceneNews(table), ...answers, ...days]
 }

@@ -21,7 +21,9 @@ interface SinceYouWereAwayProps {
  * remembered as soon as it is in sight, since a window may close without a word.
  */
 export function SinceYouWereAway({ table, mine, scope }: SinceYouWereAwayProps) {
-  const { count } = useChatUnread()
+  // What comes later is told by the header: here it would push away what is read already.
+  const { count: unread } = useChatUnread()
+  const [count] = useState(unread)
   const { report, isInChat } = useUnreadReport()
   const titleId = useId()
   // Who is here for the first time hears of what happens from now on.

@@ -1,66 +1,58 @@
 import { ArrowDownLeft, ArrowUpRight } from 'lucide-react'
 import { lazy, Suspense } from 'react'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { coinsToCopper } from '#model/base/money/coins.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
-import type { Purse } from '#model/records/characters/purse.ts'
+import { countOf } from '#model/base/text.ts'
 import type { LedgerLine } from '#model/records/ledger/ledger-line.ts'
+import { characterSheetView, importedSheetOf } from '#model/rules/characters/character-sheet-view.ts'
+import { toldSummary } from '#model/rules/ledger/voided-line.ts'
 import { partyPurses } from '#party/party-purses.ts'
 import { usePreferences } from '#platform/preferences/preferences-provider.tsx'
 import { useMediaQuery } from '#platform/use-media-query.ts'
 import { FeatureLink } from '#shell/features/feature-link.tsx'
 import { useHistoryState } from '#shell/history/use-history.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
+import { LinkRow } from '#shell/links/link-row.tsx'
+import { buttonClass } from '#ui/controls/button.tsx'
 import { AccountPicture } from '#ui/icons/account-picture.tsx'
+import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import { NavigationEmblem } from '#ui/icons/navigation-emblem.tsx'
+import { Person } from '#ui/icons/person.tsx'
 import { EmptyState } from '#ui/messages/empty-state.tsx'
 import { CoinStack } from '#ui/money/coin-stack.tsx'
 import { SignedAmount } from '#ui/money/signed-amount.tsx'
+import { Worth } from '#ui/money/worth.tsx'
+import { treasuryPurses } from './accounts.ts'
 import { latestEntries } from './latest-entries.ts'
 import { relativeAge } from './relative-age.ts'
 
 const WideDeskPanels = lazy(async () => ({ default: (await import('./wide-desk-panels.tsx')).WideDeskPanels }))
 
-interface AccountsProps {
-  purses: readonly Purse[]
-  isDm: boolean
-}
-
-/** What moved lately, who has what, and what was said last. */
-export function Activity() {
-  const seat = useSeat()
-  const isDm = seat.role === 'dm'
+/** On the Desk: what moved lately, who has what, and what was said last. */
+export function DeskActivity() {
   const isWide = useMediaQuery('(min-width: 1024px)')
-  const purses = useLedgerValue((table) => partyPurses(table, seat)) ?? []
-  const message = useLedgerValue(({ notes }) => latestEntries(notes, 1)[0]?.text)
   return (
-    <div className="overview-activity" data-beside={!isDm || undefined}>
-      {isDm && isWide ? (
+    <div className="overview-activity">
+      {isWide ? (
         <Suspense fallback={<p role="status">Loading…</p>}>
           <WideDeskPanels />
         </Suspense>
       ) : (
-        <RecentActivity purses={purses} isDm={isDm} />
+        <RecentActivity />
       )}
-      <div>
-        <Funds purses={purses} isDm={isDm} />
-        {message !== undefined && (
-          <AppLink href="/share" className="overview-row mt-4">
-            <NavigationEmblem icon="message" size={40} />
-            <span className="min-w-0">
-              <span className="block font-semibold">Latest message</span>{' '}
-              <span className="small hint block truncate">{message}</span>
-            </span>
-            <span className="arrow">→</span>
-          </AppLink>
-        )}
-      </div>
+      <Funds />
     </div>
   )
 }
 
-function RecentActivity({ purses, isDm }: AccountsProps) {
+/** The newest money of the accounts that somebody sees. */
+export function RecentActivity() {
+  const seat = useSeat()
+  const isDm = seat.role === 'dm'
   const { more } = useHistoryState().ledger
   const { ledgerRows } = usePreferences().prefs
+  const purses = useLedgerValue((table) => partyPurses(table, seat)) ?? []
   const ledger = useLedgerValue((table) => table.ledger) ?? []
   const names = new Map(purses.map(({ id, name }) => [id, name]))
   const lines = ledger.filter(({ purseId }) => names.has(purseId))
@@ -68,31 +60,32 @@ function RecentActivity({ purses, isDm }: AccountsProps) {
   return (
     <section aria-labelledby="recent-activity">
       <div className="section-head">
-        <h2 className="subheading" id="recent-activity">
+        <h2 className={isDm ? 'subheading' : 'heading'} id="recent-activity">
           Recent activity
         </h2>
         <FeatureLink feature={isDm ? 'reports' : 'finances'}>Full ledger</FeatureLink>
       </div>
       {latest.length === 0 ? (
         <EmptyState
+          icon={<NavigationEmblem icon="coins" size={56} />}
           title="No transactions yet"
           body="Record a payment or trade at a shop to see your activity."
-          // Players ask for payments at the Bank.
           action={
-            isDm && (
-              <AppLink href="/party?action=pay" className="link">
-                Record a payment <span className="arrow">→</span>
-              </AppLink>
-            )
+            // Players ask for payments at the Bank.
+            <AppLink
+              href={isDm ? '/party?action=pay' : '/features/bank#request-payment'}
+              className={buttonClass('outline')}
+            >
+              Record a payment
+            </AppLink>
           }
         />
       ) : (
         <>
           <p className="small hint">
-            Latest {latest.length} of {lines.length}
-            {more && '+'} transactions
+            Latest {latest.length} of {countOf(more ? `${lines.length}+` : lines.length, 'transaction')}
           </p>
-          <ul>
+          <ul className="overview-recent">
             {latest.map((line) => (
               <ActivityRow key={line.id} line={line} account={names.get(line.purseId) ?? ''} />
             ))}
@@ -110,7 +103,7 @@ function ActivityRow({ line: { summary, copper, at }, account }: { line: LedgerL
     <li className="overview-row">
       <Arrow className={isIn ? 'ico gain' : 'ico loss'} aria-hidden />
       <span className="min-w-0">
-        <span className="block font-semibold">{summary}</span>{' '}
+        <span className="block font-semibold">{toldSummary(summary)}</span>{' '}
         <span className="small hint">
           {account} · {relativeAge(at)}
         </span>
@@ -120,7 +113,12 @@ function ActivityRow({ line: { summary, copper, at }, account }: { line: LedgerL
   )
 }
 
-function Funds({ purses, isDm }: AccountsProps) {
+/** Who has what, and what was said last; for players also the way to their sheet and their room. */
+export function Funds() {
+  const seat = useSeat()
+  const isDm = seat.role === 'dm'
+  const purses = useLedgerValue((table) => partyPurses(table, seat)) ?? []
+  const message = useLedgerValue(({ notes }) => latestEntries(notes, 1)[0]?.text)
   return (
     <section aria-labelledby="overview-funds">
       <div className="section-head">
@@ -132,25 +130,66 @@ function Funds({ purses, isDm }: AccountsProps) {
         </AppLink>
       </div>
       {purses.length === 0 && (
-        <EmptyState
-          title="No account assigned"
-          body="Your character’s coins will appear when an account is assigned."
-        />
+        <p className="small hint pb-2">
+          <strong>No account assigned.</strong> Your character’s coins will appear when an account is assigned.
+        </p>
       )}
-      <ul className="overview-funds">
+      <ul className="overview-rows">
         {purses.slice(0, 6).map(({ id, name, kind, portrait, coins }) => (
           <li key={id}>
-            <AppLink href="/party" className="overview-row">
-              <AccountPicture account={{ name, kind, portrait }} />
-              <span className="min-w-0">
-                <span className="block font-semibold">{name}</span>{' '}
-                <span className="small hint">{kind === 'party' ? 'Shared fund' : 'Character'}</span>
-              </span>
-              <CoinStack coins={coins} />
-            </AppLink>
+            <LinkRow
+              href="/party"
+              picture={<AccountPicture account={{ name, kind, portrait }} />}
+              name={name}
+              detail={kind === 'party' ? 'Shared fund' : 'Character'}
+            >
+              {isDm ? <CoinStack coins={coins} /> : <Worth copper={coinsToCopper(coins)} />}
+            </LinkRow>
           </li>
         ))}
+        {!isDm && <OwnSheet />}
+        {message !== undefined && (
+          <li>
+            <LinkRow
+              href="/share"
+              picture={<FantasyIcon ui="message" size={40} />}
+              name="Latest message"
+              detail={message}
+            />
+          </li>
+        )}
+        {!isDm && (
+          <li>
+            <LinkRow
+              href="/share"
+              picture={<FantasyIcon ui="Campaign" size={40} />}
+              name="Multiplayer"
+              detail="Room, chat & connection status"
+            />
+          </li>
+        )}
       </ul>
     </section>
+  )
+}
+
+/** The way to the player's first character. */
+function OwnSheet() {
+  const seat = useSeat()
+  const own = useLedgerValue((table) => {
+    const [purse] = treasuryPurses(table, seat)
+    return purse && { purse, classes: characterSheetView(purse, [], importedSheetOf(table, purse.id)).classes }
+  })
+  if (!own) return null
+  const { purse, classes } = own
+  return (
+    <li>
+      <LinkRow
+        href="/?view=sheet"
+        picture={<Person name={purse.name} portrait={purse.portrait} />}
+        name="Your character sheet"
+        detail={`${purse.name} · ${classes || 'Character & handouts'}`}
+      />
+    </li>
   )
 }

@@ -11,6 +11,7 @@ import { defaultSeat, type Seat, setSeat } from '#storage/device/seat.ts'
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
 import { CampaignOverview } from './campaign-overview.tsx'
+import { DeskOverview } from './desk-overview.tsx'
 
 const line = (id: string, purseId: string, copper: number, at: number): LedgerLine => {
   return { id, purseId, shopId: null, summary: `Line ${id}`, copper, at }
@@ -49,7 +50,7 @@ async function open(seat: Partial<Seat>) {
   await changeCampaign(() => table)
   setSeat({ ...defaultSeat, ...seat })
   onTestFinished(followCampaign())
-  const component = () => <CampaignOverview embedded={seat.role !== 'player'} />
+  const component = seat.role === 'player' ? CampaignOverview : DeskOverview
   const router = createRouter({ routeTree: createRootRoute({ component }), history: createMemoryHistory() })
   render(<RouterProvider router={router as never} />, { wrapper: PreferencesProvider })
   await screen.findByText('Campaign tools')
@@ -63,7 +64,8 @@ test('a player’s treasury is that of the characters with the party; the other 
   const treasury = text(await screen.findByRole('region', { name: 'Your treasury' }))
   expect(treasury).toContain('−2 gp, 5 sp net this session · Harbor night')
   expect(treasury).toMatch(/Total wealth ?11 gp/)
-  expect(treasury).toMatch(/Recorded holdings ?1 ?Open shops ?1 ?Characters ?1/)
+  const facts = screen.getByRole('navigation', { name: 'What you have' })
+  expect(text(facts)).toMatch(/1 Recorded holdings ?1 Open shops ?1 Characters/)
   const activity = await screen.findByRole('region', { name: 'Recent activity' })
   expect(text(activity)).toContain('Latest 3 of 3 transactions')
   expect(within(activity).getAllByText(/^Line/).map(text)).toEqual(['Line 2', 'Line 1', 'Line old'])

@@ -9,7 +9,6 @@ import { LedgerCoverageNote } from '#shell/history/earlier-entries.tsx'
 import { AppLink } from '#shell/links/app-link.tsx'
 import type { Seat } from '#storage/device/seat.ts'
 import { buttonClass } from '#ui/controls/button.tsx'
-import { NavigationEmblem } from '#ui/icons/navigation-emblem.tsx'
 import { SignedAmount } from '#ui/money/signed-amount.tsx'
 import { useDollarEstimate } from '#ui/money/use-dollar-estimate.ts'
 import { GreatWorth, Worth } from '#ui/money/worth.tsx'
@@ -39,80 +38,77 @@ function movement(table: CampaignTable, seat: Seat) {
   return { session: session?.name, since: period.startedAt, net: periodTotals(table.ledger, period, ids).net }
 }
 
-/** What the party owns, or a player's characters. */
-export function Treasury() {
+export function DeskTreasury() {
+  return (
+    <div className="treasury">
+      <TreasurySheet />
+      <div className="grid gap-4">
+        <TreasuryFacts />
+        <TreasuryActions />
+      </div>
+    </div>
+  )
+}
+
+/** How many there are of what is owned and open, each with the way there. */
+export function TreasuryFacts() {
   const seat = useSeat()
   const isDm = seat.role === 'dm'
-  const figures = useLedgerValue((table) => {
+  const found = useLedgerValue((table) => {
     const purses = treasuryPurses(table, seat)
     const ids = new Set(purses.map(({ id }) => id))
     const held = table.holdings.filter(({ purseId }) => ids.has(purseId))
     return {
-      ...combinedWealth(purses, table.holdings),
       holdings: held.length,
-      properties: held.filter(({ kind }) => kind === 'property').length,
-      characters: purses.length,
       shops: openShops(table.shops, isDm ? undefined : seat.shopIds).length,
+      characters: purses.length,
+      properties: held.filter(({ kind }) => kind === 'property').length,
     }
   })
-  if (!figures) return null
-  const counts = [
-    { label: 'Recorded holdings', count: figures.holdings, href: '/party?section=funds' },
-    { label: 'Open shops', count: figures.shops, href: '/market' },
-    ...(isDm
-      ? []
-      : [
-          { label: 'Characters', count: figures.characters, href: '/party', isExtra: true },
-          { label: 'Properties', count: figures.properties, href: '/party', isExtra: true },
-        ]),
-  ]
+  const facts = [
+    ['Recorded holdings', found?.holdings, '/party?section=funds'],
+    ['Open shops', found?.shops, '/market'],
+    ['Characters', found?.characters, '/party'],
+    ['Properties', found?.properties, '/party'],
+  ] as const
   return (
-    <section className="treasury" aria-label={isDm ? 'Campaign treasury' : 'Your treasury'}>
-      <TreasurySheet {...figures} />
-      <div className="treasury-more">
-        <ul className="treasury-counts">
-          {counts.map(({ label, count, href, ...more }) => (
-            <li key={label} data-extra={'isExtra' in more || undefined}>
-              <AppLink href={href}>
-                <span className="small hint">{label}</span> <strong>{count}</strong>
-              </AppLink>
-            </li>
-          ))}
-        </ul>
-        <div className="treasury-acts">
-          {actions[seat.role].map(([label, href], index) => (
-            <AppLink key={label} href={href} className={buttonClass(index === 0 ? 'primary' : 'secondary')}>
-              {label}
-            </AppLink>
-          ))}
-        </div>
-      </div>
-    </section>
+    <nav className="treasury-facts" aria-label="What you have">
+      {(isDm ? facts.slice(0, 2) : facts).map(([label, count, href]) => (
+        <AppLink key={label} href={href}>
+          <strong>{count}</strong> {label}
+        </AppLink>
+      ))}
+    </nav>
   )
 }
 
-function TreasurySheet({
-  coin,
-  items,
-  property,
-  total,
-}: {
-  coin: number
-  items: number
-  property: number
-  total: number
-}) {
-  const seat = useSeat()
-  const moved = useLedgerValue((table) => movement(table, seat))
-  const estimate = useDollarEstimate()(coin)
-  const ledger = useLedgerValue((table) => table.ledger) ?? []
-  const { session, since = 0, net = 0 } = moved ?? {}
+/** What is done most. */
+export function TreasuryActions() {
   return (
-    <div className="sheet" data-tone="paper">
-      <h2 className="caps flex items-center gap-2">
-        <NavigationEmblem icon="coins" size={22} />
-        {seat.role === 'dm' ? 'Campaign treasury' : 'Your treasury'}
-      </h2>
+    <div className="treasury-acts">
+      {actions[useSeat().role].map(([label, href], index) => (
+        <AppLink key={label} href={href} className={buttonClass(index === 0 ? 'primary' : 'secondary')}>
+          {label}
+        </AppLink>
+      ))}
+    </div>
+  )
+}
+
+/** What the party owns, or a player's characters. */
+export function TreasurySheet() {
+  const seat = useSeat()
+  const wealth = useLedgerValue((table) => combinedWealth(treasuryPurses(table, seat), table.holdings))
+  const moved = useLedgerValue((table) => movement(table, seat))
+  const estimate = useDollarEstimate()(wealth?.coin ?? 0)
+  const ledger = useLedgerValue((table) => table.ledger) ?? []
+  if (!wealth) return null
+  const { coin, items, property, total } = wealth
+  const { session, since = 0, net = 0 } = moved ?? {}
+  const title = seat.role === 'dm' ? 'Campaign treasury' : 'Your treasury'
+  return (
+    <section className="sheet treasury-sheet" data-tone="paper" aria-label={title}>
+      <h2 className="caps">{title}</h2>
       <p className="mt-2">
         <GreatWorth copper={coin} className={coin >= 10_000_000 ? 'great--mid' : undefined} />
       </p>
@@ -146,6 +142,6 @@ function TreasurySheet({
           </dd>
         </div>
       </dl>
-    </div>
+    </section>
   )
 }

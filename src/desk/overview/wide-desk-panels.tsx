@@ -3,6 +3,7 @@ import { findById } from '#model/base/index-of-id.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { countOf } from '#model/base/text.ts'
 import { runningSessionTotals } from '#model/rules/journal/period-totals.ts'
+import { toldSummary } from '#model/rules/ledger/voided-line.ts'
 import { openShops } from '#model/rules/market/open-shops.ts'
 import { financialRequests } from '#model/rules/review/review-queue.ts'
 import { formatMoment } from '#platform/format-moment.ts'
@@ -46,7 +47,7 @@ function LatestTransactions() {
       </div>
       <p className="small hint">
         {all > 0
-          ? `Latest ${latest.length} of ${all}${more ? '+' : ''} transactions`
+          ? `Latest ${latest.length} of ${countOf(more ? `${all}+` : all, 'transaction')}`
           : 'Campaign transactions appear here as you play.'}
       </p>
       {all === 0 ? (
@@ -69,7 +70,7 @@ function LatestTransactions() {
           <tbody>
             {latest.map(({ line: { id, summary, at, copper }, account = 'Removed account' }) => (
               <tr key={id}>
-                <td>{summary}</td>
+                <td>{toldSummary(summary)}</td>
                 <td>{account}</td>
                 <td>
                   <time dateTime={new Date(at).toISOString()}>{formatMoment(at)}</time>

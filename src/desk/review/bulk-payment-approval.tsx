@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { failureText } from '#ledger/run.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
+import { countOf } from '#model/base/text.ts'
 import { paymentsUnder } from '#model/rules/review/review-queue.ts'
 import type { ReviewRequest } from '#model/rules/review/review-request.ts'
 import { keepValue, readValue } from '#platform/device-values.ts'
@@ -52,7 +53,7 @@ export function BulkPaymentApproval({ rows, onApprove, onDone }: BulkPaymentAppr
 
   async function approveAll(): Promise<void> {
     const isSure = await askConfirm({
-      title: `Approve ${payments.length} ${payments.length === 1 ? 'payment' : 'payments'} under ${limit} gp?`,
+      title: `Approve ${countOf(payments.length, 'payment')} under ${limit} gp?`,
       body: [
         `Total ${total}. Each payment is approved on its own and charged once; any that can't be recorded stay pending.`,
         ...payments.map(amountOf),

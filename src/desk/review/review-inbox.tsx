@@ -40,7 +40,7 @@ import { CharacterImportsContext, useCharacterImports } from './imports/use-char
 import './review-inbox.css'
 
 const LootResolutionPanel = lazy(async () => ({
-  default: (await import('../../treasure/resolution/loot-resolution-panel.tsx')).LootResolutionPanel,
+  default: (await import('#treasure/resolution/loot-resolution-panel.tsx')).LootResolutionPanel,
 }))
 
 const CharacterImportReview = lazy(async () => ({
@@ -98,7 +98,8 @@ function Inbox({ table }: { table: CampaignTable }) {
   // Once there, it stays: it shows the receipt of the last one.
   const [hadLots, setHadLots] = useState(hasLots)
   if (hasLots && !hadLots) setHadLots(true)
-  const hasLotsOnly = hadLots && !rows.some(({ item }) => item.kind === 'pool')
+  const hasPoolCard = rows.some(({ item }) => item.kind === 'pool')
+  const hasLotsOnly = hadLots && !hasPoolCard
   const addressed = useLocation({ select: ({ hash }) => hash })
   const idle = reviewTypes.filter((type) => !counts.get(type) && (joined || type !== 'imports'))
 
@@ -201,6 +202,14 @@ function Inbox({ table }: { table: CampaignTable }) {
           <Suspense fallback={<p role="status">Loading…</p>}>
             <LootResolutionPanel />
           </Suspense>
+        )}
+        {!hadLots && !hasPoolCard && (
+          <p className="hint">
+            The treasure pool is empty.{' '}
+            <AppLink href="/party?section=pool" className="link">
+              Open the treasure pool <span className="arrow">→</span>
+            </AppLink>
+          </p>
         )}
         <FinancialRequests reviewOnly>
           <ServiceRequestList decidedOnly />

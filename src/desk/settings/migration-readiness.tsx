@@ -124,8 +124,8 @@ function DeviceOnlyData() {
     <>
       {books !== undefined && (
         <p>
-          {books} private library documents on this device. Keep their original files separately; do not assume a
-          campaign or account backup contains those originals.
+          {countOf(books, 'private library document')} on this device. Keep their original files separately; do not
+          assume a campaign or account backup contains those originals.
         </p>
       )}
       <div>

@@ -1,6 +1,7 @@
 import type { Dispatch, SetStateAction } from 'react'
 import type { OpenEncounter } from '#ledger/encounters/use-open-encounter.ts'
 import { useRoomLink } from '#ledger/use-ledger.ts'
+import { countOf } from '#model/base/text.ts'
 import type { Combatant } from '#model/records/encounters/combatant.ts'
 import { type Encounter, encounterDifficulties, type EncounterDifficulty } from '#model/records/encounters/encounter.ts'
 import { NumberInput } from '#ui/controls/number-input.tsx'
@@ -117,7 +118,7 @@ export function EncounterBuilder(props: EncounterBuilderProps) {
           filters={filters}
           onAdd={(added) => {
             join(added)
-            return `Added ${added.length} imported enemies. Review their notes and estimated difficulty.`
+            return `Added ${countOf(added.length, 'imported enemy', 'imported enemies')}. Review their notes and estimated difficulty.`
           }}
         />
       )}

@@ -4,6 +4,7 @@ import { useSeat } from '#ledger/use-ledger.ts'
 import { useViewerIdentity } from '#ledger/use-viewer-identity.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
+import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
 import type { PlaySession } from '#model/records/journal/play-session.ts'
@@ -132,5 +133,5 @@ function sharedOut(session: PlaySession, { ledger, purses, journal }: CampaignTa
 }
 
 function sharesText({ n, share }: { n: number; share: number }, { dm }: SplitViewer): string {
-  return dm ? `${n} shares of ${formatCopper(share)}` : `${formatCopper(share)} each`
+  return dm ? `${countOf(n, 'share')} of ${formatCopper(share)}` : `${formatCopper(share)} each`
 }

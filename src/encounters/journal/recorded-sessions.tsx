@@ -7,6 +7,7 @@ import { Select } from '#ui/controls/select.tsx'
 import { FilterLine } from '#ui/lists/filter-line.tsx'
 import { LongList } from '#ui/lists/long-list.tsx'
 import { PlaySessionEntry } from './play-session-entry.tsx'
+import { MovementHeads } from './session-movement.tsx'
 import './play-sessions.css'
 
 const states = { all: 'All sessions', running: 'In progress', ended: 'Ended records' } as const
@@ -58,9 +59,12 @@ export function RecordedSessions({ table }: { table: CampaignTable }) {
       {shown.length === 0 ? (
         <p className="hint py-4">No sessions match. Clear the search or choose All sessions.</p>
       ) : (
-        <LongList items={shown} keyOf={({ id }) => id} rowHeight={104} label="Recorded sessions">
-          {(session) => <PlaySessionEntry session={session} table={table} />}
-        </LongList>
+        <>
+          <MovementHeads />
+          <LongList items={shown} keyOf={({ id }) => id} rowHeight={65} label="Recorded sessions">
+            {(session) => <PlaySessionEntry session={session} table={table} />}
+          </LongList>
+        </>
       )}
       <p className="small hint pt-3">
         Received/spent excludes internal coin transfers. Net is the balance movement; this is not a measure of newly

@@ -1,6 +1,7 @@
 import { useLocation } from '@tanstack/react-router'
 import { useState } from 'react'
 import { formatCopper } from '#model/base/money/money-text.ts'
+import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { FinanceLoan } from '#model/records/finance/finance-loan.ts'
 import { loanAnchorId, loanRequestAnchorId } from '#shell/links/anchors.ts'
@@ -82,8 +83,8 @@ export function RequestList({ requests, table, dm, reviewOnly = false, above = [
       {requests.length > 0 && <Filters filter={filter} onChange={change} />}
       <p className="small hint" role="status">
         {reviewOnly
-          ? `${shown.length} decided requests shown. Pending requests are in the queue above.`
-          : `${shown.length} of ${requests.length} requests shown. ${pending} still need DM review; filters do not change their status.`}
+          ? `${countOf(shown.length, 'decided request')} shown. Pending requests are in the queue above.`
+          : `${shown.length} of ${countOf(requests.length, 'request')} shown. ${pending} still need DM review; filters do not change their status.`}
       </p>
       {shown.length > 0 && (
         <ul className="lines">

@@ -5,6 +5,7 @@ import type { LedgerLine } from '#model/records/ledger/ledger-line.ts'
 import type { PeriodTotals } from '#model/rules/journal/period-totals.ts'
 import type { ArchiveSummary } from '#model/view/history/archive-reading.ts'
 import { ArchivedSessionLoader } from '#shell/history/archived-session-loader.tsx'
+import { FigureUnits } from '#ui/lists/figure-table.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { Worth } from '#ui/money/worth.tsx'
 import './play-sessions.css'
@@ -13,6 +14,24 @@ import './play-sessions.css'
 const LedgerCoverageNote = lazy(async () => ({
   default: (await import('#shell/history/earlier-entries.tsx')).LedgerCoverageNote,
 }))
+
+/** Over the figures of all evenings, where there is room for columns. */
+export function MovementHeads() {
+  return (
+    <div className="evening evening-heads" aria-hidden>
+      <span />
+      <div className="evening-totals">
+        {['Received', 'Spent', 'Net'].map((label) => (
+          <div key={label}>
+            <span className="caps">{label}</span>
+            <FigureUnits />
+          </div>
+        ))}
+      </div>
+      <span />
+    </div>
+  )
+}
 
 interface SessionMovementProps {
   session: PlaySession
@@ -51,7 +70,7 @@ function Totals({ received, spent, net }: PeriodTotals) {
         <div key={label}>
           <dt className="small hint">{label}</dt>
           <dd>
-            <Worth copper={copper} />
+            <Worth copper={copper} {...(label === 'Net' && copper > 0 && { sign: '+' })} />
           </dd>
         </div>
       ))}

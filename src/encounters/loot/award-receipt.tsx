@@ -10,6 +10,7 @@ import { leftoverRuleLabel } from '#model/rules/splits/split-text.ts'
 import { askConfirm } from '#platform/dialogs.ts'
 import { formatDay, formatMoment } from '#platform/format-moment.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
+import { journalEntryHref } from '#shell/links/journal-anchors.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { Select } from '#ui/controls/select.tsx'
@@ -45,10 +46,7 @@ export function AwardReceipt({ saved: { code, body, purses }, award, children }:
         <h3 id="awarded" className="subheading">
           Confirmed award receipt
         </h3>
-        <p className="small">
-          Awarded {formatMoment(at)}. Receipt: <span className="break-all">{award.receiptId}</span>. This encounter is
-          locked against a second award.
-        </p>
+        <p className="small">Awarded {formatMoment(at)}. This encounter is locked against a second award.</p>
         {coinShares && (
           <section aria-label="Coins split evenly">
             <h4 className="caps">
@@ -125,8 +123,8 @@ export function LootSummary({ open, saved }: { open: OpenEncounter; saved: Encou
   const [sessionId, setSessionId] = useState('')
   const note = encounterLootJournalNote(saved)
   if (!note || !journal) return null
-  const isTold = journal.entries?.some(({ provenance }) => provenance?.receiptId === note.receiptId) ?? false
-  const isOff = isTold || saved.readOnly === true || !isCampaignOpen
+  const told = journal.entries?.find(({ provenance }) => provenance?.receiptId === note.receiptId)
+  const isOff = told !== undefined || saved.readOnly === true || !isCampaignOpen
   const publish = async () => {
     const title = 'Add this preview to the party journal?'
     const body = 'Party readers will be able to see it.'
@@ -158,11 +156,11 @@ export function LootSummary({ open, saved }: { open: OpenEncounter; saved: Encou
             ))}
           </Select>
         </FormEntry>
-        {isTold ? (
+        {told ? (
           <p className="small">
             This receipt already has a journal summary. Check sync status for any pending save.{' '}
-            <AppLink href="/features/journal" className="link">
-              Open campaign journal
+            <AppLink href={journalEntryHref(told.id)} className="link">
+              Open campaign journal <span className="arrow">→</span>
             </AppLink>
           </p>
         ) : (

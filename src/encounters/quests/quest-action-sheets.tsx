@@ -7,6 +7,7 @@ import { formatCopper } from '#model/base/money/money-text.ts'
 import type { LedgerLine } from '#model/records/ledger/ledger-line.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Quest } from '#model/records/quests/quest.ts'
+import { toldSummary } from '#model/rules/ledger/voided-line.ts'
 import { isQuestShared } from '#model/rules/quests/quest-lists.ts'
 import { awardReceiptId, type ReceiptLink, receiptKey } from '#model/rules/quests/quest-receipt.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
@@ -180,7 +181,7 @@ function receiptsIn({ purses, ledger, journal }: CampaignTable): Receipt[] {
     const award = awardReceiptId(line)
     if (award === undefined) {
       const who = findById(purses, purseId)?.name ?? 'Account'
-      lines.push({ kind: 'ledger', id, at, label: `${who} · ${summary} · ${formatCopper(copper)}` })
+      lines.push({ kind: 'ledger', id, at, label: `${who} · ${toldSummary(summary)} · ${formatCopper(copper)}` })
     } else awards.set(award, [...(awards.get(award) ?? []), line])
   }
   // Two fights may have one name: what they gave tells them apart.

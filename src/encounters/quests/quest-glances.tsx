@@ -1,6 +1,7 @@
 import { useRouter } from '@tanstack/react-router'
 import { isQuestUnseen, useQuestState } from '#ledger/quests/quest-state.ts'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { questAudienceLabel } from '#model/rules/quests/quest-labels.ts'
 import { campaignQuests, groupQuests, nextOpenObjective } from '#model/rules/quests/quest-lists.ts'
@@ -28,7 +29,7 @@ function QuestGlance({ table }: { table: CampaignTable }) {
         <h2 className="heading">Quests in play</h2>
         <p className="small hint">
           {play.length}
-          {drafts.length > 0 && ` · ${drafts.length} ${drafts.length === 1 ? 'draft' : 'drafts'}`}
+          {drafts.length > 0 && ` · ${countOf(drafts.length, 'draft')}`}
         </p>
         <AppLink href={questLogPath()} className="link ml-auto">
           Open Quests <span className="arrow">→</span>

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { useCommandId } from '#ledger/use-command-id.ts'
 import { useQuestCommand } from '#ledger/quests/use-quest-command.ts'
-import { cutText } from '#model/base/text.ts'
+import { countOf, cutText } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import type { Quest, QuestAudience } from '#model/records/quests/quest.ts'
@@ -53,7 +53,7 @@ export function QuestRevealSheet({ table, quest, close }: QuestRevealSheetProps)
   const confirmLabel = {
     none: 'Keep as a draft',
     party: 'Reveal to the party',
-    characters: `Reveal to ${chosen.length} ${chosen.length === 1 ? 'character' : 'characters'}`,
+    characters: `Reveal to ${countOf(chosen.length, 'character')}`,
   }[kind]
 
   const confirm = async () => {
@@ -170,9 +170,9 @@ function RevealPreview({ table, quest, readers }: RevealPreviewProps) {
       <p className="small hint">{who}</p>
       <p className="subheading">{quest.title}</p>
       <p className="small">
-        {open} {open === 1 ? 'objective' : 'objectives'} · reward: {quest.rewardText ?? 'none promised'}
+        {countOf(open, 'objective')} · reward: {quest.rewardText ?? 'none promised'}
         {giver && ` · given by ${giver}`}. Your DM notes
-        {hidden > 0 && ` and ${hidden} hidden ${hidden === 1 ? 'objective' : 'objectives'}`} stay with you.
+        {hidden > 0 && ` and ${countOf(hidden, 'hidden objective')}`} stay with you.
       </p>
     </div>
   )

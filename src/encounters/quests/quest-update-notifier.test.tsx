@@ -13,14 +13,18 @@ test('a quest is told by its name, and several at once in one message', async ()
   await emptyDevice()
   setSeat({ ...defaultSeat, role: 'player', purseIds: ['ana'] })
   onTestFinished(() => setSeat(defaultSeat))
+  const keep = (quests: Record<string, number>) => {
+    const known = Object.entries(quests).map(([id, updatedAt]) =>
+      quest({ id, title: id, updatedAt, audience: { kind: 'party' } }),
+    )
+    return changeCampaign(() => campaign({ purses: [purse()], journal: { quests: { quests: known } } }))
+  }
+  await keep({ Rats: 1 })
   onTestFinished(followCampaign())
   const routeTree = createRootRoute({ component: QuestUpdateNotifier })
   render(<RouterProvider router={createRouter({ routeTree, history: createMemoryHistory() }) as never} />)
   const follow = async (quests: Record<string, number>) => {
-    const known = Object.entries(quests).map(([id, updatedAt]) =>
-      quest({ id, title: id, updatedAt, audience: { kind: 'party' } }),
-    )
-    await changeCampaign(() => campaign({ purses: [purse()], journal: { quests: { quests: known } } }))
+    await keep(quests)
     await act(showNewest)
     const told = toast.getToasts().map((message) => 'title' in message && message.title)
     toast.dismiss()

@@ -1,12 +1,14 @@
 import { ChevronDown } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { formatMoment } from '#platform/format-moment.ts'
+import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
+import type { NavigationIcon } from '#ui/icons/navigation-icons.ts'
 
 interface ActivityFoldProps {
   /** Links lead to it. */
   id: string | undefined
   defaultOpen: boolean
-  icon: ReactNode
+  icon: NavigationIcon
   title: string
   at: number
   detail: string
@@ -18,9 +20,10 @@ interface ActivityFoldProps {
 export function ActivityFold({ id, defaultOpen, icon, title, at, detail, total, children }: ActivityFoldProps) {
   return (
     <details id={id} open={defaultOpen} className="activity-fold">
-      <summary className="activity-line">
+      <summary className="activity-line is-pictured">
+        <FantasyIcon ui={icon} size={40} />
         <span className="activity-what">
-          {icon} {title} <ChevronDown className="ico disclosure-chevron" aria-hidden />
+          {title} <ChevronDown className="ico disclosure-chevron" aria-hidden />
         </span>
         {total}
         <span className="activity-when">

@@ -4,6 +4,7 @@ import { toast } from 'sonner'
 import { readArchive, useArchiveStates } from '#ledger/archives/use-archives.ts'
 import { reportFailure } from '#ledger/run.ts'
 import type { ViewerIdentity } from '#ledger/use-viewer-identity.ts'
+import { countOf } from '#model/base/text.ts'
 import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
 import type { ArchiveSummary } from '#model/view/history/archive-reading.ts'
 import { formatMoment } from '#platform/format-moment.ts'
@@ -39,6 +40,7 @@ export function ArchivedReports({ reports, seat }: ArchivedReportsProps) {
   const unread = states.filter((state) => !state).length
   return (
     <>
+      <p className="small hint">Recorded before active logs are cleared.</p>
       <FilterLine
         search={
           <SearchField
@@ -60,7 +62,7 @@ export function ArchivedReports({ reports, seat }: ArchivedReportsProps) {
         </Select>
       </FilterLine>
       <p role="status" className="small hint">
-        {shown.length} of {reports.length} reports. Filters do not remove saved records.
+        {shown.length} of {countOf(reports.length, 'report')}. Filters do not remove saved records.
         {availability !== 'all' && unread > 0 && ` ${unread} are still being read.`}
       </p>
       {shown.length === 0 && unread === 0 && (

@@ -1,34 +1,78 @@
 import { useLocation } from '@tanstack/react-router'
+import { startTransition, useEffect, useMemo, useState } from 'react'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
-import { useViewerIdentity } from '#ledger/use-viewer-identity.ts'
-import { FoldSection } from '#ui/controls/fold-section.tsx'
+import { useViewerIdentity, type ViewerIdentity } from '#ledger/use-viewer-identity.ts'
+import { type ActivityRow, activityRows } from '#model/view/recap/activity-rows.ts'
+import { FeatureGround } from '#shell/features/feature-screen.tsx'
+import { TabPanels, Tabs } from '#ui/menus/tabs.tsx'
 import { ArchivedReports } from './archived-reports.tsx'
 import { EditReports } from './edit-reports.tsx'
 import { FullActivity } from './full-activity.tsx'
 import './records.css'
 
+/** Links that end so lead to the full activity. */
+const inActivity = /^(?:full-activity$|loot-|split-)/
+
+interface CampaignRecordsProps {
+  /** They are the whole screen: their names stand behind its title. */
+  isScreen?: boolean
+}
+
 /** What the campaign remembers of money, goods and changes, as far as this seat may know. */
-export function CampaignRecords() {
+export function CampaignRecords({ isScreen = false }: CampaignRecordsProps) {
   const seat = useViewerIdentity(useSeat())
   const records = useLedgerValue(({ journal: { reports = [], editReports = [] } }) => ({ reports, editReports }))
+  const rows = useActivityRows(seat)
   const hash = useLocation({ select: (location) => location.hash })
+  const [chosen, setChosen] = useState<'activity' | 'archived' | 'edits'>('activity')
+  const [followed, setFollowed] = useState('')
+  if (hash !== followed) {
+    setFollowed(hash)
+    if (inActivity.test(hash)) setChosen('activity')
+  }
   if (!records) return <p role="status">Loading…</p>
+  const { reports } = records
   const edits = records.editReports.filter(({ purseId }) => seat.role === 'dm' || seat.purseIds.includes(purseId))
+  const lists = [
+    {
+      id: 'activity',
+      label: 'Full activity',
+      count: rows.length,
+      content: <FullActivity rows={rows} seat={seat} isFirst={reports.length === 0} />,
+    },
+    {
+      id: 'archived',
+      label: 'Archived session reports',
+      count: reports.length,
+      content: <ArchivedReports reports={reports} seat={seat} />,
+    },
+    { id: 'edits', label: 'Character edit reports', count: edits.length, content: <EditReports reports={edits} /> },
+  ] as const
+  const tabs = <Tabs label="Records" look="heads" prefix="records" current={chosen} onChange={setChosen} tabs={lists} />
   return (
-    <div id="review">
-      <EditReports reports={edits} />
-      <FoldSection title="Archived session reports" hint="Recorded before active logs are cleared.">
-        <ArchivedReports reports={records.reports} seat={seat} />
-      </FoldSection>
-      <FoldSection
-        title="Full activity"
-        anchorId="full-activity"
-        hint="Transactions and management events recorded by this version."
-        defaultOpen
-        reveal={/^(?:loot|split)-/.test(hash)}
-      >
-        <FullActivity seat={seat} />
-      </FoldSection>
+    <div id="review" className="records">
+      {isScreen ? <FeatureGround>{tabs}</FeatureGround> : tabs}
+      <TabPanels prefix="records" current={chosen} panels={lists} />
     </div>
+  )
+}
+
+/** They are made once everything else has shown: after years of play there are tens of thousands. */
+function useActivityRows({ role, purseIds }: ViewerIdentity): readonly ActivityRow[] {
+  const activity = useLedgerValue(({ ledger, purses, journal }) => ({ ledger, purses, events: journal.events }))
+  const [settled, setSettled] = useState(activity)
+  useEffect(() => {
+    let wait: ReturnType<typeof setTimeout> | undefined
+    const frame = requestAnimationFrame(() => {
+      wait = setTimeout(() => startTransition(() => setSettled(activity)))
+    })
+    return () => {
+      cancelAnimationFrame(frame)
+      clearTimeout(wait)
+    }
+  }, [activity])
+  return useMemo(
+    () => (settled ? activityRows(settled, { dm: role === 'dm', ownPurseIds: purseIds }) : []),
+    [settled, role, purseIds],
   )
 }

@@ -5,12 +5,12 @@ import { formatMoment } from '#platform/format-moment.ts'
 import { downloadJson } from '#platform/save-file.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
-import { FoldSection } from '#ui/controls/fold-section.tsx'
 
 /** What changed on characters' sheets while the DM let them be edited. */
 export function EditReports({ reports }: { reports: readonly EditReport[] }) {
   return (
-    <FoldSection title="Character edit reports" hint="Before and after each DM editing window.">
+    <>
+      <p className="small hint">Before and after each DM editing window.</p>
       {reports.length === 0 && <p className="hint">No character edits recorded.</p>}
       {reports.map((report) => (
         <Disclosure key={report.id} variant="inline" summary={`${report.name} · ${formatMoment(report.at)}`}>
@@ -18,16 +18,20 @@ export function EditReports({ reports }: { reports: readonly EditReport[] }) {
           <Button
             variant="secondary"
             onClick={() =>
-              void reportFailure(() => downloadJson(`coinreckoner-character-edits-${report.id}.json`, report))
+              void reportFailure(() => downloadJson(`coinreckon-character-edits-${report.id}.json`, report))
             }
           >
             Download changes
           </Button>
         </Disclosure>
       ))}
-    </FoldSection>
+    </>
   )
 }
+
+/** As it is stored, but for the ids in it. */
+const valueText = (value: unknown) =>
+  JSON.stringify(value, (name, part: unknown) => (/^id$|Id$/.test(name) ? undefined : part))
 
 function Changes({ report: { before, after } }: { report: EditReport }) {
   const fields = (Object.keys(after) as (keyof typeof after)[]).filter(
@@ -38,8 +42,8 @@ function Changes({ report: { before, after } }: { report: EditReport }) {
       {fields.length === 0 && <li>Nothing differs.</li>}
       {fields.map((field) => (
         <li key={field}>
-          <strong>{field}:</strong> {JSON.stringify(before[field]) ?? 'Not recorded'} <span className="arrow">→</span>{' '}
-          {JSON.stringify(after[field])}
+          <strong>{field}:</strong> {valueText(before[field]) ?? 'Not recorded'} <span className="arrow">→</span>{' '}
+          {valueText(after[field])}
         </li>
       ))}
     </ul>

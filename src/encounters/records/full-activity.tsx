@@ -1,24 +1,41 @@
 import { useLocation } from '@tanstack/react-router'
-import { startTransition, useEffect, useMemo, useState } from 'react'
+import { useMemo, useState } from 'react'
 import { useLedgerActions, useLedgerValue } from '#ledger/use-ledger.ts'
 import type { ViewerIdentity } from '#ledger/use-viewer-identity.ts'
-import { activityKey, type ActivityRow, activityRows } from '#model/view/recap/activity-rows.ts'
+import { findById } from '#model/base/index-of-id.ts'
+import { countOf } from '#model/base/text.ts'
+import { isExchangeTreasury } from '#model/rules/party/party-funds.ts'
+import { activityKey, type ActivityRow, isOtherSide } from '#model/view/recap/activity-rows.ts'
 import { askConfirm } from '#platform/dialogs.ts'
-import { ActivityBook, ActivityLine } from '#shell/history/activity-line.tsx'
+import { ActivityAmount, ActivityBook, ActivityLine } from '#shell/history/activity-line.tsx'
 import { EarlierEntriesLoader, HistorySearchNote } from '#shell/history/earlier-entries.tsx'
 import { SearchField } from '#ui/controls/search-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
+import { AccountPicture } from '#ui/icons/account-picture.tsx'
+import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
+import { NavigationEmblem } from '#ui/icons/navigation-emblem.tsx'
 import { FilterLine } from '#ui/lists/filter-line.tsx'
 import { LongList } from '#ui/lists/long-list.tsx'
+import { EmptyState } from '#ui/messages/empty-state.tsx'
+import { useAddressed } from '#ui/use-addressed.ts'
 import { LedgerCsvButton } from './ledger-csv-button.tsx'
 import { RecordedChanges } from './recorded-changes.tsx'
 import { SplitRow } from './split-row.tsx'
 import { TreasurePoolRow } from './treasure-pool-row.tsx'
 import { useFoundRows } from './use-found-rows.ts'
 
+/** Links to the list end in it. */
+const anchor = 'full-activity'
+
+interface FullActivityProps {
+  rows: readonly ActivityRow[]
+  seat: ViewerIdentity
+  /** Nothing was played before. */
+  isFirst: boolean
+}
+
 /** All that was recorded since the last session ended: money, goods and what the DM changed. */
-export function FullActivity({ seat }: { seat: ViewerIdentity }) {
-  const rows = useActivityRows(seat)
+export function FullActivity({ rows, seat, isFirst }: FullActivityProps) {
   const [query, setQuery] = useState('')
   const [kind, setKind] = useState('all')
   const hash = useLocation({ select: (location) => location.hash })
@@ -30,13 +47,25 @@ export function FullActivity({ seat }: { seat: ViewerIdentity }) {
     setQuery('')
     setKind('all')
   }
+  useAddressed(anchor)
   const kinds = useMemo(() => [...new Set(rows.map((row) => row.kind))], [rows])
   const found = useFoundRows(rows, query)
   const shown = useMemo(() => (kind === 'all' ? found : found.filter((row) => row.kind === kind)), [found, kind])
+  const others = useMemo(() => new Set(shown.filter((row, place) => isOtherSide(row, shown[place - 1]))), [shown])
   const greatest = useMemo(() => rows.reduce((most, row) => Math.max(most, amountOf(row)), 0), [rows])
+  if (rows.length === 0 && isFirst)
+    return (
+      <section id={anchor} aria-label="Full activity" className="scroll-mt-24">
+        <EmptyState
+          icon={<NavigationEmblem icon="coins" size={56} />}
+          title="No activity recorded."
+          body="Whatever is bought, sold, given or changed stands here, with the account it belongs to."
+        />
+      </section>
+    )
   const isFiltered = query.trim() !== '' || kind !== 'all'
   return (
-    <>
+    <section id={anchor} aria-label="Full activity" className="records-activity scroll-mt-24">
       <FilterLine
         search={
           <SearchField
@@ -57,54 +86,46 @@ export function FullActivity({ seat }: { seat: ViewerIdentity }) {
         </Select>
         <LedgerCsvButton seat={seat} />
       </FilterLine>
-      <p role="status" className="small hint">
-        {shown.length} of {rows.length} records
-      </p>
       <HistorySearchNote list="ledger" active={isFiltered} />
       {/^(?:loot|split)-/.test(hash) && !addressed && (
         <p className="banner my-3">
           What the link leads to isn’t in this list. Look into the archived report of its session.
         </p>
       )}
-      {rows.length === 0 && <p className="hint py-3">No activity recorded.</p>}
-      {rows.length > 0 && shown.length === 0 && (
-        <p className="hint py-3">No activity matches. Clear the search or choose All activity.</p>
-      )}
-      {shown.length > 0 && (
-        <ActivityBook greatest={greatest}>
+      <ActivityBook
+        greatest={greatest}
+        heading={
+          <p role="status" className="small hint">
+            {shown.length} of {countOf(rows.length, 'record')}
+          </p>
+        }
+      >
+        {rows.length === 0 && <p className="hint py-3">No activity recorded.</p>}
+        {rows.length > 0 && shown.length === 0 && (
+          <p className="hint py-3">No activity matches. Clear the search or choose All activity.</p>
+        )}
+        {shown.length > 0 && (
           <LongList
             items={shown}
             keyOf={activityKey}
-            rowHeight={58}
+            rowHeight={57}
             label="Activity"
             reveal={addressed && activityKey(addressed)}
           >
-            {(row) => <Row row={row} anchor={anchorOf(row)} isAddressed={row === addressed} seat={seat} />}
+            {(row) => (
+              <Row
+                row={row}
+                anchor={anchorOf(row)}
+                isAddressed={row === addressed}
+                isOther={others.has(row)}
+                seat={seat}
+              />
+            )}
           </LongList>
-        </ActivityBook>
-      )}
+        )}
+      </ActivityBook>
       <EarlierEntriesLoader list="ledger" />
-    </>
-  )
-}
-
-/** They are made once everything else has shown: after years of play there are tens of thousands. */
-function useActivityRows({ role, purseIds }: ViewerIdentity): readonly ActivityRow[] {
-  const activity = useLedgerValue(({ ledger, purses, journal }) => ({ ledger, purses, events: journal.events }))
-  const [settled, setSettled] = useState(activity)
-  useEffect(() => {
-    let wait: ReturnType<typeof setTimeout> | undefined
-    const frame = requestAnimationFrame(() => {
-      wait = setTimeout(() => startTransition(() => setSettled(activity)))
-    })
-    return () => {
-      cancelAnimationFrame(frame)
-      clearTimeout(wait)
-    }
-  }, [activity])
-  return useMemo(
-    () => (settled ? activityRows(settled, { dm: role === 'dm', ownPurseIds: purseIds }) : []),
-    [settled, role, purseIds],
+    </section>
   )
 }
 
@@ -120,19 +141,60 @@ interface RowProps {
   row: ActivityRow
   anchor: string | undefined
   isAddressed: boolean
+  /** The row above it has the words. */
+  isOther: boolean
   seat: ViewerIdentity
 }
 
-function Row({ row, anchor, isAddressed, seat }: RowProps) {
-  if (row.kind === 'treasure pool') return <TreasurePoolRow row={row} id={anchor} defaultOpen={isAddressed} />
-  if (row.kind === 'split') return <SplitRow split={row} id={anchor} defaultOpen={isAddressed} seat={seat} />
-  const { id, summary, at, copper = null, kind, change, canUndo } = row
+function Row({ row, anchor: id, isAddressed, isOther, seat }: RowProps) {
+  if (row.kind === 'treasure pool') return <TreasurePoolRow row={row} id={id} defaultOpen={isAddressed} />
+  if (row.kind === 'split') return <SplitRow split={row} id={id} defaultOpen={isAddressed} seat={seat} />
+  return <PlainRow row={row} isOther={isOther} />
+}
+
+/** What stands for changes that are about no account. */
+const emblems = {
+  transaction: 'coins',
+  management: 'Turn',
+  prices: 'store',
+  request: 'Payment',
+  session: 'Desk',
+} as const
+
+function PlainRow({ row, isOther }: { row: Extract<ActivityRow, { change?: unknown }>; isOther: boolean }) {
+  const { id, summary, at, copper = null, kind, purseId, change, canUndo } = row
+  const account = useLedgerValue((table) => {
+    const purse = purseId === undefined ? undefined : findById(table.purses, purseId)
+    return purse && { ...purse, isExchange: isExchangeTreasury(table, purse.id) }
+  })
+  const name = account?.name ?? (purseId === undefined ? undefined : 'Removed account')
+  const size = isOther ? 28 : 40
+  const picture = account?.isExchange ? (
+    <FantasyIcon ui="Exchange" size={size} />
+  ) : name === undefined ? (
+    <FantasyIcon ui={emblems[kind]} size={size} />
+  ) : (
+    <AccountPicture account={account} small={isOther} />
+  )
+  if (isOther)
+    return (
+      <div className="activity-line is-pictured is-other">
+        {picture}
+        <p className="activity-when">
+          <span className="read-aloud">{summary} · </span>
+          <strong>{name}</strong>
+        </p>
+        <ActivityAmount copper={copper} />
+      </div>
+    )
   const undo = canUndo && <UndoButton lineId={id} summary={summary} />
   return (
     <ActivityLine
       summary={summary}
       at={at}
       copper={copper}
+      picture={picture}
+      account={name}
       kind={
         undo ? (
           <>

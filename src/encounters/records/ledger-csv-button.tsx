@@ -6,6 +6,7 @@ import type { ViewerIdentity } from '#ledger/use-viewer-identity.ts'
 import { countOf } from '#model/base/text.ts'
 import { failureText } from '#platform/failure-text.ts'
 import { Button } from '#ui/controls/button.tsx'
+import './records.css'
 
 /** Downloads the whole money history, as far as this seat may see it. */
 export function LedgerCsvButton({ seat }: { seat: ViewerIdentity }) {
@@ -25,9 +26,9 @@ export function LedgerCsvButton({ seat }: { seat: ViewerIdentity }) {
     }
   }
   return (
-    <Button variant="secondary" disabled={isBusy} onClick={() => void download()}>
+    <Button variant="secondary" className="records-download" disabled={isBusy} onClick={() => void download()}>
       <Download className="ico" aria-hidden />
-      {isBusy ? 'Preparing CSV…' : 'Download CSV'}
+      <span>{isBusy ? 'Preparing CSV…' : 'Download CSV'}</span>
     </Button>
   )
 }

@@ -53,8 +53,10 @@ async function open(purseIds?: string[]) {
     ),
   })
   render(<RouterProvider router={createRouter({ routeTree, history: createMemoryHistory() }) as never} />)
-  await userEvent.click(await screen.findByRole('button', { name: /^Archived session reports/ }))
+  await turnTo(/^Archived session reports/)
 }
+
+const turnTo = async (name: RegExp) => userEvent.click(await screen.findByRole('tab', { name }))
 
 function Sum() {
   const sum = useSessionSummary(session)
@@ -87,7 +89,7 @@ test('a player reads of what is theirs alone, now and in the past', async () => 
   await userEvent.click(
     (await within(await list()).findAllByRole('button', { name: 'Read session report' }))[0] as HTMLElement,
   )
-  await screen.findByText('Financial activity · 1 records')
+  await screen.findByText('Financial activity · 1 record')
   expect(document.body.textContent).toContain('Ana’s wages')
   expect(document.body.textContent).not.toContain('secret debt')
 })
@@ -97,10 +99,35 @@ test('the DM takes a movement back when it turns out to be a slip, and only once
   await open()
   await changeCampaign((table) => ({ ...table, ledger: [...table.ledger, slip] }))
   await act(showNewest)
+  await turnTo(/^Full activity/)
   await userEvent.click(await screen.findByRole('button', { name: 'Undo: Ana’s slip' }))
   await answerQuestion('Undo this transaction?', true)
   await screen.findByText('Voided Ana’s slip')
   await waitFor(() => expect(screen.queryByRole('button', { name: /^Undo.*slip/ })).toBeNull())
   const { purses: after } = await readCampaign()
   expect(after.map(({ coins }) => coinsToCopper(coins))).toContain(10_300)
+})
+
+test('a trade at an exchange is one entry with two accounts, taken back as one', async () => {
+  const trade = (id: string, purseId: string, copper: number, leg: 'owner' | 'treasury') => ({
+    ...line(id, purseId, copper),
+    summary: 'Bought salt',
+    trade: { receiptId: 'r', leg },
+  })
+  await open()
+  const lines = [trade('t1', 'ana', -40, 'owner'), trade('t2', 'ben', 40, 'treasury')]
+  await changeCampaign((table) => ({ ...table, ledger: lines }))
+  await act(showNewest)
+  await turnTo(/^Full activity/)
+  const rows = async () => {
+    const list = await screen.findByRole('list', { name: 'Activity' })
+    return within(list)
+      .getAllByRole('listitem')
+      .map(({ textContent }) => textContent.replaceAll(/\s+/g, ' '))
+  }
+  await waitFor(async () => expect(await rows()).toHaveLength(2))
+  const [first, second] = await rows()
+  expect(first).toMatch(/^Bought salt−4 spAna · .* · transaction · Undo$/)
+  expect(second).toMatch(/^Bought salt · Ben\+4 sp$/)
+  expect(screen.getAllByRole('button', { name: 'Undo: Bought salt' })).toHaveLength(1)
 })

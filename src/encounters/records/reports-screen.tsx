@@ -6,7 +6,7 @@ import { PriceChangeHistory } from './price-change-history.tsx'
 export function ReportsScreen() {
   return (
     <>
-      <div>
+      <div className="min-w-0">
         <CampaignRecords />
         <PriceChangeHistory />
       </div>

@@ -1,4 +1,3 @@
-import { Divide, Swords } from 'lucide-react'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import type { ViewerIdentity } from '#ledger/use-viewer-identity.ts'
 import { findById } from '#model/base/index-of-id.ts'
@@ -21,11 +20,10 @@ export function SplitRow({ split, seat, ...anchor }: SplitRowProps) {
   const purses = useLedgerValue((table) => table.purses) ?? []
   const isOwn = (purseId: string) => seat.role === 'player' && seat.purseIds.includes(purseId)
   const isFound = source === 'encounter'
-  const Icon = isFound ? Swords : Divide
   return (
     <ActivityFold
       {...anchor}
-      icon={<Icon className="ico" aria-hidden />}
+      icon={isFound ? 'Encounters' : 'Split coins'}
       title={title}
       at={at}
       detail={['split', detail].filter(Boolean).join(' · ')}

@@ -1,4 +1,3 @@
-import { PencilLine, Scale } from 'lucide-react'
 import type { TreasurePoolRow as PoolRow } from '#model/view/recap/treasure-pool-rows.ts'
 import { formatMoment } from '#platform/format-moment.ts'
 import { ActivityFold, ActivityPart } from './activity-fold.tsx'
@@ -11,12 +10,11 @@ interface TreasurePoolRowProps {
 
 export function TreasurePoolRow({ row, ...anchor }: TreasurePoolRowProps) {
   const { icon, title, at, detail, total, lines } = row
-  const Icon = icon === 'resolve' ? Scale : PencilLine
   return (
     <ActivityFold
       {...anchor}
       {...{ title, at, detail }}
-      icon={<Icon className="ico" aria-hidden />}
+      icon={icon === 'resolve' ? 'gift' : 'Turn'}
       total={<span className="activity-total">{total}</span>}
     >
       {lines.map((line) => (

@@ -10,6 +10,7 @@ import { askConfirm } from '#platform/dialogs.ts'
 import { downloadJson } from '#platform/save-file.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
 import { SceneDrawing } from '#shell/scenery/scene-drawing.tsx'
+import { PlayerDisplayButton } from '#tabletop/display/player-display-button.tsx'
 import { Badge } from '#ui/controls/badge.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { QuietButton } from '#ui/controls/quiet-button.tsx'
@@ -22,6 +23,7 @@ import { EncounterBuilder } from '../builder/encounter-builder.tsx'
 import { blankSearch } from '../builder/enemy-finder.tsx'
 import { LootTab } from '../loot/loot-tab.tsx'
 import type { XpChoice } from '../loot/xp-choice.ts'
+import { useIsCampaignOpen } from '../use-is-campaign-open.ts'
 import { type EncounterFile, encounterFileName } from './encounter-file.ts'
 
 interface EncounterEditorProps {
@@ -214,6 +216,7 @@ function bringToTop(part: HTMLElement | null): void {
 /** How much of it is saved, and what that keeps from happening. */
 function Standing({ open, isLocked }: { open: OpenEncounter; isLocked: boolean }) {
   const { id, isDirty, saved, notice } = open
+  const isCampaignOpen = useIsCampaignOpen(saved?.code ?? '')
   const missing = missingToConclude(open)
   return (
     <div className="encounter-standing small">
@@ -222,6 +225,7 @@ function Standing({ open, isLocked }: { open: OpenEncounter; isLocked: boolean }
       ) : (
         <Badge>{id.startsWith('local-') ? 'Saved on this device' : 'Saved to your profile'}</Badge>
       )}
+      {isCampaignOpen && <PlayerDisplayButton icon encounterId={id} />}
       <p role="status">{notice}</p>
       {isDirty && (
         <p className="encounter-unsaved">Save changes before rolling, starting, concluding or transferring loot.</p>

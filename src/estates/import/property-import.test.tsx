@@ -21,7 +21,7 @@ test('a file stays until it fits the campaign as it was reviewed, and is gone on
   onTestFinished(followCampaign())
   const routeTree = createRootRoute({ component: PropertyImport })
   render(<RouterProvider router={createRouter({ routeTree, history: createMemoryHistory() }) as never} />)
-  await user.click(await screen.findByRole('button', { name: 'Reviewed property import' }))
+  await user.click(await screen.findByRole('button', { name: /^Reviewed property import/ }))
   await user.click(screen.getByRole('button', { name: 'Paste or inspect import JSON' }))
   const field = screen.getByLabelText<HTMLTextAreaElement>('Property import JSON')
   const good = JSON.stringify(propertyDocument(), undefined, 1)

@@ -3,6 +3,7 @@ import { failureText } from '#ledger/run.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { attempt, must } from '#model/base/refusal.ts'
+import { countOf } from '#model/base/text.ts'
 import { readWrittenJson } from '#model/base/written-json.ts'
 import {
   type ImportedProperty,
@@ -74,7 +75,7 @@ export function PropertyImport() {
     setError('')
   }
   return (
-    <FoldSection title="Reviewed property import">
+    <FoldSection look="plain" title="Reviewed property import" hint="Templates, materials and postage from a file">
       <div className="work-body">
         <div className="work-records">
           <p>
@@ -177,14 +178,15 @@ function ImportMapping({ document, choices, onChoose, onPreview, onFault }: Impo
       before: propertyImportFingerprint(table),
       lines: [
         ...properties.map(previewLine),
-        `${plan.locations.length} new locations; no existing holdings or rules replaced.`,
+        `${countOf(plan.locations.length, 'new location')}; no existing holdings or rules replaced.`,
       ],
     })
   }
   return (
     <>
       <p className="font-semibold">
-        {properties.length} property records · {templates.length} templates · {materials.length} material definitions
+        {countOf(properties.length, 'property record')} · {countOf(templates.length, 'template')} ·{' '}
+        {countOf(materials.length, 'material definition')}
       </p>
       <div className="template-choice">
         {ownerBindings.map(({ key, kind, label }) => (

@@ -78,7 +78,7 @@ test('an order prepared as a letter can be made a standing one, and begins the n
 
   const standing = await form('Authorize a standing manager order')
   await userEvent.click(standing.getByRole('button', { name: 'Save' }))
-  await screen.findByText('Next day 13 · every 30 days · Awaiting approved campaign downtime.')
+  await screen.findByText('On campaign day 13, every 30 days · Awaiting approved campaign downtime.')
   const { id: _, weight: __, propertyId: ___, ...terms } = supplier
   expect((await operations())?.standingOrders[0]?.order).toEqual({ kind: 'supply', quantity: 1, ...terms })
 })

@@ -12,6 +12,11 @@ export interface OrderNames {
   economy: Pick<TradeEconomy, 'commodities' | 'exchanges'>
 }
 
+/** Whether an order costs its owner more than wages. */
+export function spendsMoney(order: ManagerOrder): boolean {
+  return order.kind === 'supply' || (order.kind === 'market' && order.direction === 'buy')
+}
+
 /** What an order tells a manager, as its owner would write it. */
 export function orderText(order: ManagerOrder, budgetCopper: number, names: OrderNames): string {
   const { operations, stock, economy } = names

@@ -1,4 +1,6 @@
 import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { formatCopper } from '#model/base/money/money-text.ts'
+import { countOf } from '#model/base/text.ts'
 import type { PostalSettings } from '#model/records/estates/estate-post.ts'
 import type { PropertyOperationsState } from '#model/records/estates/property-operations.ts'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
@@ -15,7 +17,15 @@ export function PostalRulesForm({ state: { postal } }: { state: PropertyOperatio
   const { feeCopper, deliveryDays, offices } = draft.draft
   const { change } = draft
   return (
-    <FoldSection title="City post offices & delivery rules">
+    <FoldSection
+      look="plain"
+      title="City post offices & delivery rules"
+      hint={
+        postal.offices.length > 0
+          ? `${countOf(postal.offices.length, 'office')} · a letter costs ${formatCopper(postal.feeCopper)}`
+          : 'None yet'
+      }
+    >
       <PropertyCommandForm
         title="Postal rules"
         look="columns"

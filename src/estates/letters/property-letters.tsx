@@ -61,9 +61,9 @@ export function PropertyLetters({ holding, state }: PropertyLettersProps) {
     <>
       <div className="work-records">
         <p className="work-meta">
-          Send from a city post office. Postage {formatCopper(feeCopper)} · delivery after {deliveryDays} campaign days.
-          Orders execute only after approved downtime and recheck ownership, delegated duties, wages, resources and
-          spending caps.
+          Send from a city post office. Postage {formatCopper(feeCopper)} · delivery after{' '}
+          {countOf(deliveryDays, 'campaign day')}. Orders execute only after approved downtime and recheck ownership,
+          delegated duties, wages, resources and spending caps.
         </p>
         <PagedList label="Letters" className="work-records" items={byArrival(letters)}>
           {(letter) => (

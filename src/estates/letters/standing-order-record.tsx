@@ -1,13 +1,16 @@
+import { useState } from 'react'
 import { useSeat } from '#ledger/use-ledger.ts'
 import type { StandingOrder } from '#model/records/estates/manager-order.ts'
-import { countOf } from '#model/base/text.ts'
+import { periodText } from '#model/base/text.ts'
 import { withRemedy } from '#model/rules/estates/remedies.ts'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
+import { CoinNumberField } from '#ui/money/coin-number-field.tsx'
 import { inDays } from '../on-the-road.tsx'
 import { PropertyCommandForm } from '../operations/property-command-form.tsx'
+import { SmallFold } from '../operations/small-fold.tsx'
 import { WorkState } from '../operations/work-state.tsx'
 import { OrderWords } from './order-words.tsx'
-import type { OrderNames } from './order-text.ts'
+import { type OrderNames, spendsMoney } from './order-text.ts'
 
 interface StandingOrderRecordProps {
   standing: StandingOrder
@@ -23,6 +26,8 @@ export const notRunYet = 'Awaiting approved campaign downtime.'
 export function StandingOrderRecord({ standing, day, names }: StandingOrderRecordProps) {
   const isDm = useSeat().role === 'dm'
   const { order, active, nextDay, periodDays, receipt } = standing
+  // One that was paused when its day came is made up for on the next.
+  const runsOn = Math.max(nextDay, day + 1)
   return (
     <article className="work-record letter" data-status={active ? 'active' : 'paused'}>
       <FantasyIcon ui="Orders" size={40} />
@@ -34,11 +39,11 @@ export function StandingOrderRecord({ standing, day, names }: StandingOrderRecor
         <OrderWords of={standing} names={names} />
         {active && (
           <strong className="letter-next">
-            {receipt === notRunYet ? 'First runs' : 'Again'} {inDays(nextDay - day)}
+            {receipt === notRunYet ? 'First runs' : 'Again'} {inDays(runsOn - day)}
           </strong>
         )}
         <p className="work-meta">
-          {[`${active ? `Next day ${nextDay} · every` : 'Every'} ${countOf(periodDays, 'day')}`, answerText(standing)]
+          {[`${active ? `On campaign day ${runsOn}, every` : 'Every'} ${periodText(periodDays)}`, answerText(standing)]
             .filter(Boolean)
             .join(' · ')}
         </p>
@@ -50,10 +55,34 @@ export function StandingOrderRecord({ standing, day, names }: StandingOrderRecor
               look="action"
               command={() => ({ kind: 'estate-order', before: standing, order: { ...standing, active: !active } })}
             />
+            {spendsMoney(order) && (
+              <SmallFold title="Change spending cap" isQuiet>
+                <SpendingCapForm standing={standing} />
+              </SmallFold>
+            )}
           </div>
         )}
       </div>
     </article>
+  )
+}
+
+function SpendingCapForm({ standing }: { standing: StandingOrder }) {
+  const [budgetCopper, setBudget] = useState(standing.budgetCopper)
+  return (
+    <PropertyCommandForm
+      title="Spending cap of a standing order"
+      look="line"
+      variant="secondary"
+      label={standing.active ? 'Save cap' : 'Resume with this cap'}
+      command={() => ({
+        kind: 'estate-order',
+        before: standing,
+        order: { ...standing, budgetCopper, active: true },
+      })}
+    >
+      <CoinNumberField label="Order spending cap (copper)" value={budgetCopper} set={setBudget} />
+    </PropertyCommandForm>
   )
 }
 

@@ -1,7 +1,8 @@
 import { type ReactNode, useEffect, useEffectEvent, useState } from 'react'
 import { clsx } from 'clsx'
 import { useRoomLink, useSeat } from '#ledger/use-ledger.ts'
-import type { CommandOutcome } from '#rooms/command-outcome.ts'
+import type { ToldOutcome } from '#ledger/use-outcome-text.ts'
+import { confirmDiscard } from '#platform/dialogs.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
 import { FormMessages } from '#shell/form-messages.tsx'
 import { type Sent, useCommandForm } from '#shell/use-command-form.ts'
@@ -15,6 +16,8 @@ type StoredDraft = ReturnType<typeof useStoredDraft>
 export interface PropertyCommandFormProps {
   /** Names the form, and begins what it tells once it worked. */
   title: string
+  /** Told in place of that. */
+  done?: string
   /** Stands above the fields in its place. */
   heading?: string
   /** The fields. */
@@ -26,10 +29,13 @@ export interface PropertyCommandFormProps {
   submitDisabled?: boolean
   /** An editor's copy of a stored record (`useStoredDraft`): it is released once recorded. */
   draft?: Pick<StoredDraft, 'isDirty' | 'release'> & Partial<Pick<StoredDraft, 'isStale' | 'reload'>>
+  /** Puts the form away; what was typed there may go by then. */
+  onCancel?: () => void
+  cancelLabel?: string
   onAccepted?: () => void
   onState?: (state: { dirty: boolean; busy: boolean }) => void
   /** Hears also of what still waits for the room. */
-  onRecorded?: (command: DeviceCommand, outcome: CommandOutcome) => void
+  onRecorded?: (command: DeviceCommand, told: ToldOutcome) => void
   /**
    * A slip of paper; on the board fields one below another, in columns, or in a line with the button; or only the button,
    * in a row of actions.
@@ -47,7 +53,7 @@ export function PropertyCommandForm(props: PropertyCommandFormProps) {
   const [isTouched, setTouched] = useState(false)
   const isDirty = draft?.isDirty ?? isTouched
   const { isBusy, error, notice, send, hush } = useCommandForm({
-    done: `${title} recorded.`,
+    done: props.done ?? `${title} recorded.`,
     failed: 'This property operation could not be recorded.',
   })
   useDraftGuard(isDirty, 'property operation')
@@ -62,15 +68,23 @@ export function PropertyCommandForm(props: PropertyCommandFormProps) {
         built = command()
         return built
       },
-      (_, outcome) => {
+      (_, told) => {
         setTouched(false)
         draft?.release()
-        if (outcome.status === 'committed') props.onAccepted?.()
+        if (told.status === 'committed') props.onAccepted?.()
         const [first] = [built].flat()
-        if (first) props.onRecorded?.(first, outcome)
+        if (first) props.onRecorded?.(first, told)
       },
     )
   }
+  const cancel = async () => {
+    if (!isDirty || (await confirmDiscard(['property operation']))) props.onCancel?.()
+  }
+  const submitButton = (
+    <Button type="submit" variant={variant} disabled={submitDisabled}>
+      <span className="work-word">{isBusy ? 'Recording…' : label}</span>
+    </Button>
+  )
   return (
     <form
       // Named, each of the many in a list would be a landmark.
@@ -89,9 +103,16 @@ export function PropertyCommandForm(props: PropertyCommandFormProps) {
       <fieldset disabled={isHeld || isBusy} aria-label={look === 'action' ? title : undefined}>
         {look !== 'action' && <legend className="subheading">{props.heading ?? title}</legend>}
         {look !== 'action' && children}
-        <Button type="submit" variant={variant} disabled={submitDisabled}>
-          <span className="work-word">{isBusy ? 'Recording…' : label}</span>
-        </Button>
+        {props.onCancel ? (
+          <div className="work-foot">
+            <Button variant="ghost" onClick={() => void cancel()}>
+              {props.cancelLabel ?? 'Cancel'}
+            </Button>
+            {submitButton}
+          </div>
+        ) : (
+          submitButton
+        )}
       </fieldset>
       {draft?.isStale && (
         <p role="status" className="small">

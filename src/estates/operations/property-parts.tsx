@@ -1,4 +1,4 @@
-import { type ReactNode, useId, useState } from 'react'
+import { type ReactNode, useEffect, useId, useRef, useState } from 'react'
 import { clsx } from 'clsx'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import type { NavigationIcon } from '#ui/icons/navigation-icons.ts'
@@ -30,6 +30,8 @@ export interface PropertyPart {
 export function PropertyParts({ label, parts }: { label: string; parts: readonly PropertyPart[] }) {
   const prefix = useId()
   const [chosen, choose] = useState(parts[0]?.id)
+  const panel = useRef<HTMLElement>(null)
+  const isPressed = useRef(false)
   const [seen, setSeen] = useState<ReadonlySet<string>>(new Set())
   const addressed = parts.find(({ anchorId }) => anchorId !== undefined)
   const wanted = useAddressed(addressed?.anchorId)
@@ -38,6 +40,12 @@ export function PropertyParts({ label, parts }: { label: string; parts: readonly
     setLastWanted(wanted)
     if (wanted) choose(addressed?.id)
   }
+  // The cells fill a phone's window: nothing would seem to happen.
+  useEffect(() => {
+    if (isPressed.current && panel.current && panel.current.getBoundingClientRect().top > window.innerHeight * 0.7)
+      panel.current.scrollIntoView({ block: 'nearest' })
+    isPressed.current = false
+  }, [chosen])
   // What is done with, such as the first setup, leaves its place to the next.
   const open = parts.find(({ id }) => id === chosen) ?? parts[0]
   if (open && !seen.has(open.id)) setSeen(new Set([...seen, open.id]))
@@ -49,7 +57,10 @@ export function PropertyParts({ label, parts }: { label: string; parts: readonly
         look="parts"
         prefix={prefix}
         current={open.id}
-        onChange={choose}
+        onChange={(id) => {
+          isPressed.current = true
+          choose(id)
+        }}
         tabs={parts.map((part) => ({ id: part.id, label: <PartCell {...part} /> }))}
       />
       {/* Once shown it stays on the page, and with it what was typed there. */}
@@ -61,7 +72,7 @@ export function PropertyParts({ label, parts }: { label: string; parts: readonly
             className="work-part"
             data-part={id}
             hidden={id !== open.id}
-            {...(id === open.id && tabPanel(prefix, id))}
+            {...(id === open.id && { ref: panel, ...tabPanel(prefix, id) })}
           >
             <h4 id={anchorId} className="subheading scroll-mt-24">
               {name}

@@ -1,5 +1,6 @@
 import { formatCopper } from '#model/base/money/money-text.ts'
 import type { PropertyRecord } from '#model/rules/estates/property-records.ts'
+import { toldSummary } from '#model/rules/ledger/voided-line.ts'
 import { formatMoment } from '#platform/format-moment.ts'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { LongList } from '#ui/lists/long-list.tsx'
@@ -19,14 +20,13 @@ export function LinkedPropertyRecords({ records }: { records: readonly PropertyR
         </p>
       ) : (
         <LongList items={records} keyOf={({ id }) => id} rowHeight={56} label="Original property records">
-          {({ id, at, summary, copper }) => (
+          {({ at, summary, copper }) => (
             <p className="property-record">
               <span>
-                {formatMoment(at)} · {summary}
+                {formatMoment(at)} · {toldSummary(summary)}
                 <span className="sr-only"> · </span>
               </span>
               <strong className={copper < 0 ? 'loss' : 'gain'}>{formatCopper(copper)}</strong>
-              <small className="hint">Original record {id}</small>
             </p>
           )}
         </LongList>

@@ -58,9 +58,7 @@ export function OwnedProperty({ holding, isOnMap }: OwnedPropertyProps) {
       </div>
       <div className="owned-papers">
         {(role === 'dm' || purseIds.includes(purseId)) && <PropertyDetailsEditor holding={holding} />}
-        <p className="small hint">
-          Owner: {owner} · <span className="inline-block max-w-56 truncate align-bottom">Property record {id}</span>
-        </p>
+        <p className="small hint">Owner: {owner}</p>
       </div>
       <PropertyOperations holding={holding} papers={papers} />
     </article>

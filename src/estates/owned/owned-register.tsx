@@ -2,6 +2,7 @@ import { ChevronDown } from 'lucide-react'
 import { useId, useState } from 'react'
 import { clsx } from 'clsx'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { countOf } from '#model/base/text.ts'
 import { readFleet } from '#model/records/fleet/fleet-state.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { NavigationEmblem } from '#ui/icons/navigation-emblem.tsx'
@@ -40,7 +41,8 @@ export function OwnedRegister({ properties, chosenId, onChoose }: OwnedRegisterP
         aria-controls={listId}
         onClick={() => setOpen(!isOpen)}
       >
-        All {properties.length} owned properties <ChevronDown className="ico disclosure-chevron" aria-hidden />
+        All {countOf(properties.length, 'owned property', 'owned properties')}{' '}
+        <ChevronDown className="ico disclosure-chevron" aria-hidden />
       </button>
       <ul id={listId}>
         {shown.map(({ id, name, property, image }, index) => {

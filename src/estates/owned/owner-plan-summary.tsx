@@ -1,5 +1,6 @@
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
+import { countOf } from '#model/base/text.ts'
 import type { FinanceRule } from '#model/records/finance/finance-rule.ts'
 import type { FinanceState } from '#model/records/finance/finance-state.ts'
 import type { Holding } from '#model/records/items/holding.ts'
@@ -45,8 +46,8 @@ function PlanLine({ rule, day }: { rule: FinanceRule; day: number }) {
   const what = estateOperation === 'wage' ? `Wages (${name})` : kind === 'income' ? 'Revenue' : 'Upkeep'
   return (
     <>
-      {what}: <strong>{formatCopper(copper)}</strong> every {periodDays} in-game days · {active ? 'Active' : 'Paused'} ·{' '}
-      {carryDays} days carried
+      {what}: <strong>{formatCopper(copper)}</strong> every {countOf(periodDays, 'in-game day')} ·{' '}
+      {active ? 'Active' : 'Paused'} · {countOf(carryDays, 'day')} carried
       {arrears > 0 && ` · Unpaid ${formatCopper(arrears)}`}.{' '}
       {active
         ? `Next full period at campaign day ${nextPeriodDay(day, rule)}, conditional on approved in-game days.`

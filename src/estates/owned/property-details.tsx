@@ -1,6 +1,7 @@
 import { useEffect, useRef } from 'react'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
+import { countOf } from '#model/base/text.ts'
 import { setupAwaitedBy } from '#model/rules/estates/properties-awaiting-setup.ts'
 import { propertiesOf } from '#model/rules/estates/storage-access.ts'
 import { FeatureLink } from '#shell/features/feature-link.tsx'
@@ -45,7 +46,7 @@ export function PropertyDetails({ propertyId, chosenId, onChoose }: PropertyDeta
   if (!stored) return null
   return (
     <section id="campaign-operations" className="owned" aria-labelledby="owned-properties">
-      <h2 id="owned-properties" tabIndex={-1} className="read-aloud">
+      <h2 id="owned-properties" tabIndex={-1} className="read-aloud scroll-mt-24">
         Owned properties
       </h2>
       {properties.length > 1 && open && onChoose && (
@@ -63,9 +64,7 @@ export function PropertyDetails({ propertyId, chosenId, onChoose }: PropertyDeta
       )}
       {awaited !== undefined && awaited.length > 0 && (
         <p role="status" className="estate-setup-summary">
-          {awaited.length === 1
-            ? '1 bought property needs operations set up: '
-            : `${awaited.length} bought properties need operations set up: `}
+          {countOf(awaited.length, 'bought property needs', 'bought properties need')} operations set up:{' '}
           {awaited.join(', ')}. Open “Set up operations” under each property.
         </p>
       )}

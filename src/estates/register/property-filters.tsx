@@ -127,7 +127,8 @@ export function PropertyFilters(props: PropertyFiltersProps) {
             )}
             <CheckboxRow
               label="Within buyer's funds"
-              checked={filters.isAffordable}
+              disabled={!buyer}
+              checked={buyer !== undefined && filters.isAffordable}
               onChange={(isAffordable) => onChange({ isAffordable })}
             />
           </div>

@@ -4,6 +4,7 @@ import { useLedgerState, useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { useMarketHere, usePlacelessLabel } from '#ledger/use-standpoints.ts'
 import { type ToldOutcome, useOutcomeText } from '#ledger/use-outcome-text.ts'
 import { findById } from '#model/base/index-of-id.ts'
+import { countOf } from '#model/base/text.ts'
 import { locationLabel } from '#model/records/places/location-chain.ts'
 import type { Listing } from '#model/records/trade/listing.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
@@ -83,9 +84,7 @@ export function PropertyMarketplace() {
         onBuyer={setBuyer}
       >
         <div className="property-found">
-          <p role="status">
-            {found.length} {found.length === 1 ? 'property' : 'properties'} found
-          </p>
+          <p role="status">{countOf(found.length, 'property', 'properties')} found</p>
           <button type="button" className="text-button" onClick={clear}>
             Clear property filters
           </button>

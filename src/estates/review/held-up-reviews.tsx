@@ -1,3 +1,4 @@
+import { useState } from 'react'
 import { useLedgerActions, useLedgerValue } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { readPropertyOperations } from '#model/records/estates/property-operations.ts'
@@ -10,6 +11,8 @@ import { AppLink } from '#shell/links/app-link.tsx'
 import type { ReviewCardProps } from '#shell/review/review-cards.ts'
 import { ReviewDecisionCard } from '#shell/review/review-decision-card.tsx'
 import type { DeviceCommand } from '#storage/ops/run-command.ts'
+import { CoinNumberField } from '#ui/money/coin-number-field.tsx'
+import { spendsMoney } from '../letters/order-text.ts'
 import { OrderWords } from '../letters/order-words.tsx'
 import { PropertyArrears } from '../operations/property-arrears.tsx'
 import { PropertySetupPrompt } from '../operations/property-setup-prompt.tsx'
@@ -46,8 +49,11 @@ export function OrderReview(props: ReviewCardProps) {
   const settle = useSettle()
   const shown = useOrderNames()
   const order = shown && findById(shown.operations.standingOrders, props.row.id)
+  const [cap, setCap] = useState<number>()
   if (!order) return null
-  const end = (active: boolean) => () => settle({ kind: 'estate-order', before: order, order: { ...order, active } })
+  const budgetCopper = cap ?? order.budgetCopper
+  const end = (active: boolean) => () =>
+    settle({ kind: 'estate-order', before: order, order: { ...order, budgetCopper, active } })
   return (
     <ReviewDecisionCard
       {...props}
@@ -60,6 +66,11 @@ export function OrderReview(props: ReviewCardProps) {
     >
       <OrderWords of={order} names={shown} />
       <p>{withRemedy(order.receipt)}</p>
+      {spendsMoney(order.order) && (
+        <div className="max-w-60 pt-2">
+          <CoinNumberField label="Order spending cap (copper)" value={budgetCopper} set={setCap} />
+        </div>
+      )}
     </ReviewDecisionCard>
   )
 }

@@ -2,6 +2,7 @@ import { useLedgerActions, useLedgerValue } from '#ledger/use-ledger.ts'
 import { derivedId } from '#model/base/derived-id.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
+import { periodText } from '#model/base/text.ts'
 import { readPropertyOperations } from '#model/records/estates/property-operations.ts'
 import { reviewLink } from '#model/rules/review/review-queue.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
@@ -31,7 +32,7 @@ export function HireReview({ row: { copper: _, ...row }, ...props }: ReviewCardP
       {...props}
       row={row}
       label="Hire"
-      what={`${row.what} · ${formatCopper(wageCopper)} per ${periodDays} days`}
+      what={`${row.what} · ${formatCopper(wageCopper)} per ${periodText(periodDays)}`}
       approveLabel="Approve hire"
       denyLabel="Deny hire"
       onApprove={() => decide('active')}

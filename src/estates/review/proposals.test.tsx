@@ -2,7 +2,7 @@ import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } fr
 import { act, fireEvent, render, screen, waitFor, within } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest'
-import { reviewCards } from '../../app/review-cards.ts'
+import { reviewCards } from '#app/review-cards.ts'
 import { followCampaign, publishTable } from '#ledger/snapshot.ts'
 import { ledgerActions, useLedgerValue } from '#ledger/use-ledger.ts'
 import type { EstateStaff } from '#model/records/estates/estate-staff.ts'
@@ -142,6 +142,21 @@ test('what was held up is tried again, or left alone', async () => {
   })
 })
 
+test('an order that ran into its cap gets a larger one where it is resumed', async () => {
+  const supply = { kind: 'supply', stockId: 's', materialKey: 'timber', deliveryDays: 1, deliveryCopper: 0 } as const
+  const order = { id: 'o', propertyId: 'mill', managerId: 'greta', order: { ...supply, quantity: 2 }, periodDays: 7 }
+  const receipt = 'The order exceeds its authorized spending budget.'
+  const standing = { ...order, budgetCopper: 5, nextDay: 9, active: false, held: true, receipt } as const
+  await open({ staff: [greta], standingOrders: [standing] })
+  show(Queue)
+  const cap = await screen.findByLabelText('Order spending cap (copper)')
+  await userEvent.clear(cap)
+  await userEvent.type(cap, '900')
+  fireEvent.click(screen.getByRole('button', { name: 'Resume order' }))
+  await screen.findByText('Done')
+  expect((await stored()).standingOrders).toMatchObject([{ ...order, budgetCopper: 900, active: true }])
+})
+
 test('wages that nobody paid and work that stands still are set right from where the DM reads of them', async () => {
   const terms = { name: 'Greta: Manager', copper: 30, periodDays: 7, active: true, carryDays: 0, arrears: 30 }
   const wages = { ...terms, id: wageRuleId('greta'), purseId: 'fund', holdingId: 'mill', kind: 'expense' } as const
@@ -192,7 +207,7 @@ test('what the DM is writing about work and staff outlasts a player’s proposal
   const later = { ...table, journal: { ...table.journal, propertyOperations: operations } }
   await changeCampaign(() => later)
   act(() => publishTable(later))
-  await screen.findByText('Stage 2 · 1 labor days · paid 0 cp')
+  await screen.findByText('Stage 2 · 1 labor day · paid 0 cp')
   await userEvent.click(form('Work allocation: A barn').getByRole('button', { name: 'Save' }))
   await userEvent.click(form('Contract terms: Greta').getByRole('button', { name: 'Save' }))
   await screen.findByText('Contract terms: Greta recorded.')

@@ -2,6 +2,7 @@ import { useLedgerActions, useLedgerValue } from '#ledger/use-ledger.ts'
 import { derivedId } from '#model/base/derived-id.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
+import { countOf } from '#model/base/text.ts'
 import { readFleet } from '#model/records/fleet/fleet-state.ts'
 import type { Voyage } from '#model/records/fleet/voyage.ts'
 import { withRemedy } from '#model/rules/estates/remedies.ts'
@@ -9,7 +10,7 @@ import { voyageObstacle } from '#model/rules/fleet/voyage-readiness.ts'
 import { reviewLink } from '#model/rules/review/review-queue.ts'
 import type { ReviewCardProps } from '#shell/review/review-cards.ts'
 import { ReviewDecisionCard } from '#shell/review/review-decision-card.tsx'
-import { useVoyageBudget } from '../ships/voyages/voyage-budget.tsx'
+import { useVoyageTerms } from '../ships/voyages/voyage-terms.tsx'
 import { voyageDays } from '../ships/voyages/voyage-days.ts'
 
 const useVoyage = (id: string) => useLedgerValue(({ journal }) => findById(readFleet(journal.fleet).voyages, id))
@@ -22,7 +23,7 @@ export function VoyageReview(props: ReviewCardProps) {
 
 function Proposal({ row: { copper: _, ...row }, voyage, ...props }: ReviewCardProps & { voyage: Voyage }) {
   const { command } = useLedgerActions()
-  const { planned, field } = useVoyageBudget(voyage)
+  const { planned, field } = useVoyageTerms(voyage)
   const { id, durationMinutes, budgetCopper, routeNotes } = voyage
   const decide = (status: 'active' | 'denied') =>
     command({
@@ -36,7 +37,7 @@ function Proposal({ row: { copper: _, ...row }, voyage, ...props }: ReviewCardPr
       {...props}
       row={row}
       label="Ships"
-      what={`${row.what.replace(/^Voyage/, 'Proposed voyage')} · ${voyageDays(durationMinutes)} days`}
+      what={`${row.what.replace(/^Voyage/, 'Proposed voyage')} · ${countOf(voyageDays(durationMinutes), 'day')}`}
       approveLabel="Approve voyage"
       denyLabel="Deny voyage"
       onApprove={() => decide('active')}
@@ -59,10 +60,10 @@ export function HeldVoyageReview(props: ReviewCardProps) {
 
 function Stranded({ voyage, ...props }: ReviewCardProps & { voyage: Voyage }) {
   const { command } = useLedgerActions()
-  const { planned, field } = useVoyageBudget(voyage)
+  const { planned, field } = useVoyageTerms(voyage)
   const obstacle = useLedgerValue((table) => {
     const vessel = readFleet(table.journal.fleet).vessels.find(({ propertyId }) => propertyId === voyage.propertyId)
-    return vessel && voyageObstacle(table, vessel, voyage)
+    return vessel && voyageObstacle(table, vessel, planned)
   })
   const resume = async () => ({
     ...(await command({ kind: 'ship-voyage', before: voyage, voyage: { ...planned, status: 'active' } })),
@@ -79,12 +80,10 @@ function Stranded({ voyage, ...props }: ReviewCardProps & { voyage: Voyage }) {
       receiptHref={link}
       receiptLabel="View ship"
     >
-      {!obstacle && (
-        <div className="grid gap-2">
-          <p>{voyage.message}</p>
-          {field}
-        </div>
-      )}
+      <div className="grid gap-2">
+        {!obstacle && <p>{voyage.message}</p>}
+        {field}
+      </div>
     </ReviewDecisionCard>
   )
 }

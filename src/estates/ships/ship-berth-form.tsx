@@ -1,4 +1,5 @@
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { countOf } from '#model/base/text.ts'
 import { readFleet } from '#model/records/fleet/fleet-state.ts'
 import type { Vessel } from '#model/records/fleet/vessel.ts'
 import { canUseFacility } from '#model/rules/estates/storage-access.ts'
@@ -32,7 +33,7 @@ export function ShipBerthForm({ holding, vessel }: ShipProps) {
       )
       .map(({ id, name, slots, maxDimensions }) => ({
         value: id,
-        label: `${name} · ${slots} slots · ${maxDimensions}`,
+        label: `${name} · ${countOf(slots, 'slot')} · ${maxDimensions}`,
       })),
   )
   return (

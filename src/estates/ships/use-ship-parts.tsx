@@ -1,5 +1,6 @@
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
+import { countOf } from '#model/base/text.ts'
 import { readFleet } from '#model/records/fleet/fleet-state.ts'
 import type { ShipFacility } from '#model/records/fleet/ship-facility.ts'
 import type { Vessel } from '#model/records/fleet/vessel.ts'
@@ -49,7 +50,7 @@ export function useShipParts(holding: Holding): PropertyPart[] {
     icon: 'Dock',
     name: `Shipyard · ${facility.name}`,
     short: 'Shipyard',
-    state: `${fleet.vessels.filter(({ facilityId }) => facilityId === facility.id).length}/${facility.slots} berths`,
+    state: `${fleet.vessels.filter(({ facilityId }) => facilityId === facility.id).length}/${countOf(facility.slots, 'berth')}`,
     content: (
       <>
         <OwnShipyard facility={facility} vessels={fleet.vessels} />
@@ -180,7 +181,7 @@ function OwnShipyard({ facility, vessels }: { facility: ShipFacility; vessels: r
   return (
     <div className="work-records">
       <p>
-        {taken}/{slots} berths · {maxDimensions}
+        {taken}/{countOf(slots, 'berth')} · {maxDimensions}
       </p>
       <p>
         Dock {formatCopper(dockCopper)}, dry storage {formatCopper(dryCopper)}, yard {formatCopper(yardCopper)} per day.

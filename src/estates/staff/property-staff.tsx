@@ -2,6 +2,7 @@ import { memo } from 'react'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
+import { periodText } from '#model/base/text.ts'
 import type { EstateStaff } from '#model/records/estates/estate-staff.ts'
 import type { PropertyOperationsState } from '#model/records/estates/property-operations.ts'
 import type { PropertySite } from '#model/records/estates/property-site.ts'
@@ -62,7 +63,7 @@ const StaffRecord = memo(function StaffRecord({ contract }: { contract: EstateSt
         </h5>
         <p className="work-meta">
           <strong>
-            {formatCopper(wageCopper)} / {periodDays} days
+            {formatCopper(wageCopper)} / {periodText(periodDays)}
           </strong>
           {authority && ` · ${authority}`}
         </p>

@@ -1,6 +1,6 @@
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
-import { countOf } from '#model/base/text.ts'
+import { periodText, countOf } from '#model/base/text.ts'
 import type { PropertyOperationsState } from '#model/records/estates/property-operations.ts'
 import type { PropertyRental } from '#model/records/estates/property-rental.ts'
 import type { PropertySite } from '#model/records/estates/property-site.ts'
@@ -38,8 +38,8 @@ export function RentalAgreementForm({ holding, site, state }: RentalAgreementFor
     return (
       <p className="work-wide">
         {tenant || 'No tenant'} · {occupied ? 'Occupied' : 'Vacant'} · {pause ? 'Rental paused' : 'Rental active'}. Rent{' '}
-        {formatCopper(incomeCopper)}, upkeep {formatCopper(upkeepCopper)} per {periodDays} days. The DM controls tenancy
-        terms.
+        {formatCopper(incomeCopper)}, upkeep {formatCopper(upkeepCopper)} per {periodText(periodDays)}. The DM controls
+        tenancy terms.
       </p>
     )
   const { change } = draft

@@ -1,6 +1,7 @@
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
+import { countOf } from '#model/base/text.ts'
 import type { PropertySupplier } from '#model/records/estates/estate-post.ts'
 import type { PropertyMaterial } from '#model/records/estates/property-recipe.ts'
 import type { StockLine } from '#model/records/shops/stock-line.ts'
@@ -71,6 +72,6 @@ export function useGoodsInShops(): readonly StockLine[] {
 export function supplierOptions(suppliers: readonly PropertySupplier[], stock: readonly StockLine[]): SearchOption[] {
   return suppliers.map(({ id, stockId, deliveryDays, deliveryCopper }) => ({
     value: id,
-    label: `${findById(stock, stockId)?.name ?? stockId} · ${deliveryDays} days · delivery ${formatCopper(deliveryCopper)}`,
+    label: `${findById(stock, stockId)?.name ?? stockId} · ${countOf(deliveryDays, 'day')} · delivery ${formatCopper(deliveryCopper)}`,
   }))
 }

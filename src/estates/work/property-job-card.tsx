@@ -1,6 +1,7 @@
 import { memo } from 'react'
 import { useSeat } from '#ledger/use-ledger.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
+import { countOf } from '#model/base/text.ts'
 import type { PropertyJob } from '#model/records/estates/property-job.ts'
 import { jobStages } from '#model/rules/estates/job-stages.ts'
 import { PropertyCommandForm } from '../operations/property-command-form.tsx'
@@ -38,7 +39,7 @@ export const PropertyJobCard = memo(function PropertyJobCard({ job, review = fal
         <p>{message}</p>
         {!closed.includes(status) && <WorkStages job={job} />}
         <p className="work-meta">
-          Stage {stage + 1} · {progress / 100} labor days · paid {formatCopper(paidCopper)}
+          Stage {stage + 1} · {countOf(progress / 100, 'labor day')} · paid {formatCopper(paidCopper)}
         </p>
         {checkNotes && <p className="say">{checkNotes}</p>}
         {isDm && !closed.includes(status) && <JobActions job={job} review={review} />}

@@ -1,10 +1,8 @@
 import type { CSSProperties } from 'react'
 import type { PropertyJob } from '#model/records/estates/property-job.ts'
 import { jobStages } from '#model/rules/estates/job-stages.ts'
-import { itemIconRules } from '#ui/icons/item-icon-rules.ts'
-import { iconFolder, iconOfName } from '#ui/icons/resolve-fantasy-icon.ts'
-import { tradeGoodRules } from '#ui/icons/trade-good-rules.ts'
-import { anyWorkIcon, workRules } from '#ui/icons/work-rules.ts'
+import { iconFolder } from '#ui/icons/navigation-icons.ts'
+import { workIcon } from './work-emblem.tsx'
 
 /** How much of each stage is done, with the days that it takes. */
 function stagesDone(job: Pick<PropertyJob, 'recipe' | 'stage' | 'progress' | 'status'>) {
@@ -19,7 +17,7 @@ export function RisingWork({ job }: { job: PropertyJob }) {
   const stages = stagesDone(job)
   const days = stages.reduce((sum, { laborDays }) => sum + laborDays, 0)
   const worked = stages.reduce((sum, { laborDays, done }) => sum + laborDays * done, 0)
-  const mask = `url("${iconFolder}${workIcon(job.recipe)}")`
+  const mask = `url("${iconFolder}${workIcon(job.recipe.name, job.recipe.output?.name)}")`
   return (
     <span
       aria-hidden
@@ -42,11 +40,4 @@ export function WorkStages({ job }: { job: PropertyJob }) {
 
 function percent(share: number): string {
   return `${Math.round(share * 1000) / 10}%`
-}
-
-function workIcon({ name, output }: PropertyJob['recipe']): string {
-  const goods = output?.name ?? name
-  return (
-    iconOfName(workRules, name) ?? iconOfName(tradeGoodRules, goods) ?? iconOfName(itemIconRules, goods) ?? anyWorkIcon
-  )
 }

@@ -3,6 +3,7 @@ import { randomId } from '#contract/cryptography.ts'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { refuse } from '#model/base/refusal.ts'
+import { countOf } from '#model/base/text.ts'
 import type { PropertyOperationsState } from '#model/records/estates/property-operations.ts'
 import type { PropertyRecipe } from '#model/records/estates/property-recipe.ts'
 import type { PropertySite } from '#model/records/estates/property-site.ts'
@@ -108,6 +109,6 @@ function recipeQuote(recipe: PropertyRecipe, { materials }: Pick<PropertyOperati
     ({ materialKey, quantity }) =>
       `${quantity} ${materials.find(({ key }) => key === materialKey)?.name ?? materialKey}`,
   )
-  const terms = `${laborDays} full labor days · full paid-labor quote ${formatCopper(laborCostCopper)}.`
+  const terms = `${countOf(laborDays, 'full labor day')} · full paid-labor quote ${formatCopper(laborCostCopper)}.`
   return [terms, requirement, needed.join(' · ')].filter(Boolean).join(' ')
 }

@@ -7,12 +7,9 @@ const WorkshopTools = lazy(async () => ({ default: (await import('./workshop-too
 export function EstateWorkshop() {
   useAddressed('estate-workshop')
   return (
-    <section id="estate-workshop" aria-label="DM estate workshop">
-      <p className="small hint">Templates, work recipes, post offices and reviewed imports</p>
+    <section id="estate-workshop" aria-label="DM estate workshop" className="workshop">
       <Suspense fallback={<p role="status">Loading…</p>}>
-        <div className="work-body">
-          <WorkshopTools />
-        </div>
+        <WorkshopTools />
       </Suspense>
     </section>
   )

@@ -1,14 +1,17 @@
 import { useState } from 'react'
+import type { ToldOutcome } from '#ledger/use-outcome-text.ts'
 import { must, parseOrRefuse } from '#model/base/refusal.ts'
 import type { PropertyOperationsState } from '#model/records/estates/property-operations.ts'
 import { type PropertyRecipe, propertyRecipeSchema } from '#model/records/estates/property-recipe.ts'
 import type { PropertyTemplate } from '#model/records/estates/property-template.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
+import { NumberInput } from '#ui/controls/number-input.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { CoinNumberField } from '#ui/money/coin-number-field.tsx'
 import { NumberField, RecordField, TickBox } from '../operations/form-fields.tsx'
 import { PropertyCommandForm, type PropertyCommandFormProps } from '../operations/property-command-form.tsx'
+import { freeKey } from './free-key.ts'
 import { KeyField } from './key-field.tsx'
 
 const mostUnits = 1_000_000_000
@@ -28,13 +31,14 @@ const house = {
 interface RecipeEditorProps {
   template: PropertyTemplate
   state: PropertyOperationsState
-  onState?: PropertyCommandFormProps['onState']
-  onRecorded?: PropertyCommandFormProps['onRecorded']
+  onState: PropertyCommandFormProps['onState']
+  onCancel: () => void
+  onRecorded: (told: ToldOutcome) => void
 }
 
 /** Adds work that can be done at such a property. */
-export function RecipeEditor({ template, state: { templates, materials }, onState, onRecorded }: RecipeEditorProps) {
-  const [draft, setDraft] = useState(house)
+export function RecipeEditor({ template, state: { templates, materials }, ...rest }: RecipeEditorProps) {
+  const [draft, setDraft] = useState(() => ({ ...house, key: freeKey(house.key, template.recipes ?? []) }))
   const change = (changes: Partial<typeof house>) => setDraft((last) => ({ ...last, ...changes }))
   const { output, quantities } = draft
   const changeOutput = (changes: Partial<typeof output>) => change({ output: { ...output, ...changes } })
@@ -70,40 +74,64 @@ export function RecipeEditor({ template, state: { templates, materials }, onStat
     <PropertyCommandForm
       title="Add construction, gathering or production recipe"
       command={() => ({ kind: 'estate-template', before: template, template: withRecipe(), materials })}
-      onState={onState}
-      onRecorded={(...recorded) => {
-        setDraft(house)
-        onRecorded?.(...recorded)
-      }}
+      done={`“${draft.name}” saved.`}
+      onState={rest.onState}
+      onCancel={rest.onCancel}
+      onRecorded={(_, told) => rest.onRecorded(told)}
     >
-      <p className="small hint">
-        {template.recipes?.length
-          ? `Work at “${template.name}” so far: ${template.recipes.map(({ name }) => name).join(', ')}.`
-          : `“${template.name}” has no work yet.`}
-      </p>
+      <FormField label="Work name">
+        <TextInput
+          required
+          maxLength={160}
+          value={draft.name}
+          onChange={({ currentTarget }) => change({ name: currentTarget.value })}
+        />
+      </FormField>
       <div className="work-pair">
-        <KeyField label="Recipe key" value={draft.key} set={(key) => change({ key })} />
-        <FormField label="Work name">
-          <TextInput
-            required
-            maxLength={160}
-            value={draft.name}
-            onChange={({ currentTarget }) => change({ name: currentTarget.value })}
-          />
-        </FormField>
+        <NumberField
+          label="Required full labor days"
+          min={1}
+          max={mostUnits}
+          value={draft.laborDays}
+          set={(laborDays) => change({ laborDays })}
+        />
+        <CoinNumberField
+          label="Full contractor labor cost (copper)"
+          value={draft.laborCostCopper}
+          set={(laborCostCopper) => change({ laborCostCopper })}
+        />
       </div>
-      <NumberField
-        label="Required full labor days"
-        min={1}
-        max={mostUnits}
-        value={draft.laborDays}
-        set={(laborDays) => change({ laborDays })}
-      />
-      <CoinNumberField
-        label="Full contractor labor cost (copper)"
-        value={draft.laborCostCopper}
-        set={(laborCostCopper) => change({ laborCostCopper })}
-      />
+      {materials.length > 0 && (
+        <fieldset className="template-needs">
+          <legend className="label">Materials</legend>
+          {materials.map(({ key, name, unit }) => (
+            <label key={key}>
+              <span>
+                <span className="read-aloud">Required </span>
+                {name}{' '}
+                <small className="hint">
+                  <span className="read-aloud">(</span>
+                  {unit}
+                  <span className="read-aloud">)</span>
+                </small>
+              </span>
+              <NumberInput
+                required
+                max={mostUnits}
+                value={quantities[key] ?? 0}
+                onChange={(quantity) => change({ quantities: { ...quantities, [key]: quantity } })}
+              />
+            </label>
+          ))}
+        </fieldset>
+      )}
+      <FormField label="Required tools, location, skills or check">
+        <TextArea
+          maxLength={1000}
+          value={draft.requirement}
+          onChange={({ currentTarget }) => change({ requirement: currentTarget.value })}
+        />
+      </FormField>
       <RecordField
         label="Completed building / upgrade template"
         value={draft.resultTemplateKey}
@@ -115,22 +143,6 @@ export function RecipeEditor({ template, state: { templates, materials }, onStat
         checked={draft.isRepair}
         set={(isRepair) => change({ isRepair })}
       />
-      {materials.map(({ key, name, unit }) => (
-        <NumberField
-          key={key}
-          label={`Required ${name} (${unit})`}
-          max={mostUnits}
-          value={quantities[key] ?? 0}
-          set={(quantity) => change({ quantities: { ...quantities, [key]: quantity } })}
-        />
-      ))}
-      <FormField label="Required tools, location, skills or check">
-        <TextArea
-          maxLength={1000}
-          value={draft.requirement}
-          onChange={({ currentTarget }) => change({ requirement: currentTarget.value })}
-        />
-      </FormField>
       <FormField label="Gathered / produced item name (optional)">
         <TextInput
           maxLength={160}
@@ -167,6 +179,7 @@ export function RecipeEditor({ template, state: { templates, materials }, onStat
           />
         </>
       )}
+      <KeyField label="Recipe key" value={draft.key} set={(key) => change({ key })} />
     </PropertyCommandForm>
   )
 }

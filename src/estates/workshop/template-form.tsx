@@ -1,57 +1,97 @@
-import type { PropertyMaterial } from '#model/records/estates/property-recipe.ts'
+import { useState } from 'react'
+import type { ToldOutcome } from '#ledger/use-outcome-text.ts'
+import type { PropertyOperationsState } from '#model/records/estates/property-operations.ts'
 import { propertyCapabilities, type PropertyTemplate } from '#model/records/estates/property-template.ts'
+import { askConfirm } from '#platform/dialogs.ts'
+import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
+import { NumberInput } from '#ui/controls/number-input.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
-import { CoinNumberField } from '#ui/money/coin-number-field.tsx'
-import { NumberField, TickBox } from '../operations/form-fields.tsx'
+import { CoinNumberInput } from '#ui/money/coin-input.tsx'
+import { RecordField, TickBox } from '../operations/form-fields.tsx'
 import { PropertyCommandForm, type PropertyCommandFormProps } from '../operations/property-command-form.tsx'
-import { SmallFold } from '../operations/small-fold.tsx'
+import { freeKey } from './free-key.ts'
 import { KeyField } from './key-field.tsx'
-import type { TemplateDraft } from './use-template-draft.ts'
+import { presetTemplate, propertyPresets } from './property-presets.ts'
+import { type TemplateDraft, useTemplateDraft } from './use-template-draft.ts'
 
 interface TemplateFormProps {
-  edit: TemplateDraft
-  materials: PropertyMaterial[]
-  /** A saved template that has the key of this new one. */
-  namesake: PropertyTemplate | undefined
-  onState: PropertyCommandFormProps['onState']
-  onRecorded: PropertyCommandFormProps['onRecorded']
+  state: PropertyOperationsState
+  /** The saved template that is edited; none for a new one, which is made of a preset. */
+  stored?: PropertyTemplate | undefined
+  initialPreset?: string
+  onCancel?: () => void
+  onState?: PropertyCommandFormProps['onState']
+  onRecorded: (template: PropertyTemplate, told: ToldOutcome) => void
 }
 
 /** What a kind of property can do, and whom it needs. */
-export function TemplateForm({ edit, materials, namesake, onState, onRecorded }: TemplateFormProps) {
+export function TemplateForm({ state, stored, initialPreset = '', onCancel, onState, onRecorded }: TemplateFormProps) {
+  const { templates, materials } = state
+  const [preset, setPreset] = useState(initialPreset)
+  const made = (key: string) => ({ ...presetTemplate(key), key: freeKey(key, templates) })
+  const edit = useTemplateDraft(stored, () => made(preset))
   const { draft, before, change } = edit
+  const namesake = stored ? undefined : templates.find(({ key }) => key === draft.key)
+  const isMoved = !stored && draft.key !== preset && draft.key === freeKey(preset, templates)
+  const begin = async (key: string) => {
+    const question = { title: 'Discard your unsaved template changes?', tone: 'discard' } as const
+    if (edit.isDirty && !(await askConfirm(question))) return
+    setPreset(key)
+    edit.begin(made(key))
+  }
   return (
-    <PropertyCommandForm
-      title="Save property template"
-      look="columns"
-      draft={edit}
-      command={() => ({ kind: 'estate-template', before, template: edit.read(), materials })}
-      onState={onState}
-      onRecorded={onRecorded}
-    >
-      <div className="work-wide template-name">
-        <KeyField
-          label="Template key"
-          value={draft.key}
-          set={(key) => change({ key })}
-          disabled={before !== null}
-          hint={namesake && `“${namesake.name}” has this key. Choose another one.`}
-        />
-        <FormField label="Template name">
-          <TextInput
-            required
-            maxLength={160}
-            value={draft.name}
-            onChange={({ currentTarget }) => change({ name: currentTarget.value })}
+    <div className="template-form">
+      <PropertyCommandForm
+        title="Save property template"
+        look="columns"
+        variant={stored && !edit.isDirty ? 'outline' : 'primary'}
+        draft={edit}
+        command={() => ({ kind: 'estate-template', before, template: edit.read(), materials })}
+        done={`“${draft.name}” saved.`}
+        onCancel={onCancel}
+        cancelLabel={stored && !edit.isDirty ? 'All templates' : 'Cancel'}
+        onState={onState}
+        onRecorded={(command, told) => 'template' in command && onRecorded(command.template as PropertyTemplate, told)}
+      >
+        <div className="work-wide template-name">
+          {!stored && (
+            <RecordField
+              label="Property / building preset"
+              value={preset}
+              options={propertyPresets.map(([key, label]) => ({ value: key, label }))}
+              set={(key) => void begin(key)}
+            />
+          )}
+          <FormField label="Template name">
+            <TextInput
+              required
+              maxLength={160}
+              value={draft.name}
+              onChange={({ currentTarget }) => change({ name: currentTarget.value })}
+            />
+          </FormField>
+          <KeyField
+            label="Template key"
+            value={draft.key}
+            set={(key) => change({ key })}
+            disabled={stored !== undefined}
+            hint={
+              namesake
+                ? `“${namesake.name}” has this key. Choose another one.`
+                : isMoved
+                  ? `“${preset}” is taken.`
+                  : undefined
+            }
           />
-        </FormField>
-      </div>
-      <Capabilities edit={edit} />
-      <Staff edit={edit} />
-      <TemplateJson edit={edit} />
-    </PropertyCommandForm>
+        </div>
+        <Capabilities edit={edit} />
+        <Staff edit={edit} />
+        <TemplateJson edit={edit} />
+        {stored && <p className="small hint work-wide template-future">Changes apply to future plans.</p>}
+      </PropertyCommandForm>
+    </div>
   )
 }
 
@@ -74,42 +114,69 @@ function Capabilities({ edit: { draft, change } }: { edit: TemplateDraft }) {
   )
 }
 
+/** A small table: its heads stand once, and each field is read aloud with all that it is about. */
 function Staff({ edit: { draft, change } }: { edit: TemplateDraft }) {
   const staff = draft.staff ?? []
-  return staff.map((post, place) => {
-    const set = (changes: Partial<typeof post>) => change({ staff: staff.with(place, { ...post, ...changes }) })
-    return (
-      // oxlint-disable-next-line react/no-array-index-key -- posts have nothing else to be told apart by
-      <div key={place} className="work-wide template-post">
-        <FormField label={`Required staff role ${place + 1}`}>
-          <TextInput
-            required
-            maxLength={160}
-            value={post.role}
-            onChange={({ currentTarget }) => set({ role: currentTarget.value })}
-          />
-        </FormField>
-        <NumberField
-          label={`${post.role}: minimum for ${post.purpose}`}
-          max={1000}
-          value={post.minimum}
-          set={(minimum) => set({ minimum })}
-        />
-        <CoinNumberField
-          label={`${post.role}: default wage (copper)`}
-          value={post.wageCopper}
-          set={(wageCopper) => set({ wageCopper })}
-        />
-      </div>
-    )
-  })
+  if (staff.length === 0) return null
+  return (
+    <div role="group" aria-label="Staff" className="work-wide template-staff">
+      <p className="template-post label" aria-hidden>
+        <span>Required staff role</span>
+        <span>At least</span>
+        <span>Default wage</span>
+      </p>
+      {staff.map((post, place) => {
+        const set = (changes: Partial<typeof post>) => change({ staff: staff.with(place, { ...post, ...changes }) })
+        return (
+          // oxlint-disable-next-line react/no-array-index-key -- posts have nothing else to be told apart by
+          <div key={place} className="template-post">
+            <label>
+              <span className="template-label">Required staff role {place + 1}</span>
+              <TextInput
+                required
+                maxLength={160}
+                value={post.role}
+                onChange={({ currentTarget }) => set({ role: currentTarget.value })}
+              />
+            </label>
+            <div>
+              <span className="template-label" aria-hidden>
+                At least
+              </span>
+              <NumberInput
+                aria-label={`${post.role}: minimum for ${post.purpose}`}
+                required
+                max={1000}
+                value={post.minimum}
+                onChange={(minimum) => set({ minimum })}
+              />{' '}
+              <span className="small hint" aria-hidden>
+                for {post.purpose}
+              </span>
+            </div>
+            <div>
+              <span className="template-label" aria-hidden>
+                Default wage
+              </span>
+              <CoinNumberInput
+                aria-label={`${post.role}: default wage (copper)`}
+                required
+                value={post.wageCopper}
+                onChange={(wageCopper) => set({ wageCopper })}
+              />
+            </div>
+          </div>
+        )
+      })}
+    </div>
+  )
 }
 
 /** Whatever has no field of its own is written here. */
 function TemplateJson({ edit }: { edit: TemplateDraft }) {
   return (
-    <div className="work-wide">
-      <SmallFold title="Advanced template, staged recipes and operating defaults">
+    <div className="work-wide template-advanced">
+      <FoldSection look="plain" title="Advanced template, staged recipes and operating defaults">
         <div className="grid gap-2">
           <p className="small hint">
             Edit the complete template when you need additional roles, stage prerequisites, storage defaults or custom
@@ -139,7 +206,7 @@ function TemplateJson({ edit }: { edit: TemplateDraft }) {
             </p>
           )}
         </div>
-      </SmallFold>
+      </FoldSection>
     </div>
   )
 }

@@ -7,7 +7,8 @@ import type { PropertyTemplate } from '#model/records/estates/property-template.
 import { askConfirm } from '#platform/dialogs.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { showTop } from '#ui/take-over.ts'
-import { PropertyTemplateEditor } from './property-template-editor.tsx'
+import { TemplateForm } from './template-form.tsx'
+import './workshop.css'
 
 /** The form that waits for the template. */
 const waiting = {
@@ -64,16 +65,15 @@ export function TemplateReview({ preset, purpose, onBusy, onLeave }: TemplateRev
         </p>
       )}
       <fieldset disabled={isBusy || locked}>
-        <PropertyTemplateEditor
+        <TemplateForm
           state={state}
           initialPreset={preset}
-          templateOnly
           onState={({ busy }) => {
             setBusy(busy)
             onBusy?.(busy)
           }}
-          onRecorded={(template, outcome) =>
-            onLeave({ template, told: { ...outcome, text: `${template.name} template saved. ${words.next}` } })
+          onRecorded={(template, told) =>
+            onLeave({ template, told: { ...told, text: `${template.name} template saved. ${words.next}` } })
           }
         />
       </fieldset>

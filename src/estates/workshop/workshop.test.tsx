@@ -35,8 +35,10 @@ async function openWorkshop(...templates: PropertyTemplate[]) {
   render(<RouterProvider router={createRouter({ routeTree, history: createMemoryHistory() }) as never} />, {
     wrapper: PreferencesProvider,
   })
-  return within(await screen.findByRole('form', { name: 'Save property template' }))
+  await screen.findByRole('button', { name: /^Docks/ })
 }
+
+const templateForm = async () => within(await screen.findByRole('form', { name: 'Save property template' }))
 
 const choose = async (label: string, option: string) => {
   await user.click(screen.getByRole('combobox', { name: label }))
@@ -44,8 +46,9 @@ const choose = async (label: string, option: string) => {
 }
 
 test('a template being typed outlasts what other windows save, and takes over what they changed of it', async () => {
-  const form = await openWorkshop(mill)
-  await choose('Edit a property template', 'Mill')
+  await openWorkshop(mill)
+  await user.click(screen.getByRole('button', { name: /^Mill/ }))
+  const form = await templateForm()
   const name = form.getByLabelText<HTMLInputElement>('Template name')
   await user.type(name, ' on the weir')
   await saveElsewhere(barn)
@@ -61,7 +64,9 @@ test('a template being typed outlasts what other windows save, and takes over wh
 })
 
 test('JSON that doesn’t fit stays in its field; a field that is changed after it counts instead', async () => {
-  const form = await openWorkshop()
+  await openWorkshop()
+  await choose('Property / building preset', 'Warehouse or lockup')
+  const form = await templateForm()
   await user.click(form.getByRole('button', { name: /^Advanced template/ }))
   const json = form.getByLabelText<HTMLTextAreaElement>('Advanced property template JSON')
   const written = '{\n"key": "mill",\n"name": "Mill",\n}'
@@ -79,20 +84,34 @@ test('JSON that doesn’t fit stays in its field; a field that is changed after 
 })
 
 test('from a preset to a mill where a barn can be built', async () => {
-  const form = await openWorkshop(barn)
+  await openWorkshop(barn, { ...sawmill, name: 'Old sawmill' })
+  await user.click(screen.getByRole('button', { name: 'New template' }))
+  const form = await templateForm()
   await choose('Property / building preset', 'Logging camp or sawmill')
+  form.getByText('“sawmill” is taken.')
   await user.click(form.getByRole('button', { name: 'Save' }))
-  await user.click(await screen.findByRole('button', { name: 'Add work to Logging camp or sawmill' }))
+  await form.findByText('“Logging camp or sawmill” saved.')
+  await user.click(screen.getByRole('button', { name: 'Add material' }))
   const material = within(screen.getByRole('form', { name: 'Add a reviewed material definition' }))
   await user.click(material.getByRole('button', { name: 'Save' }))
+  await material.findByText('“Building timber” added.')
+
+  await user.click(screen.getByRole('button', { name: 'Add work' }))
   const recipe = within(screen.getByRole('form', { name: /^Add construction/ }))
-  fireEvent.change(await recipe.findByLabelText('Required Building timber (bundle)'), { target: { value: '12' } })
+  fireEvent.change(recipe.getByLabelText('Required Building timber (bundle)'), { target: { value: '12' } })
   await choose('Completed building / upgrade template', 'Barn')
   await user.click(recipe.getByRole('button', { name: 'Save' }))
-  await recipe.findByText(/recorded\.$/)
+  await screen.findByText('30 days · 12 Building timber')
+  screen.getByText('builds Barn')
   await unhurried()
-  await user.click(recipe.getByRole('button', { name: 'Save' }))
-  await recipe.findByText(/^This recipe key already exists/)
+  await user.click(screen.getByRole('button', { name: 'Add work' }))
+  const next = within(screen.getByRole('form', { name: /^Add construction/ }))
+  const key = next.getByLabelText<HTMLInputElement>('Recipe key')
+  expect(key.value).toBe('build-house-2')
+  await user.clear(key)
+  await user.type(key, 'build-house')
+  await user.click(next.getByRole('button', { name: 'Save' }))
+  await next.findByText(/^This recipe key already exists/)
   const built = { key: 'build-house', resultTemplateKey: 'barn', materials: [{ materialKey: 'timber', quantity: 12 }] }
-  expect(storedTemplates()?.[1]?.recipes).toMatchObject([built])
+  expect(storedTemplates()?.find(({ key: each }) => each === 'sawmill-2')?.recipes).toMatchObject([built])
 })

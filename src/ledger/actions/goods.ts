@@ -1,3 +1,4 @@
+import { countOf } from '#model/base/text.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { itemDetails } from '#model/rules/items/item-details.ts'
@@ -67,7 +68,7 @@ export const goodsActions = {
     return reportCommand(
       { kind: 'attunement-limit', id: commandId, purseId: purse.id, limit, expect: purse.attunementLimit ?? null },
       {
-        text: `${purse.name} can attune to ${count} ${count === 1 ? 'item' : 'items'}.`,
+        text: `${purse.name} can attune to ${countOf(count, 'item')}.`,
         fallback: 'The limit was not changed.',
       },
     )

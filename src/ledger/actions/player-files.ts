@@ -65,12 +65,14 @@ export const playerFileActions = {
   },
 
   /** The same as a link. */
-  copyBill: async (): Promise<void> => {
-    const { parts, report } = await buildReport()
-    const link = parts.playerLinkUrl('dm', await parts.encodePlayerLink(report), appOrigins.website)
-    must(link.length <= longestLink, 'This activity report is too long for a link. Download it from Share.')
-    await copyText(link)
-  },
+  copyBill: (): Promise<void> => copyText(reportLink()),
+}
+
+async function reportLink(): Promise<string> {
+  const { parts, report } = await buildReport()
+  const link = parts.playerLinkUrl('dm', await parts.encodePlayerLink(report), appOrigins.website)
+  must(link.length <= longestLink, 'This activity report is too long for a link. Download it from Share.')
+  return link
 }
 
 async function buildReport() {

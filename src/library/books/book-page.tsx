@@ -6,6 +6,7 @@ import { removeLibraryBook, renameLibraryBook, useLibrary } from '#ledger/librar
 import { reportFailure } from '#ledger/run.ts'
 import { useFormDraft } from '#ledger/use-form-draft.ts'
 import { useSeat } from '#ledger/use-ledger.ts'
+import { countOf } from '#model/base/text.ts'
 import { AppShell } from '#shell/frame/app-shell.tsx'
 import { DmOnlyNotice } from '#shell/frame/dm-only-notice.tsx'
 import { FeatureHeader } from '#shell/frame/feature-header.tsx'
@@ -17,6 +18,7 @@ import { RemoveButton } from '#ui/controls/remove-button.tsx'
 import { SearchField } from '#ui/controls/search-field.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
 import { LongList } from '#ui/lists/long-list.tsx'
+import { Waits } from '#ui/messages/waits.tsx'
 import '../hub/library.css'
 import './books.css'
 import { pageRangeText } from './page-range-text.ts'
@@ -41,7 +43,7 @@ export function BookPage({ bookId }: { bookId: string }) {
         <>
           <FeatureHeader title="Book" />
           <div className="content">
-            <p role="status">Loading…</p>
+            <Waits />
           </div>
         </>
       )}
@@ -94,7 +96,7 @@ function OpenBook({ book, articles }: { book: Book; articles: readonly Article[]
         subtitle={
           <>
             <BookTitle id={book.id} title={title} />
-            {book.pageCount} pages · {articles.length} entries
+            {countOf(book.pageCount, 'page')} · {countOf(articles.length, 'entry', 'entries')}
           </>
         }
       />

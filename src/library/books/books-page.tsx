@@ -5,6 +5,7 @@ import { importJob } from '#ledger/library/import-job.ts'
 import { useLibraryTexts } from '#ledger/library/library-texts.ts'
 import { useLibrary } from '#ledger/library/use-library.ts'
 import { useSeat } from '#ledger/use-ledger.ts'
+import { countOf } from '#model/base/text.ts'
 import { useStored } from '#platform/store.ts'
 import { AppShell } from '#shell/frame/app-shell.tsx'
 import { DmOnlyNotice } from '#shell/frame/dm-only-notice.tsx'
@@ -12,10 +13,11 @@ import { FeatureHeader } from '#shell/frame/feature-header.tsx'
 import { typedQuery } from '#shell/library/typed-query.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { usePaneSide } from '#shell/panes/pane-side.ts'
-import { findArticles, leastQuery } from '#storage/rules/book.ts'
+import { type Book, findArticles, leastQuery } from '#storage/rules/book.ts'
 import { FileButton } from '#ui/controls/file-button.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
+import { Waits } from '#ui/messages/waits.tsx'
 import '../hub/library.css'
 import './books.css'
 import { FavoritesList } from './favorites.tsx'
@@ -43,41 +45,45 @@ function LibraryShelf() {
   return (
     <>
       <FeatureHeader title="Library" primary={<ImportPdfButton />} />
-      <div className="content">
-        <div className="shelf">
-          {!books && <p role="status">Loading…</p>}
-          {books?.length === 0 && <p>No PDFs yet.</p>}
-          {books && books.length > 0 && (
-            <ul className="library-ruled" aria-label="Books">
-              {books.map(({ id, title, pageCount, articleCount }) => (
-                <li key={id}>
-                  <AppLink href={`/book/${id}`} className="library-entry library-entry--book">
-                    <FantasyIcon ui="Book" size={36} className="fantasy-icon--plain" />
-                    <strong>{title}</strong>
-                    <small>
-                      {pageCount} pages · {articleCount} entries
-                    </small>
-                    <ChevronRight className="ico" aria-hidden />
-                  </AppLink>
-                </li>
-              ))}
-            </ul>
-          )}
-          <p className="small hint">
-            Import a PDF you already own. It stays in this browser on this device. Players cannot read the book. Mark
-            one entry as a handout if they should. The item catalog is the list shops stock from.
-          </p>
-          <p>
-            <AppLink href="/catalog" className="link">
-              Open the item catalog
-            </AppLink>
-          </p>
-          <FoldSection title="Favorites" hint="Entries you saved while reading." defaultOpen>
-            <FavoritesList />
-          </FoldSection>
-        </div>
-      </div>
+      <div className="content">{books ? <Shelf books={books} /> : <Waits />}</div>
     </>
+  )
+}
+
+function Shelf({ books }: { books: readonly Book[] }) {
+  return (
+    <div className="shelf">
+      {books.length === 0 ? (
+        <p>No PDFs yet.</p>
+      ) : (
+        <ul className="library-ruled" aria-label="Books">
+          {books.map(({ id, title, pageCount, articleCount }) => (
+            <li key={id}>
+              <AppLink href={`/book/${id}`} className="library-entry library-entry--book">
+                <FantasyIcon ui="Book" size={36} className="fantasy-icon--plain" />
+                <strong>{title}</strong>
+                <small>
+                  {countOf(pageCount, 'page')} · {countOf(articleCount, 'entry', 'entries')}
+                </small>
+                <ChevronRight className="ico" aria-hidden />
+              </AppLink>
+            </li>
+          ))}
+        </ul>
+      )}
+      <p className="small hint">
+        Import a PDF you already own. It stays in this browser on this device. Players cannot read the book. Mark one
+        entry as a handout if they should. The item catalog is the list shops stock from.
+      </p>
+      <p>
+        <AppLink href="/catalog" className="link">
+          Open the item catalog
+        </AppLink>
+      </p>
+      <FoldSection title="Favorites" hint="Entries you saved while reading." defaultOpen>
+        <FavoritesList />
+      </FoldSection>
+    </div>
   )
 }
 
@@ -108,7 +114,7 @@ function FoundEntries({ query }: { query: string }) {
       <div className="content">
         <div className="shelf">
           <p role="status" className="small hint">
-            {!found ? 'Looking…' : found.length === 0 ? 'Nothing matched.' : `${found.length} entries`}
+            {!found ? 'Looking…' : found.length === 0 ? 'Nothing matched.' : countOf(found.length, 'entry', 'entries')}
           </p>
           {found && found.length > 0 && <FoundList found={found} query={query} books={books} />}
         </div>

@@ -11,6 +11,7 @@ import type { Article, Book } from '#storage/rules/book.ts'
 import { buttonClass } from '#ui/controls/button.tsx'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import { EmptyState } from '#ui/messages/empty-state.tsx'
+import { Waits } from '#ui/messages/waits.tsx'
 import '../hub/library.css'
 import './books.css'
 import { pageRangeText } from './page-range-text.ts'
@@ -69,7 +70,7 @@ export function FavoritesList({ empty = <p className="hint">{howToSave}</p> }: F
         .toSorted((a, b) => a.title.localeCompare(b.title)),
     [texts],
   )
-  if (!favorites) return <p role="status">Opening saved entries…</p>
+  if (!favorites) return <Waits>Opening saved entries…</Waits>
   if (favorites.length === 0) return empty
   return (
     <ul className="library-ruled">

@@ -7,6 +7,7 @@ import { useLedgerActions } from '#ledger/use-ledger.ts'
 import { PriceFindList, type PriceFindWords } from '#market/book-prices/price-find-list.tsx'
 import { chosenPrices, findPrices, type PriceFind, showFaultyFind } from '#market/book-prices/price-finds.ts'
 import { useFinds } from '#market/book-prices/use-finds.ts'
+import { countOf } from '#model/base/text.ts'
 import { Options } from '#ui/controls/options.tsx'
 import { findById } from '#model/base/index-of-id.ts'
 import { confirmDiscard } from '#platform/dialogs.ts'
@@ -17,6 +18,7 @@ import { extractBookNames } from '#storage/rules/book-reading/extract-book-names
 import { Button } from '#ui/controls/button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
+import { Waits } from '#ui/messages/waits.tsx'
 import { type NameFind, NameFindList } from './name-find-list.tsx'
 
 const none: readonly never[] = []
@@ -79,7 +81,7 @@ export function BookNamesPane() {
     if (chosen.length === 0) return toast('Select at least one name.')
     return run(async () => {
       const count = await addNames(chosen.map(({ name, kind, notes }) => ({ name, kind, notes, bookId })))
-      toast.success(count === 0 ? 'Those names are already saved.' : `Saved ${count} names.`)
+      toast.success(count === 0 ? 'Those names are already saved.' : `Saved ${countOf(count, 'name')}.`)
       names.settle()
     }, 'Could not save names.')
   }
@@ -102,12 +104,12 @@ export function BookNamesPane() {
           service: false,
         })),
       )
-      toast.success(count === 0 ? 'Those items are already in the catalog.' : `Added ${count} items.`)
+      toast.success(count === 0 ? 'Those items are already in the catalog.' : `Added ${countOf(count, 'item')}.`)
       items.settle()
     }, 'Could not save items.')
   }
 
-  if (!books) return <p role="status">Loading…</p>
+  if (!books) return <Waits />
   if (books.length === 0) return <p className="hint">Import a PDF from Books first.</p>
   const book = findById(books, bookId)
   return (

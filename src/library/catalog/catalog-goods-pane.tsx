@@ -15,6 +15,7 @@ import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import { FilterLine } from '#ui/lists/filter-line.tsx'
 import { LongList } from '#ui/lists/long-list.tsx'
 import { SavedTick, useSavedTick } from '#ui/messages/saved-tick.tsx'
+import { Waits } from '#ui/messages/waits.tsx'
 import { useDollarEstimate } from '#ui/money/use-dollar-estimate.ts'
 import { GenerateGoods } from './generate-goods.tsx'
 import { NewGoodForm } from './new-good-form.tsx'
@@ -28,10 +29,7 @@ export function CatalogGoodsPane() {
     <div className="catalog">
       <NewGoodForm />
       <GenerateGoods />
-      <div className="min-w-0">
-        {!goods && <p role="status">Opening the catalog…</p>}
-        <Goods catalog={goods?.catalog ?? none} />
-      </div>
+      <div className="min-w-0">{goods ? <Goods catalog={goods.catalog} /> : <Waits>Opening the catalog…</Waits>}</div>
     </div>
   )
 }

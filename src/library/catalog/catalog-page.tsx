@@ -1,7 +1,7 @@
 import { useLocation } from '@tanstack/react-router'
 import { type ComponentType, useState } from 'react'
 import { useReferenceAccess } from '#ledger/use-reference-access.ts'
-import { useSeat } from '#ledger/use-ledger.ts'
+import { useLedgerState, useSeat } from '#ledger/use-ledger.ts'
 import { confirmPaneClose } from '#shell/drafts/context-guard.ts'
 import { AppShell } from '#shell/frame/app-shell.tsx'
 import { FeatureHeader } from '#shell/frame/feature-header.tsx'
@@ -35,6 +35,7 @@ const sections: readonly Section[] = [
 export function CatalogPage() {
   const { role } = useSeat()
   const { access } = useReferenceAccess()
+  const { fault } = useLedgerState()
   const { allowed, reason } = role === 'dm' ? { allowed: true } : access()
   const offered = sections.filter((section) => section[role])
   const wanted = useLocation({ select: ({ search }) => (search as { pane?: string }).pane })
@@ -70,7 +71,7 @@ export function CatalogPage() {
           />
         )}
       </FeatureHeader>
-      <div className="content">{allowed ? Pane && <Pane /> : <p role="status">{reason}</p>}</div>
+      <div className="content">{allowed ? Pane && <Pane /> : <p role="status">{fault ?? reason}</p>}</div>
     </AppShell>
   )
 }

@@ -8,13 +8,14 @@ import { buildLibraryRecords } from '#shell/records/library-records.ts'
 import { SearchField } from '#ui/controls/search-field.tsx'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { Waits } from '#ui/messages/waits.tsx'
 import { useAddressed } from '#ui/use-addressed.ts'
-import { ReferenceAccessSettings } from '../../desk/settings/reference-access-settings.tsx'
+import { ReferenceAccessSettings } from '#desk/settings/reference-access-settings.tsx'
 import { ResourcePacksPanel } from '../packs/resource-packs-panel.tsx'
 import { CatalogReferences } from './catalog-references.tsx'
 import './library.css'
 import { FoundInBooks } from './found-in-books.tsx'
-import { LibraryTiles } from './library-tiles.tsx'
+import { LibraryTiles, WhyTilesAreShut } from './library-tiles.tsx'
 import { RecordsSection } from './records-section.tsx'
 import { SharedHandouts } from './shared-handouts.tsx'
 
@@ -65,24 +66,29 @@ function Library({ record }: { record: string | undefined }) {
       <div className="content library-content">
         <ErrorLine>{fault}</ErrorLine>
         <LibraryTiles search={wanted} />
-        <div className="library-stacks">
-          <RecordsSection records={records} isComplete={isComplete} search={wanted} wanted={record} />
-          {/* All at once: a link may lead to one of them, and what came later would push it away. */}
-          {isComplete && (
-            <div className="library-beside">
-              {isDm && <FoundInBooks search={wanted} />}
-              {isDm && goods && <CatalogReferences catalog={goods.catalog} search={wanted} />}
-              <SharedHandouts search={wanted} />
-              {isDm && <ReferenceAccess />}
+        {/* All at once: a link may lead to one of them, and what came later would push it away. */}
+        {isComplete ? (
+          <>
+            <WhyTilesAreShut />
+            <div className="library-stacks">
+              <RecordsSection records={records} search={wanted} wanted={record} />
+              <div className="library-beside">
+                {isDm && <FoundInBooks search={wanted} />}
+                {isDm && goods && <CatalogReferences catalog={goods.catalog} search={wanted} />}
+                <SharedHandouts search={wanted} />
+                {isDm && <ReferenceAccess />}
+              </div>
             </div>
-          )}
-        </div>
-        {isDm && <ResourcePacksPanel />}
-        <p className="mt-8">
-          <AppLink href="/resources" className="link">
-            Sources & licenses <span className="arrow">→</span>
-          </AppLink>
-        </p>
+            {isDm && <ResourcePacksPanel />}
+            <p className="mt-8">
+              <AppLink href="/resources" className="link">
+                Sources & licenses <span className="arrow">→</span>
+              </AppLink>
+            </p>
+          </>
+        ) : (
+          !fault && <Waits>Loading entries…</Waits>
+        )}
       </div>
     </>
   )

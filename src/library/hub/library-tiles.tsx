@@ -62,10 +62,31 @@ const playerTiles: readonly Tile[] = [
   { ...names, reference: 'any' },
 ]
 
+const whyShutId = 'why-doors-are-shut'
+
+/** Said once for all of them, below: a door whose words change would move the others. */
+export function WhyTilesAreShut() {
+  const isDm = useSeat().role === 'dm'
+  const { ready, access } = useReferenceAccess()
+  const asked = playerTiles.flatMap(({ reference }) => (reference ? [accessTo(reference, access).reason] : []))
+  const reasons = isDm || !ready ? [] : [...new Set(asked.filter(Boolean))]
+  return (
+    reasons.length > 0 && (
+      <p id={whyShutId} className="banner mb-4">
+        {reasons.join(' ')}
+      </p>
+    )
+  )
+}
+
+function accessTo(reference: NonNullable<Tile['reference']>, access: ReturnType<typeof useReferenceAccess>['access']) {
+  return access(reference === 'any' ? undefined : reference)
+}
+
 /** The ways on to what has a place of its own. */
 export function LibraryTiles({ search }: { search: string }) {
   const isDm = useSeat().role === 'dm'
-  const { access } = useReferenceAccess()
+  const { ready, access } = useReferenceAccess()
   const wanted = search.toLowerCase()
   const shown = (isDm ? dmTiles : playerTiles).filter(({ name, note }) =>
     `${name} ${note}`.toLowerCase().includes(wanted),
@@ -74,21 +95,26 @@ export function LibraryTiles({ search }: { search: string }) {
   return (
     <nav aria-label="Library destinations" className="library-tiles">
       {shown.map(({ name, icon, href, note, reference }) => {
-        const { allowed, reason } =
-          isDm || !reference ? { allowed: true, reason: '' } : access(reference === 'any' ? undefined : reference)
+        const isOpen = isDm || !reference || accessTo(reference, access).allowed
         const face = (
           <>
             <FantasyIcon ui={icon} size={36} className="fantasy-icon--plain" />
             <strong>{name}</strong>
-            <small>{reason || note}</small>
+            <small>{note}</small>
           </>
         )
-        return allowed ? (
+        return isOpen ? (
           <AppLink key={name} href={href} className="library-tile">
             {face}
           </AppLink>
         ) : (
-          <span key={name} role="link" aria-disabled className="library-tile">
+          <span
+            key={name}
+            role="link"
+            aria-disabled
+            aria-describedby={ready ? whyShutId : undefined}
+            className={ready ? 'library-tile library-tile--shut' : 'library-tile'}
+          >
             {face}
           </span>
         )

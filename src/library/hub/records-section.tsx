@@ -13,8 +13,6 @@ import { RecordPicture } from './record-picture.tsx'
 
 interface RecordsSectionProps {
   records: readonly LibraryRecord[]
-  /** Whether all of them are read by now. */
-  isComplete: boolean
   search: string
   /** The key of the record that the address names. */
   wanted: string | undefined
@@ -23,7 +21,7 @@ interface RecordsSectionProps {
 const sectionId = 'records'
 
 /** Every record of the campaign that this seat may see, and the one that is open. */
-export function RecordsSection({ records, isComplete, search, wanted }: RecordsSectionProps) {
+export function RecordsSection({ records, search, wanted }: RecordsSectionProps) {
   const isDm = useSeat().role === 'dm'
   const [chosen, setChosen] = useState('')
   useAddressed(sectionId)
@@ -58,8 +56,7 @@ export function RecordsSection({ records, isComplete, search, wanted }: RecordsS
       <div className="library-records-head">
         <h2 className="heading">{isDm ? 'Campaign records & imported data' : 'Shared campaign records'}</h2>
         <p className="small hint">Search your saved entries and open a record to see its details.</p>
-        {wanted !== undefined && !open && !isComplete && <p role="status">Loading entry…</p>}
-        {wanted !== undefined && !open && isComplete && (
+        {wanted !== undefined && !open && (
           <ErrorLine>This entry is unavailable in the current campaign or is not shared with you.</ErrorLine>
         )}
       </div>
@@ -77,16 +74,10 @@ export function RecordsSection({ records, isComplete, search, wanted }: RecordsS
             ))}
           </Select>
           <p role="status" className="small hint">
-            {isComplete ? (
-              <>
-                <strong>{matches.length}</strong> matching entries
-              </>
-            ) : (
-              'Loading entries…'
-            )}
+            <strong>{matches.length}</strong> matching entries
           </p>
         </div>
-        {matches.length === 0 && isComplete && (
+        {matches.length === 0 && (
           <p className="hint py-4">
             {records.length > 0 ? 'No entries match your search.' : 'No campaign entries are available yet.'}
           </p>

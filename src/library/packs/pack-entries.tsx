@@ -1,4 +1,5 @@
 import { type ReactNode, useState } from 'react'
+import { countOf } from '#model/base/text.ts'
 import type { ResourcePack, ResourcePackEntry } from '#model/records/library/resource-pack.ts'
 import { SearchField } from '#ui/controls/search-field.tsx'
 import { pageOf, Pager } from '../pager.tsx'
@@ -32,8 +33,8 @@ export function PackEntries({ pack, children }: PackEntriesProps) {
         />
       </div>
       <p role="status" className="small hint">
-        {matching.length} matching references. NPC records are source references; create and place campaign NPCs through
-        Maps when needed.
+        {countOf(matching.length, 'matching reference')}. NPC records are source references; create and place campaign
+        NPCs through Maps when needed.
       </p>
       <ul className="packs-entries">
         {shown.map((entry) => (

@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { randomId } from '#contract/cryptography.ts'
 import { runCommand } from '#ledger/run.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { countOf } from '#model/base/text.ts'
 import type { ResourcePack } from '#model/records/library/resource-pack.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
 import type { CommandOutcome } from '#rooms/command-outcome.ts'
@@ -50,8 +51,8 @@ export function PackPlaces({ pack, form }: { pack: ResourcePack; form: CommandFo
       {preview && (
         <section aria-label="Resource location preview" className="sheet packs-review" data-tone="paper">
           <p role="status" className="font-semibold">
-            {preview.plan.locations} new locations · {preview.plan.shops} new closed, empty shops. Existing names and
-            parents are reused.
+            {countOf(preview.plan.locations, 'new location')} · {countOf(preview.plan.shops, 'new closed, empty shop')}.
+            Existing names and parents are reused.
           </p>
           <FoldSection title="Review location hierarchy">
             <ul className="small">

@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { countOf } from '#model/base/text.ts'
 import type { ResourcePack } from '#model/records/library/resource-pack.ts'
 import { previewResourcePack, type ResourcePackPreview } from '#model/rules/resource-packs/preview-resource-pack.ts'
 import type { CommandForm } from '#shell/use-command-form.ts'
@@ -21,7 +22,9 @@ interface PackReviewProps {
 export function PackReview({ pack, form, onEnd }: PackReviewProps) {
   const library = useLedgerValue((table) => table.journal.resourceLibrary)
   const [preview, setPreview] = useState<{ plan: ResourcePackPreview; context: SeatContext }>()
-  const counts = kinds.map((kind) => `${pack.entries.filter((entry) => entry.kind === kind).length} ${kind} references`)
+  const counts = kinds.map((kind) =>
+    countOf(pack.entries.filter((entry) => entry.kind === kind).length, `${kind} reference`),
+  )
 
   const review = () =>
     form.run(async () => {
@@ -52,7 +55,8 @@ export function PackReview({ pack, form, onEnd }: PackReviewProps) {
         {preview && (
           <section aria-label="Resource import preview">
             <p role="status" className="font-semibold">
-              {preview.plan.status}: {pack.entries.length} references · {preview.plan.warnings.length} warnings
+              {preview.plan.status}: {countOf(pack.entries.length, 'reference')} ·{' '}
+              {countOf(preview.plan.warnings.length, 'warning')}
             </p>
             {preview.plan.warnings.length > 0 && (
               <Disclosure variant="inline" summary="Review warnings">

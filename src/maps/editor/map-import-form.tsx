@@ -276,7 +276,7 @@ function ImportReview({ draft, notes }: { draft: MapRecord; notes: readonly stri
     <section aria-label="Map import review" className="map-import-review">
       <h4 className="subheading">Review imported map before saving</h4>
       <p>
-        {walls.length} walls / doors · {countOf(lights.length, 'light')} · {columns} × {rows} cells
+        {countOf(walls.length, 'wall')} / doors · {countOf(lights.length, 'light')} · {columns} × {rows} cells
       </p>
       <ul className="small">
         {notes.map((note) => (

@@ -1,6 +1,7 @@
 import { clamp } from '#model/base/clamp.ts'
 import { must, refuse } from '#model/base/refusal.ts'
 import { z } from '#model/base/schema.ts'
+import { countOf } from '#model/base/text.ts'
 import { type MapGrid, mapGridSchema } from '#model/records/world/map-grid.ts'
 import { isMapSize } from '#model/records/world/map-media.ts'
 import type { MapPoint } from '#model/records/world/map-point.ts'
@@ -130,7 +131,8 @@ export function readUniversalVtt(text: string, newId: () => string, feetPerTile 
   }
 
   const warnings = [
-    outside > 0 && `${outside} outside-image segments or lights were clipped or omitted; review the imported geometry.`,
+    outside > 0 &&
+      `${countOf(outside, 'outside-image segment')} or lights were clipped or omitted; review the imported geometry.`,
     objects.length > 0 && 'Object outlines become transparent movement barriers; review this approximation.',
     lights.length > 0 &&
       'Light radius/color are imported. Intensity and exporter-specific shadow effects are approximated; automatic vision stays off.',

@@ -1,6 +1,7 @@
 import { type Dispatch, type SetStateAction, useState } from 'react'
 import { type MapAssetBundle, mapAssetBlob } from '#contract/maps/map-asset.ts'
 import { failureText } from '#ledger/run.ts'
+import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
 import { mapTabletopSettings } from '#model/records/world/tabletop-settings.ts'
@@ -82,7 +83,7 @@ export function useMapIntake(draft: MapRecord, setDraft: Dispatch<SetStateAction
               anchors: [...latest.anchors, ...found.filter(({ locationId }) => !known.has(locationId))],
             }
           })
-          return `${found.length} unique location labels matched. Review their positions before saving; ambiguous or unreadable labels can be linked manually.`
+          return `${countOf(found.length, 'unique location label')} matched. Review their positions before saving; ambiguous or unreadable labels can be linked manually.`
         } finally {
           URL.revokeObjectURL(address)
         }

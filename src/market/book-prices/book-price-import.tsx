@@ -4,6 +4,7 @@ import { useLibrary } from '#ledger/library/use-library.ts'
 import { failureText, tellSaved } from '#ledger/run.ts'
 import { useLedgerActions, useLedgerValue } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
+import { countOf } from '#model/base/text.ts'
 import { confirmDiscard } from '#platform/dialogs.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
 import { FootBar } from '#shell/frame/foot-bar.tsx'
@@ -150,5 +151,5 @@ function StockShop({ finds, bookTitle, onDone }: StockShopProps) {
 }
 
 function tellAdded(count: number): void {
-  tellSaved(count === 0 ? 'Those items are already in that shop.' : `Added ${count} items.`)
+  tellSaved(count === 0 ? 'Those items are already in that shop.' : `Added ${countOf(count, 'item')}.`)
 }

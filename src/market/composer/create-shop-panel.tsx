@@ -6,6 +6,7 @@ import { useDeviceGoods } from '#ledger/device-goods.ts'
 import { failureText, tellSaved } from '#ledger/run.ts'
 import { useLedgerActions, useLedgerValue } from '#ledger/use-ledger.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
+import { countOf } from '#model/base/text.ts'
 import { optionLabel, wealthOptions } from '#model/records/option-lists.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
 import { seededRandom } from '#model/rules/names/seeded-random.ts'
@@ -166,7 +167,7 @@ export function CreateShopPanel() {
               cap={cap}
               onChange={draft.changeStock}
               onWealth={draft.chooseWealth}
-              count={`${lines.length} item types selected from ${matching} matching catalog items.`}
+              count={`${countOf(lines.length, 'item type')} selected from ${countOf(matching, 'matching catalog item')}.`}
             />
           </section>
           <section aria-labelledby="composer-prices" className="composer-part">

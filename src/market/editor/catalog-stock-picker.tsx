@@ -2,7 +2,7 @@ import { type Dispatch, type SetStateAction, useDeferredValue, useMemo, useState
 import { useDeviceGoods } from '#ledger/device-goods.ts'
 import { failureText, tellSaved } from '#ledger/run.ts'
 import { useLedgerActions, useLedgerValue } from '#ledger/use-ledger.ts'
-import { wholeNumberIn } from '#model/base/text.ts'
+import { countOf, wholeNumberIn } from '#model/base/text.ts'
 import { optionLabel, rarityOptions, shopCategoryOptions } from '#model/records/option-lists.ts'
 import type { Shop } from '#model/records/shops/shop.ts'
 import { stockOfShop } from '#model/rules/market/stock-of-shop.ts'
@@ -24,8 +24,6 @@ import { columnsFor, Worth } from '#ui/money/worth.tsx'
 
 const none: readonly never[] = []
 const keyOfName = (name: string) => name.trim().toLowerCase()
-const counted = (count: number, what: string) => `${count} ${what}${count === 1 ? '' : 's'}`
-
 interface CatalogStockPickerProps {
   shop: Shop
   selected: ReadonlySet<string>
@@ -71,7 +69,7 @@ export function CatalogStockPicker({ shop, selected, onSelect, onDone }: Catalog
     try {
       const lines = chosen.map((item) => stockLineFromCatalog(item, shop, realm, quantity))
       const count = await addCatalogStock(shop.id, lines)
-      tellSaved(`${counted(count, 'catalog item')} added. Existing stock kept.`)
+      tellSaved(`${countOf(count, 'catalog item')} added. Existing stock kept.`)
       onSelect(new Set())
       onDone()
     } catch (fault) {
@@ -116,7 +114,7 @@ export function CatalogStockPicker({ shop, selected, onSelect, onDone }: Catalog
           disabled={free.length === 0}
           onClick={() => onSelect(new Set([...selected, ...free.map(({ id }) => id)]))}
         >
-          Select all {counted(free.length, 'matching item')}
+          Select all {countOf(free.length, 'matching item')}
         </Button>
         <Button variant="ghost" disabled={selected.size === 0} onClick={() => onSelect(new Set())}>
           Clear selection
@@ -167,10 +165,10 @@ export function CatalogStockPicker({ shop, selected, onSelect, onDone }: Catalog
           />
         </label>
         <p role="status" className="read-aloud">
-          {counted(chosen.length, 'item type')} selected
+          {countOf(chosen.length, 'item type')} selected
         </p>
         <Button disabled={chosen.length === 0 || isBusy} onClick={() => void add()}>
-          {isBusy ? 'Saving stock…' : `Add ${counted(chosen.length, 'selected item')}`}
+          {isBusy ? 'Saving stock…' : `Add ${countOf(chosen.length, 'selected item')}`}
         </Button>
       </DialogFoot>
     </fieldset>

@@ -2,6 +2,7 @@ import { Plus, ScrollText } from 'lucide-react'
 import { memo, useDeferredValue, useMemo, useState } from 'react'
 import { useLedgerActions, useLedgerValue } from '#ledger/use-ledger.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
+import { countOf } from '#model/base/text.ts'
 import type { Shop } from '#model/records/shops/shop.ts'
 import type { StockLine } from '#model/records/shops/stock-line.ts'
 import { stockOfShop } from '#model/rules/market/stock-of-shop.ts'
@@ -55,9 +56,7 @@ export const EditStock = memo(function EditStock({ shop, isDirty, onAdding }: Ed
         <h2 id="shop-stock" className="heading">
           Shop inventory
         </h2>
-        <p className="small hint">
-          {lines.length} {lines.length === 1 ? 'item type' : 'item types'}
-        </p>
+        <p className="small hint">{countOf(lines.length, 'item type')}</p>
         <StockDialogs shop={shop} isDirty={isDirty} />
       </div>
       {(lines.length > 8 || query) && (

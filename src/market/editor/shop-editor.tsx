@@ -6,7 +6,7 @@ import { toast } from 'sonner'
 import { copyName } from '#ledger/duplicates.ts'
 import { failureText, tellSaved } from '#ledger/run.ts'
 import { useLedgerActions, useLedgerValue } from '#ledger/use-ledger.ts'
-import { joinNames } from '#model/base/text.ts'
+import { countOf, joinNames } from '#model/base/text.ts'
 import { longestShopName, type Shop, unnamedShop } from '#model/records/shops/shop.ts'
 import { stockOfShop } from '#model/rules/market/stock-of-shop.ts'
 import { onePress } from '#platform/one-press.ts'
@@ -125,7 +125,7 @@ function DuplicateShop({ shop, isDirty }: { shop: Shop; isDirty: boolean }) {
       const id = await duplicateShop(shop.id, name)
       navigateTo(router, `/shop/${encodeURIComponent(id)}`)
       // Messages leave with their screen: this one is for the next.
-      tellSaved(`${name} created with ${lines} stock ${lines === 1 ? 'line' : 'lines'}.`)
+      tellSaved(`${name} created with ${countOf(lines, 'stock line')}.`)
     } catch (error) {
       toast.error(failureText(error, 'The shop could not be duplicated.'))
     }

@@ -1,4 +1,5 @@
 import { lazy, Suspense, useState } from 'react'
+import { countOf } from '#model/base/text.ts'
 import type { MarketState } from '#model/records/places/market-state.ts'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { NameImport } from './name-import.tsx'
@@ -15,7 +16,7 @@ export function LocationsManager({ market }: { market: MarketState }) {
       <FoldSection
         anchorId="market-locations"
         title="Manage regions, cities, towns and areas"
-        hint={`${market.locations.length} locations · images and descriptions are player facing`}
+        hint={`${countOf(market.locations.length, 'location')} · images and descriptions are player facing`}
         actions={<NameImport market={market} disabled={inHand !== undefined} />}
       >
         <Suspense fallback={<p role="status">Opening the places…</p>}>

@@ -1,4 +1,5 @@
 import { findById } from '#model/base/index-of-id.ts'
+import { countOf } from '#model/base/text.ts'
 import { fitsInPlace } from '#model/records/places/market-location.ts'
 import type { MarketState } from '#model/records/places/market-state.ts'
 import type { NameImportRow } from '#model/records/places/name-import-row.ts'
@@ -129,7 +130,7 @@ export function NameImportDialog({ market, open, onOpenChange }: NameImportDialo
           </Button>
           {review && (
             <Button disabled={isBusy || newEntries(review.plan) === 0} onClick={() => void act.bring(review)}>
-              {isBusy ? 'Importing…' : `Import ${newEntries(review.plan)} new entries`}
+              {isBusy ? 'Importing…' : `Import ${countOf(newEntries(review.plan), 'new entry', 'new entries')}`}
             </Button>
           )}
         </DialogFoot>

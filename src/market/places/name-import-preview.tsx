@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { countOf } from '#model/base/text.ts'
 import type { NameImportPlan } from '#model/rules/places/plan-name-import.ts'
 import { Button } from '#ui/controls/button.tsx'
 
@@ -12,7 +13,7 @@ export function NameImportPreview({ plan: { locations, shops, review } }: { plan
   return (
     <section ref={showAtOnce} aria-label="Name import preview" className="sheet" data-tone="paper">
       <p role="status" className="font-semibold">
-        {locations.length} new locations · {shops.length} new shops
+        {countOf(locations.length, 'new location')} · {countOf(shops.length, 'new shop')}
       </p>
       <p className="small hint">
         {reused} existing or repeated names reused. Matching uses the name, type and parent location.

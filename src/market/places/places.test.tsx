@@ -218,7 +218,7 @@ describe('an import of names', () => {
     await userEvent.type(names, 's')
     await press('Review import')
     await change({ market: { ...market, locations: [coast] } })
-    await press('Import 1 new entries')
+    await press('Import 1 new entry')
     await screen.findByText('Location or shop names changed elsewhere. Review a fresh import preview.')
     expect(names).toHaveProperty('value', 'coasts')
   })

@@ -4,6 +4,7 @@ import { randomId } from '#contract/cryptography.ts'
 import { failureText } from '#ledger/run.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { must } from '#model/base/refusal.ts'
+import { countOf } from '#model/base/text.ts'
 import type { MarketState } from '#model/records/places/market-state.ts'
 import type { NameImportRow } from '#model/records/places/name-import-row.ts'
 import { type NameImportPlan, planNameImport } from '#model/rules/places/plan-name-import.ts'
@@ -96,7 +97,7 @@ export function useNameImport(market: MarketState, onDone: () => void) {
         write()
         onDone()
       },
-      `${created.locations.length} locations and ${created.shops.length} shops imported.`,
+      `${countOf(created.locations.length, 'location')} and ${countOf(created.shops.length, 'shop')} imported.`,
     )
     if (!worked) setRefusedId(id)
   }

@@ -1,5 +1,5 @@
 import { formatCopper } from '#model/base/money/money-text.ts'
-import { wholeNumberIn } from '#model/base/text.ts'
+import { countOf, wholeNumberIn } from '#model/base/text.ts'
 import type { ShopListItem } from '#model/records/shops/shop-lists.ts'
 import { parseGpToCopper } from '../gold-text.ts'
 
@@ -48,5 +48,5 @@ export function parseShopListRows(rows: readonly ShopListRow[]): ShopListItem[] 
 
 /** "1 item", "12 items". */
 export function itemsText({ length }: readonly ShopListItem[]): string {
-  return `${length} ${length === 1 ? 'item' : 'items'}`
+  return countOf(length, 'item')
 }

@@ -1,7 +1,7 @@
 import { type SubmitEvent, useRef, useState } from 'react'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
-import { cutText } from '#model/base/text.ts'
+import { countOf, cutText } from '#model/base/text.ts'
 import type { Shop } from '#model/records/shops/shop.ts'
 import { readShopLists, type ShopList } from '#model/records/shops/shop-lists.ts'
 import { planShopListSwap, type ShopListSwap, swapSavedName } from '#model/rules/market/plan-shop-list-swap.ts'
@@ -134,7 +134,7 @@ function swapText({ name, items }: ShopList, { outgoing, save, keptIn }: ShopLis
   const incoming = `the ${itemsText(items)} of ${name}`
   const more = outgoing.length > 6 ? ` and ${outgoing.length - 6} more` : ''
   const names = outgoing.slice(0, 6).map((item) => item.name)
-  const lines = `${outgoing.length} stock ${outgoing.length === 1 ? 'line' : 'lines'} (${names.join(', ')}${more})`
+  const lines = `${countOf(outgoing.length, 'stock line')} (${names.join(', ')}${more})`
   return [
     outgoing.length > 0
       ? `Replaces the current ${lines} with ${incoming}, at the list's prices and quantities.`

@@ -69,9 +69,8 @@ export const BuyRow = memo(function BuyRow({ line, counter, isActive, onActivate
       const expect = { unit: price.unit, name: line.name }
       const outcome = await buy({ commandId, stockId: line.id, purseId: payerId, quantity, expect })
       const text = isSale ? `Sold 1 to ${sellTo}.` : 'Purchase recorded.'
-      const done = outcomeMessage(outcome, text)
-      tellOutcome(outcome, done, {
-        pending: done,
+      tellOutcome(outcome, text, {
+        pending: outcomeMessage(outcome),
         receipt: { title: 'Purchase receipt', commandId, holdingId: `${commandId}-item` },
         ...(isDm && { undo: () => void undoPurchase(commandId) }),
       })
@@ -88,7 +87,7 @@ export const BuyRow = memo(function BuyRow({ line, counter, isActive, onActivate
         entry={{ name: line.name, category: line.category ?? itemCategory(line.name), notes: line.notes }}
         size={40}
       />
-      <div className="min-w-0">
+      <div className="offer-about">
         <p className="name">
           <span id={nameId}>{line.name}</span>
           {price && <small>{estimate(price.unit)}</small>}

@@ -48,6 +48,8 @@ export function CounterPurse(props: CounterPurseProps) {
             }
             value={payer?.id}
             onChange={onPayer}
+            // With a single account there is nothing to choose: it reads like text.
+            disabled={accounts.length === 1}
           />
         </FormField>
       </div>

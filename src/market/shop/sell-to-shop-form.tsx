@@ -19,6 +19,7 @@ import { FormField } from '#ui/controls/form-field.tsx'
 import { SearchSelect } from '#ui/controls/search-select.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { useAddressed } from '#ui/use-addressed.ts'
 import { PriceWhy } from '../price-why.tsx'
 import { previewSale } from './sale-preview.ts'
 
@@ -47,10 +48,11 @@ export function SellToShopForm({ shopId, initialHoldingId = '' }: SellToShopForm
   const [result, setResult] = useState<{ told?: ToldOutcome; fault?: string }>({})
   const doneText = useOutcomeText(result.told)
   const form = useSaleInSight(initialHoldingId !== '')
+  useAddressed('sell')
 
   if (lots.length === 0)
     return (
-      <p ref={form} className="hint">
+      <p ref={form} id="sell" className="hint scroll-mt-24">
         This account has nothing this shop will buy.
       </p>
     )
@@ -65,8 +67,7 @@ export function SellToShopForm({ shopId, initialHoldingId = '' }: SellToShopForm
       const expect = { unit: quote.unit }
       const outcome = await sell({ commandId, holdingId: lot.id, shopId, quantity, expect })
       const text = 'Sale recorded.'
-      const done = outcomeMessage(outcome, text)
-      tellOutcome(outcome, done, { pending: done, receipt: { title: 'Sale receipt', commandId } })
+      tellOutcome(outcome, text, { pending: outcomeMessage(outcome), receipt: { title: 'Sale receipt', commandId } })
       renew()
       setChosenId('')
       setResult({ told: { ...outcome, text } })

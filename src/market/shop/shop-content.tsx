@@ -1,5 +1,6 @@
 import { useRouter } from '@tanstack/react-router'
 import { Suspense, useState } from 'react'
+import { clsx } from 'clsx'
 import { useLedgerState, useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { askConfirm } from '#platform/dialogs.ts'
@@ -62,7 +63,7 @@ export function ShopContent(props: ShopContentProps) {
         onMode={Editor && isDm ? (next) => void changeMode(next) : undefined}
         Share={slots.Share}
       />
-      <div className="content">
+      <div className={clsx('content', !isEditing && 'shop-content')}>
         {mapStrip && !isEditing && <MapRecordStrip reference={{ kind: 'shop', id: shopId }} hideUnplacedForPlayers />}
         {isEditing ? (
           <Suspense fallback={<p role="status">Loading…</p>}>

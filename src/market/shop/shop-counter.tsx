@@ -78,8 +78,21 @@ export function ShopCounter({ shop, sellHoldingId, services = [] }: ShopCounterP
     >
       <ShopTurnNotice />
       {isDm && <HiddenVendorNotice shop={shop} />}
-      {services.length > 0 && <ServicesHere shopId={shop.id} isDm={isDm} />}
-      <ShopInventory shopId={shop.id} counter={counter} />
+      <ShopInventory
+        shopId={shop.id}
+        counter={counter}
+        ways={
+          <nav aria-label="Also here" className="shop-ways">
+            {services.length > 0 && <ServicesHere shopId={shop.id} isDm={isDm} />}
+            <AppLink href="#sell" className="link shop-way-to-sell">
+              <span>
+                Sell<span className="shop-way-rest"> to this shop</span>
+              </span>
+              <span className="arrow arrow--down">↓</span>
+            </AppLink>
+          </nav>
+        }
+      />
       <Suspense>
         {services.map((Service, index) => (
           <Service key={index} shop={shop} payerId={payerId} />
@@ -92,7 +105,7 @@ export function ShopCounter({ shop, sellHoldingId, services = [] }: ShopCounterP
 
 const forge = 'Blacksmith'
 
-/** The way past a long stock to what people do here for money. */
+/** What people do here for money. */
 function ServicesHere({ shopId, isDm }: { shopId: string; isDm: boolean }) {
   const labels = useLedgerValue(({ journal }) => {
     const isHere = (one: { shopId: string }) => one.shopId === shopId
@@ -102,8 +115,9 @@ function ServicesHere({ shopId, isDm }: { shopId: string; isDm: boolean }) {
   })
   if (!labels?.length && !isDm) return null
   return (
-    <AppLink href={labels?.[0] === forge ? '#forge' : '#services'} className="link shop-services">
-      Services{labels?.length ? `: ${labels.join(', ')}` : ''} <span className="arrow arrow--down">↓</span>
+    <AppLink href={labels?.[0] === forge ? '#forge' : '#services'} className="link">
+      <span>Services{labels && labels.length > 0 && <span className="shop-way-rest">: {labels.join(', ')}</span>}</span>
+      <span className="arrow arrow--down">↓</span>
     </AppLink>
   )
 }

@@ -51,7 +51,7 @@ export function ShopHead({ shop, isDm, mode, onMode, Share }: ShopHeadProps) {
       primary={
         <>
           {Share && (
-            <Suspense>
+            <Suspense fallback={<span className="btn btn--bare btn--square" />}>
               <Share shop={shop} />
             </Suspense>
           )}

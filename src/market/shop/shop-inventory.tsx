@@ -1,7 +1,8 @@
-import { useCallback, useDeferredValue, useMemo, useState } from 'react'
+import { type ReactNode, useCallback, useDeferredValue, useMemo, useState } from 'react'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { byName } from '#ledger/whole-ledger.ts'
 import { formatCount } from '#model/base/money/money-text.ts'
+import { countOf } from '#model/base/text.ts'
 import { rarities, type Rarity, type StockLine } from '#model/records/shops/stock-line.ts'
 import { stockOfShop } from '#model/rules/market/stock-of-shop.ts'
 import { SearchField } from '#ui/controls/search-field.tsx'
@@ -28,8 +29,15 @@ const none: readonly never[] = []
 
 const idOf = ({ id }: { id: string }) => id
 
+interface ShopInventoryProps {
+  shopId: string
+  counter: Counter
+  /** Lead past a long stock to what else can be done here. */
+  ways: ReactNode
+}
+
 /** What is on a shop's shelves, each with its price and the button that buys it. */
-export function ShopInventory({ shopId, counter }: { shopId: string; counter: Counter }) {
+export function ShopInventory({ shopId, counter, ways }: ShopInventoryProps) {
   const lines = byName(useLedgerValue(({ stock }) => stockOfShop(stock, shopId)) ?? none)
   const [filter, setFilter] = useState(everything)
   const change = (part: Partial<StockFilter>) => setFilter((last) => ({ ...last, ...part }))
@@ -51,12 +59,12 @@ export function ShopInventory({ shopId, counter }: { shopId: string; counter: Co
   }
 
   return (
-    <section aria-labelledby="shop-inventory">
+    <section className="shop-stock" aria-labelledby="shop-inventory">
       <div className="section-head">
         <h2 className="heading" id="shop-inventory">
           Shop inventory
         </h2>
-        <Totals lines={lines} />
+        {ways}
       </div>
       <FilterLine
         search={
@@ -93,7 +101,7 @@ export function ShopInventory({ shopId, counter }: { shopId: string; counter: Co
         </Select>
       </FilterLine>
       <p role="status" className="read-aloud">
-        {formatCount(shown.length)} of {formatCount(lines.length)} item types match.
+        {formatCount(shown.length)} of {countOf(formatCount(lines.length), 'item type')} match.
       </p>
       {shown.length === 0 ? (
         <p className="hint py-4">{lines.length > 0 ? 'No items match these filters.' : 'This shop has no items.'}</p>
@@ -102,6 +110,7 @@ export function ShopInventory({ shopId, counter }: { shopId: string; counter: Co
           {(line) => <BuyRow line={line} counter={counter} isActive={line.id === handled.at(-1)} onActivate={take} />}
         </LongList>
       )}
+      {lines.length > 0 && <Totals lines={lines} />}
     </section>
   )
 }
@@ -128,7 +137,7 @@ function totalsOf(lines: readonly StockLine[]) {
   return { 'Item types': lines.length, 'Units on hand': units, 'Unlimited lines': unlimited, 'Sold out': soldOut }
 }
 
-/** All that the shop has, whatever is filtered. */
+/** All that the shop has, whatever is filtered: like the last line of a page in a cash book. */
 function Totals({ lines }: { lines: readonly StockLine[] }) {
   const totals = useMemo(() => totalsOf(lines), [lines])
   return (

@@ -6,9 +6,14 @@ export function cutText(text: string, length: number): string {
   return text.slice(0, splitsPair ? length - 1 : length)
 }
 
-/** "1 item", "2 items". */
-export function countOf(count: number, thing: string): string {
-  return `${count} ${thing}${count === 1 ? '' : 's'}`
+/** "1 item", "2 items"; `things` is for whatever takes more than an "s". */
+export function countOf(count: number | string, thing: string, things = `${thing}s`): string {
+  return `${count} ${Number(count) === 1 ? thing : things}`
+}
+
+/** "day", "7 days": after "per" or "every". */
+export function periodText(days: number): string {
+  return days === 1 ? 'day' : `${days} days`
 }
 
 /** "1/1.3888888888888888 days" as "1/1.39 days": records keep their figures exact, readers don't. */

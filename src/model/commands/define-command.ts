@@ -19,7 +19,7 @@ export interface CommandTraits {
   playerLinkRefusal?: string
   /**
    * In a shared room it needs no turn, and goes there at once instead of waiting for the end of one; with `players`, only
-   * if one of them sends it.
+   * if one of them sends it. That is what they do on a map, which tells at once where it failed: it never waits for a line.
    */
   anyTurn?: true | 'players'
   /** In a shared room it goes there at once and by itself. The sentence refuses it while other actions wait. */

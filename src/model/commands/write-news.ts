@@ -16,7 +16,7 @@ const kept = 20
 export function writeNews(
   { before, draft, run, now }: CommandContext,
   purseId: string,
-  { text, lines = [], propertyId }: Pick<News, 'text' | 'lines' | 'propertyId'>,
+  { text, lines = [], propertyId, money }: Pick<News, 'text' | 'lines' | 'propertyId' | 'money'>,
 ): void {
   draft.journal.news ??= []
   const { news } = draft.journal
@@ -35,6 +35,7 @@ export function writeNews(
       at: now,
       purseId: characterId,
       ...(propertyId !== undefined && { propertyId }),
+      ...(money && { money }),
       text: cutText(text, 1500),
       ...(all.length > 0 && { lines: all }),
     })

@@ -1,6 +1,6 @@
 import { createDraft, finishDraft } from '../base/draft.ts'
 import { deepFreeze } from '../base/frozen.ts'
-import { parseOrRefuse, refuse } from '../base/refusal.ts'
+import { parseOrRefuse, Refusal, refuse } from '../base/refusal.ts'
 import { assertCampaign } from '../checks/assert-campaign.ts'
 import type { ApplyOptions } from '../commands/apply-options.ts'
 import { CommandContext } from '../commands/command-context.ts'
@@ -12,6 +12,7 @@ import { readJournal } from '../records/journal/journal.ts'
 import { seatOf } from '../view/seat-of.ts'
 import { closingSteps } from './steps/closing-steps.ts'
 import { inIdOrder } from '../checks/in-id-order.ts'
+import { withoutUnseenIds } from './unseen-ids.ts'
 import { type Command, type CommandInput, commandDefinition, unknownAction } from './vocabulary.ts'
 
 /**
@@ -24,7 +25,17 @@ export function applyCommand(
   input: CommandInput,
   options: ApplyOptions = {},
 ): CampaignTable {
-  return runCommand(table, actor, commandDefinition(input) ?? refuse(unknownAction), input, options)
+  const definition = commandDefinition(input) ?? refuse(unknownAction)
+  try {
+    return runCommand(table, actor, definition, input, options)
+  } catch (error) {
+    // Only a room answers devices that lack what is hidden.
+    if (!(error instanceof Refusal) || actor.role === 'dm' || options.source !== 'server') throw error
+    const command = parseOrRefuse(definition.schema, input) as Command
+    const seen = withoutUnseenIds(table, actor, command)
+    if (seen === command) throw error
+    return runCommand(table, actor, definition, seen, options)
+  }
 }
 
 /** The same for a command that only the server gives, so that it is part of no vocabulary. */

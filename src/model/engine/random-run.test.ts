@@ -1,9 +1,10 @@
 import { expect, test } from 'vitest'
+import { describeRecoveryCommand } from '#storage/device/room/recovery-preview.ts'
 import { canonicalJson } from '../base/canonical-json.ts'
 import { coinsToCopper } from '../base/money/coins.ts'
 import { checkBackupReferences } from '../checks/backup/check-backup-references.ts'
 import { validateTable } from '../checks/validate-table.ts'
-import { Refusal } from '../base/refusal.ts'
+import { attempt, Refusal } from '../base/refusal.ts'
 import type { ApplyOptions } from '../commands/apply-options.ts'
 import type { Actor } from '../records/actor.ts'
 import type { CampaignTable } from '../records/campaign-table.ts'
@@ -11,6 +12,7 @@ import { readFleet } from '../records/fleet/fleet-state.ts'
 import { readTradeEconomy } from '../records/trade/trade-economy.ts'
 import type { MapRecord } from '../records/world/map-record.ts'
 import { mapTabletopSettings } from '../records/world/tabletop-settings.ts'
+import { toldSummary } from '../rules/ledger/voided-line.ts'
 import { characterEyes } from '../rules/maps/sight.ts'
 import { characterLocationId } from '../rules/party/character-location.ts'
 import { characterPlacement } from '../rules/party/character-placement.ts'
@@ -18,9 +20,11 @@ import { groupShipId } from '../rules/party/group-members.ts'
 import { dm, player } from '../testing/campaign.ts'
 import { byOtherClock } from '../testing/other-clock.ts'
 import { Chance } from '../testing/random/chance.ts'
+import { expectUnseenUnknown } from '../testing/random/expect-unseen-unknown.ts'
 import { expectOffersKept, hasMoved } from '../testing/random/expect-offers-kept.ts'
 import { randomCampaign } from '../testing/random/random-campaign.ts'
 import { randomAward } from '../testing/random/random-encounter.ts'
+import { wordFault } from '../testing/random/plain-words.ts'
 import { RequestWatch } from '../testing/random/request-watch.ts'
 import { randomImports } from '../testing/random/import-commands.ts'
 import { randomCommands } from '../testing/random/random-commands.ts'
@@ -35,6 +39,18 @@ const allMoney = (table: CampaignTable) => table.purses.reduce((sum, purse) => s
 function newLines(before: CampaignTable, after: CampaignTable) {
   const old = new Set(before.ledger)
   return after.ledger.filter((line) => !old.has(line))
+}
+
+/** All that somebody reads of it: what happened, what it cost, what was said, and what is left of it while it is unsent. */
+function expectPlainWords(before: CampaignTable, after: CampaignTable, command: object): void {
+  const old = new Set(before.journal.events)
+  const told = [
+    ...after.journal.events.filter((event) => !old.has(event)).map(({ summary }) => summary),
+    ...newLines(before, after).map(({ summary }) => toldSummary(summary)),
+    after.notes.at(-1)?.text ?? '',
+    describeRecoveryCommand(command, [after, before]),
+  ]
+  expect(told.flatMap((text) => wordFault(text) ?? [])).toEqual([])
 }
 
 /** What a random command may say; an award is none of the vocabulary, but changes the campaign by the same rules. */
@@ -178,6 +194,20 @@ function expectDoneInRoom(table: CampaignTable, actor: Actor, command: { id: str
 
 const applied = new Set<string>()
 
+/** How often each kind was tried with what players don't see: where one of them could do it, and in all. */
+const triedUnseen = new Map<string, { done: number; all: number }>()
+
+function tryUnseen(table: CampaignTable, command: { id: string; kind: string }): void {
+  const { done, all } = triedUnseen.get(command.kind) ?? { done: 0, all: 0 }
+  if (done === 1 || all === 3) return
+  const doneBy = (actor: Actor) => (other: { id: string }) =>
+    apply(table, actor, other, { source: 'server', random: () => 50, playerSeats: players })
+  const doer = players.find((actor) => typeof attempt(() => doneBy(actor)(command)) !== 'string')
+  const actor = doer ?? players[0] ?? dm
+  expectUnseenUnknown(table, actor, command, doneBy(actor))
+  triedUnseen.set(command.kind, { done: done + (doer ? 1 : 0), all: all + 1 })
+}
+
 /** Kinds of which none succeeded yet. */
 const untried = () => [...vocabulary.keys(), 'encounter-award'].filter((kind) => !applied.has(kind))
 
@@ -202,6 +232,7 @@ function playRound(table: CampaignTable, chance: Chance, round: number): Campaig
     const lines = newLines(table, after)
     expect(allMoney(after) - allMoney(table)).toBe(lines.reduce((sum, { copper }) => sum + copper, 0))
     expect(JSON.stringify([after.notes.at(-1), lines.map(({ summary }) => summary)])).not.toContain('Relic of Doom')
+    expectPlainWords(table, after, command)
     if (inside.has(kind)) expect(allMoney(after)).toBe(allMoney(table))
     if (inside.has(kind) || sold(command) > 0) expect(allGoods(after)).toBe(allGoods(table) - sold(command))
     if (actor.role === 'dm') {
@@ -221,12 +252,14 @@ function playRound(table: CampaignTable, chance: Chance, round: number): Campaig
     expectNewRevisions(table, after)
     expectAboard(after)
     if (!applied.has(kind)) expectDoneInRoom(table, actor, command)
+    if (forPlayers.split(' ').includes(kind)) tryUnseen(table, command)
     applied.add(kind)
     if (text) expect(JSON.stringify(table)).toBe(text)
     return after
   } catch (error) {
     // Whatever goes wrong with a command, it goes wrong in words.
     if (!(error instanceof Refusal)) throw error
+    expect(wordFault(error.message)).toBeUndefined()
     if (text) expect(JSON.stringify(table)).toBe(text)
     return table
   }
@@ -271,7 +304,10 @@ test.each(campaigns)(
 
 test('every kind of command has a maker and succeeds now and then, or these runs would prove nothing about it', () => {
   // The rarest need some luck: every new maker turns the dice for all.
-  for (let seed = 8; seed < 12; seed += 1) play(seed, 40, () => untried().length + requests.unasked().length === 0)
+  const untriedUnseen = () => forPlayers.split(' ').filter((kind) => !triedUnseen.has(kind))
+  const isEnough = () => untried().length + requests.unasked().length + untriedUnseen().length === 0
+  for (let seed = 8; seed < 12; seed += 1) play(seed, 40, isEnough)
+  expect(untriedUnseen()).toEqual([])
   expect(untried()).toEqual([])
   expect(requests.unasked()).toEqual([])
 })

@@ -10,6 +10,9 @@ import { emptyWorld, type WorldState } from '../records/world/world-state.ts'
 import { campaign, dm, holding, player, position, purse, shop, stockLine } from '../testing/campaign.ts'
 import { largeCampaign } from '../testing/large-campaign.ts'
 import { millOperations, workingMill } from '../testing/mill.ts'
+import { seatStandpoints } from '../rules/party/group-members.ts'
+import { groupPlaceLabel } from '../rules/party/group-summaries.ts'
+import { atSea } from '../testing/ship-at-sea.ts'
 import { deferredReportMark, keptElsewhere } from '../rules/journal/deferred-report.ts'
 import { extractSession } from '../rules/journal/extract-session.ts'
 import { merchantSummary } from './history/hidden-shops.ts'
@@ -40,6 +43,18 @@ test('a seat acts without a character whom the DM hides', () => {
   })
   const view = playerView(hidden, player('ana'))
   expect([view.purses, view.holdings, view.ledger]).toEqual([[], [], []])
+})
+
+test('whoever is aboard somebody else’s ship knows its name, and no more of it', () => {
+  const ben = player('ben')
+  const { holdings, ...rest } = atSea()
+  const anas = holdings.map((each) => (each.id === 'gull' ? { ...each, purseId: 'ana' } : each))
+  const view = playerView(deepFreeze({ ...rest, holdings: anas }), ben)
+  expect(view.journal.fleet?.vessels).toEqual([])
+  expect(seatStandpoints(view, ben).map((id) => groupPlaceLabel(view, id))).toEqual(['At sea · Gull'])
+  expect(
+    view.journal.world?.characterPositions.filter(({ shipName }) => shipName).map(({ purseId }) => purseId),
+  ).toEqual(['ben'])
 })
 
 test('who travels with the party sees its pool, but neither its coins nor its other goods', () => {
@@ -114,6 +129,7 @@ describe('the history', () => {
       { summary: 'Created shop: The Full Sack', shopId: 'shop' },
       'Created shop: The Full Sack',
     ],
+    ['how many people joined the world', { summary: 'Imported 3 non-party NPCs.' }, undefined],
     ['about a hidden shop', { shopId: 'den' }, undefined],
     ['about its stock', { change: { ...change, entity: 'stock', entityId: 'vial' } }, undefined],
     ['of stock that is gone', { change: { ...change, entity: 'stock', entityId: 'gone' } }, undefined],

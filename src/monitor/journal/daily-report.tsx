@@ -6,6 +6,7 @@ import type {
   ReportedTask,
   RetiredSpan,
 } from '#contract/accounts/monitor-journal.ts'
+import { countOf } from '#model/base/text.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { formatElapsed, formatMonitorTime } from '../monitor-text.ts'
@@ -72,7 +73,7 @@ export function DailyReport({ report, isBusy, onRetry, onExport }: DailyReportPr
       {cloudflareUsage && (
         <Disclosure
           variant="inline"
-          summary={`Cloudflare plan usage (${cloudflareUsage.available} of ${cloudflareUsage.readings} hourly readings)`}
+          summary={`Cloudflare plan usage (${cloudflareUsage.available} of ${countOf(cloudflareUsage.readings, 'hourly reading')})`}
         >
           {cloudflareUsage.latest ? (
             <>
@@ -189,7 +190,7 @@ function Sources({ report: { coverage = [], evidence = [], correlations = [] } }
       <ul className="monitor-list">
         {coverage.map((log) => (
           <li key={log.id}>
-            <strong>{log.name}</strong>: {log.entries} entries · {coverageState(log)} · latest{' '}
+            <strong>{log.name}</strong>: {countOf(log.entries, 'entry', 'entries')} · {coverageState(log)} · latest{' '}
             {formatMonitorTime(log.lastObservationAt)}
             {log.retiredSpans.length > 0 && ' · retired for part of this day'}
           </li>

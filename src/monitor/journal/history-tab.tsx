@@ -37,7 +37,7 @@ export function HistoryTab({ journal }: { journal: Journal }) {
   }
 
   async function exportEntries() {
-    const isSaved = await saveMonitorJson('coinreckoner-monitoring-page.json', {
+    const isSaved = await saveMonitorJson('coinreckon-monitoring-page.json', {
       exportedAt: Date.now(),
       entries,
       next,

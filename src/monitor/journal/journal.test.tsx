@@ -3,7 +3,7 @@ import userEvent from '@testing-library/user-event'
 import { useState } from 'react'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { MonitoringEntry, MonitorLog } from '#contract/accounts/monitor-journal.ts'
-import { type AskedQuestion, openPanel } from '../../account/testing/open-panel.tsx'
+import { type AskedQuestion, openPanel } from '#account/testing/open-panel.tsx'
 import { fullReport } from '../testing/full-report.ts'
 import { fullSnapshot } from '../testing/full-snapshot.ts'
 import { MonitoringJournal } from './monitoring-journal.tsx'
@@ -59,7 +59,7 @@ test('older entries and exports go on with what was searched, whatever is typed 
   await press('Export loaded entries')
   await screen.findByText(/^This page was exported/)
   const [name, text = ''] = saved.mock.lastCall ?? []
-  expect(name).toBe('coinreckoner-monitoring-page.json')
+  expect(name).toBe('coinreckon-monitoring-page.json')
   expect(JSON.parse(text)).toMatchObject({
     entries: [{ id: '2' }, { id: '1' }],
     filters: { query: 'slow disk', source: '' },

@@ -47,7 +47,7 @@ export function ReportsTab({ journal }: { journal: Journal }) {
                 refresh()
               })
             }
-            onExport={() => void run(() => saveMonitorJson(`coinreckoner-report-${report.day}.json`, report))}
+            onExport={() => void run(() => saveMonitorJson(`coinreckon-report-${report.day}.json`, report))}
           />
         ))}
       </div>

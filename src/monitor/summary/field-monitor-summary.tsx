@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react'
 import type { MonitorDiagnostic, OwnerMonitorSnapshot } from '#contract/accounts/monitor-snapshot.ts'
+import { countOf } from '#model/base/text.ts'
 import { CopyDiagnosticsButton } from '../copy-diagnostics-button.tsx'
 import { diagnosticCopyText } from '../diagnostic-text.ts'
 import { MonitorLink } from '../monitor-link.tsx'
@@ -78,7 +79,7 @@ function Attention({ diagnostics, now }: { diagnostics: readonly MonitorDiagnost
   if (entries.length === 0)
     return (
       <p className="monitor-calm">
-        Nothing needs attention{diagnostics.length > 0 && ` · ${diagnostics.length} checks clear`}.
+        Nothing needs attention{diagnostics.length > 0 && ` · ${countOf(diagnostics.length, 'check')} clear`}.
       </p>
     )
   return (

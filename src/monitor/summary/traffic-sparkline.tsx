@@ -1,4 +1,5 @@
 import type { TrafficSeries } from '#contract/accounts/monitor-snapshot.ts'
+import { countOf } from '#model/base/text.ts'
 
 type Reading = number | null
 
@@ -34,7 +35,7 @@ export function TrafficSparkline({ series }: { series: TrafficSeries | undefined
   const { measured, expected } = halfHour
   const requests = total(halfHour.requests)
   const errors = total(halfHour.errors)
-  const name = `Worker requests over the last 24 hours: ${requests} requests and ${errors} errors in ${measured} of ${expected} half-hour readings.`
+  const name = `Worker requests over the last 24 hours: ${countOf(requests, 'request')} and ${countOf(errors, 'error')} in ${measured} of ${expected} half-hour readings.`
   return (
     <figure className="monitor-pulse">
       <svg viewBox="0 0 240 56" preserveAspectRatio="none" role="img" aria-label={name}>
@@ -45,7 +46,7 @@ export function TrafficSparkline({ series }: { series: TrafficSeries | undefined
         </g>
       </svg>
       <figcaption className="small hint">
-        24 h · {requests} requests · {errors} errors
+        24 h · {countOf(requests, 'request')} · {countOf(errors, 'error')}
         {measured < expected && ` · ${measured} of ${expected} readings (gaps left empty)`}
       </figcaption>
     </figure>

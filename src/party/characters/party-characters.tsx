@@ -1,5 +1,6 @@
 import { useLocation, useNavigate } from '@tanstack/react-router'
 import { lazy, type ReactNode, Suspense, useEffect, useRef } from 'react'
+import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
@@ -154,7 +155,7 @@ function Away({ table, onPlacement }: AwayProps) {
   const people = readWorld(table.journal.world).npcs.length
   if (away.length === 0 && people === 0) return null
   const hints = away.map((purse) => `${purse.name}${characterPlacement(table, purse).downtime ? ', on downtime' : ''}`)
-  if (people > 0) hints.push(`${people} ${people === 1 ? 'person' : 'people'} in People & NPCs`)
+  if (people > 0) hints.push(`${countOf(people, 'person', 'people')} in People & NPCs`)
   return (
     <FoldSection look="line" title="Away" hint={hints.join(' · ')}>
       {away.length > 0 && <AwayList table={table} onPlacement={onPlacement} />}

@@ -3,6 +3,7 @@ import { canonicalJson } from '#model/base/canonical-json.ts'
 import { useCommandId } from '#ledger/use-command-id.ts'
 import { useLedgerActions } from '#ledger/use-ledger.ts'
 import { formatCoins } from '#model/base/money/money-text.ts'
+import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { mainGroupId } from '#model/records/party/party-group.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
@@ -46,7 +47,7 @@ export function GroupCard({ table, group, groups, onMerge }: GroupCardProps) {
       ? 'On the road'
       : 'At sea'
     : locationId
-      ? `${shops} ${shops === 1 ? 'shop' : 'shops'} here`
+      ? `${countOf(shops, 'shop')} here`
       : 'No particular place'
 
   const move = async () => {

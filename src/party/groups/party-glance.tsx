@@ -1,4 +1,5 @@
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { countOf } from '#model/base/text.ts'
 import { awayCharacters, groupSummaries } from '#model/rules/party/group-summaries.ts'
 import { isPartySplit } from '#model/rules/party/party-groups.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
@@ -17,7 +18,7 @@ export function PartyGlance() {
       <div className="section-head">
         <h2 className="heading">Party</h2>
         <p className="small hint">
-          {characters} characters · {groups.length} groups
+          {countOf(characters, 'character')} · {countOf(groups.length, 'group')}
         </p>
         <AppLink href="/party?section=characters" className="link ml-auto">
           See groups

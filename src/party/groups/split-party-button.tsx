@@ -9,8 +9,14 @@ const PartySplitDialog = lazy(async () => ({
   default: (await import('./split-party-dialog.tsx')).PartySplitDialog,
 }))
 
+interface SplitPartyButtonProps {
+  /** Whether the address asks for it. */
+  isAsked?: boolean
+  onClose?: () => void
+}
+
 /** Where the DM begins to split the party. */
-export function SplitPartyButton() {
+export function SplitPartyButton({ isAsked = false, onClose }: SplitPartyButtonProps) {
   const { role } = useSeat()
   const table = useLedgerValue((campaign) => campaign)
   const [isOpen, setOpen] = useState(false)
@@ -30,9 +36,15 @@ export function SplitPartyButton() {
         <Split className="ico" aria-hidden />
         <span>{groups > 0 ? 'Split off a group' : 'Split the party'}</span>
       </Button>
-      {table && isOpen && (
+      {table && !isFull && (isOpen || isAsked) && (
         <Suspense fallback={null}>
-          <PartySplitDialog table={table} onClose={() => setOpen(false)} />
+          <PartySplitDialog
+            table={table}
+            onClose={() => {
+              setOpen(false)
+              onClose?.()
+            }}
+          />
         </Suspense>
       )}
     </>

@@ -1,5 +1,6 @@
 import { useMemo, useState } from 'react'
 import { useSeat } from '#ledger/use-ledger.ts'
+import { countOf } from '#model/base/text.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { isValueTold, unknownValueLabel } from '#model/rules/items/told-holding.ts'
 import { propertyAnchorId } from '#shell/links/anchors.ts'
@@ -38,7 +39,7 @@ export function InventoryPanel({ holdings }: { holdings: readonly Holding[] }) {
           Inventory
         </h2>
         <p className="small hint">
-          {units} units · {holdings.length} entries
+          {countOf(units, 'unit')} · {countOf(holdings.length, 'entry', 'entries')}
         </p>
       </div>
       <FilterLine

@@ -1,6 +1,7 @@
 import { useLocation } from '@tanstack/react-router'
 import { useCallback, useDeferredValue, useMemo, useState } from 'react'
 import { useSeat } from '#ledger/use-ledger.ts'
+import { countOf } from '#model/base/text.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { holdingAnchorId } from '#shell/links/anchors.ts'
@@ -148,7 +149,7 @@ export function PartyInventoryPanel(props: PartyInventoryPanelProps) {
           Inventory
         </h2>
         <p className="small hint">
-          {units} units · {held.length} entries
+          {countOf(units, 'unit')} · {countOf(held.length, 'entry', 'entries')}
         </p>
         {(held.length > 1 || isSelecting) && (
           <ChipButton pressed={isSelecting} onClick={() => select(!isSelecting)}>
@@ -201,7 +202,7 @@ function GroupHead({ group: { label, purse, quantity, copper } }: { group: Inven
         <FantasyIcon entry={purse ? { name: 'chest' } : { name: label, category: label }} size={28} />
       )}
       <h3 className="caps">{label}</h3>
-      <span className="small hint">{quantity} units</span>
+      <span className="small hint">{countOf(quantity, 'unit')}</span>
       <Worth copper={copper} ruled />
       <span />
     </header>

@@ -1,6 +1,7 @@
 import { type SubmitEvent, useState } from 'react'
 import { useCommandId } from '#ledger/use-command-id.ts'
 import { useLedgerActions, useLedgerValue } from '#ledger/use-ledger.ts'
+import { countOf } from '#model/base/text.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import type { LedgerLine } from '#model/records/ledger/ledger-line.ts'
 import { askConfirm } from '#platform/dialogs.ts'
@@ -136,7 +137,7 @@ function tellsOf({ award, loot, purchase, listingPurchase }: LedgerLine, holding
 function confirmHistory(name: string, count: number): Promise<boolean> {
   return askConfirm({
     title: `Mark ${name} unidentified?`,
-    body: `This item already has ${count} ${count === 1 ? 'record' : 'records'} in Activity (such as its award). Earlier records keep the name and value they recorded; players who could read them still can. Only what happens from now on uses what players see.`,
+    body: `This item already has ${countOf(count, 'record')} in Activity (such as its award). Earlier records keep the name and value they recorded; players who could read them still can. Only what happens from now on uses what players see.`,
     confirmLabel: 'Mark unidentified',
   })
 }

@@ -1,6 +1,7 @@
 import { useRef, useState } from 'react'
 import { clsx } from 'clsx'
 import { timeOfDay } from '#model/base/campaign-time-text.ts'
+import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { parseFinance } from '#model/records/finance/finance-state.ts'
 import type { CharacterDowntime as Downtime, CharacterPosition } from '#model/records/party/character-position.ts'
@@ -72,7 +73,7 @@ function returnText(table: CampaignTable, { finishMinute, returnInParty }: Downt
   const hours = Math.max(0, Math.ceil(left / 60))
   const when = `on day ${Math.floor(finishMinute / minutesOfDay)} at ${timeOfDay(finishMinute)}`
   const where = returnInParty ? 'the party' : 'the previous location / NPC list'
-  return `Returns after ${hours} campaign hours, ${when}. Returns to ${where}.`
+  return `Returns after ${countOf(hours, 'campaign hour')}, ${when}. Returns to ${where}.`
 }
 
 /** What somebody else went away for at this very time. Several mostly go together. */

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { useCommandId } from '#ledger/use-command-id.ts'
 import { useLedgerActions } from '#ledger/use-ledger.ts'
+import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import { toldHolding } from '#model/rules/items/told-holding.ts'
@@ -86,7 +87,7 @@ export function ReturnReview({ table, purse, plan, onDone, onBack }: ReturnRevie
         {claims > 0 && (
           <li>
             <span />
-            {claims} open treasure-pool {claims === 1 ? 'claim' : 'claims'} withdrawn
+            {countOf(claims, 'open treasure-pool claim')} withdrawn
           </li>
         )}
       </ul>

@@ -1,8 +1,10 @@
 import { useLedgerActions, useLedgerValue } from '#ledger/use-ledger.ts'
 import { coinsToCopper } from '#model/base/money/coins.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
+import { countOf } from '#model/base/text.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
-import type { Holding } from '#model/records/items/holding.ts'
+import { returnableSummary } from '#model/rules/treasure/loot-return.ts'
 import { RemoveButton } from '#ui/controls/remove-button.tsx'
 
 interface RemovePurseButtonProps {
@@ -15,12 +17,11 @@ interface RemovePurseButtonProps {
 /** Takes somebody, or a fund, out of the campaign with all that they hold. */
 export function RemovePurseButton({ purse, label, onRemoving }: RemovePurseButtonProps) {
   const { deletePurse } = useLedgerActions()
-  const holdings = useLedgerValue((table) => table.holdings) ?? []
-  const sheets = useLedgerValue((table) => table.sheets) ?? []
+  const table = useLedgerValue((campaign) => campaign)
   // A new character begins with an empty sheet.
   const hasWrittenSheet =
-    (purse.sheet && purse.sheetRevision !== 0) || sheets.some(({ purseId }) => purseId === purse.id)
-  const isEmpty = coinsToCopper(purse.coins) === 0 && !holdings.some(({ purseId }) => purseId === purse.id)
+    (purse.sheet && purse.sheetRevision !== 0) || table?.sheets.some(({ purseId }) => purseId === purse.id)
+  const isEmpty = coinsToCopper(purse.coins) === 0 && !table?.holdings.some(({ purseId }) => purseId === purse.id)
   const remove = async () => {
     onRemoving?.(true)
     if (!(await deletePurse(purse.id))) onRemoving?.(false)
@@ -29,7 +30,7 @@ export function RemovePurseButton({ purse, label, onRemoving }: RemovePurseButto
     <RemoveButton
       label={label}
       title={`Remove ${purse.name}?`}
-      body={removalText(purse, holdings)}
+      body={table ? removalText(table, purse) : ''}
       alwaysAsks={!isEmpty || hasWrittenSheet}
       onRemove={() => void remove()}
     />
@@ -37,12 +38,16 @@ export function RemovePurseButton({ purse, label, onRemoving }: RemovePurseButto
 }
 
 /** What goes with a purse. The last chance to keep a character's belongings is before it is removed. */
-function removalText(purse: Purse, holdings: readonly Holding[]): string {
-  const items = holdings.filter((holding) => holding.purseId === purse.id).length
+function removalText(table: CampaignTable, purse: Purse): string {
+  const items = table.holdings.filter((holding) => holding.purseId === purse.id).length
   const copper = coinsToCopper(purse.coins)
-  const belongings = [items > 0 && `${items} ${items === 1 ? 'item' : 'items'}`, copper > 0 && formatCopper(copper)]
+  const belongings = [items > 0 && countOf(items, 'item'), copper > 0 && formatCopper(copper)]
   const summary = belongings.filter(Boolean).join(' and ')
   if (purse.kind !== 'character' || !summary)
     return 'This account and its holdings are deleted. Transaction history is retained.'
-  return `${purse.name} has ${summary}. Removing deletes this account and its holdings; transaction history is retained. To keep them for the party, cancel and give them to another account first.`
+  const way =
+    returnableSummary(table, purse) === null
+      ? 'give them to another account first'
+      : `use Return to party in Party → Characters (take ${purse.name} out of the party first)`
+  return `${purse.name} has ${summary}. Removing deletes this account and its holdings; transaction history is retained. To keep them for the party, cancel and ${way}.`
 }

@@ -117,12 +117,15 @@ export function Wallets(props: WalletsProps) {
 /** Everything about one purse, drawn when it is first opened: a large party has dozens. */
 function PurseFold({ purse, isNew }: { purse: Purse; isNew: boolean }) {
   const [wasOpen, setWasOpen] = useState(isNew)
+  // It stays open when the next one is added: coins may be typed in it that are not saved yet.
+  const [wasNew, setWasNew] = useState(isNew)
+  if (isNew && !wasNew) setWasNew(true)
   return (
     <Disclosure
       id={purseAnchorId(purse.id)}
       variant="inline"
       className="purse scroll-mt-24"
-      open={isNew}
+      open={wasNew}
       onToggle={() => setWasOpen(true)}
       summary={
         <span className="flex justify-between gap-4">

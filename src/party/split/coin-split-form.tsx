@@ -5,7 +5,7 @@ import { useLedgerActions, useLedgerValue, useSeat } from '#ledger/use-ledger.ts
 import { findById } from '#model/base/index-of-id.ts'
 import { coinsToCopper } from '#model/base/money/coins.ts'
 import { formatCopper, parseCoinText } from '#model/base/money/money-text.ts'
-import { joinNames } from '#model/base/text.ts'
+import { countOf, joinNames } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import type { RemainderRule } from '#model/records/journal/coin-split.ts'
@@ -18,6 +18,7 @@ import {
 } from '#model/rules/splits/plan-coin-split.ts'
 import { splitLeftoverText } from '#model/rules/splits/split-text.ts'
 import { onePress } from '#platform/one-press.ts'
+import { AppLink } from '#shell/links/app-link.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
@@ -200,6 +201,12 @@ function SplitForm({ table, sources, first, onDone }: SplitFormProps) {
         />
       )}
       {plan ? <SplitPreview plan={plan} table={table} you={you} /> : <ErrorLine role="status">{problem}</ErrorLine>}
+      <p className="small hint">
+        An even split adds the same to everyone, so it never closes a gap.{' '}
+        <AppLink href="/party?section=fairness" className="link">
+          See who is behind in Fairness <span className="arrow">→</span>
+        </AppLink>
+      </p>
       <DialogFoot>
         {plan && (
           <p className="small hint mr-auto max-sm:basis-full">
@@ -235,10 +242,10 @@ function SplitConfirmation({ plan, table, isBusy, onConfirm, onBack }: SplitConf
     <div className="grid gap-3">
       <h3 className="subheading">Split {formatCopper(plan.copper)}?</h3>
       <p>
-        From {nameOf(plan.sourceId)} to {plan.n} characters:
+        From {nameOf(plan.sourceId)} to {countOf(plan.n, 'character')}:
       </p>
       <p className="font-semibold">
-        {joinNames(plan.recipientIds.map(nameOf))} each get {formatCopper(plan.share)}.
+        {joinNames(plan.recipientIds.map(nameOf))} {plan.n === 1 ? 'gets' : 'each get'} {formatCopper(plan.share)}.
       </p>
       {plan.remainder > 0 && (
         <p>

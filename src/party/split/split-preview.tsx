@@ -1,6 +1,7 @@
 import { Check } from 'lucide-react'
 import { coinsToCopper, copperToCoins } from '#model/base/money/coins.ts'
 import { formatCopper, formatCount } from '#model/base/money/money-text.ts'
+import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { SplitPlan } from '#model/rules/splits/plan-coin-split.ts'
 import { splitLeftoverText } from '#model/rules/splits/split-text.ts'
@@ -28,7 +29,7 @@ export function SplitPreview({ plan, table, you = [], title = 'Preview', note }:
       <header>
         <h3 className="caps">{title}</h3>
         <p>
-          {n} shares of <strong>{formatCopper(share)}</strong>
+          {countOf(n, 'share')} of <strong>{formatCopper(share)}</strong>
         </p>
       </header>
       <ul style={columnsFor(-debit)}>

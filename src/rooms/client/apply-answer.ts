@@ -1,5 +1,6 @@
 import { toast } from 'sonner'
 import { randomId } from '#contract/cryptography.ts'
+import type { RoomResponse } from '#contract/rooms/room-answers.ts'
 import { deepFreeze } from '#model/base/frozen.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { must, Refusal } from '#model/base/refusal.ts'
@@ -23,6 +24,7 @@ import { noteArrived } from '../command-outcome.ts'
 import { getRoomState, markAttention, publishRoomState } from '../room-state-store.ts'
 import { heldRevision, holdRevision, standingConflict } from './held-revision.ts'
 import { inlineAnswerImages } from './inline-images.ts'
+import { afterChange, type SavedChange } from './saved-change.ts'
 import { type RoomAnswer, validateRoomResponse } from './validate-answer.ts'
 
 type Remote = RoomAnswer['remote']
@@ -31,7 +33,7 @@ type Remote = RoomAnswer['remote']
  * Takes over what the room has. This device then shows the room's campaign with the seat's pending actions on top.
  * `settled` are those that the room has taken or dropped with this answer, all that were sent.
  */
-export async function applyRoomResponse(answer: unknown, settled?: readonly Command[]): Promise<void> {
+export async function applyRoomResponse(answer: RoomResponse, settled?: readonly Command[]): Promise<void> {
   const { remote, draft } = validateRoomResponse(await inlineAnswerImages(answer))
   const seat = expectRoomSeat()
   assertOwnAnswer(seat, remote)
@@ -56,7 +58,7 @@ export async function applyRoomResponse(answer: unknown, settled?: readonly Comm
 
   await recordHistory(next, remote)
   latest = remote
-  const conflict = rewrites ? await rewriteOrConflict(next, remote) : undefined
+  const conflict = rewrites ? await rewriteOrConflict(remote) : undefined
   const { error } = getRoomState()
   const isSolved = rewrites && !conflict && error === standingConflict(seat)
   if (conflict) saveRoomSeat({ ...expectRoomSeat(), revision: seat.revision })
@@ -65,7 +67,15 @@ export async function applyRoomResponse(answer: unknown, settled?: readonly Comm
   else warnOfSize(remote)
   tellLost(unsent, { remote, draft })
   acknowledgeMessages(remote.acknowledged)
-  publishAnswer(next, { remote, draft }, { error: isSolved ? '' : error, notify: rewrites })
+  // More may have been done here by now.
+  publishAnswer(readRoomSeat() ?? next, { remote, draft }, { error: isSolved ? '' : error, notify: rewrites })
+}
+
+/** The same for the answer to a change. */
+export function applyChange({ saved }: SavedChange, settled?: readonly Command[]): Promise<void> {
+  return afterChange(async () => {
+    if (saved) await applyRoomResponse(saved, settled)
+  })
 }
 
 /** What the DM's device has of the ended sessions is the DM's for good; a player may read them otherwise by now. */
@@ -83,11 +93,15 @@ export async function rewriteDeviceCopy(): Promise<void> {
   const isCurrent =
     latest?.code === seat?.code && latest?.seatId === seat?.seatId && latest?.revision === seat?.revision
   if (!seat || !latest || !isCurrent) return
-  await replaceDeviceTable(withPending(seat, latest))
+  const answer = latest
+  await replaceDeviceTable(() => withPending(expectRoomSeat(), answer))
   publishRoomState({ lastSync: Date.now() })
 }
 
-/** The room's campaign with all that this window has loaded, and with the seat's pending actions on top. */
+/**
+ * The room's campaign with all that this window has loaded, and with the seat's pending actions on top. Read in the
+ * transaction that writes it, so that nothing is missing which is done here at that moment.
+ */
 function withPending(seat: RoomSeat, { table, seats }: Remote): CampaignTable {
   const actor = previewActor(seat, seats)
   const perform = (current: CampaignTable, command: Command) => applyCommand(current, actor, command, { preview: true })
@@ -133,12 +147,12 @@ export function previewActor({ seatId, role, purseIds }: RoomSeat, seats: readon
 }
 
 /** Gives what stands in the way when the pending actions don't fit any more; they are left to the user then. */
-async function rewriteOrConflict(seat: RoomSeat, remote: Remote) {
-  const { pending, batchId } = seat
+async function rewriteOrConflict(remote: Remote) {
   try {
-    await replaceDeviceTable(withPending(seat, remote))
+    await replaceDeviceTable(() => withPending(expectRoomSeat(), remote))
     return undefined
   } catch (error) {
+    const { pending, batchId } = expectRoomSeat()
     // With nothing pending it is no conflict: the device has no room, say, and the answer counts as not taken over.
     if (pending.length === 0) throw error
     const message = markAttention(error)

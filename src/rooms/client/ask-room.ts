@@ -6,6 +6,7 @@ import {
   type SeatCredential,
   tabletopProtocol,
 } from '#contract/rooms/room-answers.ts'
+import { sendInTime } from '#contract/send-in-time.ts'
 import type { ServerFunctions } from '#contract/server-functions.ts'
 import { assertNotPreviewing } from '#storage/state/preview.ts'
 import { accountChangedEvent } from '../account-service/account-request.ts'
@@ -20,36 +21,20 @@ import { createViewSectionClient } from './view-sections.ts'
 type Name = keyof ServerFunctions
 type Question<Asked extends Name> = InputOf<ServerFunctions[Asked]>
 
-const send: typeof fetch = async (address, init) => {
+export const sendToRoom: typeof fetch = async (address, init) => {
   try {
-    return await fetch(address, init)
+    return await sendInTime(address, init)
   } catch (cause) {
     throw new Error('The server can’t be reached. Check the connection and try again.', { cause })
   }
 }
 
-/**
- * How long a read, or a message, waits for its answer to begin. It holds the lock that every action needs, and a phone
- * that has changed networks could otherwise do nothing for minutes.
- */
-const patience = 15_000
-
-export const sendInHaste: typeof fetch = async (address, init) => {
-  const hurry = new AbortController()
-  const timer = setTimeout(() => hurry.abort(), patience)
-  try {
-    return await send(address, { ...init, signal: hurry.signal })
-  } finally {
-    clearTimeout(timer)
-  }
+function ask<Asked extends Name>(name: Asked) {
+  return (question: Question<Asked>) => callServer(name, question, sendToRoom)
 }
 
-function ask<Asked extends Name>(name: Asked, by = send) {
-  return (question: Question<Asked>) => callServer(name, question, by)
-}
-
-function askSectioned<Asked extends Name>(name: Asked, by = send) {
-  const operation = ask(name, by)
+function askSectioned<Asked extends Name>(name: Asked) {
+  const operation = ask(name)
   return (question: Omit<Question<Asked>, 'tabletopProtocol'>) =>
     operation({ ...question, tabletopProtocol } as Question<Asked>)
 }
@@ -61,23 +46,22 @@ function withPreviewGuard<Given, Answer>(operation: (question: Given) => Promise
   }
 }
 
-const readRoom = askSectioned('readCloudRoom', sendInHaste)
+const readRoom = askSectioned('readCloudRoom')
 
 /** The room in one piece with its map pictures, for a device that can't get them by themselves. */
 export function readRoomWithImages({ code, token }: SeatCredential): Promise<RoomResponse> {
-  return ask('readCloudRoom', sendInHaste)({ code, token, tabletopProtocol: 3 })
+  return ask('readCloudRoom')({ code, token, tabletopProtocol: 3 })
 }
 
 const { roomRead, roomWrite, clearViewSectionCache } = createViewSectionClient({
-  readSections: askSectioned('readCloudRoomSections', sendInHaste),
+  readSections: askSectioned('readCloudRoomSections'),
   fullRead: ({ code, token }) => readRoom({ code, token, unsectioned: true }),
 })
 globalThis.window?.addEventListener(accountChangedEvent, clearViewSectionCache)
 
 export const sectionedRoomRead = roomRead(readRoom)
-export const sectionedRoomPoll = roomRead(askSectioned('pollCloudRoom', sendInHaste))
+export const sectionedRoomPoll = roomRead(askSectioned('pollCloudRoom'))
 export const sectionedBatchSubmit = withPreviewGuard(roomWrite(askSectioned('submitCloudBatch')))
-export const sectionedMessageSubmit = withPreviewGuard(roomWrite(askSectioned('submitCloudBatch', sendInHaste)))
 export const sectionedModeChange = withPreviewGuard(roomWrite(askSectioned('setCloudRoomMode')))
 export const sectionedTurnSkip = withPreviewGuard(roomWrite(askSectioned('skipCloudTurn')))
 export const sectionedRoomRename = withPreviewGuard(roomWrite(askSectioned('renameCloudRoom')))
@@ -88,7 +72,7 @@ export const guardedHistoryRead = withPreviewGuard((question: Parameters<History
   readHistory({ ...question, tabletopProtocol: historyProtocol }),
 )
 
-export const askForSize = ask('readCloudRoomSize', sendInHaste)
+export const askForSize = ask('readCloudRoomSize')
 export const findCharacters = ask('lookupCloudRoom')
 export const askForRolls = ask('rollCampaignCharacter')
 /** These go on while the DM looks at the campaign as a player. */
@@ -96,9 +80,9 @@ export const sendSession = ask('sendCloudSession')
 export const guardedSessionsGiveUp = withPreviewGuard(ask('giveUpCloudSessions'))
 export const askForNewRolls = ask('readCloudRolls')
 export const askForMapAssets = ask('requestCloudMapAssets')
-export const guardedOfferQuote = withPreviewGuard(ask('quoteCloudNpcBarter', sendInHaste))
-export const guardedSignalsRead = withPreviewGuard(ask('requestCloudMapSignals', sendInHaste))
-export const guardedCombatRead = withPreviewGuard(ask('readMapCombatOrder', sendInHaste))
+export const guardedOfferQuote = withPreviewGuard(ask('quoteCloudNpcBarter'))
+export const guardedSignalsRead = withPreviewGuard(ask('requestCloudMapSignals'))
+export const guardedCombatRead = withPreviewGuard(ask('readMapCombatOrder'))
 export const guardedRoomCreate = withPreviewGuard(ask('createCloudRoom'))
 export const guardedRoomJoin = withPreviewGuard(ask('joinCloudRoom'))
 export const guardedRoomClose = withPreviewGuard(ask('closeCloudRoom'))

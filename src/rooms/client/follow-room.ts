@@ -4,7 +4,7 @@ import { getRoomState } from '../room-state-store.ts'
 import { standingConflict } from './held-revision.ts'
 import { startPollLoop } from './poll-loop.ts'
 import { refreshRoomState } from './refresh-room.ts'
-import { sendWaiting } from './send-pending.ts'
+import { sendForAnyTurn, sendWaiting } from './send-pending.ts'
 import { shareSessions } from './share-sessions.ts'
 import { withRoomWriteLock } from './write-lock.ts'
 
@@ -21,7 +21,7 @@ export function startRoomPolling(): void {
       const seat = readRoomSeat()
       if (!seat) return false
       const { live, viewOnly } = getRoomState()
-      if (live && !isPreviewing() && (seat.role === 'dm' || !viewOnly)) await sendWaiting()
+      if (!isPreviewing() && (seat.role === 'dm' || !viewOnly)) await (live ? sendWaiting() : sendForAnyTurn())
       return standingConflict(seat) !== undefined
     }),
   )

@@ -10,7 +10,8 @@ import { rewriteDeviceCopy } from './apply-answer.ts'
 import { lacksHistory } from './history-notice.ts'
 import { keepMaps } from './share-maps.ts'
 import { refreshRoomState } from './refresh-room.ts'
-import { withRoomWriteLock } from './write-lock.ts'
+import { sendWaiting } from './send-pending.ts'
+import { actAlone, withRoomWriteLock } from './write-lock.ts'
 
 /** Makes sure that this device has all that the room has, before a step after which it couldn't be fetched any more. */
 export async function ensureFullHistory(reason: string, mayAwait = false): Promise<void> {
@@ -23,7 +24,10 @@ export async function ensureFullHistory(reason: string, mayAwait = false): Promi
  * still waits for is safe on the device that is sending it.
  */
 export function ensureHistoryForChange(): Promise<void> {
-  return withRoomWriteLock(() => ensureFullHistory('nothing was changed', true))
+  return withRoomWriteLock(() => {
+    actAlone()
+    return ensureFullHistory('nothing was changed', true)
+  })
 }
 
 /** For an export of what happened, which needs no maps. */
@@ -65,11 +69,19 @@ export async function copyWholeRoom<Copy>(take: () => Promise<Copy>): Promise<Co
   await keepMaps()
   return withRoomWriteLock(async () => {
     if (readRoomSeat()) await refreshRoomState()
-    must(
-      !hasPendingCommands(),
-      'Submit or resolve your pending actions before saving a campaign backup. Use Export pending actions to preserve an unfinished turn.',
-    )
+    assertNothingPending()
     await ensureFullHistory('the copy would be incomplete. Nothing was saved')
+    // What the DM did meanwhile is part of the copy once the room has it.
+    actAlone()
+    await sendWaiting()
+    assertNothingPending()
     return take()
   })
+}
+
+function assertNothingPending(): void {
+  must(
+    !hasPendingCommands(),
+    'Submit or resolve your pending actions before saving a campaign backup. Use Export pending actions to preserve an unfinished turn.',
+  )
 }

@@ -22,7 +22,7 @@ import { expectRoomSeat, roomSeatKey } from '#storage/device/room/room-seat.ts'
 import { assertSeatContext, captureSeatContext } from '#storage/device/room/seat-context.ts'
 import { shareUnchanged } from '#storage/rules/share-unchanged.ts'
 import { isGuestSession } from '#storage/state/guest-session.ts'
-import { readRoomWithImages, sendInHaste } from './ask-room.ts'
+import { readRoomWithImages, sendToRoom } from './ask-room.ts'
 
 /*
  * A room's table only names its map pictures. They are put in their places before anything else on this device sees the
@@ -113,7 +113,7 @@ async function fetchRoomImages(
 /** Gets a picture from the room, and proves that it is the one that the table names. */
 export async function fetchRoomImage({ code, token }: SeatCredential, ref: string): Promise<string> {
   const fingerprint = roomImageFingerprint(ref)
-  const response = await sendInHaste(`/api/room-image/${encodeURIComponent(code)}/${fingerprint}`, {
+  const response = await sendToRoom(`/api/room-image/${encodeURIComponent(code)}/${fingerprint}`, {
     headers: { 'x-coinreckon-seat': token },
     credentials: 'same-origin',
   })

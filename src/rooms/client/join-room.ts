@@ -9,14 +9,14 @@ import { readRoomSeat, type RoomSeat, saveRoomSeat } from '#storage/device/room/
 import { readSeatLock } from '#storage/lock/seat-lock.ts'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
 import { isGuestSession, setGuestSession } from '#storage/state/guest-session.ts'
-import { hasPendingCommands, publishSeat } from '../room-state-store.ts'
+import { hasPendingCommands, markAttention, publishSeat } from '../room-state-store.ts'
 import { applyRoomResponse } from './apply-answer.ts'
 import { guardedRoomJoin, sectionedRoomRead } from './ask-room.ts'
 import { ensureFullHistory } from './full-history.ts'
 import { readInvitation } from './look-up-room.ts'
 import { startRoomPolling } from './follow-room.ts'
 import { isAccessEnded, refreshRoomState } from './refresh-room.ts'
-import { withRoomWriteLock } from './write-lock.ts'
+import { actAlone, withRoomWriteLock } from './write-lock.ts'
 
 interface NewPlayer {
   /** The character to play. */
@@ -34,7 +34,8 @@ export function joinRoom(codeInput: string, { purseId, name, invitation, session
     const room = readInvitation(codeInput, sessionId)
     const joined = await guardedRoomJoin({ ...room, purseId, name, invitation })
     await sitDown(holdSeat(newSeat({ ...joined, code: room.code })))
-    await refreshRoomState()
+    // The seat is taken: whoever tried again would find the character gone.
+    await refreshRoomState().catch(markAttention)
   })
 }
 
@@ -60,6 +61,7 @@ function newSeat(seat: Pick<RoomSeat, 'code' | 'token' | 'seatId' | 'purseIds' |
 }
 
 async function prepareToLeave(codeInput: string): Promise<void> {
+  actAlone()
   must(!hasPendingCommands(), 'Resolve pending changes before joining another campaign.')
   if (!isGuestSession()) await backUpOwnCampaign(codeInput.trim().toUpperCase())
 }

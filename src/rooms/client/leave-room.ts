@@ -10,7 +10,7 @@ import { exportPendingActions } from './pending-actions.ts'
 import { refreshRoomState } from './refresh-room.ts'
 import { resetToLocal } from './return-to-local.ts'
 import { withNewBatch } from './submit.ts'
-import { withRoomWriteLock } from './write-lock.ts'
+import { actAlone, withRoomWriteLock } from './write-lock.ts'
 
 /*
  * The ways out of a room. They take their turn like every write: an answer that is being taken over would otherwise bring
@@ -20,6 +20,7 @@ import { withRoomWriteLock } from './write-lock.ts'
 /** The DM goes on alone with the device's copy, while players can still look at the room. */
 export function leaveRoomOnline(): Promise<void> {
   return withRoomWriteLock(async () => {
+    actAlone()
     const mayLeave = () => readRoomSeat()?.role === 'dm' && getRoomState().viewOnly
     must(
       mayLeave() && !hasPendingCommands(),
@@ -35,6 +36,7 @@ export function leaveRoomOnline(): Promise<void> {
 /** A player gives the character back. */
 export function leaveRoom(): Promise<void> {
   return withRoomWriteLock(async () => {
+    actAlone()
     must(!hasPendingCommands(), 'Export and resolve your pending actions before disconnecting.')
     const seat = readRoomSeat()
     must(seat?.role !== 'dm', 'The DM must end the session before leaving.')
@@ -53,6 +55,7 @@ export function leaveRoom(): Promise<void> {
  */
 export function disconnectRoom(keepCopy = false, endRoom?: () => Promise<unknown>): Promise<void> {
   return withRoomWriteLock(async () => {
+    actAlone()
     await endRoom?.()
     const seat = readRoomSeat()
     // When a poll has heard of the room's end, this device is out of it, and the campaign here is the DM's own copy.
@@ -71,6 +74,7 @@ export async function disconnectWithRecovery(): Promise<void> {
   const { batchId } = expectRoomSeat()
   const isSaved = await exportPendingActions()
   await withRoomWriteLock(async () => {
+    actAlone()
     const seat = expectRoomSeat()
     must(
       // Another action may have joined while the file was being shared.

@@ -2,7 +2,7 @@ import type { RoomSize } from '#contract/rooms/room-answers.ts'
 import { must } from '#model/base/refusal.ts'
 import { expectRoomSeat, readRoomSeat } from '#storage/device/room/room-seat.ts'
 import { getRoomState, hasPendingCommands, roomCredentials } from '../room-state-store.ts'
-import { applyRoomResponse } from './apply-answer.ts'
+import { applyChange } from './apply-answer.ts'
 import {
   askForSize,
   guardedRoomClose,
@@ -13,6 +13,7 @@ import {
 } from './ask-room.ts'
 import { refreshRoomState } from './refresh-room.ts'
 import { setRoomMode, sharedDeviceName } from './room-mode.ts'
+import { afterChange } from './saved-change.ts'
 import { endTurn } from './send-pending.ts'
 import { withRoomWriteLock } from './write-lock.ts'
 
@@ -26,7 +27,7 @@ type SeatAction = 'invite' | 'start' | 'permission' | 'kick' | 'ban' | 'release'
 export function seatAction(action: SeatAction, seatId: string, allowParty?: boolean): Promise<void> {
   return withRoomWriteLock(async () => {
     const question = { ...roomCredentials(), action, seatId, ...(allowParty !== undefined && { allowParty }) }
-    await applyRoomResponse(await sectionedSeatAction(question))
+    await applyChange(await sectionedSeatAction(question))
   })
 }
 
@@ -37,7 +38,7 @@ export function readRoomSize(): Promise<RoomSize> {
 
 /** Goes on without the player whose turn it is. */
 export function skipTurn(): Promise<void> {
-  return withRoomWriteLock(async () => applyRoomResponse(await sectionedTurnSkip(roomCredentials())))
+  return withRoomWriteLock(async () => applyChange(await sectionedTurnSkip(roomCredentials())))
 }
 
 /** Ends the evening: the room stays online, for players to look at. */
@@ -45,15 +46,15 @@ export function endSession(): Promise<void> {
   return withRoomWriteLock(async () => {
     must(!hasPendingCommands(), 'Resolve pending actions before ending the session.')
     await guardedRoomClose({ ...roomCredentials(), keepOnline: true })
-    await refreshRoomState()
+    await afterChange(() => refreshRoomState())
   })
 }
 
 /** Begins the next evening: players may act again. In turns, what the DM prepared counts, and the first turn is the DM's. */
-export async function resumePlay(): Promise<void> {
-  const { live, seatId } = getRoomState()
+export async function resumePlay(mode: 'live' | 'turns' = getRoomState().live ? 'live' : 'turns'): Promise<void> {
+  const { seatId } = getRoomState()
   if (hasPendingCommands()) await endTurn()
-  await setRoomMode(live ? 'live' : 'turns')
+  await setRoomMode(mode)
   if (!getRoomState().mine) await seatAction('start', seatId)
 }
 
@@ -61,7 +62,7 @@ export async function resumePlay(): Promise<void> {
 export function giveUpSessions(): Promise<void> {
   return withRoomWriteLock(async () => {
     await guardedSessionsGiveUp(roomCredentials())
-    await refreshRoomState()
+    await afterChange(() => refreshRoomState())
   })
 }
 
@@ -79,7 +80,7 @@ export async function syncRoomName(): Promise<void> {
   const rename = async () => {
     const seat = expectRoomSeat()
     if (seat.role !== 'dm' || seat.code !== code) return
-    await applyRoomResponse(await sectionedRoomRename({ code, token: seat.token, campaignName }))
+    await applyChange(await sectionedRoomRename({ code, token: seat.token, campaignName }))
   }
   // The name is no reason to disturb anybody.
   await withRoomWriteLock(rename).catch(() => undefined)

@@ -9,7 +9,7 @@ import { expectRoomSeat, saveRoomSeat } from '#storage/device/room/room-seat.ts'
 import { sameRoomCommand } from '#storage/device/room/same-room-command.ts'
 import { assertNotPreviewing } from '#storage/state/preview.ts'
 import { getRoomState, publishRoomState } from '../room-state-store.ts'
-import { applyRoomResponse } from './apply-answer.ts'
+import { applyChange } from './apply-answer.ts'
 import { sectionedSeatAction } from './ask-room.ts'
 import { sendPending } from './send-pending.ts'
 import { mostPending, withNewBatch } from './submit.ts'
@@ -73,6 +73,6 @@ export async function importRecoveryFile(file: Blob): Promise<void> {
 export function discardPendingOnServer(): Promise<void> {
   return withRoomWriteLock(async () => {
     const { code, token, seatId, pending } = expectRoomSeat()
-    await applyRoomResponse(await sectionedSeatAction({ code, token, action: 'discard', seatId }), pending)
+    await applyChange(await sectionedSeatAction({ code, token, action: 'discard', seatId }), pending)
   })
 }

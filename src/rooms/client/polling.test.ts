@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { roomSeatKey } from '#storage/device/room/room-seat.ts'
 import { getRoomState, publishNoRoom } from '../room-state-store.ts'
-import { sectionedRoomRead } from './ask-room.ts'
+import { sectionedRoomRead, sendSession } from './ask-room.ts'
 import { startPollLoop, stopRoomPolling } from './poll-loop.ts'
 import { withRoomWriteLock } from './write-lock.ts'
 
@@ -58,9 +58,22 @@ test('a read whose answer doesn’t begin gives the room free after a while', as
   vi.stubGlobal('fetch', forever)
   const read = withRoomWriteLock(() => sectionedRoomRead({ code: 'ABCD', token: 's' })).catch(String)
   const next = withRoomWriteLock(async () => 'next')
-  await vi.advanceTimersByTimeAsync(15_000)
+  await vi.advanceTimersByTimeAsync(15_100)
   expect(await read).toContain('The server can’t be reached.')
   expect(await next).toBe('next')
+})
+
+test('an answer that stops halfway ends in words, and a large upload has its time', async () => {
+  const halfway = new ReadableStream({ start: (stream) => stream.enqueue(new TextEncoder().encode('{')) })
+  vi.stubGlobal('fetch', async () => new Response(halfway))
+  const read = sectionedRoomRead({ code: 'ABCD', token: 's' }).catch(String)
+  await vi.advanceTimersByTimeAsync(15_100)
+  expect(await read).toContain('The server can’t be reached.')
+
+  vi.stubGlobal('fetch', () => new Promise((done) => setTimeout(done, 90_000, new Response('{"kept":true}'))))
+  const sent = sendSession({ code: 'ABCD', token: 's', report: 'r', packed: 'A'.repeat(1_000_000) })
+  await vi.advanceTimersByTimeAsync(90_000)
+  expect(await sent).toEqual({ kept: true })
 })
 
 test('an action that another window holds up for too long ends in words', async () => {

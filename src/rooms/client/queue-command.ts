@@ -1,44 +1,80 @@
+import { randomId } from '#contract/cryptography.ts'
 import { viewOnlyText } from '#contract/rooms/room-answers.ts'
 import { must, Refusal } from '#model/base/refusal.ts'
 import { isForAnyTurn } from '#model/commands/define-command.ts'
 import { applyCommand } from '#model/engine/apply-command.ts'
-import { type Command, commandDefinition } from '#model/engine/vocabulary.ts'
+import { commandDefinition } from '#model/engine/vocabulary.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { diffToPatch } from '#model/rules/patch/diff-to-patch.ts'
 import { isSeatTakenOver } from '#storage/device/room/last-seats.ts'
-import { expectRoomSeat, readRoomSeat, type RoomSeat, saveRoomSeat } from '#storage/device/room/room-seat.ts'
+import { expectRoomSeat, readRoomSeat, type RoomSeat } from '#storage/device/room/room-seat.ts'
 import { sameRoomCommand } from '#storage/device/room/same-room-command.ts'
 import { assertSeatContext, captureSeatContext } from '#storage/device/room/seat-context.ts'
-import { readDeviceTable } from '#storage/ops/read-device.ts'
 import { type DeviceCommand, withBatchIds, withId } from '#storage/ops/run-command.ts'
-import { replaceDeviceTable } from '#storage/ops/whole-campaign.ts'
 import { applyEdit, type CampaignEdit } from '#storage/rules/apply-edit.ts'
 import type { ActionContext } from '#storage/state/action-context.ts'
 import { assertNotPreviewing } from '#storage/state/preview.ts'
 import type { CommandOutcome } from '../command-outcome.ts'
-import { getRoomState, markAttention, publishRoomState } from '../room-state-store.ts'
-import { previewActor, syncStatus } from './apply-answer.ts'
+import { getRoomState, markAttention } from '../room-state-store.ts'
+import { previewActor } from './apply-answer.ts'
+import { type Kept, keepForRoom, type Shown, takeBack } from './keep-for-room.ts'
 import { refreshRoom, refreshRoomState } from './refresh-room.ts'
-import { sendPending, submitPending } from './send-pending.ts'
-import { isRefusedByRoom, mostPending, submitAlone, withNewBatch } from './submit.ts'
-import { withRoomWriteLock } from './write-lock.ts'
+import { sendPending, sendWaiting, submitPending, tellRefused } from './send-pending.ts'
+import { isBusy, isRefusedByRoom, mostPending, submitAlone } from './submit.ts'
+import { untilHeldUp, userPatience, withRoomWriteLock } from './write-lock.ts'
 
 /*
  * What this seat does in a room: shown here at once, and sent to the room, which has the last word.
  */
 
+/** Throws when the user has left where the action began. */
+type Check = () => void
+
+interface Turn<Outcome> {
+  check: Check
+  /** Comes before anything is sent, and gives what the user has heard of the action already. */
+  begin: () => Promise<Outcome | undefined>
+  /** Lets the user go on. What comes of the action after that, somebody else has to tell. */
+  tell: (outcome: Outcome) => void
+}
+
+interface Action<Outcome> {
+  inTurn: (turn: Turn<Outcome>) => Promise<Outcome>
+  /** Keeps it for the room, if it can wait: others may hold up this device for long. */
+  keep?: ((check: Check) => Promise<Outcome>) | undefined
+}
+
 /** Runs an action in its turn among this device's writes, unless the user left where it began. */
-function act<Result>(context: ActionContext | undefined, action: (check: () => void) => Promise<Result>) {
+function act<Outcome>(context: ActionContext | undefined, { inTurn, keep }: Action<Outcome>): Promise<Outcome> {
   const begun = captureSeatContext()
   const check = () => {
     assertNotPreviewing()
     assertSeatContext(begun)
     if (context) assertSeatContext(context)
   }
-  check()
-  return withRoomWriteLock(() => {
+  return new Promise((tell, fail) => {
     check()
-    return action(check)
+    let hasBegun = false
+    let kept: Promise<Outcome | undefined> | undefined
+    const begin = async () => {
+      hasBegun = true
+      return kept
+    }
+    withRoomWriteLock(() => {
+      check()
+      return inTurn({ check, begin, tell })
+    })
+      .finally(() => (hasBegun = true))
+      .then(tell, fail)
+    if (!keep) return
+    void untilHeldUp(() => hasBegun).then(async () => {
+      // Until the room has answered once, this device may not have its campaign.
+      if (hasBegun || getRoomState().lastSync === 0) return
+      // What doesn't fit the campaign as it was last heard of may still fit the newest.
+      kept = keep(check).catch(() => undefined)
+      const outcome = await kept
+      if (outcome) tell(outcome)
+    })
   })
 }
 
@@ -53,37 +89,71 @@ function assertPlaying({ role }: RoomSeat): void {
 
 /** Does something in the room. Outcome `pending`: it waits on this device, or for the end of the turn. */
 export async function queueRoomCommand(input: DeviceCommand, context?: ActionContext): Promise<CommandOutcome> {
-  return act(context, async (check) => {
+  const command = withId(input)
+  const definition = commandDefinition(command)
+  const { needsConnection = false, goesAlone: alone } = definition ?? {}
+  const goesAlone = typeof alone === 'function' ? alone(command) : alone
+  const waits = { status: 'pending', commandId: command.id } as const
+  // What players do on a map goes by how it is now; the map tells at once where it failed.
+  const isOnMap = definition?.anyTurn === 'players' && expectRoomSeat().role === 'player'
+  const mayWait = !goesAlone && !needsConnection && !isOnMap
+
+  /** Pressed again while it waits, it is the same action. */
+  const isWaiting = () => {
+    const same = expectRoomSeat().pending.find(({ id }) => id === command.id)
+    must(
+      !same || sameRoomCommand(same, command),
+      'This action ID was already used for a different action. Refresh before retrying.',
+    )
+    return same !== undefined
+  }
+  const assertAllowed = () => {
     const seat = expectRoomSeat()
-    const definition = commandDefinition(input)
-    const isAnyTurn = isForAnyTurn(definition, seat)
     assertPlaying(seat)
-    if (!isAnyTurn) assertTurn()
+    if (!isForAnyTurn(definition, seat)) assertTurn()
     must(seat.pending.length < mostPending, 'Submit your pending actions before adding more.')
-    const command = withId(input)
-    const { goesAlone: alone } = definition ?? {}
-    const goesAlone = typeof alone === 'function' ? alone(command) : alone
-    const same = seat.pending.find(({ id }) => id === command.id)
-    if (same) {
-      must(
-        sameRoomCommand(same, command),
-        'This action ID was already used for a different action. Refresh before retrying.',
-      )
-      return { status: 'pending', commandId: command.id }
-    }
-    if (goesAlone) must(seat.pending.length === 0, goesAlone)
-    if (isAnyTurn || goesAlone) {
-      await submitAlone(command.id, [command], check)
-      return { status: 'committed' }
-    }
-    const { needsConnection = false } = definition ?? {}
-    const { before, silence } = await currentTable(seat, check, needsConnection)
-    if (silence && needsConnection) throw silence
-    if (input.id !== undefined && commandAlreadyApplied(before, input.id)) return { status: 'committed' }
-    const after = applyCommand(before, actorNow(), command, { preview: true })
-    return queue(command, { before, after, check, silence })
+  }
+  const show = (before: CampaignTable): Shown =>
+    input.id !== undefined && commandAlreadyApplied(before, input.id)
+      ? { after: before }
+      : { after: applyCommand(before, actorNow(), command, { preview: true }), command }
+  const keep = async (check: Check): Promise<CommandOutcome> => {
+    if (isWaiting()) return waits
+    assertAllowed()
+    return (await keepForRoom(show, check)).command ? waits : committed
+  }
+
+  return act(context, {
+    keep: mayWait ? keep : undefined,
+    async inTurn({ check, begin, tell }) {
+      const seat = expectRoomSeat()
+      if (isWaiting() && !isSeatTakenOver(seat)) return sendKept(waits)
+      assertAllowed()
+      if (goesAlone) {
+        must(seat.pending.length === 0, goesAlone)
+        await submitAlone(command.id, [command])
+        return committed
+      }
+      const isAnyTurn = isForAnyTurn(definition, seat)
+      const silence = isAnyTurn ? undefined : await hearNews(seat, check, needsConnection)
+      if (silence && needsConnection) throw silence
+      const known = await begin()
+      if (known) return sendKept(known)
+      if (!isAnyTurn) return deliver(await keepForRoom(show, check), silence, needsConnection ? undefined : tell)
+      try {
+        await submitAlone(command.id, [command])
+        return committed
+      } catch (error) {
+        if (!mayWait || (error instanceof Refusal && !isBusy(error))) throw error
+        const outcome = await keep(check).catch(() => Promise.reject(error))
+        markAttention(error)
+        return outcome
+      }
+    },
   })
 }
+
+const committed: CommandOutcome = { status: 'committed' }
 
 /** Sends several commands that only count together. */
 export function approveInOneStep(
@@ -91,13 +161,15 @@ export function approveInOneStep(
   inputs: readonly DeviceCommand[],
   context?: ActionContext,
 ): Promise<CommandOutcome> {
-  return act(context, async (check) => {
-    const seat = expectRoomSeat()
-    assertPlaying(seat)
-    assertTurn()
-    must(seat.pending.length === 0, 'Submit or discard your pending actions before approving in one step.')
-    await submitAlone(batchId, withBatchIds(batchId, inputs), check)
-    return { status: 'committed' }
+  return act(context, {
+    async inTurn() {
+      const seat = expectRoomSeat()
+      assertPlaying(seat)
+      assertTurn()
+      must(seat.pending.length === 0, 'Submit or discard your pending actions before approving in one step.')
+      await submitAlone(batchId, withBatchIds(batchId, inputs))
+      return committed
+    },
   })
 }
 
@@ -106,7 +178,8 @@ export function queueDirectEdit<Result>(
   edit: CampaignEdit<Result>,
   context?: ActionContext,
 ): Promise<CommandOutcome & { result: Result }> {
-  return act(context, async (check) => {
+  const id = randomId()
+  const assertAllowed = () => {
     const seat = expectRoomSeat()
     must(
       seat.role === 'dm',
@@ -114,79 +187,94 @@ export function queueDirectEdit<Result>(
     )
     assertTurn()
     must(seat.pending.length < mostPending, 'Submit your pending actions first.')
-    const { before, silence } = await currentTable(seat, check)
-    const { table: after, result } = applyEdit(before, actorNow(), edit)
-    const patch = diffToPatch(before, after)
-    if (patch.changes.length === 0) return { status: 'committed', result }
-    return { ...(await queue(withId(patch), { before, after, check, silence })), result }
+    return seat
+  }
+  let result: Result
+  const show = (before: CampaignTable): Shown => {
+    const edited = applyEdit(before, actorNow(), edit)
+    ;({ result } = edited)
+    const patch = diffToPatch(before, edited.table)
+    return patch.changes.length === 0 ? { after: before } : { after: edited.table, command: withId(patch, id) }
+  }
+  return act(context, {
+    async keep(check) {
+      assertAllowed()
+      const { command } = await keepForRoom(show, check)
+      return { ...(command ? { status: 'pending', commandId: id } : committed), result }
+    },
+    async inTurn({ check, begin, tell }) {
+      const silence = await hearNews(assertAllowed(), check)
+      const known = await begin()
+      if (known) return sendKept(known)
+      const kept = await keepForRoom(show, check)
+      return { ...(await deliver(kept, silence, (outcome) => tell({ ...outcome, result }))), result }
+    },
   })
 }
 
 /**
- * The campaign that an action begins with: the room's newest, unless others wait already and `isAsked` is false. A room
- * that can't be reached gives `silence`: the action then begins with what this device last heard, and waits.
+ * Has an action begin with the room's newest campaign, unless others wait already and `isAsked` is false. Gives why the
+ * room can't be reached: the action then begins with what this device last heard, and waits.
  */
-async function currentTable(seat: RoomSeat, check: () => void, isAsked = false) {
+async function hearNews(seat: RoomSeat, check: Check, isAsked = false): Promise<unknown> {
   let silence: unknown
   // Where the user went on in another tab, that one has told what waits here as lost.
   if (seat.pending.length === 0 || isAsked || isSeatTakenOver(seat)) {
     try {
       await refreshRoomState(true)
     } catch (error) {
-      if (error instanceof Refusal || getRoomState().lastSync === 0) throw error
+      if ((error instanceof Refusal && !isBusy(error)) || getRoomState().lastSync === 0) throw error
       silence = error
     }
   }
   check()
-  return { before: await readDeviceTable(), silence }
+  return silence
 }
 
 const actorNow = () => previewActor(expectRoomSeat(), getRoomState().seats)
 
-interface Previewed {
-  before: CampaignTable
-  after: CampaignTable
-  check: () => void
-  silence: unknown
+/** Sends what was kept while others held up this device. What the room refuses of it is told like all that waited. */
+async function sendKept<Outcome>(outcome: Outcome): Promise<Outcome> {
+  await sendWaiting().catch(() => undefined)
+  return outcome
 }
 
-/** Shows what a command does, and sends it with all that waits. */
-async function queue(command: Command, { before, after, check, silence }: Previewed): Promise<CommandOutcome> {
-  const { pending: others, ...seat } = expectRoomSeat()
-  saveRoomSeat(withNewBatch({ ...seat, pending: [...others, command] }))
-  const news = { pending: others.length + 1, status: 'pending', error: '' } as const
-  try {
-    await replaceDeviceTable(after, check)
-    if (silence) throw silence
-  } catch (error) {
-    publishRoomState(news)
-    markAttention(error)
-    return { status: 'pending', commandId: command.id }
+/** Sends a command with all that waits. `tell` lets the user go on where that takes long. */
+async function deliver(
+  { command, others, fault }: Kept,
+  silence: unknown,
+  tell?: (outcome: CommandOutcome) => void,
+): Promise<CommandOutcome> {
+  if (!command) return committed
+  const { id: commandId } = command
+  const waits = { status: 'pending', commandId } as const
+  if (silence ?? fault) {
+    markAttention(silence ?? fault)
+    return waits
   }
-  publishRoomState(news)
-  let refusal: unknown
+  let refusal: Error | undefined
+  let isTold = false
+  const timer = setTimeout(() => {
+    isTold = tell !== undefined
+    tell?.(waits)
+  }, userPatience)
   try {
-    const refused = await sendPending(command.id)
-    refusal = refused.find((one) => one.command.id === command.id)?.reason
+    const refused = await sendPending(commandId)
+    refusal = refused.find((one) => one.command.id === commandId)?.reason
   } catch (error) {
     // The room has all the others already, so it is this one that it refuses. Left here, it would block the next ones.
-    if (isRefusedByRoom(error) && getRoomState().staged >= others.length) {
-      await takeBack(others, before)
+    if (isRefusedByRoom(error) && getRoomState().staged >= others) {
+      await takeBack([command])
       // What it failed at shows here at once, such as an empty shelf. Nobody waits for that to hear the reason.
-      void (others.length > 0 ? submitPending() : refreshRoom()).catch(() => undefined)
+      void (others > 0 ? submitPending() : refreshRoom()).catch(() => undefined)
       refusal = error
     }
   }
-  if (refusal) throw refusal
-  const isWaiting = readRoomSeat()?.pending.some(({ id }) => id === command.id)
-  return isWaiting ? { status: 'pending', commandId: command.id } : { status: 'committed' }
-}
-
-async function takeBack(others: readonly Command[], before: CampaignTable): Promise<void> {
-  // The room refused by what it has by now: this device reads it anew.
-  saveRoomSeat(withNewBatch({ ...expectRoomSeat(), pending: others, revision: -1 }))
-  await replaceDeviceTable(before)
-  publishRoomState({ pending: others.length, ...syncStatus(others.length, '') })
+  clearTimeout(timer)
+  if (refusal && isTold) await tellRefused(command, refusal)
+  else if (refusal) throw refusal
+  const isWaiting = readRoomSeat()?.pending.some(({ id }) => id === commandId)
+  return isWaiting ? waits : committed
 }
 
 /**

@@ -1,7 +1,7 @@
 import type { RoomResponse, UnchangedResponse } from '#contract/rooms/room-answers.ts'
 import { showNotice } from '#platform/notices.ts'
 import { forgetLastSeat, isSeatTakenOver } from '#storage/device/room/last-seats.ts'
-import { readRoomSeat, type RoomSeat, roomSeatKey } from '#storage/device/room/room-seat.ts'
+import { expectRoomSeat, readRoomSeat, type RoomSeat, roomSeatKey } from '#storage/device/room/room-seat.ts'
 import { isGuestSession } from '#storage/state/guest-session.ts'
 import { isPreviewing } from '#storage/state/preview.ts'
 import { clearHistory } from '../history/held-history.ts'
@@ -16,7 +16,7 @@ import { stopRoomPolling } from './poll-loop.ts'
 import { resetToLocal } from './return-to-local.ts'
 import { pollWithRollWatch } from './roll-watch.ts'
 import { validateUnchangedResponse } from './validate-answer.ts'
-import { withRoomWriteLock } from './write-lock.ts'
+import { actAlone, withRoomWriteLock } from './write-lock.ts'
 
 const roomClosed = 'This room is closed.'
 
@@ -59,7 +59,7 @@ export async function refreshRoomState(asPoll = false): Promise<void> {
   } catch (error) {
     if (isLeft()) return
     if (!isAccessEnded(error)) throw error
-    return endAccess(seat, error)
+    return endAccess(error)
   }
   if (isLeft()) return
   if ('unchanged' in answer) takeUnchanged(seat, answer)
@@ -80,14 +80,17 @@ async function askForNews(seat: RoomSeat, asPoll: boolean): Promise<RoomResponse
 }
 
 function takeUnchanged(seat: RoomSeat, answer: UnchangedResponse): void {
-  const { code, seatId, pending } = seat
+  const { code, seatId } = seat
   const { revision = -1, userId, sessionId } = heldRevision(seat) ?? {}
   const { encounterActive } = validateUnchangedResponse(answer, { code, seatId, revision, userId, sessionId })
   const { lastSync, error } = getRoomState()
+  const { pending } = expectRoomSeat()
   publishRoomState({ encounterActive, lastSync: lastSync || Date.now(), ...syncStatus(pending.length, error) }, false)
 }
 
-async function endAccess(seat: RoomSeat, error: unknown): Promise<void> {
+async function endAccess(error: unknown): Promise<void> {
+  // Something may have been done here while the room was asked.
+  const seat = expectRoomSeat()
   const isPlayer = seat.role === 'player'
   if (isPlayer) forgetLastSeat(seat)
   const next = (await giveUpSeat(seat, seat.pending.length > 0)) || 'Authorized session reports remain in My account.'
@@ -99,6 +102,7 @@ async function endAccess(seat: RoomSeat, error: unknown): Promise<void> {
 
 /** Keeps aside what the room never took, and says what to do about it. */
 async function giveUpSeat(seat: RoomSeat, hasUnsent: boolean): Promise<string> {
+  actAlone()
   if (hasUnsent) createRecoveryCopy(seat, isGuestSession())
   const isPlayer = seat.role === 'player'
   if (!isPlayer) await addHistoryDeviceNotice()

@@ -26,7 +26,7 @@ import { verifiedAccountId } from '#storage/state/verified-account.ts'
 import { sectionedRoomRead } from './ask-room.ts'
 import { stopRoomPolling } from './poll-loop.ts'
 import { type RoomAnswer, validateRoomResponse } from './validate-answer.ts'
-import { withRoomWriteLock } from './write-lock.ts'
+import { actAlone, withRoomWriteLock } from './write-lock.ts'
 
 type SavedTurn = Pick<RoomSeat, 'pending' | 'batchId' | 'revision'>
 
@@ -37,6 +37,7 @@ export async function resumeAccountCampaign(membership: ResumedSeat): Promise<vo
 }
 
 async function takeUpSeat({ userId, code, token, seatId, name }: ResumedSeat): Promise<void> {
+  actAlone()
   must(userId === verifiedAccountId(), 'Sign in to the account that owns this saved campaign.')
   const current = readRoomSeat()
   assertMayLeave(current, { code, token, seatId })

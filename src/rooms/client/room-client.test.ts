@@ -224,7 +224,7 @@ test('what no longer fits is taken back alone, with its reason and what hung on 
   await expect(retry()).rejects.toThrow('The server can’t be reached.')
   expect(toldOnce()).toEqual([])
   await retry()
-  const texts = [/^The room refused 2 actions/, /Purchase 1 units · character Ana · Sword: Not enough stock/]
+  const texts = [/^The room refused 2 actions/, /Purchase 1 unit · character Ana · Sword: Not enough stock/]
   const [text, ...others] = toldOnce()
   for (const part of texts) expect(text).toMatch(part)
   expect(others).toEqual([])
@@ -244,7 +244,7 @@ test('a turn in which something is refused keeps the rest, goes on, and ends onc
   for (const holdingId of ['rope', 'cup'])
     await ana.run(({ queueRoomCommand }) => queueRoomCommand({ kind: 'sell', holdingId, shopId: 'shop', quantity: 1 }))
   expect(state(ana)).toMatchObject({ pending: 2, staged: 2 })
-  await expect(end(ana)).rejects.toThrow(/Sell 1 units · item Rope .*can't afford that\. It is still your turn\.$/)
+  await expect(end(ana)).rejects.toThrow(/Sell 1 unit · item Rope .*can't afford that\. It is still your turn\.$/)
   expect(state(ana)).toMatchObject({ pending: 0, mine: true, status: 'synced' })
   expect((await tableOf(ana)).holdings.map(({ id }) => id)).toEqual(['rope'])
   await end(ana)
@@ -384,7 +384,7 @@ test('in turns, an action that is refused doesn’t hold up the others', async (
   await expect(buy(ana, 'torch', 'fund', 'late')).rejects.toThrow('permission')
   // What was done before fits no more either: that is told before the turn ends, and is in nobody's way.
   expect(toldOnce()).toEqual([
-    expect.stringMatching(/taken back\. Purchase 1 units · character Party fund · Lantern: .*permission/),
+    expect.stringMatching(/taken back\. Purchase 1 unit · character Party fund · Lantern: .*permission/),
   ])
   expect(await buy(ana, 'torch', 'ana')).toMatchObject({ status: 'pending' })
   expect(state(ana)).toMatchObject({ pending: 1, staged: 1, status: 'pending', error: '' })
@@ -699,6 +699,11 @@ test('the next evening begins with the DM, who may have prepared it in a turn', 
   await dm.run(({ resumePlay }) => resumePlay())
   expect(state(dm)).toMatchObject({ viewOnly: false, live: false, mine: true, pending: 0 })
   expect(money(await tableOf(dm), 'ben')).toBe(1999)
+
+  await dm.run(({ endSession }) => endSession())
+  await buy(dm, 'torch', 'ben')
+  await dm.run(({ resumePlay }) => resumePlay('live'))
+  expect(state(dm)).toMatchObject({ viewOnly: false, live: true, pending: 0 })
 })
 
 test('between sessions players only look, and the DM may go on alone', async () => {

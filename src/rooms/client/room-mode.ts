@@ -18,22 +18,23 @@ import { isGuestSession } from '#storage/state/guest-session.ts'
 import { accountRequest } from '../account-service/account-request.ts'
 import { cleanCampaignName } from '../campaign-names.ts'
 import { getRoomState, hasPendingCommands, publishSeat, roomCredentials } from '../room-state-store.ts'
-import { applyRoomResponse } from './apply-answer.ts'
+import { applyChange } from './apply-answer.ts'
 import { guardedRoomClose, guardedRoomCreate, sectionedModeChange } from './ask-room.ts'
 import { ensureFullHistory } from './full-history.ts'
 import { startRoomPolling } from './follow-room.ts'
 import { refreshRoomState } from './refresh-room.ts'
 import { resetToLocal } from './return-to-local.ts'
 import { shareMaps } from './share-maps.ts'
-import { shareSessions } from './share-sessions.ts'
-import { withRoomWriteLock } from './write-lock.ts'
+import { shareSessions, withoutSharing } from './share-sessions.ts'
+import { actAlone, withRoomWriteLock } from './write-lock.ts'
 
 /** Opens the campaign as a room, changes how it is played there, or closes the room and takes the campaign back. */
 export function setRoomMode(mode: 'live' | 'turns' | 'local'): Promise<void> {
   return withRoomWriteLock(async () => {
     must(!hasPendingCommands(), 'Submit or export and discard pending actions before changing modes.')
     if (mode === 'local') {
-      if (readRoomSeat()) await closeRoom()
+      actAlone()
+      if (readRoomSeat()) await withoutSharing(closeRoom)
       return
     }
     if (readRoomSeat()) await refreshRoomState(true)
@@ -41,7 +42,7 @@ export function setRoomMode(mode: 'live' | 'turns' | 'local'): Promise<void> {
     const live = mode === 'live'
     const room = getRoomState()
     if (room.viewOnly || room.live !== live)
-      await applyRoomResponse(await sectionedModeChange({ ...roomCredentials(), live }))
+      await applyChange(await sectionedModeChange({ ...roomCredentials(), live }))
   })
 }
 
@@ -70,7 +71,7 @@ async function createRoom(origin: Origin): Promise<void> {
     // What was done on this device meanwhile would be lost with the room's first answer. Nobody knows of this room yet.
     const { code, token } = created
     await guardedRoomClose({ code, token })
-    await accountRequest('remove', { kind: 'membership', id: code })
+    await accountRequest('remove', { kind: 'membership', id: code }, AbortSignal.timeout(15_000))
   }
   refuse('The campaign kept changing while its room was being made. Pause for a moment, then try again.')
 }

@@ -1,18 +1,20 @@
 import { toast } from 'sonner'
-import type { ServerRefusal } from '#contract/call-server.ts'
 import { randomId } from '#contract/cryptography.ts'
 import { must } from '#model/base/refusal.ts'
-import type { Command } from '#model/engine/vocabulary.ts'
+import { isForAnyTurn } from '#model/commands/define-command.ts'
+import { type Command, commandDefinition } from '#model/engine/vocabulary.ts'
 import { readCampaign } from '#storage/db/change-table.ts'
 import { copyText } from '#platform/copy-text.ts'
 import { describeRecoveryCommand } from '#storage/device/room/recovery-preview.ts'
 import { expectRoomSeat, saveRoomSeat } from '#storage/device/room/room-seat.ts'
 import { getRoomState, hasPendingCommands, markAttention, publishRoomState } from '../room-state-store.ts'
-import { applyRoomResponse } from './apply-answer.ts'
+import { applyChange } from './apply-answer.ts'
 import { sectionedSeatAction } from './ask-room.ts'
+import { takeBack } from './keep-for-room.ts'
 import { refreshRoomState } from './refresh-room.ts'
-import { isRefusedForGood, isTakenBatch, submitWithRetry, withNewBatch } from './submit.ts'
-import { withRoomWriteLock } from './write-lock.ts'
+import type { SavedChange } from './saved-change.ts'
+import { isRefusedForGood, isTakenBatch, submitAlone, submitWithRetry, withNewBatch } from './submit.ts'
+import { actAlone, withRoomWriteLock } from './write-lock.ts'
 
 /*
  * The way to the room for what waits on this device.
@@ -20,7 +22,7 @@ import { withRoomWriteLock } from './write-lock.ts'
 
 interface RefusedAction {
   command: Command
-  reason: ServerRefusal
+  reason: Error
   /** What it was. */
   line?: string
 }
@@ -58,7 +60,7 @@ interface SendOptions {
 async function sendAll({ endTurn = false, newest }: SendOptions): Promise<RefusedAction[]> {
   const { code, token, seatId, batchId, pending } = expectRoomSeat()
   const stage = !endTurn && !getRoomState().live
-  let answer: unknown
+  let answer: SavedChange | undefined
   let isEnded = false
   const send: Send = async (commands) => {
     const isWhole = commands === pending
@@ -81,13 +83,14 @@ async function sendAll({ endTurn = false, newest }: SendOptions): Promise<Refuse
   } else if (first && !stage) await discardDraft()
   else if (endTurn && !isEnded) await send([])
 
+  if (!answer) return []
   if (!first) {
-    await applyRoomResponse(answer, stage ? undefined : pending)
+    await applyChange(answer, stage ? undefined : pending)
     return []
   }
   // What it was about may have been used up here already, or made by another action that is taken back.
   const before = await readCampaign()
-  await applyRoomResponse(answer, stage ? refused.map(({ command }) => command) : pending)
+  await applyChange(answer, stage ? refused.map(({ command }) => command) : pending)
   const tables = [await readCampaign(), before]
   return refused.map((one) => ({ ...one, line: describeRecoveryCommand(one.command, tables) }))
 }
@@ -97,10 +100,33 @@ async function sendAll({ endTurn = false, newest }: SendOptions): Promise<Refuse
  * `newest`, which was just done: whoever did it waits for the answer.
  */
 export async function sendPending(newest?: string): Promise<RefusedAction[]> {
-  const refused = await tellingFailure(() => sendAll({ newest }))
+  const refused = await tellingFailure(async () => {
+    await sendForAnyTurn()
+    return hasPendingCommands() ? sendAll({ newest }) : []
+  })
   const others = refused.filter(({ command }) => command.id !== newest)
   if (others.length > 0) tellTakenBack(others)
   return refused
+}
+
+/** In turns, what needs none doesn't wait for the end of one either. */
+export async function sendForAnyTurn(): Promise<void> {
+  const { pending, ...seat } = expectRoomSeat()
+  if (getRoomState().live) return
+  for (const command of pending.filter((each) => isForAnyTurn(commandDefinition(each), seat))) {
+    try {
+      await submitAlone(command.id, [command])
+    } catch (error) {
+      if (!isRefusedForGood(error)) throw error
+      await takeBack([command])
+      await tellRefused(command, error)
+    }
+  }
+}
+
+/** Tells of a refusal that nobody waits for any more. */
+export async function tellRefused(command: Command, reason: Error): Promise<void> {
+  tellTakenBack([{ command, reason, line: describeRecoveryCommand(command, [await readCampaign()]) }])
 }
 
 /** What somebody wrote is nowhere else any more, so it is handed back. */
@@ -137,6 +163,7 @@ function takenBackText(refused: readonly RefusedAction[]): string {
 /** Ends the turn with all that is pending. If the room refuses some of it, the turn goes on: there may be another way. */
 export function endTurn(): Promise<void> {
   return withRoomWriteLock(async () => {
+    actAlone()
     publishRoomState({ status: 'saving', error: '' })
     const refused = await tellingFailure(() => sendAll({ endTurn: true }))
     must(refused.length === 0, `${takenBackText(refused)} It is still your turn.`)

@@ -32,7 +32,7 @@ export async function shareSessions(): Promise<void> {
   if (isSharing || seat?.role !== 'dm' || wanted.length === 0) return
   isSharing = true
   try {
-    await inOneWindow(() => sendAll(seat, history, wanted))
+    await sendAll(seat, history, wanted)
   } catch (error) {
     history.sendError =
       error instanceof ServerRefusal ? error.message : 'The connection broke. They go on by themselves when it is back.'
@@ -42,11 +42,29 @@ export async function shareSessions(): Promise<void> {
   }
 }
 
-/** All windows of this device have the same to send. */
-async function inOneWindow(send: () => Promise<void>): Promise<void> {
+const lockName = () => `${roomSeatKey()}.sessions`
+let isHeldBack = false
+
+/** Does something while no more of them go to the room: each changes it. One that is under way arrives before. */
+export async function withoutSharing(action: () => Promise<void>): Promise<void> {
   const locks = globalThis.navigator?.locks
-  if (!locks) return send()
-  await locks.request(`${roomSeatKey()}.sessions`, { ifAvailable: true }, (lock) => (lock ? send() : undefined))
+  isHeldBack = true
+  try {
+    await (locks ? locks.request(lockName(), action) : action())
+  } finally {
+    isHeldBack = false
+  }
+}
+
+/** All windows of this device have the same to send. Gives whether it was this one's turn. */
+async function inOneWindow(send: () => Promise<void>): Promise<boolean> {
+  const sendIf = async (isFree: boolean) => {
+    if (isFree) await send()
+    return isFree
+  }
+  const locks = globalThis.navigator?.locks
+  if (isHeldBack || !locks) return sendIf(!isHeldBack)
+  return locks.request(lockName(), { ifAvailable: true }, (lock) => sendIf(lock !== null))
 }
 
 async function sendAll({ code, token }: RoomSeat, history: History, wanted: readonly Lacking[]): Promise<void> {
@@ -58,9 +76,12 @@ async function sendAll({ code, token }: RoomSeat, history: History, wanted: read
     const snapshot = await findSnapshot(session)
     if (historyOf() !== history || readRoomSeat()?.token !== token) return
     if (snapshot !== undefined) {
-      const text = pictures.withoutSent(snapshot)
-      const { kept } = await send({ code, token, report: id, packed: await packed(text) })
-      if (kept) await pictures.noteSent()
+      const sendOne = async () => {
+        const text = pictures.withoutSent(snapshot)
+        const { kept } = await send({ code, token, report: id, packed: await packed(text) })
+        if (kept) await pictures.noteSent()
+      }
+      if (!(await inOneWindow(sendOne))) return
       isAnySent = true
       history.sendError = null
       history.awaited = history.awaited.filter((each) => each !== id)

@@ -3,9 +3,10 @@ import { ServerRefusal } from '#contract/call-server.ts'
 import { must } from '#model/base/refusal.ts'
 import type { Command } from '#model/engine/vocabulary.ts'
 import { expectRoomSeat, type RoomSeat } from '#storage/device/room/room-seat.ts'
-import { applyRoomResponse } from './apply-answer.ts'
-import { sectionedBatchSubmit, sectionedMessageSubmit } from './ask-room.ts'
+import { applyChange } from './apply-answer.ts'
+import { sectionedBatchSubmit } from './ask-room.ts'
 import { isAccessEnded } from './refresh-room.ts'
+import type { SavedChange } from './saved-change.ts'
 import { withRoomWriteLock } from './write-lock.ts'
 
 /** How many actions a seat may have waiting. */
@@ -13,13 +14,13 @@ export const mostPending = 100
 
 type Batch = Parameters<typeof sectionedBatchSubmit>[0]
 
-function isBusy(error: unknown): boolean {
+export function isBusy(error: unknown): boolean {
   const message = error instanceof Error ? error.message : ''
   return message.includes('The table changed.') || message.startsWith('The campaign is busy.')
 }
 
 /** Whether the room has judged an action and said no. One that it never got to may still be taken. */
-export function isRefusedByRoom(error: unknown): boolean {
+export function isRefusedByRoom(error: unknown): error is ServerRefusal {
   return error instanceof ServerRefusal && !isBusy(error) && !isAccessEnded(error)
 }
 
@@ -34,26 +35,24 @@ export function isTakenBatch(error: unknown): boolean {
 }
 
 /** Sends a batch, and once more to a room that was busy. */
-export async function submitWithRetry(
-  batch: Batch,
-  submit = sectionedBatchSubmit,
-): ReturnType<typeof sectionedBatchSubmit> {
+export async function submitWithRetry(batch: Batch): Promise<SavedChange> {
   try {
-    return await submit(batch)
+    return await sectionedBatchSubmit(batch)
   } catch (error) {
     if (!isBusy(error)) throw error
     // Those who were refused together must not come back together.
     await new Promise((done) => setTimeout(done, 150 + Math.random() * 250))
-    return submit(batch)
+    return sectionedBatchSubmit(batch).catch((again: unknown) => {
+      // Nobody has judged it: a refusal would be told as the room's no.
+      throw isBusy(again) ? new Error((again as Error).message, { cause: again }) : again
+    })
   }
 }
 
 /** Sends commands that never wait with the others, under an id of their own. Callers hold the write lock. */
-export async function submitAlone(batchId: string, commands: readonly Command[], check?: () => void): Promise<void> {
+export async function submitAlone(batchId: string, commands: readonly Command[]): Promise<void> {
   const { code, token } = expectRoomSeat()
-  const answer = await submitWithRetry({ code, token, batchId, commands: [...commands] })
-  check?.()
-  await applyRoomResponse(answer)
+  await applyChange(await submitWithRetry({ code, token, batchId, commands: [...commands] }))
 }
 
 /** Sends a message of this seat, whatever else waits. It is safe to send again: the room takes it once. */
@@ -63,7 +62,7 @@ export function sendCommandNow(command: Command, { code, seatId }: Pick<RoomSeat
     must(seat.code === code && seat.seatId === seatId, 'This message belongs to another room. It was not sent.')
     const { token } = seat
     const batch = { code, token, batchId: command.id, commands: [command] }
-    await applyRoomResponse(await submitWithRetry(batch, sectionedMessageSubmit))
+    await applyChange(await submitWithRetry(batch))
   })
 }
 

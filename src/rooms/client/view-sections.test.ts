@@ -39,7 +39,7 @@ function room() {
       })
     },
     read: client.roomRead(answer as never) as (asked: typeof seat) => Promise<{ table: Record<string, never> }>,
-    write: client.roomWrite(answer as never) as (asked: typeof seat) => Promise<{ table: Record<string, never> }>,
+    write: async (asked: typeof seat) => (await client.roomWrite(answer as never)(asked)).saved,
   }
 }
 
@@ -89,7 +89,7 @@ test.each([
   show(...(sections as never as Parameters<typeof show>))
   await expect(read(seat)).rejects.toThrow(fault)
   expect(fullRead).not.toHaveBeenCalled()
-  expect((await write(seat)).table).toEqual({ full: true })
+  expect((await write(seat))?.table).toEqual({ full: true })
   fullRead.mockRejectedValue(new Error('Offline.'))
   await expect(write(seat)).rejects.toThrow('Your change was saved, but this device could not load')
 })
@@ -108,7 +108,7 @@ test('what doesn’t come along is fetched, as far as it isn’t held and the us
   expect((await read(seat)).table).toMatchObject({ stock: [3] })
   show(['purses', [4]])
   await expect(read(seat)).rejects.toThrow('Loading this large campaign is paused.')
-  expect((await write(seat)).table).toEqual({ full: true })
+  expect((await write(seat))?.table).toEqual({ full: true })
   expect([readSections.mock.calls.length, fullRead.mock.calls.length]).toEqual([2, 1])
   continueLargeLoad()
 

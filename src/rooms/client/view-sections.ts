@@ -4,6 +4,7 @@ import { isRecord } from '#model/base/is-record.ts'
 import { addLargeLoadProgress, assertLoadNotPaused, endLargeLoad, startLargeLoad } from '#platform/large-load.ts'
 import { shareUnchanged } from '#storage/rules/share-unchanged.ts'
 import { assembleViewSections, valueAt, type ViewTable } from './assemble-view.ts'
+import { afterChange, type SavedChange } from './saved-change.ts'
 
 /*
  * A campaign can be large, and every seat needs it again after each change. So a room names the parts of a seat's view
@@ -22,16 +23,6 @@ interface SectionSource {
 /** The room no longer has what its answer named: somebody changed it meanwhile. */
 class SectionsIncompleteError extends Error {
   override name = 'SectionsIncompleteError'
-}
-
-class ChangeSavedNotLoadedError extends Error {
-  override name = 'ChangeSavedNotLoadedError'
-  constructor(cause: unknown) {
-    super(
-      'Your change was saved, but this device could not load the updated campaign yet. It will appear after the next refresh; do not send it again.',
-      { cause },
-    )
-  }
 }
 
 const mostAttempts = 3
@@ -122,18 +113,13 @@ export function createViewSectionClient({ readSections, fullRead }: SectionSourc
   }
 
   /** The same for what changes the room: it is sent once, whatever becomes of the answer. */
-  function roomWrite<Question extends SeatCredential, Answer>(
-    operation: (question: Question & Held) => Promise<Answer>,
+  function roomWrite<Question extends SeatCredential>(
+    operation: (question: Question & Held) => Promise<RoomResponse | null>,
   ) {
-    return async (question: Question): Promise<Answer | RoomResponse> => {
+    return async (question: Question): Promise<SavedChange> => {
       const answer = await operation({ ...question, viewSections: heldSections(question) })
-      try {
-        return await complete(answer, question)
-      } catch {
-        return fullRead(question).catch((error: unknown) => {
-          throw new ChangeSavedNotLoadedError(error)
-        })
-      }
+      const whole = complete(answer, question).catch(() => fullRead(question))
+      return { saved: await afterChange(() => whole) }
     }
   }
 

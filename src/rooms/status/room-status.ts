@@ -1,3 +1,4 @@
+import { countOf } from '#model/base/text.ts'
 /** What the texts below read of a shared room, or of its entry in an account's library. */
 interface RoomKind {
   live?: boolean
@@ -99,7 +100,7 @@ function saveLine(room: RoomSituation, online: boolean): string {
 
 function pendingText({ live, pending }: RoomSituation): string {
   if (pending === 0) return ''
-  return `${pending} ${live ? 'unsynced change' : 'unfinished turn action'}${pending === 1 ? '' : 's'}`
+  return countOf(pending, live ? 'unsynced change' : 'unfinished turn action')
 }
 
 /** Whether the room holds the whole unfinished turn: there is nothing to send again until it ends. */

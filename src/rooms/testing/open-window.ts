@@ -18,8 +18,12 @@ interface Server {
 /** What all windows of a device have in common. */
 type Device = Pick<typeof globalThis, 'localStorage' | 'indexedDB'>
 
-/** What happens to a request: it never arrives, or its answer never does. */
-export type Line = 'up' | 'cut' | 'answer lost'
+/**
+ * What happens to a request: it never arrives, or its answer never does. `silent`: nobody is told of that. `late`: the
+ * answer comes when nobody waits for it any more. `fault`: it is an error, though the server has done what was asked.
+ * `busy`: the server has no time for it.
+ */
+export type Line = 'up' | 'cut' | 'answer lost' | 'silent' | 'late' | 'fault' | 'busy'
 
 export interface TestWindow {
   device: Device
@@ -77,12 +81,17 @@ export async function openWindow(server: Server, account?: string, device = newD
     const line = typeof window.line === 'function' ? await window.line(operationAt(address)) : window.line
     const lost = () => Promise.reject(new TypeError('Failed to fetch'))
     if (line === 'cut') return lost()
+    if (line === 'busy')
+      return Response.json({ message: 'The campaign is busy. Try again in a moment.' }, { status: 409 })
     const headers = {
       ...(init?.headers as object),
       ...(window.account && { authorization: `Bearer ${window.account}` }),
     }
     const response = await server.request(address, { ...init, headers }, { incoming: { socket: { remoteAddress } } })
-    return line === 'up' ? response : lost()
+    if (line === 'silent') return new Promise<Response>(() => {})
+    if (line === 'late') await new Promise((done) => setTimeout(done, 20_000))
+    if (line === 'fault') return Response.json({ message: 'The server could not do this.' }, { status: 500 })
+    return line === 'answer lost' ? lost() : response
   }
   const globals = {
     ...device,

@@ -1,6 +1,7 @@
 import { useSyncExternalStore } from 'react'
 import { reportFailure } from '#ledger/run.ts'
 import { useRoomState } from '#ledger/use-room-state.ts'
+import { countOf } from '#model/base/text.ts'
 import { askConfirm } from '#platform/dialogs.ts'
 import {
   type ChatRecovery,
@@ -61,8 +62,8 @@ function Recovery({ scope, messages, drafts }: ChatRecovery) {
   return (
     <section aria-label="Unsent chat recovery" className="banner">
       <p>
-        Chat recovery for room {scope.code}: {messages} unconfirmed message{messages !== 1 && 's'} and {drafts} draft
-        {drafts !== 1 && 's'} remain in this document. Export before closing or reloading.
+        Chat recovery for room {scope.code}: {countOf(messages, 'unconfirmed message')} and {countOf(drafts, 'draft')}
+        remain in this document. Export before closing or reloading.
       </p>
       <span className="flex gap-2">
         <Button

@@ -33,13 +33,16 @@ test('the DM writes to each chosen player alone', async () => {
 })
 
 test('what a player saved goes to the DM as a link', async () => {
-  const copied = vi.fn<(text: string) => Promise<void>>(async () => {})
-  vi.stubGlobal('navigator', { clipboard: { writeText: copied } })
+  let copied = Promise.resolve('')
+  const write = async ([item]: ClipboardItem[]) => {
+    copied = Promise.resolve(item?.getType('text/plain')).then((blob) => blob?.text() ?? '')
+  }
+  vi.stubGlobal('navigator', { clipboard: { write } })
   await openSaved('gone', 'ben')
   await press('Save message for the DM')
   await waitFor(async () => expect((await readCampaign()).notes).toHaveLength(1))
   await press('Copy report link')
-  await waitFor(() => expect(copied).toHaveBeenCalled())
-  const report = await decodePlayerLink(new URL(copied.mock.calls[0]?.[0] ?? '').hash)
+  await waitFor(async () => expect(await copied).not.toBe(''))
+  const report = await decodePlayerLink(new URL(await copied).hash)
   expect(report?.notes).toMatchObject([{ from: 'player', to: 'dm', purseId: 'ben', text: 'Bring the key' }])
 })

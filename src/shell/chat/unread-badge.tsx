@@ -1,3 +1,4 @@
+import { countOf } from '#model/base/text.ts'
 import type { UnreadBadgeProps } from './unread-badge-slot.tsx'
 import { useChatUnread } from './use-chat-unread.ts'
 
@@ -9,9 +10,7 @@ export function UnreadBadge({ name }: UnreadBadgeProps) {
       <span className="count" aria-hidden>
         {count > 99 ? '99+' : count}
       </span>
-      <span className="sr-only">
-        {name ? `${name}, ${count} unread` : `${count} unread ${count === 1 ? 'message' : 'messages'}`}
-      </span>
+      <span className="sr-only">{name ? `${name}, ${count} unread` : countOf(count, 'unread message')}</span>
     </>
   )
 }

@@ -13,10 +13,19 @@ import './sync-status-banner.css'
 /** Says in a word how play goes in the room. What needs more words has the banner. */
 export function RoomPill() {
   const room = useSettledRoom()
+  const { joined, lastSync, error } = useRoomState()
   const isOnline = useSyncExternalStore(subscribeOnlineStatus, getOnlineStatus)
   const isTold = useLocation({ select: ({ pathname }) => tellsOfRoom(pathname) })
   useRoomNameSync()
-  if (isTold || !isRoomFullySynced(room, isOnline)) return null
+  if (isTold) return null
+  // Its room beside the campaign's name is kept until the first answer.
+  if (joined && lastSync === 0 && isOnline && !error)
+    return (
+      <span aria-hidden className="state room-pill">
+        <i className="dot dot--off" />
+      </span>
+    )
+  if (!isRoomFullySynced(room, isOnline)) return null
   const { mode, room: place, play, turn, save } = roomStatusLines(room)
   const summary = [mode, place, play, turn, save].filter(Boolean).join(' · ')
   const text = room.mine ? 'Your turn' : 'Waiting'

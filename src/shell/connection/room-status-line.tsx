@@ -4,16 +4,18 @@ import { getOnlineStatus, subscribeOnlineStatus } from '#platform/online-status.
 import { roomStatusLines } from '#rooms/status/room-status.ts'
 import { AppLink } from '../links/app-link.tsx'
 
-/** Whose turn it is, or why nobody plays; nothing while everybody may act. */
-export function RoomStatusLine() {
+/** Whose turn it is, or why nobody plays; `always` also says that everybody may act, once the room has told. */
+export function RoomStatusLine({ always = false }: { always?: boolean }) {
   const room = useRoomState()
   const isOnline = useSyncExternalStore(subscribeOnlineStatus, getOnlineStatus)
   const { joined, live, viewOnly, lastSync } = room
-  if (!joined || (live && !viewOnly)) return null
-  const { room: place, play, turn } = roomStatusLines(room, { online: isOnline })
+  const isCalm = live && !viewOnly
+  if (!joined || (always ? isOnline && lastSync === 0 : isCalm)) return null
+  const { mode, room: place, play, turn } = roomStatusLines(room, { online: isOnline })
   const isSure = isOnline && lastSync > 0
   const pause = isSure ? `${play}. The DM can prepare and resume play in Multiplayer.` : play
-  const text = viewOnly ? pause : turn || `${place} · ${play}`
+  const state = [isCalm && mode, place, play].filter(Boolean).join(' · ')
+  const text = viewOnly ? pause : turn || state
   return (
     <p className="small hint">
       {turn && room.mine ? (

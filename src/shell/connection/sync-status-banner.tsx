@@ -5,6 +5,7 @@ import { clsx } from 'clsx'
 import { toast } from 'sonner'
 import { reportFailure } from '#ledger/run.ts'
 import { useRoomState } from '#ledger/use-room-state.ts'
+import { countOf } from '#model/base/text.ts'
 import { askConfirm } from '#platform/dialogs.ts'
 import { getOnlineStatus, subscribeOnlineStatus } from '#platform/online-status.ts'
 import { loadRoomTools, type RoomTools } from '#rooms/resume-room.ts'
@@ -52,7 +53,7 @@ export function SyncStatusBanner({ compact = false, collapseHealthy = false }: S
   const warning = roomSyncWarning(room, { online: isOnline })
   const isStuck = pending > 0 || error !== ''
   const canRetry = !isTurnSaved(room)
-  const canEndTurn = isOnline && room.mine && !room.live && !room.viewOnly
+  const canEndTurn = isOnline && room.lastSync > 0 && room.mine && !room.live && !room.viewOnly
   return (
     <aside
       className={clsx('sync', compact ? 'sync--docked' : 'sync--full')}
@@ -125,8 +126,8 @@ function RecoveryCopy({ id, code, pending }: { id: string; code: string; pending
   return (
     <>
       <p className="font-semibold">
-        Campaign access ended. {pending} unsent {pending === 1 ? 'action remains' : 'actions remain'} in this document
-        for room {code}. Export before closing or reloading.
+        Campaign access ended. {countOf(pending, 'unsent action remains', 'unsent actions remain')} in this document for
+        room {code}. Export before closing or reloading.
       </p>
       <div className="actions">
         <Button variant="secondary" onClick={() => run((room) => room.exportRecoveryCopy(id))}>
@@ -145,7 +146,7 @@ function UnverifiedRecoveries() {
   const { unverifiedRecoveries: count, legacyRecoveryChecked } = useRoomState()
   return (
     <p>
-      {count} older recovery {count === 1 ? 'copy is' : 'copies are'} preserved on this device.{' '}
+      {countOf(count, 'older recovery copy is', 'older recovery copies are')} preserved on this device.{' '}
       {legacyRecoveryChecked ? (
         <>
           Ownership could not be confirmed with this account.{' '}

@@ -1,22 +1,18 @@
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
-import { type FeatureId, featureTitle } from '../links/feature-registry.ts'
+import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
+import { type FeatureId, featureRegistry, featureTitle } from '../links/feature-registry.ts'
+import { LinkRow } from '../links/link-row.tsx'
 import { FeatureLink } from './feature-link.tsx'
 import { featureFigures, featureSummary } from './feature-summary.ts'
-import { offeredFeatures } from './offered-features.ts'
+import { featureGroups, offeredFeatures } from './offered-features.ts'
 import './campaign-tool-links.css'
 
-interface CampaignToolLinksProps {
-  /** For the DM, who has too many tools for one list. */
-  grouped?: boolean
-}
-
-/** The way to the campaign's features, with what there is in them. */
-export function CampaignToolLinks({ grouped = false }: CampaignToolLinksProps) {
-  const { role } = useSeat()
+/** The way to the campaign's features, with what there is in them. The DM has too many for one list. */
+export function CampaignToolLinks() {
   return (
     <section aria-label="Campaign features" className="tool-groups">
-      {grouped && role === 'dm' ? <ToolGroups /> : <FeatureCards />}
+      {useSeat().role === 'dm' ? <ToolGroups /> : <FeatureRows />}
     </section>
   )
 }
@@ -76,19 +72,36 @@ function ToolGroup({ title, features }: { title: string; features: readonly Feat
   )
 }
 
-function FeatureCards() {
+/** On a phone, which has no rail, players find these screens only here. */
+function FeatureRows() {
   const seat = useSeat()
-  const features = offeredFeatures(seat.role === 'dm')
-  const summaries = useLedgerValue((table) => features.map((id) => featureSummary(id, table, seat)))
+  const summaries = useLedgerValue(
+    (table) => new Map(offeredFeatures(false).map((id) => [id, featureSummary(id, table, seat)])),
+  )
   return (
-    <ul className="feature-cards">
-      {features.map((id, index) => (
-        <li key={id}>
-          <h3 className="font-semibold">{featureTitle(id, seat.role === 'dm')}</h3>
-          <p className="small hint">{summaries?.[index]}</p>
-          <FeatureLink feature={id} />
-        </li>
+    <div className="feature-rows">
+      {featureGroups(false).map(({ section, features }) => (
+        <div key={section}>
+          <h2 className="caps">{section}</h2>
+          <ul>
+            {features.map(({ id }) => (
+              <li key={id}>
+                <LinkRow
+                  href={`/features/${id}`}
+                  picture={<FantasyIcon ui={featureRegistry[id].emblem} size={40} />}
+                  name={
+                    <>
+                      <span className="read-aloud">Open </span>
+                      {featureTitle(id, false)}
+                    </>
+                  }
+                  detail={summaries?.get(id)}
+                />
+              </li>
+            ))}
+          </ul>
+        </div>
       ))}
-    </ul>
+    </div>
   )
 }

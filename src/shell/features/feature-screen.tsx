@@ -3,6 +3,8 @@ import { Activity, type ComponentType, createContext, type ReactNode, Suspense, 
 import { createPortal } from 'react-dom'
 import { useLedgerState, useRoomLink, useSeat } from '#ledger/use-ledger.ts'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
+import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { Waits } from '#ui/messages/waits.tsx'
 import { AppShell } from '../frame/app-shell.tsx'
 import { FeatureHeader } from '../frame/feature-header.tsx'
 import { AppLink } from '../links/app-link.tsx'
@@ -28,7 +30,7 @@ export function FeatureGround({ children }: { children: ReactNode }) {
   return header && createPortal(<div className="ground">{children}</div>, header)
 }
 
-/** The DM's next step on the screen, beside its title. */
+/** The next step on the screen, beside its title. */
 export function FeatureActions({ children }: { children: ReactNode }) {
   const place = useContext(ActionsContext)
   return place === undefined ? children : place && createPortal(children, place)
@@ -48,10 +50,10 @@ export function FeatureScreen({ contents, Pin }: FeatureScreenProps) {
   const from = useLocation({ select: ({ search }) => safeReturnPath((search as { from?: string }).from) })
   const [header, setHeader] = useState<HTMLElement | null>(null)
   const { ready, fault } = useLedgerState()
-  const isArriving = !ready && fault === undefined
   const [actions, setActions] = useState<HTMLElement | null>(null)
   const dm = role === 'dm'
   const id = isFeatureId(feature) ? feature : undefined
+  const Content = id && isOpenTo(`/features/${id}`, dm) ? contents[id] : undefined
   // Another campaign, seat or feature starts every screen on the page afresh.
   const screenKey = [getActiveCampaignId(), code, role, purseIds.join(','), feature].join(':')
   return (
@@ -61,47 +63,36 @@ export function FeatureScreen({ contents, Pin }: FeatureScreenProps) {
         eyebrow={id && featureRegistry[id].section}
         title={id ? featureTitle(id, dm) : 'Feature unavailable'}
         primary={
-          id &&
-          dm && (
+          id && (
             <>
-              <Pin feature={id} />
+              {dm && <Pin feature={id} />}
               <span ref={setActions} className="contents" />
             </>
           )
         }
       />
-      {isArriving && (
-        <p role="status" className="content">
-          Loading…
-        </p>
-      )}
+      {!ready && <div className="content">{fault === undefined ? <Waits /> : <ErrorLine>{fault}</ErrorLine>}</div>}
       {/* The parts of a screen come one by one. Shown together with the campaign, none pushes another away. */}
-      <Activity mode={isArriving ? 'hidden' : 'visible'}>
+      <Activity mode={ready ? 'visible' : 'hidden'}>
         <div key={screenKey} className="content grid gap-6">
-          {id && isOpenTo(`/features/${id}`, dm) ? (
-            <HeaderContext value={header}>
-              <ActionsContext value={actions}>
-                <FeatureContent Content={contents[id]} dm={dm} />
-              </ActionsContext>
-            </HeaderContext>
-          ) : (
-            <p>This screen is available to the campaign DM.</p>
-          )}
-          <footer>
-            <AppLink href={from} returnLink className="link">
-              Return to {pageTitle(from, dm)}
-            </AppLink>
-          </footer>
+          <Suspense fallback={<Waits />}>
+            {Content ? (
+              <HeaderContext value={header}>
+                <ActionsContext value={actions}>
+                  <Content dm={dm} />
+                </ActionsContext>
+              </HeaderContext>
+            ) : (
+              <p>This screen is available to the campaign DM.</p>
+            )}
+            <footer className="feature-foot">
+              <AppLink href={from} returnLink className="link">
+                Return to {pageTitle(from, dm)}
+              </AppLink>
+            </footer>
+          </Suspense>
         </div>
       </Activity>
     </AppShell>
-  )
-}
-
-function FeatureContent({ Content, dm }: FeatureProps & { Content: ComponentType<FeatureProps> }) {
-  return (
-    <Suspense fallback={<p role="status">Loading…</p>}>
-      <Content dm={dm} />
-    </Suspense>
   )
 }

@@ -22,7 +22,7 @@ type Summarized = {
 const figures: Record<Exclude<FeatureId, Summarized>, Figures> & { [Id in Summarized]?: Figures } = {
   journal: ({ journal }, viewer) => {
     const count = visibleJournalEntries(journal.entries ?? [], viewer).length
-    return `${count} visible ${count === 1 ? 'entry' : 'entries'}`
+    return countOf(count, 'visible entry', 'visible entries')
   },
   // The DM's drafts aren't in play; players have none.
   quests: (table, { role }) => {

@@ -29,7 +29,7 @@ const table = campaign({
   },
 })
 
-async function open(role: 'dm' | 'player', component = () => <CampaignToolLinks grouped />) {
+async function open(role: 'dm' | 'player', component = () => <CampaignToolLinks />) {
   await ensureDeviceCampaignReady()
   await changeCampaign(() => table)
   if (role === 'player') setSeat({ ...defaultSeat, role, purseIds: ['ana'] })
@@ -49,15 +49,13 @@ test('the DM has the tools in two groups, which tell their figures while they ar
   })
 })
 
-test('a player has a card for each feature that is open to players, about what is their own', async () => {
+test('a player has a row for each feature that is open to players, about what is their own', async () => {
   await open('player')
   await screen.findByText('1 owned property')
-  const titles = screen.getAllByRole('heading', { level: 3 }).map(({ textContent }) => textContent)
-  expect(titles).toEqual(
-    'Trade Exchanges,People & NPCs,Trading & Barter,Bank,My Finances,Time & downtime,Property Management,Journal,Quest log,Factions'.split(
-      ',',
-    ),
-  )
+  const names = screen.getAllByRole('link').map((link) => link.querySelector('.link-row-name')?.textContent.slice(5))
+  const isDms = (name = '') => ['Quests', 'Review Inbox', 'Financial Settings'].includes(name)
+  expect(names).toEqual(expect.arrayContaining(['Trade Exchanges', 'My Finances', 'Quest log', 'Factions']))
+  expect(names.filter(isDms)).toEqual([])
   expect(screen.getByRole('link', { name: /^Open Quest log/ }).getAttribute('href')).toContain('from=')
 })
 

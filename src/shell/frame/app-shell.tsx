@@ -62,7 +62,7 @@ function PaneShell({ children }: { children: ReactNode }) {
 /** Where you are, who you are, and the way to everywhere else. */
 function MainShell({ children }: { children: ReactNode }) {
   const { role } = useSeat()
-  const { open } = useSplitView()
+  const { open, available: isWide } = useSplitView()
   const pathname = useLocation({ select: (location) => location.pathname })
   const address = useLocation({ select: (location) => location.href })
   const ownPath = useOwnPath()
@@ -77,7 +77,7 @@ function MainShell({ children }: { children: ReactNode }) {
   return (
     <div className={clsx('shell', `role-${role}`, open ? 'split-on' : pathname === '/maps' && 'maps-shell')}>
       <SkipLink />
-      {open ? <Still.CompactRail /> : <Still.Rail />}
+      {open ? <Still.CompactRail /> : isWide && <Still.Rail />}
       <div className="column">
         <Still.HeaderBar />
         {notices.map((Notice, index) => (
@@ -91,9 +91,11 @@ function MainShell({ children }: { children: ReactNode }) {
           </SubmenuScenery>
         </SplitWorkspace>
       </div>
-      <nav className="tabbar" aria-label="Sections">
-        <Still.NavLinks />
-      </nav>
+      {!isWide && (
+        <nav className="tabbar" aria-label="Sections">
+          <Still.NavLinks />
+        </nav>
+      )}
       <Outcomes />
     </div>
   )

@@ -1,5 +1,6 @@
 import { clsx } from 'clsx'
 import type { ReactNode } from 'react'
+import { toldSummary } from '#model/rules/ledger/voided-line.ts'
 import { formatMoment } from '#platform/format-moment.ts'
 import { columnsFor, Worth } from '#ui/money/worth.tsx'
 import './activity-line.css'
@@ -7,20 +8,25 @@ import './activity-line.css'
 interface ActivityBookProps {
   /** The greatest amount of money in it: all columns get room for that. */
   greatest?: number
+  /** Stands before the units, above the list. */
+  heading?: ReactNode
   children: ReactNode
 }
 
 /** Around a list of activity lines: a page of the cash book. */
-export function ActivityBook({ greatest = 0, children }: ActivityBookProps) {
+export function ActivityBook({ greatest = 0, heading, children }: ActivityBookProps) {
   return (
     <div className="activity" style={columnsFor(greatest)}>
-      {greatest > 0 && (
-        <p className="activity-units" aria-hidden>
-          <span>gp</span>
-          <span>sp</span>
-          <span>cp</span>
-        </p>
-      )}
+      <div className="activity-heads">
+        {heading}
+        {greatest > 0 && (
+          <p className="activity-units" aria-hidden>
+            <span>gp</span>
+            <span>sp</span>
+            <span>cp</span>
+          </p>
+        )}
+      </div>
       {children}
     </div>
   )
@@ -32,9 +38,6 @@ export function ActivityAmount({ copper }: { copper: number | null }) {
   return <Worth copper={copper} ruled className={clsx(copper > 0 && 'gain')} {...(copper > 0 && { sign: '+' })} />
 }
 
-/** Which line a voided one was: for programs to read. */
-const voidMark = /^(Voided .*) \(void:[^()]+\)$/s
-
 interface ActivityLineProps {
   summary: ReactNode
   at: number
@@ -42,16 +45,26 @@ interface ActivityLineProps {
   copper?: number | null
   /** Follows the time. */
   kind?: ReactNode
+  /** Whose account it is about, or what stands for nobody's. */
+  picture?: ReactNode
+  account?: string | undefined
   children?: ReactNode
 }
 
 /** Something that happened, with what it brought or cost. */
-export function ActivityLine({ summary, at, copper, kind, children }: ActivityLineProps) {
+export function ActivityLine({ summary, at, copper, kind, picture, account, children }: ActivityLineProps) {
   return (
-    <div className="activity-line">
-      <p className="activity-what">{typeof summary === 'string' ? summary.replace(voidMark, '$1') : summary}</p>
+    <div className={clsx('activity-line', picture && 'is-pictured')}>
+      {picture}
+      <p className="activity-what">{typeof summary === 'string' ? toldSummary(summary) : summary}</p>
       {copper !== undefined && <ActivityAmount copper={copper} />}
       <p className="activity-when">
+        {account && (
+          <>
+            <strong>{account}</strong>
+            <span className="sep"> · </span>
+          </>
+        )}
         {formatMoment(at)}
         {kind && <> · {kind}</>}
       </p>

@@ -1,3 +1,4 @@
+import { countOf } from '#model/base/text.ts'
 import { hasLoadableHistory, hasUnloadedHistory } from '#rooms/history/held-history.ts'
 import { loadAllHistory } from '#rooms/history/load-history.ts'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
@@ -13,7 +14,7 @@ export function CampaignHistoryNote({ what = 'These figures' }: { what?: string 
     <div role="group" aria-label="Campaign history" className="banner mb-4">
       <p role="status">
         {all
-          ? `Loading the campaign's history… ${all.done} of ${Math.max(all.total, all.done)} steps`
+          ? `Loading the campaign's history… ${all.done} of ${countOf(Math.max(all.total, all.done), 'step')}`
           : `${what} include the history loaded on this device. Earlier entries and archived sessions are kept online.`}
       </p>
       {arriving && !arriving.isHere && <ArrivingSessions {...arriving} />}

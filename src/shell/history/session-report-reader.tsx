@@ -1,4 +1,5 @@
 import { useEffect, useMemo, useState } from 'react'
+import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
 import type { ChatNote } from '#model/records/notes/chat-note.ts'
@@ -95,7 +96,7 @@ function Records({ table }: { table: CampaignTable }) {
   return (
     <>
       <section>
-        <h3 className="subheading">Financial activity · {ledger.length} records</h3>
+        <h3 className="subheading">Financial activity · {countOf(ledger.length, 'record')}</h3>
         <p className="small hint">
           Original transactions and transfers are preserved. A transfer is not newly earned wealth.
         </p>

@@ -16,9 +16,10 @@ export function readAppUrl(path: string, base = placeholder): URL {
   return new URL(path, base)
 }
 
-function leadsToScreen({ pathname }: URL): boolean {
-  const feature = /^\/features\/([^/]+)$/.exec(pathname)?.[1]
-  return returnPaths.has(pathname) || /^\/(?:shop|book|read)\/[^/]+$/.test(pathname) || isFeatureId(feature)
+/** Whether a path opens a feature, or one shop, book or text. */
+export function namesWhatItOpens(pathname: string): boolean {
+  const [, top, id] = /^\/(shop|book|read|features)\/([^/]+)$/.exec(pathname) ?? []
+  return top === 'features' ? isFeatureId(id) : top !== undefined
 }
 
 /**
@@ -29,7 +30,7 @@ export function safeReturnPath(value: unknown): string {
   if (typeof value !== 'string' || value.length > 600 || !/^\/(?!\/)/.test(value) || value.includes('\\'))
     return homePath
   const url = parseUrl(value, placeholder)
-  if (url?.origin !== placeholder || !leadsToScreen(url)) return homePath
+  if (url?.origin !== placeholder || !(returnPaths.has(url.pathname) || namesWhatItOpens(url.pathname))) return homePath
   // Return paths never nest, and never carry the split view's other pane.
   url.searchParams.delete('from')
   url.searchParams.delete('beside')

@@ -8,6 +8,8 @@ export interface FeatureEntry {
   section: string
   /** Its emblem among the pins of the Desk. */
   icon: NavigationIcon
+  /** Stands for it wherever else it is listed. */
+  emblem: NavigationIcon
   /** What it is for, in a few words. Without them, `feature-summary.ts` has to count what is in it. */
   summary?: string
   /** For the DM alone: players have no links to it, and get a notice in its place. */
@@ -20,24 +22,28 @@ export const featureRegistry = {
     title: 'Trade Exchanges',
     section: 'Shops & trade',
     icon: 'store',
+    emblem: 'Exchange',
     summary: 'Regional trade goods & seasonal supply and demand',
   },
   npcs: {
     title: 'People & NPCs',
     section: 'World',
     icon: 'users',
+    emblem: 'People',
     summary: 'Location encounters & NPC conversations',
   },
   trading: {
     title: 'Trading & Barter',
     section: 'Shops & trade',
     icon: 'coins',
+    emblem: 'Barter',
     summary: 'Reviewed offers & property deeds',
   },
   time: {
     title: 'Session Time',
     section: 'Time & downtime',
     icon: 'scroll',
+    emblem: 'Time',
     summary: 'Advance the session clock & award rests',
     dm: true,
   },
@@ -45,21 +51,25 @@ export const featureRegistry = {
     title: 'Bank',
     section: 'Money',
     icon: 'coins',
+    emblem: 'Bank',
   },
   finances: {
     title: 'My Finances',
     section: 'Money',
     icon: 'coins',
+    emblem: 'coins',
   },
   downtime: {
     title: 'Time & downtime',
     section: 'Time & downtime',
     icon: 'scroll',
+    emblem: 'Time',
   },
   financial: {
     title: 'Financial Settings',
     section: 'Money',
     icon: 'coins',
+    emblem: 'Payment',
     summary: 'Economic settings & recurring agreements',
     dm: true,
   },
@@ -67,11 +77,13 @@ export const featureRegistry = {
     title: 'Property Management',
     section: 'Money',
     icon: 'store',
+    emblem: 'Deed',
   },
   reports: {
     title: 'Review Reports',
     section: 'Records',
     icon: 'book',
+    emblem: 'Book',
     summary: 'Sessions, activity & financial analysis',
     dm: true,
   },
@@ -79,6 +91,7 @@ export const featureRegistry = {
     title: 'Review Inbox',
     section: 'Records',
     icon: 'gift',
+    emblem: 'Handover',
     summary: 'Financial requests & character imports',
     dm: true,
   },
@@ -86,23 +99,27 @@ export const featureRegistry = {
     title: 'Journal',
     section: 'World',
     icon: 'scroll',
+    emblem: 'Turn',
   },
   quests: {
     title: 'Quests',
     playerTitle: 'Quest log',
     section: 'World',
     icon: 'scroll',
+    emblem: 'scroll',
   },
   factions: {
     title: 'Factions',
     section: 'World',
     icon: 'users',
+    emblem: 'Factions',
     summary: 'Renown, Favor and faction prices',
   },
   shops: {
     title: 'Shop schedules',
     section: 'Shops & trade',
     icon: 'store',
+    emblem: 'store',
     summary: 'Shop availability & restocking',
     dm: true,
   },
@@ -110,6 +127,7 @@ export const featureRegistry = {
     title: 'Music & Ambience',
     section: 'Table',
     icon: 'book',
+    emblem: 'Music',
     summary: 'Device playlists, playback & audio credits',
     dm: true,
   },
@@ -117,6 +135,7 @@ export const featureRegistry = {
     title: 'What players can see',
     section: 'Players & permissions',
     icon: 'users',
+    emblem: 'Sight',
     summary: 'Every player-visibility setting, hidden counts & preview',
     dm: true,
   },

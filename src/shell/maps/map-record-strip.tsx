@@ -1,4 +1,5 @@
-import { MapPin } from 'lucide-react'
+import { ChevronDown, MapPin } from 'lucide-react'
+import { DropdownMenu } from 'radix-ui'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import type { RecordReference } from '#model/records/world/record-reference.ts'
 import {
@@ -10,7 +11,7 @@ import {
   recordSpots,
   type RecordSpotSummary,
 } from '#model/rules/maps/record-spots.ts'
-import { Disclosure } from '#ui/controls/disclosure.tsx'
+import { ActionMenu } from '#ui/menus/action-menu.tsx'
 import { AppLink } from '../links/app-link.tsx'
 import './map-record-strip.css'
 
@@ -38,12 +39,38 @@ export function MapRecordStrip({ reference, hideUnplacedForPlayers = false }: Ma
   if (!first && !isDm && hideUnplacedForPlayers) return null
   const summary = classifySpots(spots)
   const placing = spots.some(({ exact }) => exact) ? 'Move pin' : first ? 'Place exactly' : 'Place on map'
+  const title = <strong>{titleOf(summary, isDm)}</strong>
+  const detail = <span className="map-strip-at">{detailOf(summary, isDm)}</span>
   return (
     <div role="group" aria-label="Map" className="map-strip">
       <MapPin className="ico" aria-hidden />
-      <p>
-        <strong>{titleOf(summary, isDm)}</strong> <span className="small hint">{detailOf(summary, isDm)}</span>
-      </p>
+      {summary.kind === 'several' ? (
+        <ActionMenu
+          label="Choose a map"
+          align="start"
+          trigger={
+            <button type="button" className="map-strip-maps">
+              {title}
+              <span className="read-aloud">. Choose a map:</span>
+              <ChevronDown className="ico" aria-hidden />
+              {detail}
+            </button>
+          }
+        >
+          <DropdownMenu.Label className="menu-label">Choose a map</DropdownMenu.Label>
+          {spots.map(({ map, exact }) => (
+            <DropdownMenu.Item key={map.id} asChild>
+              <AppLink href={mapRecordLink(map.id, reference)} className="menu-item">
+                {map.name} · {exact ? 'exact pin' : 'approximate'}
+              </AppLink>
+            </DropdownMenu.Item>
+          ))}
+        </ActionMenu>
+      ) : (
+        <p>
+          {title} {detail}
+        </p>
+      )}
       {first && (
         <AppLink href={mapRecordLink(first.map.id, reference)} className="link">
           Show on map
@@ -53,19 +80,6 @@ export function MapRecordStrip({ reference, hideUnplacedForPlayers = false }: Ma
         <AppLink href={mapRecordLink(target.id, reference, 'place')} className="link">
           {placing}
         </AppLink>
-      )}
-      {summary.kind === 'several' && (
-        <Disclosure summary="Choose a map" variant="inline">
-          <ul>
-            {spots.map(({ map, exact }) => (
-              <li key={map.id}>
-                <AppLink href={mapRecordLink(map.id, reference)} className="link">
-                  {map.name} · {exact ? 'exact pin' : 'approximate'}
-                </AppLink>
-              </li>
-            ))}
-          </ul>
-        </Disclosure>
       )}
     </div>
   )

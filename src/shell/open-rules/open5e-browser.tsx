@@ -3,6 +3,7 @@ import { useEffect, useRef, useState } from 'react'
 import type { Open5eEdition, Open5eKind } from '#contract/open-rules/open5e-search.ts'
 import { useReferenceAccess } from '#ledger/use-reference-access.ts'
 import { useSeat } from '#ledger/use-ledger.ts'
+import { countOf } from '#model/base/text.ts'
 import type { Option } from '#model/records/option-lists.ts'
 import { referenceSectionFor } from '#model/rules/library/reference-access.ts'
 import { openRules } from '#platform/open-rules.ts'
@@ -133,7 +134,7 @@ export function Open5eBrowser({ onSelect }: Open5eBrowserProps) {
           {isStale && <p>Press Search to apply your new filters.</p>}
           {results && asked && (
             <p className="open5e-count">
-              {results.count} results · {open5eYear(asked.edition)} · Page {page}
+              {countOf(results.count, 'result')} · {open5eYear(asked.edition)} · Page {page}
             </p>
           )}
         </div>

@@ -7,6 +7,7 @@ type Action = [label: string, hint: string, href: string, keywords: string, open
 function dmActions(isPlaying: boolean): Action[] {
   return [
     ['Award loot', 'Loot review in Encounters', '/encounters?review=1', 'treasure encounter reward'],
+    ['Add loot', 'Party → Add loot', '/party?action=add', 'item coins give holding'],
     isPlaying
       ? ['End session', 'Desk → session controls', '/?view=home#sessions', 'end start next session', openSessionSheet]
       : ['Start session', 'Desk → session controls', '/?view=home#sessions', 'begin new session', openSessionSheet],
@@ -14,10 +15,17 @@ function dmActions(isPlaying: boolean): Action[] {
     ['New quest', 'Quests → New quest', '/features/quests?quest=new', 'quest objective'],
     ['Review Inbox', 'Approve or deny requests', '/features/review', 'approve pending requests'],
     ['Give to a player', 'Party → Give', '/party?action=give', 'coins item transfer'],
+    ['Split the party', 'Party → Split the party', '/party?action=split-party', 'groups'],
     ['Split coins', 'Party → Split coins', '/party?action=split', 'share money'],
     ['Record a payment', 'Party → Payment', '/party?action=pay', 'pay spend coins'],
     ['Customize shortcuts', 'Desk → Pinned', '/?view=home&customize=1#saved-shortcuts', 'pins pinned desk edit'],
     ['Invite players', 'Multiplayer → Room', '/share?tab=room', 'invite link host'],
+    [
+      'Preview as player',
+      'Party → Preview as player (read-only)',
+      '/party?preview=1',
+      'view as player check hidden seat',
+    ],
     [
       'What players can see',
       'Visibility settings, hidden counts & preview',

@@ -96,6 +96,8 @@ describe('what a seat finds', () => {
     ['print', '/characters'],
     ['CSV', '/features/reports#full-activity'],
     ['light look', '/settings#appearance'],
+    ['add loot', '/party?action=add'],
+    ['preview', '/party?preview=1'],
   ])('the DM who looks for "%s" is led to %s', (query, href) =>
     expect(rankPaletteEntries(paletteEntries(table, defaultSeat), query)[0]?.href).toBe(href),
   )

@@ -1,4 +1,4 @@
-import { homePath, readAppUrl, safeReturnPath } from '../links/app-paths.ts'
+import { homePath, namesWhatItOpens, readAppUrl, safeReturnPath } from '../links/app-paths.ts'
 import { isOpenTo } from '../links/is-open-to.ts'
 
 const panePaths = new Set(
@@ -9,7 +9,7 @@ const invitations = ['join', 'invitation', 'character', 'session']
 
 /** Whether a screen can stand beside another one. Accounts and the website need the window to themselves. */
 export function isPanePath(pathname: string): boolean {
-  return panePaths.has(pathname) || /^\/(?:(?:shop|book|read)\/[^/]+|features\/[a-z]+)$/.test(pathname)
+  return panePaths.has(pathname) || namesWhatItOpens(pathname)
 }
 
 /**

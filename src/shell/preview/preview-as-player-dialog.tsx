@@ -10,21 +10,27 @@ import { ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
 import { useCanPreviewAsPlayer, usePlayerPreview } from './use-player-preview.ts'
 
 interface PreviewAsPlayerDialogProps {
-  openOnMount?: boolean
+  /** Whether the address asks for it. */
+  isAsked?: boolean
+  onClose?: () => void
   variant?: ButtonVariant
 }
 
 /** Lets the DM see the campaign exactly as one of the players does. */
-export function PreviewAsPlayerDialog({ openOnMount = false, variant = 'secondary' }: PreviewAsPlayerDialogProps) {
+export function PreviewAsPlayerDialog({ isAsked = false, onClose, variant = 'secondary' }: PreviewAsPlayerDialogProps) {
   const canPreview = useCanPreviewAsPlayer()
   const preview = usePlayerPreview()
   const players = useLedgerValue(playerCharacterChoices)
-  const [isOpen, setOpen] = useState(openOnMount)
+  const [isOpen, setOpen] = useState(false)
   if (!canPreview || preview) return null
+  const close = () => {
+    setOpen(false)
+    onClose?.()
+  }
   const choose = ({ id, name }: { id: string; name: string }) => {
     try {
       startPlayerPreview({ name, purseIds: [id] })
-      setOpen(false)
+      close()
     } catch (error) {
       toast.error(failureText(error, 'The preview could not start.'))
     }
@@ -34,7 +40,7 @@ export function PreviewAsPlayerDialog({ openOnMount = false, variant = 'secondar
       <Button variant={variant} className="as-icon" disabled={!players} onClick={() => setOpen(true)}>
         <Eye className="ico" aria-hidden /> <span>Preview as player</span>
       </Button>
-      <ThemedDialog open={isOpen && players !== undefined} onOpenChange={setOpen} title="Preview as player">
+      <ThemedDialog open={(isOpen || isAsked) && players !== undefined} onOpenChange={close} title="Preview as player">
         <p className="small hint mb-4">
           See the app exactly as this player does, to check that hidden NPCs, objectives, items and balances stay
           hidden. The preview is read-only: nothing can be changed, saved or sent until you stop it.

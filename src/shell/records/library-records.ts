@@ -1,4 +1,5 @@
 import { formatCopper } from '#model/base/money/money-text.ts'
+import { countOf, periodText } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { type PropertyOperationsState, readPropertyOperations } from '#model/records/estates/property-operations.ts'
 import type { PropertyRecipe } from '#model/records/estates/property-recipe.ts'
@@ -72,7 +73,7 @@ const templates = listEntries(
       ['Property type', propertyType],
       ...(rental
         ? ([
-            ['Rental income', `${formatCopper(rental.incomeCopper)} every ${rental.periodDays} days`],
+            ['Rental income', `${formatCopper(rental.incomeCopper)} every ${periodText(rental.periodDays)}`],
             ['Upkeep', formatCopper(rental.upkeepCopper)],
           ] as const)
         : []),
@@ -83,7 +84,7 @@ const templates = listEntries(
 )
 
 function workOf({ laborDays, laborCostCopper, requirement = '' }: PropertyRecipe): string {
-  return `${laborDays} labor days; ${formatCopper(laborCostCopper)}; ${requirement}`
+  return `${countOf(laborDays, 'labor day')}; ${formatCopper(laborCostCopper)}; ${requirement}`
 }
 
 const materials = listEntries(

@@ -1,3 +1,4 @@
+import { countOf } from '#model/base/text.ts'
 /** What waits for the DM, behind the name of the Desk. */
 export function ReviewBadge({ count, descriptionId }: { count: number; descriptionId: string }) {
   if (count === 0) return null
@@ -6,7 +7,7 @@ export function ReviewBadge({ count, descriptionId }: { count: number; descripti
       {/* A figure is no part of what the link or button is called. */}
       <span className="count" data-count={count > 99 ? '99+' : count} aria-hidden />
       <span id={descriptionId} hidden>
-        {count} {count === 1 ? 'request' : 'requests'} waiting in Review Inbox
+        {countOf(count, 'request')} waiting in Review Inbox
       </span>
     </>
   )

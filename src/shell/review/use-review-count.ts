@@ -3,6 +3,7 @@ import type * as queueRules from '#model/rules/review/review-queue.ts'
 import type { ReviewType } from '#model/rules/review/review-request.ts'
 import { useLedgerState, useLedgerValue } from '#ledger/use-ledger.ts'
 import { useWaitingImports } from '#ledger/use-room-state.ts'
+import { painted } from '#platform/painted.ts'
 
 type QueueRules = typeof queueRules
 
@@ -14,15 +15,14 @@ function useQueueRules(enabled: boolean): QueueRules | undefined {
   const [loaded, setLoaded] = useState(rules)
   const isMissing = enabled && ready && !loaded
   useEffect(() => {
-    if (!isMissing) return undefined
-    const later = setTimeout(() => {
+    if (!isMissing) return
+    painted()
+      .then(() => import('#model/rules/review/review-queue.ts'))
       // Without a connection there is no badge this time.
-      import('#model/rules/review/review-queue.ts').then(
+      .then(
         (queue) => setLoaded((rules = queue)),
         () => {},
       )
-    })
-    return () => clearTimeout(later)
   }, [isMissing])
   return loaded
 }

@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react'
 import { formatCopper } from '#model/base/money/money-text.ts'
+import { countOf } from '#model/base/text.ts'
 import { SignedAmount } from '#ui/money/signed-amount.tsx'
 import { ReviewInboxLink } from '../review/review-inbox-link.tsx'
 import { useReviewCount } from '../review/use-review-count.ts'
@@ -18,9 +19,7 @@ export function SessionDigestLines({ digest, onNavigate }: SessionDigestLinesPro
   return (
     <dl className="lines">
       <Line label="Loot awarded">
-        {lootAwards > 0
-          ? `${lootAwards} ${lootAwards === 1 ? 'award' : 'awards'} · ${formatCopper(lootCopper)}`
-          : 'None'}
+        {lootAwards > 0 ? `${countOf(lootAwards, 'award')} · ${formatCopper(lootCopper)}` : 'None'}
       </Line>
       <Line label="Money in">
         {moneyIn > 0 ? <SignedAmount copper={moneyIn} label={formatCopper(moneyIn)} /> : 'None'}

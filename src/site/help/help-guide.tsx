@@ -1,5 +1,6 @@
 import { ChevronDown } from 'lucide-react'
 import { type MouseEventHandler, type ReactNode, useEffect, useId, useState } from 'react'
+import { countOf } from '#model/base/text.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { SearchField } from '#ui/controls/search-field.tsx'
 import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
@@ -84,7 +85,7 @@ export function HelpGuide({ guide, onGuide, prefix = '', addressed, onNavigate }
         <div key={guide} className="help-topics">
           <p className="small hint" role="status">
             {isSearching
-              ? `${count} matching topics`
+              ? countOf(count, 'matching topic')
               : 'Choose a topic, or search. Menu links open the current campaign; your permissions still apply.'}
           </p>
           {found.map(({ id, title, topics }) => (

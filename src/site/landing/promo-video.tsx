@@ -1,3 +1,4 @@
+import { useHydrated } from '@tanstack/react-router'
 import { useCallback, useEffect, useRef, useState } from 'react'
 
 const playSign = 'M6 4v16l14-8z'
@@ -15,8 +16,10 @@ function Sign({ drawing }: { drawing: string }) {
 /** The application in half a minute, without a sound. Nothing of it loads before it plays. */
 export function PromoVideo() {
   const video = useRef<HTMLVideoElement>(null)
-  const [isBlocked] = useState(promoAutoplayBlocked)
-  const [needsStart, setNeedsStart] = useState(isBlocked)
+  // The server draws the page before anything could play, and scripts come before a picture that phones show further down.
+  const isReady = useHydrated()
+  const isBlocked = isReady && promoAutoplayBlocked()
+  const [hasFailed, setFailed] = useState(false)
   const [isPlaying, setPlaying] = useState(false)
   const [hasPlayed, setHasPlayed] = useState(false)
 
@@ -27,8 +30,8 @@ export function PromoVideo() {
   }, [])
 
   useEffect(() => {
-    if (isBlocked || !video.current) return undefined
-    const start = () => void play().catch(() => setNeedsStart(true))
+    if (!isReady || isBlocked || !video.current) return undefined
+    const start = () => void play().catch(() => setFailed(true))
     if (!('IntersectionObserver' in window)) {
       start()
       return undefined
@@ -40,7 +43,7 @@ export function PromoVideo() {
     })
     observer.observe(video.current)
     return () => observer.disconnect()
-  }, [isBlocked, play])
+  }, [isReady, isBlocked, play])
 
   const toggle = () => (video.current?.paused ? void play().catch(() => {}) : video.current?.pause())
   return (
@@ -53,7 +56,7 @@ export function PromoVideo() {
         preload="none"
         width={540}
         height={960}
-        poster="/media/coinreckoner-promo-poster.webp"
+        poster={isReady ? '/media/coinreckoner-promo-poster.webp' : undefined}
         aria-label="Coinreckoner in 30 seconds: the website, splitting loot, character sheets, shops and trade, and battle maps"
         onPlay={() => {
           setPlaying(true)
@@ -64,7 +67,7 @@ export function PromoVideo() {
         <source src="/media/coinreckoner-promo.webm" type="video/webm" />
         <source src="/media/coinreckoner-promo.mp4" type="video/mp4" />
       </video>
-      {needsStart && !hasPlayed ? (
+      {!isReady ? null : (isBlocked || hasFailed) && !hasPlayed ? (
         <button type="button" className="landing-promo-start" onClick={toggle}>
           <span>
             <Sign drawing={playSign} />

@@ -1,3 +1,4 @@
+import { ClientOnly } from '@tanstack/react-router'
 import { lazy, Suspense } from 'react'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { buttonClass } from '#ui/controls/button.tsx'
@@ -13,15 +14,19 @@ import { SiteAnnouncement } from './site-announcement.tsx'
 /** Loads once the first words are there: on a slow connection, they would wait for it. */
 const LandingStory = lazy(async () => ({ default: (await import('./landing-story.tsx')).LandingStory }))
 
+const storyToCome = <div className="landing-story" aria-busy />
+
 /** The website's first page: what Coinreckoner is, for somebody who has never seen it. */
 export function WelcomePage() {
   return (
     <SiteFrame>
       <SiteAnnouncement />
       <Hero />
-      <Suspense fallback={<div className="landing-story" aria-busy />}>
-        <LandingStory />
-      </Suspense>
+      <ClientOnly fallback={storyToCome}>
+        <Suspense fallback={storyToCome}>
+          <LandingStory />
+        </Suspense>
+      </ClientOnly>
     </SiteFrame>
   )
 }
@@ -29,8 +34,6 @@ export function WelcomePage() {
 function Hero() {
   return (
     <section className="landing-hero" aria-labelledby="welcome-title">
-      {/* Part of the page's own script: a file would come after the words, and the party would jump into view. */}
-      <div className="landing-road" aria-hidden dangerouslySetInnerHTML={{ __html: landscape }} />
       <div className="landing-hero-in">
         <div className="landing-words">
           {androidRelease && (
@@ -61,6 +64,8 @@ function Hero() {
         </div>
         <PromoVideo />
       </div>
+      {/* Part of the page itself: a file would come after the words, and the party would jump into view. */}
+      <div className="landing-road" aria-hidden dangerouslySetInnerHTML={{ __html: landscape }} />
     </section>
   )
 }

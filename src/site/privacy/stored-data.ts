@@ -49,6 +49,7 @@ export const storedData: readonly StoredData[] = [
       'seat',
       'seatDraft',
       'unsentTurn',
+      'unsentCommand',
       'batchReceipt',
       'commandReceipt',
       'campaignRecord',

@@ -1,6 +1,7 @@
 import { ChevronDown, Download } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { groupBy } from '#model/base/group-by.ts'
+import { countOf } from '#model/base/text.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { buttonClass } from '#ui/controls/button.tsx'
@@ -77,10 +78,7 @@ export function WebReleaseEntry({ release, ...place }: EntryPlace & { release: R
         <AudienceGroups changes={changes.slice(0, shownAtOnce)} id={`${place.id}-top`} />
       )}
       {more.length > 0 && (
-        <Disclosure
-          variant="inline"
-          summary={`${more.length} more ${more.length === 1 ? 'change' : 'changes'} in this release`}
-        >
+        <Disclosure variant="inline" summary={`${countOf(more.length, 'more change')} in this release`}>
           <AudienceGroups changes={more} id={`${place.id}-more`} />
         </Disclosure>
       )}

@@ -1,5 +1,6 @@
 import { useLocation, useRouter } from '@tanstack/react-router'
 import { type KeyboardEvent, useEffect, useId, useMemo, useRef, useState } from 'react'
+import { countOf } from '#model/base/text.ts'
 import { SearchField } from '#ui/controls/search-field.tsx'
 import { PageHero } from '../page-hero.tsx'
 import { SiteFrame } from '../site-frame.tsx'
@@ -213,7 +214,7 @@ function FeatureFinder({ audience, onChoose }: FeatureFinderProps) {
           <p className="small hint">
             {results.length === 0
               ? 'No features match. Try a shorter word.'
-              : `${results.length} ${results.length === 1 ? 'match' : 'matches'}`}
+              : countOf(results.length, 'match', 'matches')}
           </p>
         )}
         {results?.map((entry) => (

@@ -4,7 +4,7 @@ import type { GiftRecord } from '#model/records/lists/gift-record.ts'
 import type { SaleRecord } from '#model/records/lists/sale-record.ts'
 import type { DeviceRecords } from '../db/device-records.ts'
 import type { SeatLock } from '../lock/seat-lock.ts'
-import type { RecordStore } from '../../model/records/record-stores.ts'
+import type { RecordStore } from '#model/records/record-stores.ts'
 
 type Shared = Omit<CampaignTable, 'realm'>
 

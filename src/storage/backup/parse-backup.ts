@@ -16,7 +16,7 @@ import { readSaleRecords } from '#model/records/lists/sale-record.ts'
 import { normalizeMessages } from '#model/records/notes/chat-note.ts'
 import { normalizeHandouts } from '#model/records/notes/handout.ts'
 import { normalizeRealm } from '#model/rules/prices/realm-conditions.ts'
-import { recordStores } from '../../model/records/record-stores.ts'
+import { recordStores } from '#model/records/record-stores.ts'
 import { assertReadableKind } from '#platform/read-json-file.ts'
 import type { CampaignBackup } from './campaign-backup.ts'
 

@@ -1,5 +1,5 @@
 import type { CampaignTable } from '#model/records/campaign-table.ts'
-import { recordStores } from '../../model/records/record-stores.ts'
+import { recordStores } from '#model/records/record-stores.ts'
 import { shareUnchanged } from '../rules/share-unchanged.ts'
 import { campaignDatabaseName } from '../state/active-campaign.ts'
 import { openCampaignDb, type StoreName, withCampaignDb } from './campaign-db.ts'

@@ -1,6 +1,6 @@
 import type { Journal } from '#model/records/journal/journal.ts'
 import { randomId } from '#contract/cryptography.ts'
-import { type RecordStore, recordStores } from '../../model/records/record-stores.ts'
+import { type RecordStore, recordStores } from '#model/records/record-stores.ts'
 import type { MetaSection } from './meta-sections.ts'
 
 /** What a change wrote: another window reads that again, and nothing else. */

@@ -1,6 +1,6 @@
 import { listChange } from '#model/base/list-change.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
-import { type RecordStore, recordStores } from '../../model/records/record-stores.ts'
+import { type RecordStore, recordStores } from '#model/records/record-stores.ts'
 import { writeJournal } from './journal-sections.ts'
 import { type MetaSection, metaSections } from './meta-sections.ts'
 import type { Written } from './revision.ts'

@@ -8,10 +8,12 @@ import { idbRequest } from '../db/idb.ts'
 import { beginPreview, stopPlayerPreview } from '../state/preview.ts'
 import { emptyDevice } from '../testing/empty-device.ts'
 import { runDeviceBatch, runDeviceCommand } from './run-command.ts'
-import { seedSampleCampaign } from './seed-campaign.ts'
+import { prepareTable } from './seed-campaign.ts'
 
 beforeEach(emptyDevice)
-beforeEach(seedSampleCampaign)
+beforeEach(async () => {
+  await prepareTable()
+})
 
 /** The Party fund buys a rope. */
 async function ropePurchase(quantity = 1) {

@@ -1,5 +1,6 @@
 import { inIdOrder } from '#model/checks/in-id-order.ts'
 import { deepFreeze } from '#model/base/frozen.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { ensureCityExchanges } from '#model/rules/trade/ensure-city-exchanges.ts'
 import { randomId } from '#contract/cryptography.ts'
 import { changeCampaign } from '../db/change-table.ts'
@@ -33,36 +34,42 @@ export async function ensureDeviceCampaignReady(): Promise<void> {
 }
 
 async function prepare(): Promise<void> {
-  await seedSampleCampaign()
+  await prepareTable()
   await seedStarterCatalog()
-  // Commands keep this up; campaigns of older versions may have cities without an exchange.
-  if (readStoredSeat().role === 'dm') await changeCampaign((table) => inIdOrder(ensureCityExchanges(table), table))
 }
 
 /**
- * Fills a new campaign once: the marker and the content share one transaction, so that two windows opened together never
- * fill it twice.
+ * Gives the open campaign, and fills it if it is new: the marker and the content share one transaction, so that two
+ * windows opened together never fill it twice.
  */
-export async function seedSampleCampaign(): Promise<void> {
+export function prepareTable(): Promise<CampaignTable> {
   const isBlank = isBlankCampaign()
+  const isDm = readStoredSeat().role === 'dm'
   const campaignId = getActiveCampaignId()
-  await changeCampaign(async (table, transaction) => {
+  return changeCampaign(async (table, transaction) => {
     const meta = transaction.objectStore('meta')
-    if (await idbRequest<unknown>(meta.get('seeded'))) return table
-    meta.put({ id: 'seeded' })
-    markSafe(campaignId)
-    if (isBlank) return table
-    const { purses, holdings, shops, stock } = sampleCampaign(randomId)
-    return inIdOrder(
-      deepFreeze({
-        ...table,
-        purses: [...table.purses, ...purses],
-        holdings: [...table.holdings, ...holdings],
-        shops: [...table.shops, ...shops],
-        stock: [...table.stock, ...stock],
-      }),
-    )
+    const isFilled = Boolean(await idbRequest<unknown>(meta.get('seeded')))
+    if (!isFilled) {
+      meta.put({ id: 'seeded' })
+      markSafe(campaignId)
+    }
+    const filled = isFilled || isBlank ? table : withSample(table)
+    // Commands keep this up; campaigns of older versions may have cities without an exchange.
+    return isDm ? inIdOrder(ensureCityExchanges(filled), filled) : filled
   })
+}
+
+function withSample(table: CampaignTable): CampaignTable {
+  const { purses, holdings, shops, stock } = sampleCampaign(randomId)
+  return inIdOrder(
+    deepFreeze({
+      ...table,
+      purses: [...table.purses, ...purses],
+      holdings: [...table.holdings, ...holdings],
+      shops: [...table.shops, ...shops],
+      stock: [...table.stock, ...stock],
+    }),
+  )
 }
 
 /**

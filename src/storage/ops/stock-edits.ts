@@ -1,5 +1,6 @@
 import { findById } from '#model/base/index-of-id.ts'
 import { must, refuse } from '#model/base/refusal.ts'
+import { countOf } from '#model/base/text.ts'
 import type { CommandContext } from '#model/commands/command-context.ts'
 import type { StockLine } from '#model/records/shops/stock-line.ts'
 import { type EditedStockField, stockConflictText, stockLineGone } from '#model/rules/market/stock-conflict.ts'
@@ -82,7 +83,7 @@ export function addCatalogStockLines(
     }
     if (added > 0)
       context.writeEvent({
-        summary: `Added ${added} catalog items to ${shop.name}; existing stock preserved`,
+        summary: `Added ${countOf(added, 'catalog item')} to ${shop.name}; existing stock preserved`,
         shopId,
       })
     return added

@@ -2,30 +2,31 @@ import { refuse } from '#model/base/refusal.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { clearCampaignDb } from '../db/clear-campaign-db.ts'
 import { shareUnchanged } from '../rules/share-unchanged.ts'
-import { validateTable } from '../../model/checks/validate-table.ts'
+import { validateTable } from '#model/checks/validate-table.ts'
 import { changeOnce } from './change-once.ts'
-import { seedSampleCampaign, seedStarterCatalog } from './seed-campaign.ts'
+import { prepareTable, seedStarterCatalog } from './seed-campaign.ts'
 
 /**
  * Puts a whole campaign that came from elsewhere in the place of this device's copy. What belongs to the device alone
  * stays: its receipts, catalog and books.
  */
 export async function writeDeviceTable(value: unknown, check?: () => void): Promise<CampaignTable> {
-  return replaceDeviceTable(validateTable(value) ?? refuse('That table could not be read.'), check)
+  const table = validateTable(value) ?? refuse('That table could not be read.')
+  return replaceDeviceTable(() => table, check)
 }
 
-/** The same with a campaign that was checked already. */
-export function replaceDeviceTable(table: CampaignTable, check?: () => void): Promise<CampaignTable> {
+/** The same with a campaign that was checked already, made when nobody else writes. */
+export function replaceDeviceTable(make: () => CampaignTable, check?: () => void): Promise<CampaignTable> {
   return changeOnce({ check }, (before, _, transaction) => {
     // Whatever it holds, it never gets the sample campaign on top.
     transaction.objectStore('meta').put({ id: 'seeded' })
-    return shareUnchanged(before, table)
+    return shareUnchanged(before, make())
   })
 }
 
 /** Empties the open campaign with all that this device keeps for it, and begins anew. */
 export async function resetDeviceCampaign(): Promise<void> {
   await clearCampaignDb()
-  await seedSampleCampaign()
+  await prepareTable()
   await seedStarterCatalog()
 }

@@ -293,7 +293,7 @@ function movePartyTo(scene: ActionScene): ActionEntry {
 }
 
 function groundForPlayers(scene: ActionScene): ActionMenu {
-  const { ownPurseId, tools, point, seat, openSheet } = scene
+  const { ownPurseId, props, tools, point, seat, openSheet } = scene
   const [purseId] = seat.purseIds
   const placeMine: ActionEntry[] = ownPurseId
     ? [
@@ -302,6 +302,7 @@ function groundForPlayers(scene: ActionScene): ActionMenu {
           icon: UserRoundPlus,
           label: 'Place my token here',
           short: 'Place me',
+          hint: findById(props.table.purses, ownPurseId)?.name,
           run: () => tools.menu.claimAt(ownPurseId, point),
         },
       ]

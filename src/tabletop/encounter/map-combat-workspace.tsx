@@ -20,6 +20,7 @@ import { AppLink } from '#shell/links/app-link.tsx'
 import { assertSeatContext, captureSeatContext } from '#storage/device/room/seat-context.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
+import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
@@ -229,7 +230,7 @@ function usePlan({ table, map, isHere, encounters = [] }: PlanInput) {
     ...choices,
     map: findById(maps, mapId),
     // One that is over can't be chosen any more.
-    encounterId: findById(encounters, encounterId) ? encounterId : '',
+    encounterId: chosenOrOnly(encounters, encounterId)?.id ?? '',
   }
   const setPlan = ({ map: next, mode, ...rest }: Partial<Plan>) =>
     choose((last) => ({ ...last, ...(next && onMap(next)), ...(mode && { mode, scaleConfirmed: false }), ...rest }))

@@ -83,6 +83,7 @@ export function MapTitleMenu(props: MapTitleBarProps & { openSettings: () => voi
           Messages <UnreadBadgeSlot />
         </AppLink>
         <AppLink href="/account">My account</AppLink>
+        <AppLink href="/settings">Application settings</AppLink>
         <button type="button" onClick={openManagement}>
           Settings & Management
         </button>

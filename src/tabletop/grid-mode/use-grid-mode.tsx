@@ -2,6 +2,7 @@ import { lazy, type ReactNode, Suspense, useState } from 'react'
 import { canonicalJson } from '#model/base/canonical-json.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { refuse } from '#model/base/refusal.ts'
+import { countOf } from '#model/base/text.ts'
 import type { MapGrid } from '#model/records/world/map-grid.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
 import type { MapToken } from '#model/records/world/map-token.ts'
@@ -30,7 +31,7 @@ export function useGridMode(map: MapRecord, isOff: boolean): GridMode {
   const [chosen, choose] = useState<{ mapId: string; way: WayToLineUp }>()
   const { grid, tokens = [] } = map
   const between = tokens.filter((token) => !tokenOffsetsCanonical(token))
-  const count = `${between.length} ${between.length === 1 ? 'token' : 'tokens'}`
+  const count = countOf(between.length, 'token')
   const close = () => choose(undefined)
 
   /** Sends a change; the dialog stays until it worked. */

@@ -1,5 +1,6 @@
 import { useSyncExternalStore } from 'react'
 import { findById } from '#model/base/index-of-id.ts'
+import { countOf } from '#model/base/text.ts'
 import { mapTabletopSettings } from '#model/records/world/tabletop-settings.ts'
 import { tokenSizeClasses } from '#model/records/world/token-size.ts'
 import { type MovementMode, mapMovementMode } from '#model/rules/maps/movement.ts'
@@ -47,7 +48,7 @@ export function GroupDock({ map, maps, table, selectMap, tools, place }: GroupDo
   const isOff = busy || tokens.length === 0
   const tokenActions = tokenActionsOn({ map, table, tools, selectMap })
   return (
-    <div role="toolbar" aria-label={`${tokens.length} tokens selected`} className="map-dock">
+    <div role="toolbar" aria-label={`${countOf(tokens.length, 'token')} selected`} className="map-dock">
       <strong>{tokens.length} selected</strong>
       <span className="map-dock-cut" aria-hidden />
       {isPhone && (

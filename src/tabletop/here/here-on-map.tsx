@@ -9,8 +9,8 @@ import { isOwnToken } from '#model/rules/maps/movement.ts'
 import { mapRecordName } from '#model/rules/maps/placed-records.ts'
 import { mapRecordLink, recordSpots } from '#model/rules/maps/record-spots.ts'
 import { groupBadge } from '#model/rules/party/group-badge.ts'
-import { groupShipId, isNowhere } from '#model/rules/party/group-members.ts'
-import { groupPlaceLabel } from '#model/rules/party/group-summaries.ts'
+import { isNowhere } from '#model/rules/party/group-members.ts'
+import { groupPlaceLabel, groupShipName } from '#model/rules/party/group-summaries.ts'
 import { groupPlace, isApart, isPartySplit } from '#model/rules/party/party-groups.ts'
 import { nextOpenObjective } from '#model/rules/quests/quest-lists.ts'
 import { questsAtLocation } from '#model/rules/quests/quest-map.ts'
@@ -95,7 +95,7 @@ export function HereOnMap({ props, seat, camera, panels, travel, actions, here, 
 
 function atSeaLabel(table: CampaignTable, groupId: string | undefined): string | undefined {
   if (!groupId || !isNowhere(table, groupId)) return undefined
-  return groupShipId(table, groupId) === undefined ? 'Away from the party' : groupPlaceLabel(table, groupId)
+  return groupShipName(table, groupId) === undefined ? 'Away from the party' : groupPlaceLabel(table, groupId)
 }
 
 /** The map on which a group travels, or the one of its place. */

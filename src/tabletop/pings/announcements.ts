@@ -1,5 +1,6 @@
 import type { MapPing } from '#contract/maps/map-ping.ts'
 import { findById } from '#model/base/index-of-id.ts'
+import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { MapPoint } from '#model/records/world/map-point.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
@@ -73,7 +74,7 @@ export function mapChangeAnnouncements(before: MapMoment | undefined, now: MapMo
     ...moved
       .slice(0, mostMoves)
       .map(({ label, column, row }) => `${label} moved to column ${column + 1}, row ${row + 1}.`),
-    ...(moved.length > mostMoves ? [`${moved.length - mostMoves} more tokens moved.`] : []),
+    ...(moved.length > mostMoves ? [`${countOf(moved.length - mostMoves, 'more token')} moved.`] : []),
     ...(isAwaiting && !wasAwaiting ? ["Waiting for the DM's device to update the map…"] : []),
     ...(wasAwaiting && !isAwaiting ? ['The map view updated.'] : []),
   ]

@@ -92,7 +92,7 @@ test('whoever listens hears what moved, and where the table goes', () => {
   expect(mapChangeAnnouncements(before, after)).toEqual([
     'The DM activated Den for players.',
     ...['a', 'b', 'c'].map((id) => `${id} moved to column 2, row 1.`),
-    '1 more tokens moved.',
+    '1 more token moved.',
     waits,
   ])
   expect(mapChangeAnnouncements(after, { ...after, isAwaiting: false })).toEqual(['The map view updated.'])

@@ -1,15 +1,30 @@
 import { clsx } from 'clsx'
-import { type MouseEvent, type ReactNode, useCallback, useEffect, useEffectEvent, useLayoutEffect, useRef } from 'react'
+import { X } from 'lucide-react'
+import { Popover } from 'radix-ui'
+import {
+  type MouseEvent,
+  type ReactNode,
+  type SyntheticEvent,
+  useCallback,
+  useContext,
+  useEffect,
+  useEffectEvent,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react'
 import { useQuestState } from '#ledger/quests/quest-state.ts'
 import { useSeat } from '#ledger/use-ledger.ts'
 import { groupBy } from '#model/base/group-by.ts'
-import type { MapPoint } from '#model/records/world/map-point.ts'
 import type { QuestOnMap } from '#model/rules/quests/quest-map.ts'
 import { useStored } from '#platform/store.ts'
+import { IconButton } from '#ui/controls/icon-button.tsx'
+import { PortalContainerContext } from '#ui/dialogs/portal-container.ts'
 import { framePoints, type Size } from '../camera/camera.ts'
 import type { MapCameraControl } from '../camera/map-camera.ts'
 import { usePlace, usePlaceAt } from '../camera/map-layers.tsx'
 import { useMapToolLayout } from '../frame/tool-layout.ts'
+import { blockSize, type RecordGroup, spotKey } from '../view/record-icons.tsx'
 import { AreaHandles, roomBesidePanel } from './area-handles.tsx'
 import type { QuestsOnMap } from './use-quests-on-map.ts'
 import './quests.css'
@@ -53,37 +68,33 @@ interface QuestMarksProps {
   camera: MapCameraControl
   /** Before, the map lies anywhere. */
   isPlaced: boolean
+  /** What else stands on the map, below the quests that lead there. */
+  groups: readonly RecordGroup[]
+  /** Whether a click was meant, or ended a drag of the map. */
+  isClick: (event: Pick<MouseEvent, 'detail'>) => boolean
   /** A quest was pressed. */
-  onPress: (questId: string, event: MouseEvent) => void
+  onPress: (questId: string) => void
 }
 
 /** The pins of quests and the names of their areas, for the `StandingLayer`. */
-export function QuestMarks({ quests, mapId, camera, isPlaced, onPress }: QuestMarksProps) {
+export function QuestMarks({ quests, mapId, camera, isPlaced, groups, isClick, onPress }: QuestMarksProps) {
   const { view, chosenId, moves } = quests
   const isDm = useSeat().role === 'dm'
   const shown = useShownQuests(quests)
   useSoughtQuest(quests, mapId, camera, isPlaced)
   const pins = view.markers ? shown.flatMap(({ quest, pins: own }) => own.map((pin) => ({ ...pin, quest }))) : []
-  const spots = groupBy(pins, ({ x, y }) => `${x}:${y}`)
+  const { follow } = useQuestState().state
+  const spots = groupBy(pins, spotKey)
   return (
     <>
-      {Array.from(spots, ([spot, here]) =>
-        here[0] ? (
-          <PinRow key={spot} at={here[0]}>
-            {here.map(({ key, quest, label }) => (
-              <button
-                key={key}
-                type="button"
-                className="quest-pin"
-                aria-label={`Quest: ${quest.title}${label === quest.title ? '' : ` · ${label}`}`}
-                aria-pressed={quest.id === chosenId}
-                title={label || quest.title}
-                onClick={(event) => onPress(quest.id, event)}
-              />
-            ))}
-          </PinRow>
-        ) : null,
-      )}
+      {Array.from(spots, ([spot, here]) => (
+        <QuestPins
+          key={spot}
+          pins={here}
+          group={groups.find(({ key }) => key === spot)}
+          {...{ chosenId, follow, isClick, onPress }}
+        />
+      ))}
       {view.areas &&
         shown.flatMap(({ quest, areas }) =>
           areas.map((area) => (
@@ -93,7 +104,7 @@ export function QuestMarks({ quests, mapId, camera, isPlaced, onPress }: QuestMa
               title={quest.title}
               moves={moves}
               isChosen={quest.id === chosenId}
-              onPress={(event) => onPress(quest.id, event)}
+              onPress={(event) => isClick(event) && onPress(quest.id)}
             />
           )),
         )}
@@ -110,13 +121,127 @@ export function QuestMarks({ quests, mapId, camera, isPlaced, onPress }: QuestMa
   )
 }
 
-/** Quests that lead to the same spot stand side by side, above what is there. */
-function PinRow({ at, children }: { at: MapPoint; children: ReactNode }) {
+interface QuestPinsProps extends Pick<QuestMarksProps, 'isClick' | 'onPress'> {
+  /** All that lead to one spot. */
+  pins: readonly (QuestOnMap['pins'][number] & Pick<QuestOnMap, 'quest'>)[]
+  group: RecordGroup | undefined
+  chosenId: string
+  follow: string | undefined
+}
+
+/** Above what is there: one quest with its title, or the number of several. */
+function QuestPins({ pins, group, chosenId, follow, isClick, onPress }: QuestPinsProps) {
+  const [first] = pins
+  const place = usePlaceAt<HTMLDivElement>(first ?? { x: 0, y: 0 })
+  if (!first) return null
+  const isSought = pins.some(({ quest: { id } }) => id === chosenId || id === follow)
+  const look = { type: 'button', className: clsx('quest-pin', isSought && 'is-sought') } as const
   return (
-    <div ref={usePlaceAt<HTMLDivElement>(at)} className="quest-pins">
-      {children}
+    <div ref={place} className="quest-pins" style={blockSize(group)}>
+      {pins.length === 1 ? (
+        <>
+          <button
+            {...look}
+            aria-label={pinName(first)}
+            aria-pressed={first.quest.id === chosenId}
+            title={first.label || first.quest.title}
+            onClick={(event) => isClick(event) && onPress(first.quest.id)}
+          />
+          <span className="map-spot-name" aria-hidden>
+            {first.quest.title}
+          </span>
+        </>
+      ) : (
+        <QuestList {...{ group, pins, follow, onPress }}>
+          <button
+            {...look}
+            aria-label={`${pins.length} quests`}
+            title={`${pins.length} quests lead here`}
+            onClick={(event) => !isClick(event) && event.preventDefault()}
+          >
+            <span>{pins.length}</span>
+          </button>
+        </QuestList>
+      )}
     </div>
   )
+}
+
+const pinName = ({ quest: { title }, label }: QuestPinsProps['pins'][number]) =>
+  `Quest: ${title}${label === title ? '' : ` · ${label}`}`
+
+interface QuestListProps extends Pick<QuestPinsProps, 'group' | 'pins' | 'follow' | 'onPress'> {
+  /** The button that opens it. */
+  children: ReactNode
+}
+
+/** The quests of one spot by title, beside it; on a phone in the lower half. */
+function QuestList({ group, pins, follow, onPress, children }: QuestListProps) {
+  const container = useContext(PortalContainerContext)
+  const [isOpen, setOpen] = useState(false)
+  const list = useRef<HTMLUListElement>(null)
+  const title = group?.name === undefined ? 'Quests here' : `Quests at ${group.name}`
+  return (
+    <Popover.Root open={isOpen} onOpenChange={setOpen}>
+      <Popover.Trigger asChild>{children}</Popover.Trigger>
+      <Popover.Portal container={container}>
+        <Popover.Content
+          className="quest-titles"
+          data-tone="paper"
+          aria-label={title}
+          side="right"
+          align="start"
+          // Past half of the strip below the button.
+          sideOffset={Math.max(80, 24 * (group?.icons.length ?? 0) - 8)}
+          collisionPadding={8}
+          onOpenAutoFocus={(event) => {
+            event.preventDefault()
+            list.current?.querySelector('button')?.focus()
+          }}
+          {...apartFromMap}
+        >
+          <header>
+            <h2 className="subheading">{title}</h2>
+            <Popover.Close asChild>
+              <IconButton label="Close">
+                <X className="ico" aria-hidden />
+              </IconButton>
+            </Popover.Close>
+          </header>
+          <ul ref={list}>
+            {pins.map((pin) => (
+              <li key={pin.key}>
+                <button
+                  type="button"
+                  aria-label={pinName(pin)}
+                  onClick={() => {
+                    setOpen(false)
+                    onPress(pin.quest.id)
+                  }}
+                >
+                  <span className="font-semibold">{pin.quest.title}</span>
+                  {pin.quest.id === follow && <span className="small hint">followed</span>}
+                </button>
+              </li>
+            ))}
+          </ul>
+        </Popover.Content>
+      </Popover.Portal>
+    </Popover.Root>
+  )
+}
+
+const keep = (event: SyntheticEvent) => event.stopPropagation()
+
+/** React hands on to the map what happens in the list, as if it lay in it: the map would move under it. */
+const apartFromMap = {
+  onPointerDown: keep,
+  onPointerMove: keep,
+  onPointerUp: keep,
+  onClick: keep,
+  onKeyDown: keep,
+  onFocus: keep,
+  onContextMenu: keep,
 }
 
 interface AreaNameProps extends Pick<QuestsOnMap, 'moves'> {

@@ -34,12 +34,14 @@ const map = mapRecordSchema.parse({
 beforeEach(emptyDevice)
 
 /** The quests of a map, without the map. */
-async function openQuests(stored: Quest, linkedId?: string) {
+async function openQuests(stored: Quest, linkedId?: string, ...others: Quest[]) {
   await ensureDeviceCampaignReady()
   // Slow to load, which is no part of what is waited for.
   await loadEngine()
   const world = { ...emptyWorld(), maps: [map] }
-  await changeCampaign(() => campaign({ purses: [purse()], journal: { world, quests: { quests: [stored] } } }))
+  await changeCampaign(() =>
+    campaign({ purses: [purse()], journal: { world, quests: { quests: [stored, ...others] } } }),
+  )
   onTestFinished(followCampaign())
   const camera = createMapCamera()
   function Quests() {
@@ -49,7 +51,15 @@ async function openQuests(stored: Quest, linkedId?: string) {
     return (
       <>
         <StandingLayer camera={camera}>
-          <QuestMarks quests={quests} mapId="bridge" camera={camera} isPlaced onPress={quests.choose} />
+          <QuestMarks
+            quests={quests}
+            mapId="bridge"
+            camera={camera}
+            isPlaced
+            groups={[]}
+            isClick={() => true}
+            onPress={quests.choose}
+          />
         </StandingLayer>
         <QuestsPanel quests={quests} map={map} table={table} isDm onClose={() => {}} />
       </>
@@ -108,4 +118,19 @@ test('the DM puts a quest on a map, and gives its area a radius that is one', as
   await user.click(save)
   await waitFor(async () => expect((await read())?.areas).toMatchObject([{ x: 0.2, y: 0.3, r: 0.2 }]))
   within(screen.getByRole('dialog')).getByRole('button', { name: /The lost horse/, pressed: true })
+})
+
+test('several quests that lead to one spot are one button, which lists them', async () => {
+  const user = userEvent.setup()
+  const markers = [{ mapId: 'bridge', markerId: 'cart' }]
+  const other = quest({ id: 'toll', title: 'The toll', markers })
+  await openQuests(quest({ id: 'horse', title: 'The lost horse', markers }), undefined, other)
+  const several = await screen.findByRole('button', { name: '2 quests' })
+  await user.click(several)
+  await user.keyboard('{Escape}')
+  expect(document.activeElement).toBe(several)
+  await user.click(several)
+  await user.click(await screen.findByRole('button', { name: 'Quest: The toll' }))
+  expect(screen.queryByRole('button', { name: 'Quest: The toll' })).toBeNull()
+  within(screen.getByRole('dialog', { name: 'Quests' })).getByRole('button', { name: /^The toll/, pressed: true })
 })

@@ -159,8 +159,8 @@ function NotYourTurnNotice({ map, token, turn, camera }: NotYourTurnProps) {
   usePlace(place)
   return (
     <p ref={element} role="status" className="map-turn-notice" data-tone="paper">
-      <strong>Not your turn.</strong> {actingPhrase(turn.acting, tokens)} is acting. You can move {token.label} on their
-      turn. Pings, measuring and your sheet still work.
+      <strong>Not your turn.</strong> {actingPhrase(turn, tokens)}. You can move {token.label} on their turn. Pings,
+      measuring and your sheet still work.
     </p>
   )
 }

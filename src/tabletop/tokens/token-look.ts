@@ -126,10 +126,11 @@ export const pilesOf = remembered((tokens: readonly MapToken[]): ReadonlyMap<str
   )
 })
 
-/** Who acts, as a sentence begins: "The guard", "Mira". */
-export function actingPhrase(acting: TurnStatus['acting'], tokens: readonly MapToken[]): string {
-  if (!acting) return 'Another combatant'
+/** Who acts: "The guard is acting", "Nobody is acting yet". */
+export function actingPhrase({ acting, waiting }: Pick<TurnStatus, 'acting' | 'waiting'>, tokens: readonly MapToken[]) {
+  if (waiting) return 'Nobody is acting yet'
+  if (!acting) return 'Another combatant is acting'
   const token = findById(tokens, acting.tokenId)
   const name = token && token.kind !== 'character' ? `the ${acting.label}` : acting.label
-  return `${name.charAt(0).toUpperCase()}${name.slice(1)}`
+  return `${name.charAt(0).toUpperCase()}${name.slice(1)} is acting`
 }

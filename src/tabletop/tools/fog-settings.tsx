@@ -1,5 +1,6 @@
 import { Redo2, Undo2 } from 'lucide-react'
 import { type ReactNode, useDeferredValue, useMemo, useState } from 'react'
+import { countOf } from '#model/base/text.ts'
 import { maxFogShapes, type FogState } from '#model/records/world/fog.ts'
 import type { TabletopSettings } from '#model/records/world/tabletop-settings.ts'
 import { type FogConsolidation, consolidateFog } from '#model/rules/maps/consolidate-fog.ts'
@@ -145,7 +146,7 @@ function FogStorage({ scene }: { scene: TabletopSettings }) {
   )
 }
 
-const shapesText = (count: number) => `${count} ${count === 1 ? 'shape' : 'shapes'}`
+const shapesText = (count: number) => countOf(count, 'shape')
 
 /** Fewer shapes that show the same; the DM sees first what comes of it. */
 function Consolidation({ desk }: { desk: ToolDesk }) {

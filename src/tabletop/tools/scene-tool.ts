@@ -24,6 +24,8 @@ export interface ToolDraft {
 export interface TurnStatus {
   combat: boolean
   myTurn: boolean
+  /** Nobody acts yet. */
+  waiting?: true
   acting?: { tokenId: string; label: string } | undefined
 }
 

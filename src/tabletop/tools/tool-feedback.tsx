@@ -1,3 +1,4 @@
+import { countOf } from '#model/base/text.ts'
 import { useSettledRoom } from '#shell/connection/use-settled-room.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
@@ -67,6 +68,6 @@ function RoomLine() {
 function connectionText(status: string, pending: number, error: string): string {
   if (status === 'attention') return `Reconnect required · ${error}`
   if (status === 'saving') return 'Sending map changes…'
-  if (pending > 0) return `${pending} ${pending === 1 ? 'action' : 'actions'} pending`
+  if (pending > 0) return `${countOf(pending, 'action')} pending`
   return 'Shared campaign connected'
 }

@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react'
+import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Journey } from '#model/records/party/journey.ts'
 import { formatMiles } from '#model/rules/maps/measure.ts'
@@ -10,7 +11,7 @@ import { Button } from '#ui/controls/button.tsx'
 import { SidePanel } from '../frame/side-panel.tsx'
 import { journeyDowntimePlan, saveJourney } from './journey-changes.ts'
 import { campaignDay, JourneyProgressBar, legState } from './journey-progress.tsx'
-import { daysText, journeyTitle, legTerrainLabel, paceLabel, travelDays } from './journey-words.ts'
+import { journeyTitle, legTerrainLabel, paceLabel, travelDays } from './journey-words.ts'
 import { useJourneyAction } from './use-journey-action.ts'
 
 interface JourneyProps {
@@ -52,7 +53,7 @@ export function JourneyUnderWayPanel({ table, journey, close, openReview, askArr
                   : void send(() => journeyDowntimePlan(table, journey, daysLeft), openReview)
               }
             >
-              Prepare remaining {daysText(daysLeft)}…
+              Prepare remaining {countOf(daysLeft, 'day')}…
             </Button>
           )}
           {status === 'arrived' && journey.destinationLocationId && (
@@ -81,7 +82,7 @@ export function JourneyUnderWayPanel({ table, journey, close, openReview, askArr
       <p>
         <strong>Day {campaignDay(table)}</strong> · Route locked while travelling. Travelled {travelled} of{' '}
         {formatMiles(length)} · {travelDays(elapsedMinutes)} of {travelDays(durationMinutes)} days. Approved{' '}
-        {downtimeIds.length} {downtimeIds.length === 1 ? 'downtime' : 'downtimes'}.
+        {countOf(downtimeIds.length, 'downtime')}.
       </p>
       <ol aria-label="Journey legs" className="route-legs">
         {legDeciMiles.map((leg, index) => (

@@ -16,7 +16,6 @@ import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { PurseSelect } from '#ui/controls/purse-select.tsx'
 import { SwitchRow } from '#ui/controls/switch-row.tsx'
-import { daysText } from './journey-words.ts'
 
 type Costs = Journey['costs']
 
@@ -60,8 +59,8 @@ export function JourneyCosts(props: JourneyCostsProps) {
       {preview && (
         <section className="slip journey-quote" data-tone="paper" aria-label="Downtime quote">
           <p className="small hint">
-            Downtime quote · {daysText(preview.days)} · day {preview.fromDay} → day {preview.fromDay + preview.days} ·
-            from the existing downtime engine
+            Downtime quote · {countOf(preview.days, 'day')} · day {preview.fromDay} → day{' '}
+            {preview.fromDay + preview.days} · from the existing downtime engine
           </p>
           <h4 className="caps">Already in every downtime (unchanged)</h4>
           {others.length === 0 && <p className="small">No other income, upkeep or loan payments fall due.</p>}
@@ -127,7 +126,7 @@ function JourneyCostRow({ table, journey, kind, line, days, change }: CostRowPro
         label={label}
         checked={isOn}
         onChange={(next) => change({ ...costs, [kind]: next, payerId })}
-        hint={`${eaters} × ${daysText(days)} × ${formatCopper(unitCopper)} (catalogue: ${name})${payer ? ` · paid by ${payer.name}` : ''}`}
+        hint={`${eaters} × ${countOf(days, 'day')} × ${formatCopper(unitCopper)} (catalogue: ${name})${payer ? ` · paid by ${payer.name}` : ''}`}
       />
       {line && <QuotedLine line={line} />}
       {!isOn && !line && (kind === 'rations' || count > 0) && (

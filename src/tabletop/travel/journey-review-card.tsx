@@ -16,7 +16,7 @@ import { ReviewDecisionCard } from '#shell/review/review-decision-card.tsx'
 import { Badge } from '#ui/controls/badge.tsx'
 import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { approveJourney, previewJourney, refuseJourney } from './journey-approval.ts'
-import { daysText, journeyLink, journeyTitle, paceLabel } from './journey-words.ts'
+import { journeyLink, journeyTitle, paceLabel } from './journey-words.ts'
 import './travel.css'
 
 /** A journey that waits for the DM, in every list of requests. */
@@ -53,10 +53,10 @@ function Card({ table, journey, ...props }: ReviewCardProps & { table: CampaignT
       what={
         <>
           <strong>{journeyTitle(table, journey)}</strong>
-          {days !== undefined && ` · ${daysText(days)}`}
+          {days !== undefined && ` · ${countOf(days, 'day')}`}
         </>
       }
-      approveLabel={`Approve & depart · ${days === undefined ? '? days' : daysText(days)}`}
+      approveLabel={`Approve & depart · ${days === undefined ? '? days' : countOf(days, 'day')}`}
       onApprove={() => commandBatch(batchId, ready ? approveJourney(table, journey, ready, batchId) : [])}
       {...(blocked !== undefined && { approveBlocked: blocked })}
       denyReason="optional"

@@ -30,7 +30,7 @@ import { SidePanel } from '../frame/side-panel.tsx'
 import { journeyDowntimePlan, newTerms, resetJourneyProposal, saveJourney } from './journey-changes.ts'
 import { JourneyCosts } from './journey-costs.tsx'
 import { campaignDay } from './journey-progress.tsx'
-import { capital, daysText, journeyDaysText, journeyTitle, legTerrainLabel } from './journey-words.ts'
+import { capital, journeyDaysText, journeyTitle, legTerrainLabel } from './journey-words.ts'
 import { TravelSettingsForm } from './travel-settings-form.tsx'
 import { useJourneyAction } from './use-journey-action.ts'
 
@@ -115,7 +115,7 @@ function Review({ table, journey, close }: ReviewProps) {
               <ErrorLine>The payer can&rsquo;t cover the costs. Choose another, or turn a line off.</ErrorLine>
             )}
             <Button disabled={isBusy || isShort} onClick={approve}>
-              {isActive ? `Approve ${daysText(days)}` : 'Approve & depart'}
+              {isActive ? `Approve ${countOf(days, 'day')}` : 'Approve & depart'}
             </Button>
             <Button variant="outline" disabled={isBusy} onClick={close}>
               Save to Review Inbox
@@ -191,8 +191,8 @@ function ReplacedPreview({ table }: { table: CampaignTable }) {
   if (!other) return null
   return (
     <p className="small hint">
-      <strong>Replaces a pending preview.</strong> The pending downtime preview “{other.name}” ({daysText(other.days)})
-      will be cancelled; only one downtime preview can be pending. No coins moved for it.
+      <strong>Replaces a pending preview.</strong> The pending downtime preview “{other.name}” (
+      {countOf(other.days, 'day')}) will be cancelled; only one downtime preview can be pending. No coins moved for it.
     </p>
   )
 }
@@ -265,8 +265,8 @@ function OtherGroups({
   return (
     <Part title="Other groups travelling">
       <p className="small hint">
-        Time is shared: approving {daysText(days)} passes them for every group. Tick the journeys that also travel in
-        this window; the others stay put.
+        Time is shared: approving {countOf(days, 'day')} passes them for every group. Tick the journeys that also travel
+        in this window; the others stay put.
       </p>
       {travelling.map((other) => {
         const isTicked = others.includes(other.id)
@@ -338,8 +338,8 @@ function DayPlan({ table, journey, preview, mostDays, prepare }: PartProps & Pre
             {Array.from({ length: mostDays }, (_, index) => mostDays - index).map((count) => (
               <option key={count} value={count}>
                 {count === mostDays
-                  ? `All ${daysText(count)} · arrive${destination && ` at ${destination}`}`
-                  : `${daysText(count)} · stop on the road (day ${today + count})`}
+                  ? `All ${countOf(count, 'day')} · arrive${destination && ` at ${destination}`}`
+                  : `${countOf(count, 'day')} · stop on the road (day ${today + count})`}
               </option>
             ))}
           </Select>

@@ -1,5 +1,5 @@
 import { findById } from '#model/base/index-of-id.ts'
-import { cutText } from '#model/base/text.ts'
+import { countOf, cutText } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Journey, JourneyLeg, RoutePoint } from '#model/records/party/journey.ts'
 import { travelEnvironments, wildernessBiomes } from '#model/records/party/surroundings.ts'
@@ -39,17 +39,12 @@ export function paceLabel({ pace: { preset } }: Pick<Journey, 'pace'>): string {
   return `${capital(preset)} pace`
 }
 
-/** "1 day", "2 days". */
-export function daysText(days: number): string {
-  return `${days} ${days === 1 ? 'day' : 'days'}`
-}
-
 export function travelDays(minutes: number, digits = 2): string {
   return (minutes / 1440).toFixed(digits)
 }
 
 export function journeyDaysText(minutes: number): string {
-  const downtime = daysText(minutesToDays(minutes))
+  const downtime = countOf(minutesToDays(minutes), 'day')
   return `${travelDays(minutes)} days of travel (${minutes.toLocaleString('en-US')} min) → ${downtime} of downtime`
 }
 

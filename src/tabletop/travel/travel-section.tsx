@@ -34,7 +34,7 @@ export function TravelSection({ table, seat, hasMap = true }: TravelSectionProps
       ) : (
         hasMap && (
           <>
-            <p>
+            <p className="small hint">
               {isDm
                 ? "Draw the party's route on a map: Coinreckoner measures each leg, turns it into downtime days and moves the party along as you approve them."
                 : 'Draw a route on a map and send it to the DM. The party travels as the DM approves downtime.'}

@@ -129,7 +129,10 @@ export function VoyageWay({ planner, voyage, map, table }: VoyageProps) {
           <p className="route-total">
             <strong className="figure">{formatMiles(total)}</strong> total
             <span className="small hint">
-              {tiles.reduce((sum, count) => sum + count, 0)} tiles
+              {countOf(
+                tiles.reduce((sum, count) => sum + count, 0),
+                'tile',
+              )}
               {pace > 0 && ` · ${legDays(total, pace).toFixed(2)} days travel`} · {countOf(legs.length, 'leg')}
             </span>
           </p>
@@ -142,7 +145,7 @@ export function VoyageWay({ planner, voyage, map, table }: VoyageProps) {
                     {name(leg)} → {name(leg + 1)}
                   </strong>
                   <span className="figure">
-                    {tiles[leg]} tiles · {formatMiles(length)}
+                    {countOf(tiles[leg] ?? 0, 'tile')} · {formatMiles(length)}
                   </span>
                 </p>
                 <span className="small hint">

@@ -1,6 +1,7 @@
 import { clsx } from 'clsx'
 import { useEffect, useRef } from 'react'
 import { findById } from '#model/base/index-of-id.ts'
+import { useSeat } from '#ledger/use-ledger.ts'
 import type { MapCombatHud, MapCombatOrder } from '#model/records/world/map-combat.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
 import type { TurnMovement } from '#model/rules/maps/map-combat.ts'
@@ -12,13 +13,20 @@ import './turns.css'
 
 /** How the fight goes, in one line beside the map's name. */
 export function MapCombatStatus({ map, fight }: { map: MapRecord; fight: MapFight }) {
+  const isDm = useSeat().role === 'dm'
   const { isOn, isReading, hud, fault } = fight
   if (!isOn || !(isReading || hud || fault)) return null
   return (
     <p role="status" aria-label="Map combat status" className="map-turn-line">
       {hud ? (
         <>
-          <span>{stageText(hud)} ·</span> <strong>{turnText(map, hud)}</strong>
+          {stageText(hud, isDm)}
+          {hud.status !== 'concluded' && (
+            <>
+              {' · '}
+              <strong>{turnText(map, hud)}</strong>
+            </>
+          )}
         </>
       ) : fault ? (
         'Combat view unavailable. Refresh or check connection status.'
@@ -29,8 +37,8 @@ export function MapCombatStatus({ map, fight }: { map: MapRecord; fight: MapFigh
   )
 }
 
-function stageText({ status, round }: MapCombatHud): string {
-  if (status === 'concluded') return 'Concluded · review loot'
+function stageText({ status, round }: MapCombatHud, isDm: boolean): string {
+  if (status === 'concluded') return isDm ? 'Concluded · review loot' : 'The fight is over'
   return status === 'draft' ? 'Prepared encounter' : `Round ${round}`
 }
 
@@ -65,7 +73,7 @@ export function TurnStrip({ map, movement, order, speedFeet }: TurnStripProps) {
     >
       <p>
         <span className="small hint">Round {round}</span>
-        <strong>{myTurn ? `Your turn: ${acting?.label}` : `${actingPhrase(acting, tokens)} is acting`}</strong>
+        <strong>{myTurn ? `Your turn: ${acting?.label}` : actingPhrase(movement, tokens)}</strong>
       </p>
       <ol ref={list} aria-label="Turn order">
         {order.entries.map(({ tokenId, label, active, own }) => {

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { joinNames } from '#model/base/text.ts'
+import { countOf, joinNames } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { MapRecord } from '#model/records/world/map-record.ts'
 import type { MapToken } from '#model/records/world/map-token.ts'
@@ -44,8 +44,8 @@ export function MissingFighters({ map, table, fight: { encounter } }: MissingFig
       {others.length > 0 && (
         <div role="status" className="map-missing">
           <p>
-            <strong>{isOne ? others[0]?.label : `${others.length} other tokens`}</strong> {isOne ? 'isn’t' : 'aren’t'}{' '}
-            in the turn order.
+            <strong>{isOne ? others[0]?.label : countOf(others.length, 'other token')}</strong>{' '}
+            {isOne ? 'isn’t' : 'aren’t'} in the turn order.
           </p>
           <Button variant="secondary" disabled={isBusy} onClick={() => void join(others)}>
             {isOne ? 'Add it' : 'Add them'}

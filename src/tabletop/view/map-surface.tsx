@@ -18,7 +18,7 @@ import { DoorHandles } from './door-handles.tsx'
 import { FogShade } from './fog-shade.tsx'
 import { GridSquares } from './grid-squares.tsx'
 import { isSeen } from './map-records.ts'
-import { groupRecordsByPoint, type RecordIcon, RecordIcons } from './record-icons.tsx'
+import { groupRecordsByPoint, type RecordGroup, type RecordIcon, RecordIcons } from './record-icons.tsx'
 import { type HoldTaker, type PressTaker, tokenAt, useMapPointer, useMapWheel } from './use-map-pointer.ts'
 import type { MapViewportProps } from './viewport-props.ts'
 
@@ -42,7 +42,10 @@ interface MapSurfaceProps extends Pick<MapViewportProps, 'map' | 'table' | 'grou
   isPlacing: boolean
   /** Further lines over the picture, and what stands on it. */
   lines: ReactNode
-  standing: (isClick: (event: Pick<globalThis.MouseEvent, 'detail'>) => boolean) => ReactNode
+  standing: (
+    isClick: (event: Pick<globalThis.MouseEvent, 'detail'>) => boolean,
+    groups: readonly RecordGroup[],
+  ) => ReactNode
   onTap: (point: MapPoint) => void
   onPressIcon: (icon: RecordIcon, event: MouseEvent) => void
   onPressToken: (token: MapToken, event: MouseEvent) => void
@@ -98,8 +101,9 @@ export function MapSurface(props: MapSurfaceProps) {
       groupRecordsByPoint(
         props.records.filter(({ kind }) => kind !== 'Combatant'),
         shown,
+        table,
       ),
-    [props.records, shown],
+    [props.records, shown, table],
   )
   return (
     // oxlint-disable-next-line jsx-a11y/no-noninteractive-element-interactions -- a map is moved, with the arrow keys, too
@@ -176,7 +180,7 @@ export function MapSurface(props: MapSurfaceProps) {
               }}
             />
           )}
-          {props.standing(isClick)}
+          {props.standing(isClick, groups)}
           <PingLayer pings={props.pings} />
           {props.point && (
             <Standing at={props.point} className="map-picked" role="img" aria-label="Selected placement">

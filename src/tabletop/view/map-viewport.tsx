@@ -209,15 +209,14 @@ export function MapViewport(props: MapViewportProps) {
             {shown.has('Ship') && <VoyageTrails {...{ table, map, camera }} />}
           </>
         }
-        standing={(isClick) => (
+        standing={(isClick, groups) => (
           <>
             <Suspense>
               {hasQuests && (
                 <QuestMarks
-                  {...{ quests, camera, isPlaced }}
+                  {...{ quests, camera, isPlaced, groups, isClick }}
                   mapId={map.id}
-                  onPress={(questId, event) => {
-                    if (!isClick(event)) return
+                  onPress={(questId) => {
                     quests.choose(questId)
                     panels.show('quests')
                   }}

@@ -1,9 +1,13 @@
 import { clsx } from 'clsx'
-import { memo, type MouseEvent } from 'react'
+import { type CSSProperties, memo, type MouseEvent } from 'react'
 import { groupBy } from '#model/base/group-by.ts'
+import { findById } from '#model/base/index-of-id.ts'
+import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { readMarket } from '#model/records/places/market-state.ts'
 import type { MapPoint } from '#model/records/world/map-point.ts'
 import type { MapPlaceRecord, MapRecordKind } from '#model/rules/maps/map-record-entries.ts'
+import { recordLocationId } from '#model/rules/maps/record-spots.ts'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import type { NavigationIcon } from '#ui/icons/navigation-icons.ts'
 import { usePlaceAt } from '../camera/map-layers.tsx'
@@ -16,27 +20,50 @@ export interface RecordIcon {
   records: readonly MapPlaceRecord[]
 }
 
-interface RecordGroup {
+/** What stands on one point, as one block: the place's name, and below it a strip with a cell for each kind. */
+export interface RecordGroup {
   key: string
   point: MapPoint
+  /** Of the place, where all of it belongs to one. */
+  name: string | undefined
   icons: readonly RecordIcon[]
+}
+
+export const spotKey = ({ x, y }: MapPoint) => `${x}:${y}`
+
+/** How high the block is, for what stands above it. A phone has three cells to a line. */
+export function blockSize(group: RecordGroup | undefined): CSSProperties {
+  const rows = Math.ceil((group?.icons.length ?? 0) / 3)
+  return { '--rows': rows, '--named': group?.name === undefined ? 0 : 1 } as CSSProperties
 }
 
 /** The records that stand on exactly the same point, by kind; both in the order in which they come. */
 export function groupRecordsByPoint(
   records: readonly MapPlaceRecord[],
   shown: ReadonlySet<MapRecordKind>,
+  table: CampaignTable,
 ): RecordGroup[] {
   const isShown = records.filter(({ kind }) => shown.has(kind))
-  const spots = groupBy(isShown, ({ point: { x, y } }) => `${x}:${y}`)
+  const spots = groupBy(isShown, ({ point }) => spotKey(point))
+  const places = new Set(isShown.flatMap(({ kind, reference }) => (kind === 'Location' && reference?.id) || []))
   return Array.from(spots, ([key, here]) => ({
     key,
     point: here[0]?.point ?? { x: 0, y: 0 },
+    name: placeName(here, places, table),
     icons: Array.from(
       groupBy(here, ({ kind }) => kind),
       ([kind, ofKind]) => ({ kind, records: ofKind }),
     ),
   }))
+}
+
+/** Of the place that stands there, else of the one to which all of it belongs, unless that stands elsewhere on the map. */
+function placeName(here: readonly MapPlaceRecord[], places: ReadonlySet<string>, table: CampaignTable) {
+  const own = here.find(({ kind }) => kind === 'Location')?.reference?.id
+  const around = new Set(here.flatMap(({ reference }) => (reference && recordLocationId(table, reference)) ?? []))
+  const [only = ''] = here.length > 1 && around.size === 1 ? around : []
+  const id = own ?? (places.has(only) ? '' : only)
+  return findById(readMarket(table.journal.market).locations, id)?.name
 }
 
 export const recordEmblems: Record<MapRecordKind, NavigationIcon> = {
@@ -48,8 +75,8 @@ export const recordEmblems: Record<MapRecordKind, NavigationIcon> = {
   Handout: 'Handouts',
   Location: 'Place',
   Marker: 'Marker',
-  NPC: 'Character',
-  Character: 'Character',
+  NPC: 'Person',
+  Character: 'Hero',
   Shop: 'store',
   'Black market': 'Black market',
   Property: 'House',
@@ -69,35 +96,45 @@ interface RecordIconsProps {
 
 const isSame = (a: MapPlaceRecord, b: MapPlaceRecord) => a.id === b.id && a.kind === b.kind
 
-/** What stands on one point of the map: a square for each kind of thing. */
 export const RecordIcons = memo(function RecordIcons({ group, table, groupPins, selected, onPress }: RecordIconsProps) {
   const place = usePlaceAt<HTMLDivElement>(group.point)
+  const [first] = group.icons
+  // A pin without a place tells its own name to whoever points at it or has chosen it.
+  const ownName = group.icons.length === 1 && first?.records.length === 1 ? first.records[0]?.label : undefined
+  const name = group.name ?? ownName
   return (
-    <div ref={place} className="map-icons">
-      {group.icons.map((icon) => {
-        const { kind, records } = icon
-        const isPressed =
-          records.length === selected.length &&
-          records.every((record) => selected.some((other) => isSame(other, record)))
-        return (
-          <button
-            key={kind}
-            type="button"
-            className={clsx('map-icon', `map-icon--${kind.toLowerCase().replaceAll(' ', '-')}`)}
-            aria-label={`${kind}: ${records.length} ${records.length === 1 ? 'record' : 'records'}`}
-            aria-pressed={isPressed}
-            title={`${kind}: ${records.map(({ label }) => label).join(', ')}`}
-            onClick={(event) => onPress(icon, group.point, event)}
-          >
-            <RecordFace icon={icon} table={table} groupPins={groupPins} />
-            {records.length > 1 && (
-              <span className="count" aria-hidden>
-                {records.length}
-              </span>
-            )}
-          </button>
-        )
-      })}
+    <div ref={place} className="map-icons" style={blockSize(group)}>
+      {name !== undefined && (
+        <span className={clsx('map-spot-name', group.name === undefined && 'is-shy')} aria-hidden>
+          {name}
+        </span>
+      )}
+      <div>
+        {group.icons.map((icon) => {
+          const { kind, records } = icon
+          const isPressed =
+            records.length === selected.length &&
+            records.every((record) => selected.some((other) => isSame(other, record)))
+          return (
+            <button
+              key={kind}
+              type="button"
+              className={clsx('map-icon', `map-icon--${kind.toLowerCase().replaceAll(' ', '-')}`)}
+              aria-label={`${kind}: ${countOf(records.length, 'record')}`}
+              aria-pressed={isPressed}
+              title={`${kind}: ${records.map(({ label }) => label).join(', ')}`}
+              onClick={(event) => onPress(icon, group.point, event)}
+            >
+              <RecordFace icon={icon} table={table} groupPins={groupPins} />
+              {records.length > 1 && (
+                <span className="count" aria-hidden>
+                  {records.length}
+                </span>
+              )}
+            </button>
+          )
+        })}
+      </div>
     </div>
   )
 })

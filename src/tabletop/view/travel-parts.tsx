@@ -1,4 +1,5 @@
 import { lazy, Suspense, useState } from 'react'
+import { countOf } from '#model/base/text.ts'
 import { travelSettings } from '#model/records/party/travel-settings.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
 import { formatMiles } from '#model/rules/maps/measure.ts'
@@ -80,7 +81,7 @@ export function TravelHandles({
         planner={planner}
         camera={camera}
         label={label}
-        legLabel={(leg) => (tiles ? `${tiles[leg]} tiles` : formatMiles(legs[leg] ?? 0))}
+        legLabel={(leg) => (tiles ? countOf(tiles[leg] ?? 0, 'tile') : formatMiles(legs[leg] ?? 0))}
       />
     </Suspense>
   )

@@ -39,7 +39,7 @@ export function MapRegister({ map, table, seat, showsParty, selectMap }: MapRegi
         {map.anchors
           .filter(({ locationId }) => findById(locations, locationId))
           .map(({ locationId }) => (
-            <PlaceRow key={locationId} table={table} locationId={locationId} isDm={isDm} />
+            <PlaceRow key={locationId} table={table} locationId={locationId} seat={seat} />
           ))}
         {markers.map((marker) => (
           <li key={marker.id}>
@@ -81,7 +81,10 @@ function EntryName({ entry, href, selectMap }: EntryNameProps) {
         Open {label}
       </Button>
     )
-  const name = `${kind} · ${label}`
+  return <RecordLink name={`${kind} · ${label}`} href={href} />
+}
+
+function RecordLink({ name, href }: { name: string; href: string | undefined }) {
   if (!href) return <span>{name}</span>
   return (
     <AppLink href={href} className="link">
@@ -91,14 +94,19 @@ function EntryName({ entry, href, selectMap }: EntryNameProps) {
 }
 
 /** A place of the campaign that lies on the map, who is there, and for the DM the way to bring others there. */
-function PlaceRow({ table, locationId, isDm }: { table: CampaignTable; locationId: string; isDm: boolean }) {
+function PlaceRow({ table, locationId, seat }: Pick<MapRegisterProps, 'table' | 'seat'> & { locationId: string }) {
+  const name = locationLabel(readMarket(table.journal.market), locationId)
+  const href = recordHref(table, { reference: { kind: 'location', id: locationId } }, seat)
   const here = partyStandpoints(table)
     .filter((groupId) => isGroupAt(table, groupId, locationId))
     .map((groupId) => `${isPartySplit(table) ? groupBadge(table, groupId).name : 'Party'} here`)
   return (
     <li>
-      <span>{[locationLabel(readMarket(table.journal.market), locationId), ...here].join(' · ')}</span>
-      {isDm && <MoveHereButtons table={table} locationId={locationId} />}
+      <span>
+        <RecordLink name={name} href={href} />
+        {here.map((who) => ` · ${who}`)}
+      </span>
+      {seat.role === 'dm' && <MoveHereButtons table={table} locationId={locationId} />}
     </li>
   )
 }

@@ -26,7 +26,7 @@ export const splitQuestion = "When a player's move would split the party"
 export function splitRuleSummary({ rule, majority, minutes }: Readonly<SplitRule>): string {
   if (rule === 'block') return 'the move is refused; you can still move anyone'
   if (rule === 'session-end') return 'the request waits for the end of the session; you apply or decline it'
-  const until = minutes === 0 ? 'until the session ends' : `${minutes} minutes`
+  const until = minutes === 0 ? 'until the session ends' : countOf(minutes, 'minute')
   return `party vote · ${majority} · ${until} · a tie keeps the party together · you can approve or reject any vote`
 }
 

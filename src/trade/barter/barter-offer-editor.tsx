@@ -1,11 +1,13 @@
 import { ArrowRightLeft, X } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
 import { randomId } from '#contract/cryptography.ts'
+import { tellOutcome } from '#ledger/run.ts'
 import { useSeat } from '#ledger/use-ledger.ts'
+import { findById } from '#model/base/index-of-id.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { must } from '#model/base/refusal.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
-import type { Holding } from '#model/records/items/holding.ts'
 import type { BarterTrade, TradeSide } from '#model/records/npcs/barter-trade.ts'
 import { toldHoldingJson } from '#model/rules/items/told-holding.ts'
 import { actsInBarter, barterLots, barterParticipants, npcOf } from '#model/rules/npcs/barter/barter-table.ts'
@@ -19,12 +21,20 @@ import { Button } from '#ui/controls/button.tsx'
 import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { IconButton } from '#ui/controls/icon-button.tsx'
-import { SearchSelect } from '#ui/controls/search-select.tsx'
+import { type SearchOption, SearchSelect } from '#ui/controls/search-select.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
-import { Person } from '#ui/icons/person.tsx'
+import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
-import { BarterInventoryPicker, emptyTray, type Tray, trayCopper, trayValue } from './inventory-picker.tsx'
-import { BarterParticipantCard, participantName } from './participant-card.tsx'
+import {
+  BarterInventoryPicker,
+  type BarterSideProps,
+  emptyTray,
+  type Tray,
+  trayCopper,
+  trayTitles,
+  trayValue,
+} from './inventory-picker.tsx'
+import { BarterParticipantCard, ParticipantFace, participantName } from './participant-card.tsx'
 
 interface BarterOfferEditorProps {
   table: CampaignTable
@@ -43,6 +53,13 @@ const trayOf = ({ copper, items }: TradeSide): Tray => ({
   ),
 })
 
+interface Side extends BarterSideProps {
+  name: 'First side' | 'Second side'
+  purseId: string
+  /** Whose side it is can be chosen. */
+  choice: false | { label: string; options: SearchOption[]; onChange: (purseId: string) => void }
+}
+
 /** Two trays face each other on the counter; nothing moves until the other side accepts them as they are. */
 export function BarterOfferEditor({ table, offer, close }: BarterOfferEditorProps) {
   const seat = useSeat()
@@ -55,26 +72,57 @@ export function BarterOfferEditor({ table, offer, close }: BarterOfferEditorProp
   const [right, setRight] = useState<Tray>(offer ? trayOf(offer.right) : emptyTray)
   const [newId] = useState(randomId)
   const [note, setNote] = useState(offer?.note ?? '')
+  /** A phone shows one side at a time: first the one where somebody has to be chosen, or whoever answers. */
+  const [shown, show] = useState<Side['name']>(
+    (offer ? offer.awaitingId === rightId : leftId !== '' && rightId === '') ? 'Second side' : 'First side',
+  )
   const form = useCommandForm({ done: 'Recorded.', failed: 'The action failed. Your draft is retained.' })
   useDraftGuard(true, 'barter offer')
-  // It opens below whatever waits for an answer, on a phone out of sight.
   const heading = useRef<HTMLHeadingElement>(null)
-  useEffect(() => {
-    heading.current?.focus({ preventScroll: true })
-    heading.current?.scrollIntoView({ block: 'start' })
-  }, [])
+  useEffect(() => heading.current?.focus({ preventScroll: true }), [])
 
-  const leftLots = barterLots(table, seat, leftId, offer?.left)
   const rightLots = barterLots(table, seat, rightId, offer?.right)
-  const chooseLeft = (id: string) => {
-    setLeftId(id)
-    setLeft(emptyTray)
-    if (id === rightId) chooseRight('')
-  }
+  const isAsk = rightLots.length === 0 && !npcOf(table, rightId) && !actsInBarter(table, seat, rightId)
   const chooseRight = (id: string) => {
     setRightId(id)
     setRight(emptyTray)
   }
+  const sides: readonly [Side, Side] = [
+    {
+      name: 'First side',
+      direction: 'offer',
+      purseId: leftId,
+      lots: barterLots(table, seat, leftId, offer?.left),
+      tray: left,
+      setTray: setLeft,
+      choice: !offer &&
+        own.length > 1 && {
+          label: 'Your offering account',
+          options: own.map(({ id, name }) => ({ value: id, label: name })),
+          onChange: (id) => {
+            setLeftId(id)
+            setLeft(emptyTray)
+            if (id === rightId) chooseRight('')
+          },
+        },
+    },
+    {
+      name: 'Second side',
+      direction: 'request',
+      purseId: rightId,
+      lots: rightLots,
+      tray: right,
+      setTray: setRight,
+      choice: !offer && {
+        label: 'Other participant',
+        options: others.map(({ id, name }) => ({ value: id, label: npcOf(table, id) ? `${name} (NPC)` : name })),
+        onChange: chooseRight,
+      },
+      hidden: isAsk
+        ? 'The other player adds their own goods in a counteroffer. Their private inventory is not displayed.'
+        : undefined,
+    },
+  ]
   const clear = () => {
     setLeft(emptyTray)
     setRight(emptyTray)
@@ -88,101 +136,92 @@ export function BarterOfferEditor({ table, offer, close }: BarterOfferEditorProp
     })
     if (isSure) close()
   }
+  /** A tray as it is sent: with each lot as it was seen, so that nothing else can take its place. */
+  const given = ({ name, purseId, tray, lots }: Side): TradeSide => {
+    const items = [...tray.picked].map(([holdingId, { count: quantity }]) => {
+      const lot = findById(lots, holdingId)
+      // What is wrong has to be in sight.
+      if (!lot) show(name)
+      must(lot, 'An offered item is no longer available. Review the inventory.')
+      return { holdingId, quantity, before: toldHoldingJson(lot) }
+    })
+    return { purseId, copper: trayCopper(tray), items }
+  }
   const submit = () => ({
     kind: 'trade-offer' as const,
     tradeId: offer?.id ?? newId,
     revision: offer?.revision ?? null,
     actorId: offer?.awaitingId ?? leftId,
-    left: sideOf(leftId, left, leftLots),
-    right: sideOf(rightId, right, rightLots),
+    left: given(sides[0]),
+    right: given(sides[1]),
     note,
   })
-  const named = (id: string) => participantName(table, id)
-  const showsFunds = (id: string) => actsInBarter(table, seat, id)
-  const isAsk = rightId !== '' && rightLots.length === 0 && !npcOf(table, rightId) && !showsFunds(rightId)
+  const title = offer ? 'Review counteroffer' : 'Propose a barter'
   return (
     <form
       className="barter-editor"
-      aria-label={offer ? 'Review counteroffer' : 'Propose a barter'}
+      aria-label={title}
       onInput={form.hush}
       onSubmit={(event) => {
         event.preventDefault()
-        void form.send(submit, close)
+        void form.send(submit, (_, outcome) => {
+          tellOutcome(outcome, offer ? 'Counteroffer sent.' : 'Barter offer sent.')
+          close()
+        })
       }}
     >
       <fieldset disabled={form.isBusy}>
         <header className="barter-head">
-          <ArrowRightLeft className="ico" aria-hidden />
-          <h2 ref={heading} tabIndex={-1} className="heading scroll-mt-24">
-            {offer ? 'Review counteroffer' : 'Propose a barter'}
+          <FantasyIcon ui="Barter" className="fantasy-icon--plain" />
+          <h2 ref={heading} tabIndex={-1} className="heading">
+            {title}
           </h2>
           <Badge>Barter</Badge>
           <IconButton label="Close offer editor" className="ml-auto" onClick={askToClose}>
             <X className="ico" aria-hidden />
           </IconButton>
         </header>
+        <div role="group" aria-label="Side of the table" className="barter-flip">
+          {sides.map(({ name, purseId, direction }) => (
+            <button key={name} type="button" aria-pressed={name === shown} onClick={() => show(name)}>
+              <ParticipantFace table={table} id={purseId} small />
+              <span>
+                <strong>{participantName(table, purseId)}</strong>
+                <span className="block">{trayTitles[direction]}</span>
+              </span>
+            </button>
+          ))}
+        </div>
         <div className="barter-sides">
-          <section aria-label="First side">
-            <BarterParticipantCard table={table} id={leftId} large showBalance={showsFunds(leftId)}>
-              {!offer && own.length > 1 && (
-                <div className="field">
-                  <span className="label">Your offering account</span>
-                  <SearchSelect
-                    label="Your offering account"
-                    required
-                    value={leftId}
-                    options={own.map(({ id, name }) => ({ value: id, label: name }))}
-                    onChange={chooseLeft}
-                  />
-                </div>
-              )}
-            </BarterParticipantCard>
-            <BarterInventoryPicker
-              key={leftId}
-              label="First side"
-              holdings={leftLots}
-              tray={left}
-              onChange={setLeft}
-              direction="offer"
-            />
-          </section>
-          <section aria-label="Second side">
-            <BarterParticipantCard table={table} id={rightId} large showBalance={showsFunds(rightId)}>
-              {!offer && (
-                <div className="field">
-                  <span className="label">Other participant</span>
-                  <SearchSelect
-                    label="Other participant"
-                    required
-                    value={rightId}
-                    options={others.map(({ id, name }) => ({
-                      value: id,
-                      label: npcOf(table, id) ? `${name} (NPC)` : name,
-                    }))}
-                    onChange={chooseRight}
-                  />
-                </div>
-              )}
-            </BarterParticipantCard>
-            <BarterInventoryPicker
-              key={rightId}
-              label="Second side"
-              holdings={rightLots}
-              tray={right}
-              onChange={setRight}
-              direction="request"
-              hidden={
-                isAsk
-                  ? 'The other player adds their own goods in a counteroffer. Their private inventory is not displayed.'
-                  : undefined
-              }
-            />
-          </section>
+          {sides.map((side) => (
+            <section
+              key={side.name}
+              aria-label={side.name}
+              className={side.name === shown ? undefined : 'barter-away'}
+              // The browser points at the field that is wrong, as soon as it can be seen.
+              onInvalidCapture={() => flushSync(() => show(side.name))}
+            >
+              <BarterParticipantCard
+                table={table}
+                id={side.purseId}
+                large
+                showBalance={actsInBarter(table, seat, side.purseId)}
+              >
+                {side.choice && (
+                  <div className="field">
+                    <span className="label">{side.choice.label}</span>
+                    <SearchSelect required value={side.purseId} {...side.choice} />
+                  </div>
+                )}
+              </BarterParticipantCard>
+              {side.purseId && <BarterInventoryPicker key={side.purseId} {...side} />}
+            </section>
+          ))}
         </div>
         <div className="barter-terms">
           <FormField
             label="Barter note"
-            hint="Review both offer trays. Nothing moves until the recipient accepts. The other side must accept this exact offer. Submitting a counteroffer makes them the recipient again."
+            hint="Review both offer trays. Nothing moves until the recipient accepts. The other side must accept this exact offer. Submitting a counteroffer makes them the recipient again. Saved item values and coins; participants agree the terms."
           >
             <TextArea
               rows={2}
@@ -191,40 +230,25 @@ export function BarterOfferEditor({ table, offer, close }: BarterOfferEditorProp
               onChange={({ currentTarget }) => setNote(currentTarget.value)}
             />
           </FormField>
-          <Button variant="ghost" className="justify-self-start" onClick={clear}>
+          <Button variant="ghost" onClick={clear}>
             Clear offer trays
           </Button>
         </div>
         <FootBar label="Both offers" className="barter-settle">
           <ErrorLine>{form.error}</ErrorLine>
           <p className="barter-both">
-            <Sum name={named(leftId)} copper={trayValue(left, leftLots)} />
-            <ArrowRightLeft className="both-ways" aria-hidden />
-            <Sum name={named(rightId)} copper={trayValue(right, rightLots)} />
+            {sides.map(({ name, purseId, tray, lots }, index) => (
+              <span key={name}>
+                {index > 0 && <ArrowRightLeft className="both-ways" aria-hidden />}
+                <ParticipantFace table={table} id={purseId} small />
+                <span className="read-aloud">{participantName(table, purseId)}: </span>
+                <strong>{formatCopper(trayValue(tray, lots))}</strong>
+              </span>
+            ))}
           </p>
           <Button type="submit">{offer ? 'Send counteroffer' : 'Send barter offer'}</Button>
         </FootBar>
       </fieldset>
     </form>
   )
-}
-
-function Sum({ name, copper }: { name: string; copper: number }) {
-  return (
-    <span>
-      <Person name={name} small />
-      <span className="read-aloud">{name}: </span>
-      <strong>{formatCopper(copper)}</strong>
-    </span>
-  )
-}
-
-/** The tray as it is sent: with each lot as it was seen, so that nothing else can take its place. */
-function sideOf(purseId: string, tray: Tray, lots: readonly Holding[]): TradeSide {
-  const items = [...tray.picked].map(([holdingId, { count: quantity }]) => {
-    const lot = lots.find(({ id }) => id === holdingId)
-    must(lot, 'An offered item is no longer available. Review the inventory.')
-    return { holdingId, quantity, before: toldHoldingJson(lot) }
-  })
-  return { purseId, copper: trayCopper(tray), items }
 }

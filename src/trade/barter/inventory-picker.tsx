@@ -1,7 +1,8 @@
 import { X } from 'lucide-react'
 import { useDeferredValue, useMemo, useState } from 'react'
-import { copperToCoins, maxCopper } from '#model/base/money/coins.ts'
+import { findById } from '#model/base/index-of-id.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
+import { countOf } from '#model/base/text.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { ChipButton } from '#ui/controls/chips.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
@@ -9,7 +10,6 @@ import { IconButton } from '#ui/controls/icon-button.tsx'
 import { NumberInput } from '#ui/controls/number-input.tsx'
 import { SearchField } from '#ui/controls/search-field.tsx'
 import { CoinInput } from '#ui/money/coin-input.tsx'
-import { CoinStack } from '#ui/money/coin-stack.tsx'
 import { Worth } from '#ui/money/worth.tsx'
 import { BarterLotArt, LotTile } from '#world/counter/lot-tile.tsx'
 
@@ -34,12 +34,15 @@ export function trayValue(tray: Tray, lots: readonly Holding[]): number {
   )
 }
 
-interface BarterInventoryPickerProps {
-  label: string
-  holdings: readonly Holding[]
+export const trayTitles = { offer: 'Offering', request: 'Requesting' } as const
+
+export interface BarterSideProps {
+  name: string
+  /** What it can lay on the table. */
+  lots: readonly Holding[]
   tray: Tray
-  onChange: (tray: Tray) => void
-  direction: 'offer' | 'request'
+  setTray: (tray: Tray) => void
+  direction: keyof typeof trayTitles
   /** Told in place of an inventory that this seat may not see. */
   hidden?: string | undefined
 }
@@ -50,11 +53,10 @@ const [firstShown, moreShown] = [24, 48]
 const categoryOf = ({ kind, category }: Holding) => (kind === 'property' ? 'Deeds' : category || 'Goods')
 
 /** One side's tray, and the inventory that it is filled from. */
-export function BarterInventoryPicker(props: BarterInventoryPickerProps) {
-  const { label, holdings, tray, onChange, direction, hidden } = props
+export function BarterInventoryPicker({ name, lots, tray, setTray, direction, hidden }: BarterSideProps) {
   const [inspectedId, inspect] = useState('')
   const laid = [...tray.picked.values()].map(({ lot, count }) => {
-    const held = holdings.find(({ id }) => id === lot.id)
+    const held = findById(lots, lot.id)
     return { lot: held ?? lot, count, isGone: !held }
   })
   const inspected = laid.find(({ lot }) => lot.id === inspectedId) ?? laid[0]
@@ -62,18 +64,18 @@ export function BarterInventoryPicker(props: BarterInventoryPickerProps) {
     const picked = new Map(tray.picked)
     if (count > 0) picked.set(lot.id, { lot, count })
     else picked.delete(lot.id)
-    onChange({ ...tray, picked })
+    setTray({ ...tray, picked })
   }
   const toggle = (lot: Holding) => {
     inspect(lot.id)
     lay(lot, tray.picked.has(lot.id) ? 0 : 1)
   }
   const spoken = ({ id }: Holding) =>
-    [tray.picked.has(id) ? 'Remove' : 'Add', `${direction === 'offer' ? 'to' : 'from'} ${label} offer`] as const
+    [tray.picked.has(id) ? 'Remove' : 'Add', `${direction === 'offer' ? 'to' : 'from'} ${name} offer`] as const
   return (
     <>
       <div className="barter-tray">
-        <h3 className="caps">{direction === 'offer' ? 'Offering' : 'Requesting'}</h3>
+        <h3 className="caps">{trayTitles[direction]}</h3>
         <ul className="barter-slots">
           {laid.map(({ lot, count, isGone }) => (
             <li key={lot.id}>
@@ -104,7 +106,7 @@ export function BarterInventoryPicker(props: BarterInventoryPickerProps) {
             </div>
             <NumberInput
               aria-label="Quantity"
-              className="barter-count"
+              className="input--blank barter-count"
               max={inspected.lot.quantity}
               value={inspected.count}
               disabled={inspected.isGone}
@@ -115,55 +117,49 @@ export function BarterInventoryPicker(props: BarterInventoryPickerProps) {
             </IconButton>
           </div>
         ) : (
-          <p className="barter-inspect small hint">
-            {holdings.length > 0 ? 'Add goods from inventory' : 'Select an offered item to adjust its quantity.'}
+          <p className="barter-inspect barter-none small hint">
+            {lots.length > 0 ? 'Add goods from inventory' : 'Select an offered item to adjust its quantity.'}
           </p>
         )}
         <label className="barter-entry">
-          <span>{label} coins (copper)</span>
+          <span>{name} coins (copper)</span>
           <CoinInput
             required
-            className="barter-count"
+            className="input--blank text-right"
             value={tray.copper}
-            onChange={(copper) => onChange({ ...tray, copper })}
+            onChange={(copper) => setTray({ ...tray, copper })}
           />
-          {trayCopper(tray) > 0 ? (
-            <CoinStack coins={copperToCoins(Math.min(maxCopper, Math.trunc(trayCopper(tray))))} />
-          ) : (
-            <span className="hint">0 cp</span>
-          )}
         </label>
         <p className="barter-value total summed">
           <span>Recorded offer value</span>
-          <Worth copper={trayValue(tray, holdings)} ruled />
+          <Worth copper={trayValue(tray, lots)} ruled />
         </p>
-        <p className="small hint">Saved item values and coins; participants agree the terms.</p>
       </div>
-      <Inventory {...{ label, holdings, tray, hidden, toggle, spoken }} />
+      <Inventory {...{ name, lots, tray, hidden, toggle, spoken }} />
     </>
   )
 }
 
-interface InventoryProps extends Pick<BarterInventoryPickerProps, 'label' | 'holdings' | 'tray' | 'hidden'> {
+interface InventoryProps extends Pick<BarterSideProps, 'name' | 'lots' | 'tray' | 'hidden'> {
   toggle: (lot: Holding) => void
   spoken: (lot: Holding) => readonly [before: string, after: string]
 }
 
-function Inventory({ label, holdings, tray, hidden, toggle, spoken }: InventoryProps) {
+function Inventory({ name, lots, tray, hidden, toggle, spoken }: InventoryProps) {
   const [query, setQuery] = useState('')
   const [category, setCategory] = useState('')
   const [count, setCount] = useState(firstShown)
   // Thousands of lots are searched beside the typing.
   const wanted = useDeferredValue(query.trim().toLowerCase())
-  const categories = useMemo(() => [...new Set(holdings.map(categoryOf))].toSorted(), [holdings])
+  const categories = useMemo(() => [...new Set(lots.map(categoryOf))].toSorted(), [lots])
   const matching = useMemo(
     () =>
-      holdings.filter(
+      lots.filter(
         (lot) =>
           (!category || categoryOf(lot) === category) &&
           (!wanted || `${lot.name} ${categoryOf(lot)} ${lot.notes}`.toLowerCase().includes(wanted)),
       ),
-    [holdings, category, wanted],
+    [lots, category, wanted],
   )
   const choose = (next: string) => {
     setCategory(next)
@@ -173,9 +169,9 @@ function Inventory({ label, holdings, tray, hidden, toggle, spoken }: InventoryP
   const left = matching.length - count
   return (
     <div className="barter-bag">
-      <FoldSection title="Inventory" hint={`${holdings.length} lots`} defaultOpen={tray.picked.size === 0}>
-        {holdings.length > 0 && (
-          <>
+      <FoldSection title="Inventory" hint={countOf(lots.length, 'lot')} defaultOpen={tray.picked.size === 0}>
+        {lots.length > 0 && (
+          <div className="barter-find">
             <SearchField
               label="Search goods or deeds"
               placeholder="Search goods or deeds…"
@@ -195,7 +191,7 @@ function Inventory({ label, holdings, tray, hidden, toggle, spoken }: InventoryP
                 </ChipButton>
               ))}
             </div>
-          </>
+          </div>
         )}
         <div className="counter-lots">
           {matching.slice(0, count).map((lot) => (
@@ -211,11 +207,11 @@ function Inventory({ label, holdings, tray, hidden, toggle, spoken }: InventoryP
           ))}
         </div>
         {matching.length === 0 && (
-          <p className="hint">{holdings.length > 0 ? 'No matching goods.' : 'No available goods.'}</p>
+          <p className="hint">{lots.length > 0 ? 'No matching goods.' : 'No available goods.'}</p>
         )}
         {left > 0 && (
           <button type="button" className="text-button" onClick={() => setCount(count + moreShown)}>
-            Show more {label.toLowerCase()} goods ({left})
+            Show more {name.toLowerCase()} goods ({left})
           </button>
         )}
         <p className="small hint mt-2">Tap goods to add or remove them. Set quantities in the offer tray.</p>

@@ -29,9 +29,9 @@ export function BarterParticipantCard(props: BarterParticipantCardProps) {
   const isOpen = purse !== undefined && large && !showBalance && canSeeCompanionFunds(table, purse, seat)
   return (
     <div className={clsx('barter-person', large && 'is-large')}>
-      <Person name={name} portrait={purse?.portrait ?? purse?.sheet?.portrait ?? npc?.portrait} />
+      <ParticipantFace table={table} id={id} />
       <div>
-        <p className="font-semibold">{name}</p>
+        <p className="barter-person-name font-semibold">{name}</p>
         <p className="small hint">{roleOf(table, id)}</p>
         {purse && (showBalance || isOpen) && (
           <p className="small hint">
@@ -46,6 +46,12 @@ export function BarterParticipantCard(props: BarterParticipantCardProps) {
       {children}
     </div>
   )
+}
+
+export function ParticipantFace({ table, id, small }: { table: CampaignTable; id: string; small?: boolean }) {
+  const purse = findById(table.purses, id)
+  const portrait = purse?.portrait ?? purse?.sheet?.portrait ?? npcOf(table, id)?.portrait
+  return <Person name={id && participantName(table, id)} portrait={portrait} small={small} />
 }
 
 export function participantName(table: CampaignTable, id: string): string {

@@ -13,8 +13,8 @@ import { hasTradeSeasons, planAgain, planDays } from '#shell/session/plan-days.t
 import { type CommandForm, useCommandForm } from '#shell/use-command-form.ts'
 import type { DeviceCommand } from '#storage/ops/run-command.ts'
 import { Button } from '#ui/controls/button.tsx'
+import { CheckboxRow } from '#ui/controls/checkbox-row.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
-import { SwitchRow } from '#ui/controls/switch-row.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { useAddressed } from '#ui/use-addressed.ts'
@@ -119,14 +119,16 @@ function DaysForm({ table, pending, form, isBusy }: DaysFormProps) {
       <div className="days-form-rest">
         <FormMessages error={error} notice={notice} />
         {hasSeasons && (
-          <SwitchRow
+          <CheckboxRow
+            isSwitch
             label="Settle one new market season with this downtime"
             checked={draft.advanceSeason}
             disabled={isBusy}
             onChange={(advanceSeason) => change({ advanceSeason })}
           />
         )}
-        <SwitchRow
+        <CheckboxRow
+          isSwitch
           label="Remind me to set downtime before sessions"
           checked={isReminded}
           disabled={isBusy}

@@ -62,15 +62,15 @@ function ActivityHours({ table, window: { settings, budgets } }: { table: Campai
     <section aria-label="Hourly activity resources">
       <h3 className="caps">Hourly activity resources</h3>
       <p className="small hint">
-        {hoursPerDay} usable hours per character per day. Ship travel consumes no personal hours. Training uses{' '}
-        {trainingHoursPerDay} hours per displayed training day.
+        {countOf(hoursPerDay, 'usable hour')} per character per day. Ship travel consumes no personal hours. Training
+        uses {countOf(trainingHoursPerDay, 'hour')} per displayed training day.
       </p>
       <ul className="small">
         {budgets.map(({ purseId, totalMinutes, committedMinutes }) => (
           <li key={purseId}>
             <strong>{findById(table.purses, purseId)?.name ?? 'Missing account'}</strong>:{' '}
-            {hoursText(totalMinutes - committedMinutes)} unallocated hours · {hoursText(committedMinutes)} committed to
-            property work / away activities
+            {countOf(hoursText(totalMinutes - committedMinutes), 'unallocated hour')} · {hoursText(committedMinutes)}{' '}
+            committed to property work / away activities
           </li>
         ))}
       </ul>

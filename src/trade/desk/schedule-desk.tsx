@@ -7,6 +7,7 @@ import { findById } from '#model/base/index-of-id.ts'
 import { maxCopper } from '#model/base/money/coins.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { mergeUnlessClashing } from '#model/base/merge-changes.ts'
+import { periodText } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { type FinanceRule, type FinanceRuleTerms, ruleTermsOf } from '#model/records/finance/finance-rule.ts'
 import { parseFinance } from '#model/records/finance/finance-state.ts'
@@ -194,13 +195,11 @@ function ScheduleRow({ rule, table, isFirstOfSource, isChosen, onChoose }: Sched
       isChosen={isChosen}
       onChoose={onChoose}
     >
-      <p className="is-wide small hint">{everyText(periodDays)}</p>
+      <p className="is-wide small hint">every {periodText(periodDays)}</p>
       <Worth copper={copper} ruled className="desk-figure" />
     </SheetRow>
   )
 }
-
-const everyText = (days: number) => (days === 1 ? 'every day' : `every ${days} days`)
 
 interface ScheduleSheetProps {
   table: CampaignTable
@@ -323,7 +322,7 @@ function ScheduleSheet(props: ScheduleSheetProps) {
           <DeskFault edited={edited} form={form} clash="This schedule changed elsewhere, too. Nothing was saved." />
           <p className="small">
             <Worth copper={rule.kind === 'income' ? rule.copper : -rule.copper} />
-            <span className="block">{everyText(rule.periodDays)}</span>
+            <span className="block">every {periodText(rule.periodDays)}</span>
           </p>
           <Button type="submit" disabled={!isIdle || isClashing || purses.length === 0}>
             Save schedule

@@ -1,6 +1,7 @@
 import { useSessionSummary } from '#ledger/archives/use-archives.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { PlaySession } from '#model/records/journal/play-session.ts'
+import { movementParts } from '#model/rules/journal/period-totals.ts'
 import { formatMoment } from '#platform/format-moment.ts'
 import { SessionForm } from '#shell/session/session-form.tsx'
 import { sessionInfo } from '#shell/session/session-info.ts'
@@ -38,14 +39,9 @@ export function SessionAtHand({ table }: { table: CampaignTable }) {
 function Moved({ session }: { session: PlaySession }) {
   const moved = useSessionSummary(session)
   if (!moved?.available) return null
-  const { received, spent, net } = moved.summary
   return (
     <MoneySums
-      sums={[
-        { label: 'Received', copper: received },
-        { label: 'Spent', copper: spent },
-        { label: 'Net', copper: net, className: 'total summed' },
-      ]}
+      sums={[...movementParts(moved.summary), { label: 'Net', copper: moved.summary.net, className: 'total summed' }]}
     />
   )
 }

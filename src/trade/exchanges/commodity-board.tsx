@@ -1,6 +1,7 @@
 import { clsx } from 'clsx'
 import { type CSSProperties, type ReactNode, useId, useMemo, useState } from 'react'
 import { formatCount } from '#model/base/money/money-text.ts'
+import { countOf } from '#model/base/text.ts'
 import { locationLabel } from '#model/records/places/location-chain.ts'
 import type { MarketState } from '#model/records/places/market-state.ts'
 import type { MarketCategory } from '#model/records/trade/market-category.ts'
@@ -62,7 +63,7 @@ export function CommodityBoard(props: CommodityBoardProps) {
   )
   const listed = overview || isFiltered || showsAll ? found : found.slice(0, firstShown)
   const isNamed = exchanges.length > 1 && !exchangeId
-  const openText = `${exchanges.filter(({ open }) => open).length} / ${exchanges.length} exchanges open`
+  const openText = `${exchanges.filter(({ open }) => open).length} / ${countOf(exchanges.length, 'exchange')} open`
   return (
     <section className="quote-board" aria-labelledby={titleId}>
       <div className={clsx('quote-board-body', !overview && rows.length > 0 && 'has-detail')}>
@@ -121,7 +122,7 @@ export function CommodityBoard(props: CommodityBoardProps) {
         <CategoryChips rows={rows} category={category} onChange={setCategory} />
         <div className="quote-count">
           <p className="small hint" role="status">
-            {found.length} of {rows.length} quotes · prices per listed unit
+            {found.length} of {countOf(rows.length, 'quote')} · prices per listed unit
           </p>
           <CheckboxRow label="Open & active only" checked={isTradable} onChange={setTradable} />
         </div>
@@ -142,7 +143,7 @@ export function CommodityBoard(props: CommodityBoardProps) {
         )}
         {!overview && !isFiltered && rows.length > firstShown && (
           <Button variant="outline" className="mt-3" onClick={() => setShowsAll(!showsAll)}>
-            {showsAll ? 'Show fewer quotes' : `Show all ${rows.length} quotes`}
+            {showsAll ? 'Show fewer quotes' : `Show all ${countOf(rows.length, 'quote')}`}
           </Button>
         )}
         <p className="small hint mt-3">

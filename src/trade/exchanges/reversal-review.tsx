@@ -3,6 +3,7 @@ import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { canonicalJson } from '#model/base/canonical-json.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
+import { countOf } from '#model/base/text.ts'
 import { readTradeEconomy } from '#model/records/trade/trade-economy.ts'
 import type { TradeReceipt } from '#model/records/trade/trade-receipt.ts'
 import { tradeReversalBlocker, tradeReversalGroup } from '#model/rules/trade/trade-reversal.ts'
@@ -54,7 +55,7 @@ export function ReversalReview({ original, reversal, onClose }: ReversalReviewPr
       >
         {group.length > 1 && (
           <section aria-label="Manager operation receipts">
-            <p>This manager operation includes {group.length} receipts and is reversed as one action.</p>
+            <p>This manager operation includes {countOf(group.length, 'receipt')} and is reversed as one action.</p>
             <ul className="lines small">
               {group.map((receipt) => (
                 <li key={receipt.id}>

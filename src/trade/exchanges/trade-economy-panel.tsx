@@ -4,6 +4,7 @@ import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { coinsToCopper } from '#model/base/money/coins.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
+import { countOf } from '#model/base/text.ts'
 import { locationLabel } from '#model/records/places/location-chain.ts'
 import type { MarketState } from '#model/records/places/market-state.ts'
 import { readNextSeason } from '#model/records/trade/next-season.ts'
@@ -156,7 +157,7 @@ function ExchangeProfile({ exchange, market, dm }: ExchangeProfileProps) {
     <article aria-label={`${name} exchange profile`} className="trade-profile">
       <h3 className="subheading">{name}</h3>
       <p className="small hint">
-        {locationLabel(market, locationId)} · {open ? 'Open' : 'Closed'} · {offers.length} goods
+        {locationLabel(market, locationId)} · {open ? 'Open' : 'Closed'} · {countOf(offers.length, 'good')}
       </p>
       {notes && <p className="small whitespace-pre-line">{notes}</p>}
       <MapRecordStrip reference={{ kind: 'exchange', id }} />

@@ -6,6 +6,7 @@ import { countOf } from '#model/base/text.ts'
 import { faucetLabels, sinkLabels } from '#model/rules/finance/health/buckets.ts'
 import type { EconomyView } from '#model/rules/finance/health/economy-view.ts'
 import type { FlowSummary } from '#model/rules/finance/health/flow-summary.ts'
+import { toldSummary } from '#model/rules/ledger/voided-line.ts'
 import { hasUnloadedHistory } from '#rooms/history/held-history.ts'
 import { loadAllHistory } from '#rooms/history/load-history.ts'
 import { LoadButton } from '#shell/history/load-button.tsx'
@@ -13,6 +14,7 @@ import { useHistoryState } from '#shell/history/use-history.ts'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
 import { LongList } from '#ui/lists/long-list.tsx'
+import { Waits } from '#ui/messages/waits.tsx'
 import { MoneyFlowTable } from './money-flow-table.tsx'
 import { MoneySums } from './money-sums.tsx'
 import { signedMoney } from './signed-money.ts'
@@ -42,8 +44,14 @@ function Health({ table }: { table: CampaignTable }) {
         {isRead && <EconomyCoverageNote view={view} />}
       </div>
       <WorthSheet table={table} view={view} />
-      {isRead && <Flows view={view} />}
-      <WealthByLevel table={table} />
+      {isRead ? (
+        <>
+          <Flows view={view} />
+          <WealthByLevel table={table} />
+        </>
+      ) : (
+        <Waits />
+      )}
     </section>
   )
 }
@@ -55,15 +63,16 @@ function EconomyCoverageNote({ view: { notLoaded, unreadable } }: { view: Econom
   if (!all && !isMissing && unreadable === 0) return null
   const missing =
     notLoaded > 0 ? `${countOf(notLoaded, 'earlier session')} not loaded.` : 'Earlier ledger entries are not loaded.'
-  const unread =
-    unreadable === 1
-      ? '1 archived session cannot be read and is'
-      : `${unreadable} archived sessions cannot be read and are`
+  const unread = countOf(
+    unreadable,
+    'archived session cannot be read and is',
+    'archived sessions cannot be read and are',
+  )
   return (
     <div role="group" aria-label="Economy health coverage" className="health-coverage">
       <p role="status" className="small">
         {all
-          ? `Loading the campaign's history… ${all.done} of ${Math.max(all.total, all.done)} steps`
+          ? `Loading the campaign's history… ${all.done} of ${countOf(Math.max(all.total, all.done), 'step')}`
           : isMissing && `${missing} These figures cover what this device has loaded.`}
         {unreadable > 0 && ` ${unread} not counted.`}
       </p>
@@ -137,7 +146,7 @@ function Unclassified({ view: { campaign, unclassified } }: { view: EconomyView 
   const { count, net } = campaign.unclassified
   if (unclassified.length === 0) return null
   return (
-    <FoldSection title={`Unclassified: ${count} entries · ${signedMoney(net)}`}>
+    <FoldSection title={`Unclassified: ${countOf(count, 'entry', 'entries')} · ${signedMoney(net)}`}>
       <LongList
         items={unclassified}
         keyOf={({ lineIds }) => lineIds.join()}
@@ -146,7 +155,7 @@ function Unclassified({ view: { campaign, unclassified } }: { view: EconomyView 
       >
         {({ summary, copper, reason }) => (
           <p className="health-unclassified">
-            {summary} <strong>{signedMoney(copper)}</strong>
+            {toldSummary(summary)} <strong>{signedMoney(copper)}</strong>
             {reason && <span className="hint"> · {reason}</span>}
           </p>
         )}

@@ -4,5 +4,5 @@ import { PlayerFinances } from './player-finances.tsx'
 
 /** What a player's characters own and owe; the DM, who has none, reads the campaign's records. */
 export function FinancesScreen({ dm }: FeatureProps) {
-  return dm ? <CampaignRecords /> : <PlayerFinances />
+  return dm ? <CampaignRecords isScreen /> : <PlayerFinances />
 }

@@ -3,6 +3,7 @@ import { SessionMovement } from '#encounters/journal/session-movement.tsx'
 import { useSessionSummary } from '#ledger/archives/use-archives.ts'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
+import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { PlaySession } from '#model/records/journal/play-session.ts'
 import type { LedgerLine } from '#model/records/ledger/ledger-line.ts'
@@ -27,7 +28,8 @@ export function FinancialOverview() {
           Campaign financial overview
         </h2>
         <p className="small hint">
-          {waits(table.loans)} pending loan applications · {waits(table.journal.requests)} pending payment requests
+          {countOf(waits(table.loans), 'pending loan application')} · {waits(table.journal.requests)} pending payment
+          requests
         </p>
       </div>
       <p className="small hint overview-totals">
@@ -53,7 +55,7 @@ function SessionSummaries({ sessions, ledger }: SessionSummariesProps) {
   const shown = sessions.filter(({ name, startedAt }) =>
     `${name} ${formatMoment(startedAt)}`.toLowerCase().includes(wanted),
   )
-  const count = `${shown.length} of ${sessions.length} session summaries`
+  const count = `${shown.length} of ${countOf(sessions.length, 'session summary', 'session summaries')}`
   return (
     <FoldSection title="Session financial summaries" hint={count}>
       <SearchField
@@ -106,7 +108,7 @@ function BankDecisions({ loans }: Pick<CampaignTable, 'loans'>) {
       (status === 'all' || loan.status === status) &&
       `${loan.purseName} ${loan.note} ${loan.status}`.toLowerCase().includes(wanted),
   )
-  const count = `${shown.length} of ${decided.length} decisions. Pending loan applications remain in Bank.`
+  const count = `${shown.length} of ${countOf(decided.length, 'decision')}. Pending loan applications remain in Bank.`
   return (
     <FoldSection title="Bank decision history" hint={count}>
       <FilterLine

@@ -1,5 +1,6 @@
 import { clsx } from 'clsx'
 import { useState } from 'react'
+import { countOf } from '#model/base/text.ts'
 import type { FlowSummary } from '#model/rules/finance/health/flow-summary.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { Figure, FigureHead, FigureTable } from '#ui/lists/figure-table.tsx'
@@ -73,7 +74,7 @@ function FlowRow({ row, weekly }: { row: FlowSummary; weekly: boolean }) {
             label="Moved in party"
             copper={transfers.moved}
             className={clsx('flow-moved', transfers.count === 0 && 'is-none')}
-            note={transfers.count > 0 ? `${transfers.count} lines` : undefined}
+            note={transfers.count > 0 ? countOf(transfers.count, 'line') : undefined}
           />
           <td className={clsx('flow-unclassified', unclassified.count === 0 && 'is-none')}>
             <span className="figure-label">Unclassified </span>

@@ -1,6 +1,7 @@
 import { type ReactNode, useState } from 'react'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import type { LedgerLine } from '#model/records/ledger/ledger-line.ts'
+import { toldSummary } from '#model/rules/ledger/voided-line.ts'
 import { formatMoment } from '#platform/format-moment.ts'
 import { ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
 
@@ -14,7 +15,7 @@ interface OriginalRecordDialogProps {
 /** Opens a line of the ledger as it was written, whatever became of what it bought. */
 export function OriginalRecordDialog({ record, label, children }: OriginalRecordDialogProps) {
   const [isOpen, setOpen] = useState(false)
-  const { id, at, summary, copper, purchase } = record
+  const { at, summary, copper, purchase } = record
   const bought = purchase?.holding
   return (
     <>
@@ -24,9 +25,8 @@ export function OriginalRecordDialog({ record, label, children }: OriginalRecord
       <ThemedDialog open={isOpen} onOpenChange={setOpen} title={label}>
         <section aria-label="Original financial record" className="grid gap-2">
           <p>
-            {formatMoment(at)} · {summary} · <strong>{formatCopper(copper)}</strong>
+            {formatMoment(at)} · {toldSummary(summary)} · <strong>{formatCopper(copper)}</strong>
           </p>
-          <p className="small hint">Original record ID: {id}</p>
           {bought && (
             <>
               <h3 className="subheading pt-2">{bought.name}</h3>

@@ -15,6 +15,7 @@ import type { LedgerLine } from '#model/records/ledger/ledger-line.ts'
 import { ledgerTotals, periodLedgerLines } from '#model/rules/journal/period-totals.ts'
 import { dailySummary } from '#model/rules/ledger/daily-summary.ts'
 import { purchasedHolding } from '#model/rules/ledger/purchased-holding.ts'
+import { toldSummary } from '#model/rules/ledger/voided-line.ts'
 import { ActivityBook, ActivityLine } from '#shell/history/activity-line.tsx'
 import { ArchivedSessionLoader } from '#shell/history/archived-session-loader.tsx'
 import { EarlierEntriesLoader, HistorySearchNote, LedgerCoverageNote } from '#shell/history/earlier-entries.tsx'
@@ -238,7 +239,7 @@ function RepeatedTransaction({ lines }: { lines: readonly LedgerLine[] }) {
         <ul className="small">
           {lines.toSorted(byDay).map((line) => (
             <li key={line.id} id={transactionAnchorId(line)} className="scroll-mt-24">
-              {line.summary} · {formatCopper(line.copper)}
+              {toldSummary(line.summary)} · {formatCopper(line.copper)}
             </li>
           ))}
         </ul>

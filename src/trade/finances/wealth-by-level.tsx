@@ -1,5 +1,6 @@
 import { type SubmitEvent, useState } from 'react'
 import { formatCopper } from '#model/base/money/money-text.ts'
+import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { srdStartingGoldCopper, wealthComparison } from '#model/rules/finance/health/wealth-by-level.ts'
 import { keepValue, readValue } from '#platform/device-values.ts'
@@ -30,8 +31,8 @@ export function WealthByLevel({ table }: { table: CampaignTable }) {
     <section className="by-level" role="note" aria-label="Wealth by level (advisory)">
       <h3 className="subheading">Wealth by level · advisory</h3>
       <p>
-        Party net worth <strong>{formatCopper(worthCopper)}</strong> for {characters.length} player character
-        {characters.length !== 1 && 's'}
+        Party net worth <strong>{formatCopper(worthCopper)}</strong> for{' '}
+        {countOf(characters.length, 'player character')}
         {characters.length > 0 && ` (levels ${levels})`}.{' '}
         {target !== null ? (
           <>

@@ -1,5 +1,6 @@
 import type { CSSProperties } from 'react'
 import { formatCopper } from '#model/base/money/money-text.ts'
+import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { EconomyView } from '#model/rules/finance/health/economy-view.ts'
 import { type NetWorth, partyNetWorth } from '#model/rules/finance/health/party-worth.ts'
@@ -54,10 +55,7 @@ function Reading({ unread, total }: { unread: number; total: number }) {
 }
 
 function partsText({ coins, items, unvalued, property }: NetWorth): string {
-  const untold =
-    unvalued === 1
-      ? '; 1 unidentified item has no told value (0 cp)'
-      : `; ${unvalued} unidentified items have no told value (0 cp)`
+  const untold = `; ${countOf(unvalued, 'unidentified item has', 'unidentified items have')} no told value (0 cp)`
   return [
     `Net worth: coins ${formatCopper(coins)} and items ${formatCopper(items)} of the player characters and party funds. `,
     `Unidentified items count at the value players are told${unvalued > 0 ? untold : ''}.`,

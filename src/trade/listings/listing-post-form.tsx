@@ -8,6 +8,7 @@ import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
 import { FormMessages } from '#shell/form-messages.tsx'
 import { useCommandForm } from '#shell/use-command-form.ts'
 import { Button } from '#ui/controls/button.tsx'
+import { FormField } from '#ui/controls/form-field.tsx'
 import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 
@@ -47,7 +48,8 @@ export function ListingPostForm({ onAdd }: { onAdd: (listing: NewListing) => Pro
   })
   return (
     <form
-      className="listing-post"
+      className="listing-post sheet"
+      data-tone="paper"
       aria-label="Post a listing"
       onSubmit={(event) => {
         event.preventDefault()
@@ -57,18 +59,31 @@ export function ListingPostForm({ onAdd }: { onAdd: (listing: NewListing) => Pro
         )
       }}
     >
-      <h3 className="caps listing-wide">Post a listing</h3>
-      <SegmentedControl label="Listing kind" value={kind} options={kinds} onChange={setKind} />
-      <TextInput
-        aria-label="Listing name"
-        placeholder={kind === 'property' ? 'Old mill' : 'Wagon'}
-        className="listing-name"
-        {...field('name')}
-      />
-      <TextInput aria-label="Listing price" placeholder="80 gp" {...field('price')} />
-      <TextInput aria-label="Listing quantity" placeholder="Qty, blank if unlimited" {...field('quantity')} />
-      <TextInput aria-label="Listing note" placeholder="Note, optional" className="listing-note" {...field('notes')} />
-      <Button type="submit" variant="secondary" disabled={isBusy}>
+      <div className="field listing-kind">
+        <span className="label" aria-hidden>
+          Kind
+        </span>
+        <SegmentedControl label="Listing kind" value={kind} options={kinds} onChange={setKind} />
+      </div>
+      <FormField label="Name">
+        <TextInput
+          aria-label="Listing name"
+          placeholder={kind === 'property' ? 'Old mill' : 'Wagon'}
+          {...field('name')}
+        />
+      </FormField>
+      <FormField label="Price">
+        <TextInput aria-label="Listing price" placeholder="80 gp" {...field('price')} />
+      </FormField>
+      <FormField label="Quantity" hint="Blank if unlimited">
+        <TextInput aria-label="Listing quantity" inputMode="numeric" {...field('quantity')} />
+      </FormField>
+      <div className="listing-note">
+        <FormField label="Note, optional">
+          <TextInput aria-label="Listing note, optional" {...field('notes')} />
+        </FormField>
+      </div>
+      <Button type="submit" disabled={isBusy}>
         Post listing
       </Button>
       <div className="listing-wide empty:hidden">

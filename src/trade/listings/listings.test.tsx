@@ -55,6 +55,7 @@ test('a player pays the price that was shown, and for whole things only', async 
 
 test('the DM lists what never sells out; a price that is none keeps the draft', async () => {
   await open()
+  await userEvent.click(await screen.findByRole('button', { name: /^Post a listing/ }))
   await type('Listing name', 'Old mill')
   await type('Listing price', 'much')
   await type('Listing quantity', '')

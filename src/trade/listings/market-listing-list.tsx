@@ -1,9 +1,10 @@
-import { ChevronRight } from 'lucide-react'
+import { ChevronRight, Plus } from 'lucide-react'
 import { useLedgerActions, useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Listing } from '#model/records/trade/listing.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { Button, buttonClass } from '#ui/controls/button.tsx'
+import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import { useDollarEstimate } from '#ui/money/use-dollar-estimate.ts'
 import { columnsFor, Worth } from '#ui/money/worth.tsx'
@@ -28,11 +29,25 @@ export function MarketListingList() {
         Holdings and property
       </h2>
       <p className="small hint">
-        Items and places for sale, apart from the shops.{' '}
-        {isDm
-          ? 'Post a holding or a property. A player pays from their account and it becomes theirs.'
-          : 'Buy a holding or a property with the account on this link. The dungeon master sees the purchase on your activity report.'}
+        Items and places for sale, apart from the shops.
+        {!isDm &&
+          ' Buy a holding or a property with the account on this link. The dungeon master sees the purchase on your activity report.'}
       </p>
+      {/* The first of the rows: thirty listings don't push it away. */}
+      {isDm && (
+        <FoldSection
+          look="line"
+          title={
+            <span className="listing-new">
+              <Plus className="ico" aria-hidden /> Post a listing
+            </span>
+          }
+          hint="A player pays from their account and it becomes theirs."
+          defaultOpen={listings.length === 0}
+        >
+          <ListingPostForm onAdd={addListing} />
+        </FoldSection>
+      )}
       {listings.length === 0 ? (
         <p className="hint">Nothing is listed.</p>
       ) : (
@@ -42,7 +57,6 @@ export function MarketListingList() {
           ))}
         </ul>
       )}
-      {isDm && <ListingPostForm onAdd={addListing} />}
     </section>
   )
 }
@@ -62,13 +76,13 @@ function ListingEntry({ listing, table, isDm }: ListingEntryProps) {
   return (
     <li className="listing">
       <FantasyIcon {...(isProperty ? { ui: 'House' } : { entry: { name, category: 'item' } })} size={40} />
-      <div>
+      <div className="listing-about">
         <p className="name">{name}</p>
         <p className="meta">
           {isProperty ? 'Property' : 'Holding'}
           {dollars && ` · ${dollars}`} · {quantity === null ? 'Unlimited' : `${quantity} left`}
+          {notes && ` · ${notes}`}
         </p>
-        {notes && <p className="small">{notes}</p>}
       </div>
       <Worth copper={copper} ruled className="cash--folds" />
       {isProperty ? (

@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { formatCopper } from '#model/base/money/money-text.ts'
+import { countOf } from '#model/base/text.ts'
 import { optionLabel, shopCategoryOptions } from '#model/records/option-lists.ts'
 import type { TradeEconomy } from '#model/records/trade/trade-economy.ts'
 import { starterCommodities } from '#model/rules/trade/starter-commodities.ts'
@@ -28,7 +29,7 @@ export function CommodityCatalogue({ economy }: { economy: TradeEconomy }) {
   return (
     <div className="workshop-part">
       <FoldSection
-        title={`Built-in fantasy commodity catalogue · ${starterCommodities.length} goods`}
+        title={`Built-in fantasy commodity catalogue · ${countOf(starterCommodities.length, 'good')}`}
         hint="Grain, metals, cloth, herbs and rarer goods to add to the campaign."
       >
         <BuiltInGoods economy={economy} goods={goods} />
@@ -108,7 +109,7 @@ function BuiltInGoods({ economy, goods }: BuiltInGoodsProps) {
         </Button>
       </FilterLine>
       <p role="status" className="small hint">
-        {passing.length} goods · {picked.length} selected
+        {countOf(passing.length, 'good')} · {picked.length} selected
       </p>
       <ul className="goods-list">
         {passing

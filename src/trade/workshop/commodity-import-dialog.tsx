@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { formatCopper } from '#model/base/money/money-text.ts'
+import { countOf } from '#model/base/text.ts'
 import { optionLabel, shopCategoryOptions } from '#model/records/option-lists.ts'
 import type { Commodity } from '#model/records/trade/commodity.ts'
 import type { CommodityImportPlan } from '#model/rules/trade/commodity-import.ts'
@@ -115,7 +116,7 @@ function ImportPreview({ plan: { additions, skipped } }: { plan: CommodityImport
   return (
     <section ref={showAtOnce} aria-label="Commodity import preview" className="sheet" data-tone="paper">
       <p role="status" className="font-semibold">
-        {additions.length} new commodities · {skipped.length} already present
+        {countOf(additions.length, 'new commodity', 'new commodities')} · {skipped.length} already present
       </p>
       <ul className="mt-2">
         {rows.slice(page * pageSize, (page + 1) * pageSize).map(({ commodity, mark }) => (

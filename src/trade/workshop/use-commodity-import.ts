@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { toast } from 'sonner'
 import { failureText } from '#ledger/run.ts'
 import { must } from '#model/base/refusal.ts'
+import { countOf } from '#model/base/text.ts'
 import type { Commodity } from '#model/records/trade/commodity.ts'
 import type { TradeEconomy } from '#model/records/trade/trade-economy.ts'
 import {
@@ -110,7 +111,7 @@ export function useCommodityImport(economy: TradeEconomy) {
           setReview(undefined)
           setOpen(false)
         },
-        `${additions.length} commodity definitions added.`,
+        `${countOf(additions.length, 'commodity definition')} added.`,
       ),
   }
 }

@@ -120,7 +120,7 @@ test('all goods that are missing can be picked, whatever the search shows', asyn
   await press('Select all missing goods')
   await screen.findByText('4 goods · 1 selected')
   await press('Review selected commodities')
-  await screen.findByText('1 new commodities · 0 already present')
+  await screen.findByText('1 new commodity · 0 already present')
   await press('Add reviewed commodities')
   await waitFor(() => expect(screen.queryByRole('dialog')).toBeNull())
   expect((await readCampaign()).journal.tradeEconomy?.commodities.at(-1)).toEqual(first)

@@ -1,9 +1,10 @@
 import { clsx } from 'clsx'
 import { Coins, Gem, type LucideIcon, Minus, RotateCcw, Swords } from 'lucide-react'
-import { firstName } from '#model/base/text.ts'
+import { countOf, firstName } from '#model/base/text.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
+import { toldSummary } from '#model/rules/ledger/voided-line.ts'
 import { betweenSessions, type LootPeriod, type PeriodReceipt } from '#model/rules/treasure/fairness/loot-periods.ts'
 import {
   averageOf,
@@ -18,7 +19,6 @@ import { AppLink } from '#shell/links/app-link.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { Person } from '#ui/icons/person.tsx'
 import { GreatWorth } from '#ui/money/worth.tsx'
-import { counted } from '../pool/pool-texts.ts'
 import { fairnessLink, fairnessPeriodLabel } from './fairness-link.ts'
 import { FairnessPeriodSelect } from './fairness-period-select.tsx'
 import { gapText } from './fairness-table.tsx'
@@ -172,7 +172,7 @@ function NotCounted({ lines, name, periods, isDm }: NotCountedProps) {
       open
       summary={
         <span className="fairness-fold">
-          Also on {name}'s ledger, not counted <span className="small hint">{counted(lines.length, 'line')}</span>
+          Also on {name}'s ledger, not counted <span className="small hint">{countOf(lines.length, 'line')}</span>
         </span>
       }
     >
@@ -184,7 +184,7 @@ function NotCounted({ lines, name, periods, isDm }: NotCountedProps) {
             <li key={line.id} className="fairness-receipt">
               <Minus className="ico" aria-hidden />
               <div>
-                <p className="font-semibold">{line.summary}</p>
+                <p className="font-semibold">{toldSummary(line.summary)}</p>
                 <p className="small hint">
                   {when} · {line.reason}
                 </p>

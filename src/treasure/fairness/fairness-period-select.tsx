@@ -1,8 +1,8 @@
+import { countOf } from '#model/base/text.ts'
 import type { LootPeriod } from '#model/rules/treasure/fairness/loot-periods.ts'
 import { betweenSessions } from '#model/rules/treasure/fairness/loot-periods.ts'
 import { type FairnessStanding, wholeCampaign } from '#model/rules/treasure/fairness/standing.ts'
 import { Select } from '#ui/controls/select.tsx'
-import { counted } from '../pool/pool-texts.ts'
 
 const unavailableTexts = {
   unreadable: ' (cannot be read)',
@@ -25,7 +25,7 @@ export function FairnessPeriodSelect({ standing, onPeriod }: FairnessPeriodSelec
   return (
     <Select aria-label="Period" value={period} onChange={({ currentTarget }) => onPeriod(currentTarget.value)}>
       <option value={wholeCampaign}>
-        Campaign to date · {fromSession === null ? counted(sessionCount, 'session') : `from Session ${fromSession}`}
+        Campaign to date · {fromSession === null ? countOf(sessionCount, 'session') : `from Session ${fromSession}`}
       </option>
       {sessions.map((session) => (
         <option key={session.key} value={session.key} disabled={session.unavailable !== undefined}>

@@ -1,7 +1,7 @@
-import { firstName } from '#model/base/text.ts'
 import { useLocation } from '@tanstack/react-router'
 import { coinsToCopper } from '#model/base/money/coins.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
+import { countOf, firstName } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { toldValue } from '#model/rules/items/told-holding.ts'
 import { partyFunds } from '#model/rules/party/party-funds.ts'
@@ -23,7 +23,6 @@ import { useChangeSearch } from '#shell/links/use-change-search.ts'
 import { Badge } from '#ui/controls/badge.tsx'
 import { EmptyState } from '#ui/messages/empty-state.tsx'
 import { columnsFor, GreatWorth } from '#ui/money/worth.tsx'
-import { counted } from '../pool/pool-texts.ts'
 import { CharacterLootReceipts } from './character-loot-receipts.tsx'
 import { fairnessLink, fairnessPeriodLabel } from './fairness-link.ts'
 import { FairnessPeriodSelect } from './fairness-period-select.tsx'
@@ -106,7 +105,7 @@ function Overview({ table, viewer, standing, onPeriod }: OverviewProps) {
         </div>
         {unreadable > 0 && (
           <p className="banner">
-            {counted(unreadable, 'archived session')} could not be read, so {unreadable === 1 ? 'its' : 'their'}{' '}
+            {countOf(unreadable, 'archived session')} could not be read, so {unreadable === 1 ? 'its' : 'their'}{' '}
             receipts are not in these totals. Keep the original backup for recovery.
           </p>
         )}
@@ -141,13 +140,13 @@ function undividedText(table: CampaignTable, { dm: isDm, purseIds }: FairnessVie
   const funds = partyFunds(table).filter(({ id, coins }) => isDm || purseIds.includes(id) || coinsToCopper(coins) > 0)
   return [
     ...funds.map(({ name, coins }) => `${name}: ${formatCopper(coinsToCopper(coins))}`),
-    ...(lots.length > 0 ? [`${units} pool items (${formatCopper(worth)})`] : []),
+    ...(lots.length > 0 ? [`${countOf(units, 'pool item')} (${formatCopper(worth)})`] : []),
   ].join(' · ')
 }
 
 function averageLabel({ period, n }: FairnessStanding): string {
   const name = period === wholeCampaign || period === betweenSessions ? 'Party average' : 'Session average'
-  return `${name} (${counted(n, 'character')})`
+  return `${name} (${countOf(n, 'character')})`
 }
 
 interface SumProps {
@@ -207,7 +206,7 @@ function Foot({ standing, isDm }: Omit<SumProps, 'undivided'>) {
         {first && (
           <p className="banner">
             <span>
-              {counted(units, 'item')} from older encounter awards {isOne ? 'has' : 'have'} no recorded value and{' '}
+              {countOf(units, 'item')} from older encounter awards {isOne ? 'has' : 'have'} no recorded value and{' '}
               {isOne ? 'counts' : 'count'} as 0 cp (
               {unvalued.map((entry) => `${nameOf(entry.purseId)} ${entry.units}`).join(', ')}). They were awarded before
               values were recorded.{' '}
@@ -237,7 +236,7 @@ function Foot({ standing, isDm }: Omit<SumProps, 'undivided'>) {
       Sorted by total, lowest first. Tap a character for the receipts behind their total. Everyone travelling with the
       party sees these totals.
       {mine > 0 &&
-        ` ${mine} of your items ${mine === 1 ? 'has' : 'have'} no recorded value and ${mine === 1 ? 'counts' : 'count'} as 0 cp.`}
+        ` ${countOf(mine, 'of your items has', 'of your items have')} no recorded value and ${mine === 1 ? 'counts' : 'count'} as 0 cp.`}
       {fromSession !== null && ` Your totals start at Session ${fromSession}, the first session you were part of.`}{' '}
       <WhatCountsLink />
     </p>

@@ -3,6 +3,7 @@ import type { CSSProperties } from 'react'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
+import { countOf } from '#model/base/text.ts'
 import { betweenSessions } from '#model/rules/treasure/fairness/loot-periods.ts'
 import {
   averageOf,
@@ -16,7 +17,6 @@ import { AppLink } from '#shell/links/app-link.tsx'
 import { Badge } from '#ui/controls/badge.tsx'
 import { Person } from '#ui/icons/person.tsx'
 import { Worth } from '#ui/money/worth.tsx'
-import { counted } from '../pool/pool-texts.ts'
 import { fairnessLink } from './fairness-link.ts'
 import './fairness.css'
 
@@ -53,7 +53,7 @@ export function FairnessTable({ standing, isDm }: FairnessTableProps) {
           {rowsOf(rows)}
           <p className="fairness-row fairness-average">
             <span className="fairness-name">
-              {isParty ? 'Party average' : 'Session average'}, {counted(n, 'character')} in{' '}
+              {isParty ? 'Party average' : 'Session average'}, {countOf(n, 'character')} in{' '}
               {isParty ? 'the party' : "that session's party"} (rounded to the nearest copper)
             </span>
             <span className="fairness-amount fairness-total">
@@ -90,7 +90,7 @@ function Row({ row, href, scale }: RowProps) {
     status === 'away' && 'Away from the party',
     status === 'former' && 'Former character',
     joined !== null && `Joined in Session ${joined}`,
-    unvalued > 0 && `${counted(unvalued, 'item')} without a recorded value`,
+    unvalued > 0 && `${countOf(unvalued, 'item')} without a recorded value`,
   ].filter(Boolean)
   return (
     <div className={clsx('fairness-row', mine && 'is-mine', !gap && 'is-apart')}>

@@ -3,6 +3,7 @@ import { toast } from 'sonner'
 import { subCommandId } from '#ledger/sub-command-id.ts'
 import { useCommandId } from '#ledger/use-command-id.ts'
 import { useLedgerActions } from '#ledger/use-ledger.ts'
+import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import type { Holding } from '#model/records/items/holding.ts'
@@ -10,7 +11,6 @@ import { lotClaims } from '#model/rules/treasure/pool-lots.ts'
 import { askConfirm } from '#platform/dialogs.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { Select } from '#ui/controls/select.tsx'
-import { counted } from './pool-texts.ts'
 
 interface PassAllControlProps {
   table: CampaignTable
@@ -50,7 +50,7 @@ export function PassAllControl({ table, lots, options, chosen, onChoose, isDm }:
     const names = covered.map(({ name }) => name).join(' and ')
     const recorded = isDm ? ' Recorded as marked by the DM.' : ''
     const isSure = await askConfirm({
-      title: `Pass on ${counted(count, 'unmarked lot')}?`,
+      title: `Pass on ${countOf(count, 'unmarked lot')}?`,
       body: `Marks Pass for ${names} on every lot not marked yet. Need and Greed already chosen stay.${recorded} Claims can change until the item is resolved.`,
       confirmLabel: 'Claim all as Pass',
     })
@@ -66,7 +66,7 @@ export function PassAllControl({ table, lots, options, chosen, onChoose, isDm }:
     }
     setBusy(false)
     renew()
-    toast.success(`Marked Pass on ${counted(open.length, 'claim')}.`)
+    toast.success(`Marked Pass on ${countOf(open.length, 'claim')}.`)
   }
 
   return (

@@ -1,7 +1,7 @@
-import { firstName } from '#model/base/text.ts'
 import { useState } from 'react'
 import { useIsPlayerCopy } from '#ledger/use-is-player-copy.ts'
 import { useLedgerState, useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { countOf, firstName } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import type { Holding } from '#model/records/items/holding.ts'
@@ -20,7 +20,6 @@ import { FairnessSummaryLine } from '../fairness/fairness-summary-line.tsx'
 import { Marked, PassAllControl } from './pass-all-control.tsx'
 import { PoolHistory } from './pool-history.tsx'
 import { PoolLot } from './pool-lot.tsx'
-import { counted } from './pool-texts.ts'
 import { RecentResolutions } from './recent-resolutions.tsx'
 import './pool.css'
 
@@ -145,7 +144,7 @@ function PoolSum({ table, lots, mine, worth, onSellSplit }: PoolSumProps) {
     <div className="pool-sum">
       <p className="caps">Treasure pool · {names}</p>
       <h2 className="heading">
-        {counted(units, 'item')} {mine ? 'waiting' : `· ${ready} ready to resolve`}
+        {countOf(units, 'item')} {mine ? 'waiting' : `· ${ready} ready to resolve`}
       </h2>
       <dl className="lines pool-facts">
         <div>
@@ -171,9 +170,9 @@ function PoolSum({ table, lots, mine, worth, onSellSplit }: PoolSumProps) {
       {!mine && lots.length > 0 && (
         <>
           <p className="small">
-            {counted(ready, 'lot has', 'lots have')} at least one Need or Greed.
+            {countOf(ready, 'lot has', 'lots have')} at least one Need or Greed.
             {waiting > 0 &&
-              ` ${counted(waiting, 'lot is', 'lots are')} still waiting for claims; unmarked counts as Pass when you resolve.`}
+              ` ${countOf(waiting, 'lot is', 'lots are')} still waiting for claims; unmarked counts as Pass when you resolve.`}
           </p>
           <AppLink href="/features/review?from=%2Fparty" className={buttonClass()}>
             Resolve claims in Review Inbox <span className="arrow">→</span>

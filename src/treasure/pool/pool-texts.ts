@@ -10,11 +10,6 @@ export function purseNameOr({ purses }: Pick<CampaignTable, 'purses'>, purseId: 
   return findById(purses, purseId)?.name ?? 'A character'
 }
 
-/** "1 item", "5 items". */
-export function counted(count: number, one: string, many = `${one}s`): string {
-  return `${count} ${count === 1 ? one : many}`
-}
-
 /** Where an item of the pool came from. */
 export function lotOriginText({ journal }: CampaignTable, { id, pool }: Holding): string {
   if (pool?.source !== 'encounter') return 'Added by the DM'

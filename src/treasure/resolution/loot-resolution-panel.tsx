@@ -1,6 +1,7 @@
 import { type ReactNode, useState } from 'react'
 import { useCommandId } from '#ledger/use-command-id.ts'
 import { useLedgerActions, useLedgerState, useLedgerValue, useRoomLink, useSeat } from '#ledger/use-ledger.ts'
+import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { toldHolding } from '#model/rules/items/told-holding.ts'
@@ -18,7 +19,7 @@ import { RadioRow } from '#ui/controls/radio-row.tsx'
 import { SegmentedControl } from '#ui/controls/segmented-control.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { useAddressed } from '#ui/use-addressed.ts'
-import { counted, purseNameOr, resolutionEvents } from '../pool/pool-texts.ts'
+import { purseNameOr, resolutionEvents } from '../pool/pool-texts.ts'
 import { AwardRows } from './award-rows.tsx'
 import { FavourSwitch } from './favour.tsx'
 import { ResolutionPreview } from './resolution-preview.tsx'
@@ -39,7 +40,7 @@ function Panel({ table }: { table: CampaignTable }) {
   const { lots, wanted, receiptId } = resolution
   const receipt = resolutionEvents(table).find(({ lootResolution }) => lootResolution.id === receiptId)
   const units = lots.reduce((sum, { quantity }) => sum + quantity, 0)
-  const summary = lots.length > 0 ? `${counted(units, 'item')} · ${wanted.length} ready` : 'None pending'
+  const summary = lots.length > 0 ? `${countOf(units, 'item')} · ${wanted.length} ready` : 'None pending'
   const funds = partyFunds(table)
   const holding = funds.filter(({ id }) => lots.some(({ purseId }) => purseId === id)).map(({ name }) => name)
   return (
@@ -207,7 +208,7 @@ function Outcome({ table, resolution }: PartProps) {
   const isManual = choices.method === 'manual'
   const noPlan = isManual ? 'Choose who receives the item.' : 'Select at least one item with claims.'
   const missing = isByHand && plan ? plan.missing : 0
-  const toRoll = missing > 0 && `Enter ${counted(missing, 'more d100 total')} (whole numbers from 1 to 100)`
+  const toRoll = missing > 0 && `Enter ${countOf(missing, 'more d100 total')} (whole numbers from 1 to 100)`
   // Beside the button: on a phone, all else may be out of sight.
   const why = hint || toRoll || (!plan && noPlan)
   return (
@@ -249,9 +250,9 @@ function buttonText({ plan, choices, isByHand, isBusy }: Resolution): string {
   const isRolling = choices.method === 'random' && !isByHand && plan?.lots.some(({ needsRolls }) => needsRolls)
   if (isBusy) return isRolling ? 'Rolling and resolving…' : 'Resolving…'
   const units = (plan?.lots ?? []).reduce((sum, { quantity }) => sum + quantity, 0)
-  if (isRolling) return `Roll and resolve ${counted(units, 'item')}`
+  if (isRolling) return `Roll and resolve ${countOf(units, 'item')}`
   const [first, second] = plan?.lots ?? []
-  return first && !second ? `Resolve ${first.name}` : `Resolve ${counted(units, 'item')}`
+  return first && !second ? `Resolve ${first.name}` : `Resolve ${countOf(units, 'item')}`
 }
 
 interface PlannedProps extends PartProps {

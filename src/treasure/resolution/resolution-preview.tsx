@@ -1,6 +1,6 @@
 import { Check } from 'lucide-react'
 import { clsx } from 'clsx'
-import { firstName } from '#model/base/text.ts'
+import { countOf, firstName } from '#model/base/text.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { lootClaimLabels } from '#model/rules/treasure/pool-lots.ts'
@@ -9,7 +9,7 @@ import { TextInput } from '#ui/controls/text-input.tsx'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import { Person } from '#ui/icons/person.tsx'
 import { RollTally } from '../pool/pool-history.tsx'
-import { counted, purseNameOr } from '../pool/pool-texts.ts'
+import { purseNameOr } from '../pool/pool-texts.ts'
 import { FavourComparison } from './favour.tsx'
 import { type Resolution, totalKey } from './use-resolution.ts'
 
@@ -31,7 +31,7 @@ export function ResolutionPreview({ table, resolution, plan }: ResolutionPreview
       <header className="resolve-head">
         <h3 className="caps">Preview{isByHand && ' · Pen & Paper'}</h3>
         <span>
-          {counted(units, 'item')}
+          {countOf(units, 'item')}
           {isPending && ' · rolls happen when you confirm'}
         </span>
       </header>
@@ -41,7 +41,7 @@ export function ResolutionPreview({ table, resolution, plan }: ResolutionPreview
         ))}
       </ul>
       <p className="resolve-moving">
-        <span>Pool: {counted(pool, 'item')} in the selected lots.</span>
+        <span>Pool: {countOf(pool, 'item')} in the selected lots.</span>
         <strong>
           Moving {units}
           {kept > 0 && ` · staying ${kept}`} <Check className="ico" aria-hidden />

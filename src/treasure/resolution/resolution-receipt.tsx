@@ -1,5 +1,6 @@
 import { useEffect } from 'react'
 import { formatCopper } from '#model/base/money/money-text.ts'
+import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { lootMethodLabels, rollerNames } from '#model/rules/treasure/pool-lots.ts'
 import { formatMoment } from '#platform/format-moment.ts'
@@ -7,7 +8,7 @@ import { publishRoll } from '#platform/roll-bus.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import { ClaimPill } from '../pool/claim-pill.tsx'
-import { counted, type ResolutionEvent } from '../pool/pool-texts.ts'
+import type { ResolutionEvent } from '../pool/pool-texts.ts'
 import { FavourNote } from './favour.tsx'
 import { Winners } from './resolution-preview.tsx'
 
@@ -41,7 +42,7 @@ export function ResolutionReceipt({ table, event }: ResolutionReceiptProps) {
       <p className="resolve-moved">
         <strong>Items moved</strong>
         <span>
-          {counted(units, 'item')} · {formatCopper(worth)} recorded value
+          {countOf(units, 'item')} · {formatCopper(worth)} recorded value
         </span>
       </p>
       <ul className="summed">

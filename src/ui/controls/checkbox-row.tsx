@@ -8,6 +8,8 @@ interface CheckboxRowProps {
   disabled?: boolean
   hint?: ReactNode
   className?: string
+  /** It counts at once. */
+  isSwitch?: boolean
   'aria-label'?: string
 }
 
@@ -18,12 +20,14 @@ export function CheckboxRow({
   disabled = false,
   hint,
   className,
+  isSwitch = false,
   ...rest
 }: CheckboxRowProps) {
   return (
     <label className={clsx('checkbox-row', disabled && 'is-disabled', className)}>
       <input
         type="checkbox"
+        role={isSwitch ? 'switch' : undefined}
         className="checkbox-box"
         checked={checked}
         disabled={disabled}

@@ -1,5 +1,5 @@
-import { type CSSProperties, useEffect, useSyncExternalStore } from 'react'
-import { clsx } from 'clsx'
+import { useEffect, useSyncExternalStore } from 'react'
+import { Emblem } from './emblem.tsx'
 import { getIconLookup, loadIconLookup, subscribeIconLookup } from './icon-lookup.ts'
 import type { NavigationIcon } from './navigation-icons.ts'
 import { type IconEntry, resolveFantasyIcon } from './resolve-fantasy-icon.ts'
@@ -13,19 +13,13 @@ interface FantasyIconProps {
   size?: number
 }
 
-/** The emblem of a thing, a creature or a place. Its name stands beside it, so it says nothing aloud. */
+/** The emblem of a thing, a creature or a place. */
 export function FantasyIcon({ entry, ui, categoryOnly = false, className, size = 32 }: FantasyIconProps) {
   const lookup = useSyncExternalStore(subscribeIconLookup, getIconLookup, () => null)
   const usesLookup = ui === undefined && !categoryOnly
   useEffect(() => {
     if (usesLookup) loadIconLookup()
   }, [usesLookup])
-  const { icon, src, color } = resolveFantasyIcon(entry, { ui, categoryOnly, lookup })
-  const style = { '--icon-color': color, '--icon-size': `${size}px` } as CSSProperties
-  const mask = `url("${src}")`
-  return (
-    <span aria-hidden className={clsx('fantasy-icon', className)} data-icon={icon} style={style}>
-      <span className="fantasy-icon-glyph" style={{ maskImage: mask, WebkitMaskImage: mask }} />
-    </span>
-  )
+  const { icon, color } = resolveFantasyIcon(entry, { ui, categoryOnly, lookup })
+  return <Emblem icon={icon} color={color} size={size} className={className} />
 }

@@ -1,3 +1,6 @@
+/** Where every emblem lies, by its name. */
+export const iconFolder = '/icons/game-icons/'
+
 /** The emblems of the application's own places and actions. */
 export const navigationIcons = {
   Maps: 'treasure-map',
@@ -39,6 +42,7 @@ export const navigationIcons = {
   Notifications: 'ringing-bell',
   Privacy: 'round-shield',
   Give: 'receive-money',
+  Barter: 'trade',
   'Split coins': 'two-coins',
   'Sell & split': 'swap-bag',
   Payment: 'pay-money',
@@ -64,6 +68,15 @@ export const navigationIcons = {
   Voyage: 'ship-wheel',
   Damage: 'damaged-house',
   Locked: 'locked-door',
+  People: 'hooded-figure',
+  Person: 'person',
+  Hero: 'visored-helm',
+  Factions: 'griffin-symbol',
+  Exchange: 'scales',
+  Bank: 'two-coins',
+  Time: 'candle-light',
+  Music: 'hunting-horn',
+  Sight: 'spyglass',
 } as const
 
 export type NavigationIcon = keyof typeof navigationIcons

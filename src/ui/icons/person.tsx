@@ -1,6 +1,7 @@
 import { type CSSProperties, useState } from 'react'
 import { clsx } from 'clsx'
-import { iconFolder } from './resolve-fantasy-icon.ts'
+import { UserRound } from 'lucide-react'
+import { iconFolder } from './navigation-icons.ts'
 import { personEmblems } from './person-emblems.ts'
 
 const coats = ['#7a3b2e', '#49613f', '#65476d', '#7d5d20', '#3c586b', '#70513c', '#4b5560', '#3f6159']
@@ -14,12 +15,21 @@ interface PersonProps {
   small?: boolean
 }
 
-/** Somebody's portrait. Who has none gets a face and a coat that stay the same everywhere. */
+/**
+ * Somebody's portrait. Who has none gets a face and a coat that stay the same everywhere; nobody has a name, and no face
+ * either.
+ */
 export function Person({ name, portrait, small = false }: PersonProps) {
   const className = clsx('who', small && 'who--small')
   const [missing, setMissing] = useState<string>()
   if (portrait && portrait !== defaultPortrait && portrait !== missing)
     return <img src={portrait} alt="" className={className} onError={() => setMissing(portrait)} />
+  if (!name)
+    return (
+      <span aria-hidden className={clsx(className, 'who--nobody')}>
+        <UserRound className="ico" />
+      </span>
+    )
   const mask = `url("${iconFolder}${ownOf(personEmblems, name)}.svg")`
   return (
     <span aria-hidden className={className} style={coatOf(name)}>

@@ -24,7 +24,6 @@ export interface IconEntry {
 
 interface IconChoice {
   icon: string
-  src: string
   color: string
   category: string
   matchedBy: 'navigation' | 'source' | 'name' | 'family' | 'category'
@@ -35,8 +34,6 @@ interface IconOptions {
   categoryOnly?: boolean
   lookup?: IconLookup | null
 }
-
-export const iconFolder = '/icons/game-icons/'
 
 const defaultIcons = new Map([
   ['items', 'knapsack.svg'],
@@ -99,7 +96,7 @@ export function resolveFantasyIcon(entry: IconEntry = {}, options: IconOptions =
 }
 
 function choice(icon: string, category: string, matchedBy: IconChoice['matchedBy']): IconChoice {
-  return { icon, src: iconFolder + icon, color: categoryColours.get(category) ?? defaultIconColor, category, matchedBy }
+  return { icon, color: categoryColours.get(category) ?? defaultIconColor, category, matchedBy }
 }
 
 const referenceKinds = 'items|magicitems|spells|creatures'

@@ -1,7 +1,8 @@
 import { clsx } from 'clsx'
 import type { CSSProperties } from 'react'
 import type { MarketCategory } from '#model/records/trade/market-category.ts'
-import { iconFolder, iconOfName } from './resolve-fantasy-icon.ts'
+import { iconFolder } from './navigation-icons.ts'
+import { iconOfName } from './resolve-fantasy-icon.ts'
 import { allGoodsIcon, tradeCategoryIcons, tradeGoodRules } from './trade-good-rules.ts'
 
 interface TradeGoodIconProps {

@@ -25,7 +25,7 @@ coal-pile: coal, charcoal
 crystal-bars: mithral ingots, mithral
 metal-scales: adamantine ingots, adamantine
 wool: wool
-rolled-cloth: linen, cloth, canvas
+rolled-cloth: linen, cloth, canvas, sailcloth
 cotton-flower: cotton cloth, cotton
 cape: silk cloth, silk
 animal-hide: leather, hide

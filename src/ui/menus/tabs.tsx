@@ -1,5 +1,5 @@
 import { useRouter } from '@tanstack/react-router'
-import { type KeyboardEvent, type ReactNode, useEffect, useRef } from 'react'
+import { type KeyboardEvent, type ReactNode, useEffect, useRef, useState } from 'react'
 
 export interface TabItem<Id extends string> {
   id: Id
@@ -75,6 +75,25 @@ function showChosen(tray: HTMLElement | null): void {
   if (!tab || !line) return
   const [all, own] = [line.getBoundingClientRect(), tab.getBoundingClientRect()]
   line.scrollLeft += own.left + own.width / 2 - all.left - all.width / 2
+}
+
+interface TabPanelsProps<Id extends string> {
+  prefix: string
+  current: Id
+  panels: readonly { id: Id; content: ReactNode }[]
+}
+
+/** What the tabs open. Once shown, a panel stays on the page, and with it what was typed there. */
+export function TabPanels<Id extends string>({ prefix, current, panels }: TabPanelsProps<Id>) {
+  const [seen, setSeen] = useState<readonly Id[]>([])
+  if (!seen.includes(current)) setSeen([...seen, current])
+  return panels
+    .filter(({ id }) => seen.includes(id))
+    .map(({ id, content }) => (
+      <div key={id} hidden={id !== current} className="min-w-0" {...(id === current && tabPanel(prefix, id))}>
+        {content}
+      </div>
+    ))
 }
 
 export function tabPanel(prefix: string, id: string) {

@@ -362,7 +362,7 @@ function Things() {
         </a>
       </p>
       <p className="flex gap-2">
-        {['Drugis', 'Hemi', 'Hrogvir', 'Kaito', 'Sigurdr'].map((name) => (
+        {['Drugis', 'Hemi', 'Hrogvir', 'Kaito', ''].map((name) => (
           <Person key={name} name={name} />
         ))}
         <Initial name="Jo" />

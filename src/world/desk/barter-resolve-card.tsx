@@ -6,6 +6,7 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { NpcBarterAttempt } from '#model/records/npcs/npc-barter-attempt.ts'
 import type { Npc } from '#model/records/npcs/npc.ts'
 import { readLot } from '#model/rules/npcs/barter/quote-npc-barter.ts'
+import { useMediaQuery } from '#platform/use-media-query.ts'
 import { useCommandForm } from '#shell/use-command-form.ts'
 import type { DeviceCommand } from '#storage/ops/run-command.ts'
 import { Button } from '#ui/controls/button.tsx'
@@ -19,7 +20,6 @@ import { Worth } from '#ui/money/worth.tsx'
 import { ConversationLog } from '../talk/conversation-log.tsx'
 import { barterAttemptLines, formatChance, signedBonus } from '../talk/lines.ts'
 import '../people/people.css'
-import { attemptStatusLabels } from './barter-labels.ts'
 import { dropForcedThrow, forceThrow } from './new-rolls.ts'
 
 export const barterCharacter = (table: CampaignTable, { purseId }: NpcBarterAttempt) =>
@@ -40,6 +40,7 @@ export function BarterResolveCard({ table, attempt, npc }: BarterResolveCardProp
   const { withValues, valueFields } = useBarterValues(attempt)
   const [counter, setCounter] = useState(Math.max(10, counterCopper || 100))
   const [reason, setReason] = useState('')
+  const isWide = useMediaQuery('(min-width: 641px)')
   const [showReason, setShowReason] = useState(false)
   const { commandId, renew } = useCommandId(`${attemptId} ${revision}`)
   const form = useCommandForm({ done: '', failed: 'The action failed.' })
@@ -53,12 +54,8 @@ export function BarterResolveCard({ table, attempt, npc }: BarterResolveCardProp
   }
   return (
     <article aria-label={`${character} and ${npc?.name ?? 'NPC'}`} className="barter-ask">
-      <h3 className="subheading">
-        {character} <span className="arrow">→</span> {npc?.name ?? 'Former NPC'}{' '}
-        <span className="small hint">· {attemptStatusLabels[status]}</span>
-      </h3>
       <div className="barter-ask-parts">
-        <Disclosure summary="What the player saw" variant="inline" open>
+        <Disclosure summary="What the player saw" variant="inline" open={isWide}>
           <ConversationLog
             npc={npc?.name ?? 'NPC'}
             character={character}

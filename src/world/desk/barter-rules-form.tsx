@@ -53,7 +53,11 @@ export function BarterRulesForm({ rules, revision }: { rules: NpcBarterRules; re
   const { value } = draft
   const change = (changes: Partial<NpcBarterRules>) => draft.set((now) => ({ ...now, ...changes }))
   return (
-    <FoldSection title="NPC barter rules" hint={`${barterModeLabels[rules.mode]} · ${stanceLabels[rules.stance]}`}>
+    <FoldSection
+      look="line"
+      title="NPC barter rules"
+      hint={`${barterModeLabels[rules.mode]} · ${stanceLabels[rules.stance]}`}
+    >
       <WorldActionForm
         label="Save barter rules"
         dirty={draft.dirty}

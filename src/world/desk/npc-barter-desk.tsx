@@ -1,12 +1,14 @@
-import { useEffect, useRef, useState } from 'react'
+import { type ReactNode, useEffect, useRef, useState } from 'react'
 import { useSeat } from '#ledger/use-ledger.ts'
 import { formatCampaignMinute } from '#model/base/campaign-time-text.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
+import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { NpcBarterAttempt } from '#model/records/npcs/npc-barter-attempt.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
 import { npcTradesAlone } from '#model/rules/npcs/barter/barter-lines.ts'
+import { npcOf } from '#model/rules/npcs/barter/barter-table.ts'
 import { countsAsFailedTry, readNpcBarter } from '#model/rules/npcs/barter/quote-npc-barter.ts'
 import { publishRoll } from '#platform/roll-bus.ts'
 import { useCommandForm } from '#shell/use-command-form.ts'
@@ -22,26 +24,40 @@ import { barterRollEvent, newRollsToThrow } from './new-rolls.ts'
 import '../people/people.css'
 import './desk.css'
 
-/** All that comes of haggling with NPCs: what waits for the DM, the rules, and what was said. */
-export function NpcBarterDesk({ table }: { table: CampaignTable }) {
+/** Offers to NPCs that the DM has to answer. */
+export function waitingAttempts({ journal }: CampaignTable): readonly NpcBarterAttempt[] {
+  return readNpcBarter(readWorld(journal.world)).attempts.filter(
+    ({ status }) => status === 'queued' || status === 'confirm',
+  )
+}
+
+interface NpcBarterDeskProps {
+  table: CampaignTable
+  /** Stands there, whatever else does. */
+  wayToNpcs: ReactNode
+}
+
+/** What was said when haggling with NPCs, and for the DM, the rules. */
+export function NpcBarterDesk({ table, wayToNpcs }: NpcBarterDeskProps) {
   const seat = useSeat()
   const isDm = seat.role === 'dm'
   const world = readWorld(table.journal.world)
   const { rules, revision, attempts } = readNpcBarter(world)
-  if (!isDm && attempts.length === 0 && !world.npcs.some(npcTradesAlone)) return null
+  if (!isDm && attempts.length === 0 && !world.npcs.some(npcTradesAlone)) return wayToNpcs
   const shown = isDm ? attempts : attempts.filter(({ purseId }) => seat.purseIds.includes(purseId))
   return (
     <section aria-label="NPC barter" className="barter-npcs">
-      <div>
-        <h2 className="heading">NPC barter</h2>
-        <p className="small hint">
-          Talk to a nearby NPC (People & NPCs) to barter in conversation. NPCs with a player controller keep the trading
-          table below.
-        </p>
+      <div className="section-head">
+        <h2 className="subheading">NPC barter</h2>
+        {wayToNpcs}
       </div>
-      {isDm && <BarterQueue table={table} attempts={attempts} />}
-      {isDm && <BarterRulesForm rules={rules} revision={revision} />}
+      <p className="small hint">
+        Talk to a nearby NPC (People & NPCs) to barter in conversation. NPCs with a player controller keep the trading
+        table above.
+      </p>
       {shown.length > 0 && <NpcBarterHistory table={table} attempts={shown} />}
+      {isDm && attempts.length > 0 && <BarterActivity table={table} attempts={attempts} />}
+      {isDm && <BarterRulesForm rules={rules} revision={revision} />}
     </section>
   )
 }
@@ -51,9 +67,9 @@ interface AttemptsProps {
   attempts: readonly NpcBarterAttempt[]
 }
 
-function BarterQueue({ table, attempts }: AttemptsProps) {
-  const { npcs } = readWorld(table.journal.world)
-  const waiting = attempts.filter(({ status }) => status === 'queued' || status === 'confirm')
+/** What NPCs were offered, for the DM: the first offer lies open, the others take a line each. */
+export function BarterQueue({ table, waiting }: { table: CampaignTable; waiting: readonly NpcBarterAttempt[] }) {
+  const { attempts } = readNpcBarter(readWorld(table.journal.world))
   const known = useRef<Set<string>>(undefined)
   useEffect(() => {
     const next = newRollsToThrow(attempts, known.current)
@@ -63,17 +79,33 @@ function BarterQueue({ table, attempts }: AttemptsProps) {
       if (roll) publishRoll(roll)
     }
   }, [attempts, table])
+  if (waiting.length === 0) return null
   return (
-    <>
-      <div className="barter-queue">
-        <h3 className="caps">NPC barter queue · {waiting.length} waiting</h3>
-        {waiting.length === 0 && <p className="small hint">No NPC offers are waiting for you.</p>}
-      </div>
-      {waiting.map((attempt) => (
-        <BarterResolveCard key={attempt.id} table={table} attempt={attempt} npc={findById(npcs, attempt.npcId)} />
-      ))}
-      {attempts.length > 0 && <BarterActivity table={table} attempts={attempts} />}
-    </>
+    <section aria-label="NPC barter queue" className="barter-queue">
+      <h2 className="caps">NPC barter queue · {waiting.length} waiting</h2>
+      {waiting.map((attempt, index) => {
+        const npc = npcOf(table, attempt.npcId)
+        const status = attemptStatusLabels[attempt.status]
+        const isFirst = index === 0
+        return (
+          // The next one opens where it stands, with what was typed there.
+          <FoldSection
+            key={attempt.id}
+            look="line"
+            reveal={isFirst}
+            title={
+              <span className={isFirst ? 'subheading' : undefined}>
+                {barterCharacter(table, attempt)} <span className="arrow">→</span> {npc?.name ?? 'Former NPC'}
+                {isFirst && <span className="small hint"> · {status}</span>}
+              </span>
+            }
+            hint={!isFirst && status}
+          >
+            <BarterResolveCard table={table} attempt={attempt} npc={npc} />
+          </FoldSection>
+        )
+      })}
+    </section>
   )
 }
 
@@ -86,7 +118,7 @@ function BarterActivity({ table, attempts }: AttemptsProps) {
   const place = Math.min(page, pages - 1)
   const [fault, setFault] = useState('')
   return (
-    <FoldSection title="NPC barter activity" hint={`${attempts.length} attempts · DM only`}>
+    <FoldSection look="line" title="NPC barter activity" hint={`${countOf(attempts.length, 'attempt')} · DM only`}>
       <div className="barter-scroll">
         <table className="barter-activity">
           <thead>
@@ -179,7 +211,7 @@ function NpcBarterHistory({ table, attempts }: AttemptsProps) {
   const { npcs } = readWorld(table.journal.world)
   const [count, setCount] = useState(shownAtOnce)
   return (
-    <FoldSection title="NPC conversations" hint={`${attempts.length} barters with NPCs`}>
+    <FoldSection look="line" title="NPC conversations" hint={`${countOf(attempts.length, 'barter')} with NPCs`}>
       {attempts
         .toReversed()
         .slice(0, count)

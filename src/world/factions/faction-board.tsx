@@ -1,6 +1,7 @@
 import { ChevronRight } from 'lucide-react'
 import { useState } from 'react'
 import { clsx } from 'clsx'
+import { countOf } from '#model/base/text.ts'
 import { signedPercentText } from '#model/rules/prices/price-breakdown.ts'
 import { Badge } from '#ui/controls/badge.tsx'
 import { SearchField } from '#ui/controls/search-field.tsx'
@@ -97,7 +98,7 @@ function priceChangeText(prices: FactionView['prices']): string {
   const [least, most] = [changes[0], changes.at(-1)]
   if (least === undefined || most === undefined) return ''
   const span = least === most ? signedPercentText(least) : `${signedPercentText(least)} to ${signedPercentText(most)}`
-  return `${span} at ${changes.length} shop${changes.length === 1 ? '' : 's'}`
+  return `${span} at ${countOf(changes.length, 'shop')}`
 }
 
 /** What the party's standing does at each shop: "Prices −5% at Hearth & Nail · unchanged at Wick and Wick". */

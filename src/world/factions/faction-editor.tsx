@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { randomId } from '#contract/cryptography.ts'
+import { countOf } from '#model/base/text.ts'
 import type { Faction } from '#model/records/factions/faction.ts'
 import type { MarketState } from '#model/records/places/market-state.ts'
 import type { Shop } from '#model/records/shops/shop.ts'
@@ -109,11 +110,7 @@ export function FactionEditor({ before, onDone, onDirty }: FactionEditorProps) {
           <FoldSection
             look="line"
             title="A shop's own prices (optional)"
-            hint={
-              draft.overrides.length === 0
-                ? 'None: all follow the tiers'
-                : `${draft.overrides.length} shop${draft.overrides.length === 1 ? '' : 's'}`
-            }
+            hint={draft.overrides.length === 0 ? 'None: all follow the tiers' : countOf(draft.overrides.length, 'shop')}
           >
             <ShopPriceFields
               tiers={draft.tiers}
@@ -151,7 +148,7 @@ export function FactionEditor({ before, onDone, onDirty }: FactionEditorProps) {
 function controlsHint({ locationIds, shopIds }: FactionFormDraft, market: MarketState, shops: readonly Shop[]): string {
   const places = market.locations.filter(({ id }) => locationIds.includes(id))
   const count = shops.filter(({ id }) => shopIds.includes(id)).length
-  const parts = [...places.map(({ name }) => name), ...(count > 0 ? [`${count} shop${count === 1 ? '' : 's'}`] : [])]
+  const parts = [...places.map(({ name }) => name), ...(count > 0 ? [countOf(count, 'shop')] : [])]
   return parts.join(' · ') || 'Nothing yet'
 }
 

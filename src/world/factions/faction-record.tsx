@@ -1,4 +1,5 @@
 import { type ReactNode, useState } from 'react'
+import { countOf } from '#model/base/text.ts'
 import type { Faction } from '#model/records/factions/faction.ts'
 import { factionStanding } from '#model/rules/factions/party-standing.ts'
 import { FormMessages } from '#shell/form-messages.tsx'
@@ -129,7 +130,7 @@ function Standing({ faction, isChanging, onChanging }: StandingProps) {
     <section aria-label="Standing" className="faction-known">
       <div className="section-head">
         <h3 className="subheading">Standing</h3>
-        <p className="small hint">{`${known.length} character${known.length === 1 ? '' : 's'}`}</p>
+        <p className="small hint">{countOf(known.length, 'character')}</p>
         <Button
           variant={isChanging ? 'ghost' : 'secondary'}
           aria-expanded={isChanging}

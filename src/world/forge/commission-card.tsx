@@ -1,6 +1,7 @@
 import { type CSSProperties, useState } from 'react'
 import { findById } from '#model/base/index-of-id.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
+import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { locationLabel } from '#model/records/places/location-chain.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
@@ -35,7 +36,7 @@ export function SmithCommissionCard({ order, table, dm }: SmithCommissionCardPro
           {name} · {status}
         </h3>
         <p className="small">
-          {progressDays}/{terms.workDays} approved downtime days · paid {formatCopper(terms.costCopper)} ·{' '}
+          {progressDays}/{countOf(terms.workDays, 'approved downtime day')} · paid {formatCopper(terms.costCopper)} ·{' '}
           {terms.makerName}, {terms.skill}
         </p>
         {status !== 'claimed' && status !== 'cancelled' && (

@@ -1,5 +1,6 @@
 import { useEffect, useRef } from 'react'
 import { formatCopper } from '#model/base/money/money-text.ts'
+import { countOf } from '#model/base/text.ts'
 import type { SmithQuote } from '#model/rules/smithing/quote-commission.ts'
 import { GreatWorth } from '#ui/money/worth.tsx'
 
@@ -21,7 +22,8 @@ export function CommissionReview({ quote }: { quote: SmithQuote }) {
         </span>
       </header>
       <p className="font-semibold">
-        Pay {formatCopper(costCopper)} now · {workDays} approved downtime days · item value {formatCopper(valueCopper)}.
+        Pay {formatCopper(costCopper)} now · {countOf(workDays, 'approved downtime day')} · item value{' '}
+        {formatCopper(valueCopper)}.
       </p>
       <p className="small">
         Labor, styles & engraving: {formatCopper(laborCopper)}. Smith materials: {formatCopper(smithMaterialCopper)}.

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { attempt, must } from '#model/base/refusal.ts'
+import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { SmithDesign } from '#model/records/smithing/smith-order.ts'
 import type { SmithProfile } from '#model/records/smithing/smith-profile.ts'
@@ -128,7 +129,7 @@ export function SmithOrderForm({ table, profile, purseId }: SmithOrderFormProps)
               noEnchantment,
               ...approvedEnchantments(profile).map(({ key, name, copper, days }) => ({
                 value: key,
-                label: `${name} · ${formatCopper(copper)} · +${days} days`,
+                label: `${name} · ${formatCopper(copper)} · +${countOf(days, 'day')}`,
               })),
             ]}
             onChange={(key) => change({ enchantmentKey: key === noEnchantment.value ? null : key })}
@@ -141,7 +142,7 @@ export function SmithOrderForm({ table, profile, purseId }: SmithOrderFormProps)
         {review && (
           <p>
             <strong className="figure">{formatCopper(review.terms.costCopper)}</strong>
-            <span className="small hint">{review.terms.workDays} downtime days</span>
+            <span className="small hint">{countOf(review.terms.workDays, 'downtime day')}</span>
           </p>
         )}
         <Button variant={review ? 'outline' : 'primary'} type={review ? 'button' : 'submit'} onClick={review && look}>

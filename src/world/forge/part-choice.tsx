@@ -1,6 +1,7 @@
 import { ChevronDown } from 'lucide-react'
 import { useId, useState } from 'react'
 import { formatCopper, formatCount } from '#model/base/money/money-text.ts'
+import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { toldHolding } from '#model/rules/items/told-holding.ts'
@@ -33,9 +34,9 @@ export function PartChoice({ table, purseId, part, materials, choice, onChange }
   const stock = material?.quantity === null ? 'unlimited' : formatCount(material?.quantity ?? 0)
   const summary = [style?.name, material?.name, choice.holdingId && 'your inventory'].filter(Boolean).join(' · ')
   return (
-    <div role="group" aria-label={`${name} · ${quantity} material units`} className="forge-part">
+    <div role="group" aria-label={`${name} · ${countOf(quantity, 'material unit')}`} className="forge-part">
       <p className="forge-part-name">
-        <strong>{name}</strong> <span className="small hint">{quantity} material units</span>
+        <strong>{name}</strong> <span className="small hint">{countOf(quantity, 'material unit')}</span>
       </p>
       <button
         type="button"
@@ -45,7 +46,7 @@ export function PartChoice({ table, purseId, part, materials, choice, onChange }
         onClick={() => setOpen(!isOpen)}
       >
         <span>
-          <strong>{name}</strong> <span className="small hint">· {quantity} material units</span>
+          <strong>{name}</strong> <span className="small hint">· {countOf(quantity, 'material unit')}</span>
           <span className="forge-part-chosen small hint">{summary || 'Choose again'}</span>
         </span>
         <ChevronDown className="ico disclosure-chevron" aria-hidden />
@@ -57,7 +58,7 @@ export function PartChoice({ table, purseId, part, materials, choice, onChange }
           value={choice.optionKey}
           options={options.map(({ key, name: look, copper, days }) => ({
             value: key,
-            label: `${look} · ${formatCopper(copper)} · +${days} days`,
+            label: `${look} · ${formatCopper(copper)} · +${countOf(days, 'day')}`,
           }))}
           onChange={(optionKey) => onChange({ ...choice, optionKey })}
         />

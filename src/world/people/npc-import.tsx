@@ -2,6 +2,7 @@ import { useMemo, useState } from 'react'
 import { failureText } from '#ledger/run.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { must } from '#model/base/refusal.ts'
+import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { npcImportDocumentSchema } from '#model/records/npcs/npc-import-document.ts'
 import { locationLabel } from '#model/records/places/location-chain.ts'
@@ -47,7 +48,7 @@ export function NpcImport({ table }: { table: CampaignTable }) {
   }
   const people = document?.npcs.map(({ name, locationId, inventory, copper }) => {
     const place = locationLabel(market, locationId)
-    return `${name} (${place}, ${inventory.length} inventory lots, ${formatCopper(copper)})`
+    return `${name} (${place}, ${countOf(inventory.length, 'inventory lot')}, ${formatCopper(copper)})`
   })
   return (
     <FoldSection look="line" title="Import NPCs" hint="A whole village at once, from a JSON document">

@@ -3,6 +3,7 @@ import { useRoomLink, useSeat } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { coinsToCopper } from '#model/base/money/coins.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
+import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { locationLabel } from '#model/records/places/location-chain.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
@@ -201,8 +202,7 @@ export function NpcRecord(props: NpcRecordProps) {
   )
 }
 
-const countText = (count: number, word: string) =>
-  count === 0 ? 'None yet' : `${count} ${word}${count === 1 ? '' : 's'}`
+const countText = (count: number, word: string) => (count === 0 ? 'None yet' : countOf(count, word))
 
 interface SubjectProps {
   title: string

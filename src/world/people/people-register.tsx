@@ -3,6 +3,7 @@ import { type ReactNode, useState } from 'react'
 import { clsx } from 'clsx'
 import { useSeat } from '#ledger/use-ledger.ts'
 import { groupBy } from '#model/base/group-by.ts'
+import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Npc } from '#model/records/npcs/npc.ts'
 import { locationLabel, locationPathLabel } from '#model/records/places/location-chain.ts'
@@ -73,9 +74,7 @@ export function PeopleRegister({ table, people, openId, onOpen }: PeopleRegister
           onChange={({ currentTarget }) => setQuery(currentTarget.value)}
         />
         <p role="status" className="small hint">
-          {wanted
-            ? `${found.length} found`
-            : `${people.length} ${people.length === 1 ? 'person' : 'people'} · ${near} nearby`}
+          {wanted ? `${found.length} found` : `${countOf(people.length, 'person', 'people')} · ${near} nearby`}
         </p>
         <AppLink href="/features/trading" className="link">
           Open Trading & Barter <span className="arrow">→</span>

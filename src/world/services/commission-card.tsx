@@ -116,7 +116,7 @@ function termsText(order: ServiceOrder, payer: string, time: string): string {
     return `${quantity} × ${label} ${supplied === 'party' ? `brought by ${payer}` : 'supplied'}`
   })
   const materials = parts.length > 0 ? `${parts.join(', ')}. ` : ''
-  return `Terms fixed ${time}: ${units} × ${name}${value}, ${countOf(workDays, 'day')}, by ${npcName} at ${shopName}. ${materials}Order ${order.id}.`
+  return `Terms fixed ${time}: ${units} × ${name}${value}, ${countOf(workDays, 'day')}, by ${npcName} at ${shopName}. ${materials}`.trimEnd()
 }
 
 const actionLabels = {

@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { clamp } from '#model/base/clamp.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
+import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { readMarket } from '#model/records/places/market-state.ts'
 import type { ServiceProvider } from '#model/records/places/service-provider.ts'
@@ -227,7 +228,7 @@ function RouteSource({ table, route, onCopy }: RouteSourceProps) {
         <option value="">{route.mapId ? 'Redraw from a journey route…' : 'Copy a journey route…'}</option>
         {drawn.map(({ id, mapId, points, status }) => (
           <option key={id} value={id}>
-            {findById(maps, mapId)?.name ?? 'Map'} · {points.length} waypoints · {status}
+            {findById(maps, mapId)?.name ?? 'Map'} · {countOf(points.length, 'waypoint')} · {status}
           </option>
         ))}
       </Select>

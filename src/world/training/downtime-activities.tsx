@@ -3,6 +3,7 @@ import { useState } from 'react'
 import { useFinanceReadiness } from '#ledger/use-finance-readiness.ts'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { groupBy } from '#model/base/group-by.ts'
+import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import {
   type DowntimeActivities as DowntimeActivitiesState,
@@ -208,9 +209,9 @@ function TimeRulesText({ settings: { hoursPerDay, trainingHoursPerDay } }: { set
   return (
     <div className="training-rules">
       <p>
-        A calendar day is 24 elapsed hours. Each approved downtime day provides {hoursPerDay} usable hours per
-        character. One training day is {trainingHoursPerDay} hours. Each approved period keeps its original budget and
-        conversion.
+        A calendar day is 24 elapsed hours. Each approved downtime day provides {countOf(hoursPerDay, 'usable hour')}{' '}
+        per character. One training day is {countOf(trainingHoursPerDay, 'hour')}. Each approved period keeps its
+        original budget and conversion.
       </p>
       <p>
         Training records time and your description. The DM applies milestone rewards and character changes manually. A

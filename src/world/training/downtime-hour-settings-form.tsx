@@ -1,3 +1,4 @@
+import { countOf } from '#model/base/text.ts'
 import type { DowntimeSettings } from '#model/records/finance/downtime-activities.ts'
 import { useFormDraft } from '#ledger/use-form-draft.ts'
 import { WorldActionForm } from '#shell/world-action-form.tsx'
@@ -15,7 +16,7 @@ export function DowntimeHourSettingsForm({ settings, locked }: { settings: Downt
     <FoldSection
       look="plain"
       title="DM downtime hour settings"
-      hint={`${hoursPerDay} usable hours a day · ${trainingHoursPerDay} make a training day`}
+      hint={`${countOf(hoursPerDay, 'usable hour')} a day · ${trainingHoursPerDay} make a training day`}
     >
       <WorldActionForm
         label="Save downtime hour settings"

@@ -1,5 +1,6 @@
 import type { CSSProperties } from 'react'
 import { clsx } from 'clsx'
+import { countOf } from '#model/base/text.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import type { DowntimeActivities, DowntimeWindow } from '#model/records/finance/downtime-activities.ts'
 import { minutesLeft } from '#model/rules/training/training-hours.ts'
@@ -32,7 +33,12 @@ export function FreeHours({ activities, window, characters }: FreeHoursProps) {
           const available = budget ? minutesLeft(activities, window.id, budget, true) : 0
           const share = (minutes: number) => (total > 0 ? `${(100 * minutes) / total}%` : '0%')
           const bar = { '--allocated': share(total - free), '--awaiting': share(free - available) } as CSSProperties
-          const [allocated, awaiting, left, all] = [total - free, free - available, available, total].map(formatHours)
+          const [allocated = '', awaiting = '', left = '', all = ''] = [
+            total - free,
+            free - available,
+            available,
+            total,
+          ].map(formatHours)
           return (
             <>
               <Person name={name} portrait={portrait} small />
@@ -40,18 +46,19 @@ export function FreeHours({ activities, window, characters }: FreeHoursProps) {
                 <strong>{name}</strong>
                 <span className="read-aloud">: </span>
                 <span className={clsx(!budget && 'read-aloud')}>
-                  <b className="figure">{left}</b> hours available · {awaiting} awaiting review
+                  <b className="figure">{left}</b> {Number(left) === 1 ? 'hour' : 'hours'} available · {awaiting}{' '}
+                  awaiting review
                 </span>
               </p>
               <div
                 role="img"
                 className={clsx(budget ? 'training-bar' : 'read-aloud')}
                 style={bar}
-                aria-label={`${name}: ${allocated} hours allocated, ${awaiting} awaiting review, ${left} available of ${all} approved hours`}
+                aria-label={`${name}: ${countOf(allocated, 'hour')} allocated, ${awaiting} awaiting review, ${left} available of ${countOf(all, 'approved hour')}`}
               />
               <p className="small hint">
                 {budget
-                  ? `${allocated} allocated · ${all} approved hours`
+                  ? `${allocated} allocated · ${countOf(all, 'approved hour')}`
                   : 'No approved budget for this character in this period.'}
               </p>
             </>

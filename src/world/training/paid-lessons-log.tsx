@@ -3,6 +3,7 @@ import { useSeat } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { attempt } from '#model/base/refusal.ts'
+import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { type DowntimeWindow, parseDowntimeActivities } from '#model/records/finance/downtime-activities.ts'
 import { readServices } from '#model/records/places/services-state.ts'
@@ -188,9 +189,10 @@ function SessionForm({ table, locked, initialLessonId = '', active, first, newes
       </FormField>
       <p className="small hint">
         Category {lessonCategoryLabels[category]} and subject {topic} come from the lessons and count toward the
-        training totals. {formatHours(minutes)} hours = {trainingDaysText(minutes / (trainingHoursPerDay * 60))} at this
-        period's {trainingHoursPerDay}-hour day. The hours are reserved for both of you; nothing is charged until the DM
-        approves. The teacher's own hours stay private.
+        training totals. {countOf(formatHours(minutes), 'hour')} ={' '}
+        {trainingDaysText(minutes / (trainingHoursPerDay * 60))} at this period's {trainingHoursPerDay}-hour day. The
+        hours are reserved for both of you; nothing is charged until the DM approves. The teacher's own hours stay
+        private.
       </p>
     </HoursForm>
   )
@@ -199,5 +201,5 @@ function SessionForm({ table, locked, initialLessonId = '', active, first, newes
 function lessonsLabel(table: CampaignTable, order: LessonsOrder, dm: boolean): string {
   const { lessons, npcName } = order.terms
   const taken = formatHundredths(lessonProgress(table, order).approved)
-  return `${lessons.topic} with ${npcName} · ${taken}/${lessons.maxDays} days${dm ? ` · ${lessons.pupilName}` : ''}`
+  return `${lessons.topic} with ${npcName} · ${taken}/${countOf(lessons.maxDays, 'day')}${dm ? ` · ${lessons.pupilName}` : ''}`
 }

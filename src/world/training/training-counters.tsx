@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { groupBy } from '#model/base/group-by.ts'
+import { countOf } from '#model/base/text.ts'
 import type { DowntimeActivities } from '#model/records/finance/downtime-activities.ts'
 import {
   type TrainingCounter,
@@ -103,10 +104,11 @@ function CountedTime({ counter }: { counter: TrainingCounter }) {
     <div className="training-counted">
       <p>
         <span className="small hint">Since reset: </span>
-        <strong className="figure">{formatHours(currentMinutes)} hours</strong> · {trainingDaysText(currentDays)}
+        <strong className="figure">{countOf(formatHours(currentMinutes), 'hour')}</strong> ·{' '}
+        {trainingDaysText(currentDays)}
       </p>
       <p className="small hint">
-        Lifetime: {formatHours(lifetimeMinutes)} hours · {trainingDaysText(lifetimeDays)}
+        Lifetime: {countOf(formatHours(lifetimeMinutes), 'hour')} · {trainingDaysText(lifetimeDays)}
       </p>
     </div>
   )

@@ -1,4 +1,5 @@
 import { findById } from '#model/base/index-of-id.ts'
+import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import { type DowntimeWindow, trainingCategories } from '#model/records/finance/downtime-activities.ts'
@@ -73,13 +74,13 @@ export function TrainingForm(props: TrainingFormProps) {
           <p role="status">
             <strong className="training-great">
               {minutes > 0
-                ? `${formatHundredths(Number(hours))} hours = ${trainingDaysText(minutes / 60 / window.settings.trainingHoursPerDay)}`
+                ? `${countOf(formatHundredths(Number(hours)), 'hour')} = ${trainingDaysText(minutes / 60 / window.settings.trainingHoursPerDay)}`
                 : 'Enter training hours'}
             </strong>
             <span className="block small hint">
               <span className="read-aloud"> · </span>
-              {window.settings.trainingHoursPerDay} hours per training day for this period. Both participants use these
-              hours.
+              {countOf(window.settings.trainingHoursPerDay, 'hour')} per training day for this period. Both participants
+              use these hours.
             </span>
           </p>
           <p className="small">

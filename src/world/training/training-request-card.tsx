@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { formatCopper } from '#model/base/money/money-text.ts'
+import { countOf } from '#model/base/text.ts'
 import type { TrainingRequest } from '#model/records/finance/downtime-activities.ts'
 import { WorldActionButton, WorldActionForm } from '#shell/world-action-form.tsx'
 import { Badge } from '#ui/controls/badge.tsx'
@@ -63,7 +64,7 @@ export function TrainingFacts({ request }: { request: TrainingRequest }) {
   return (
     <>
       <p className="small hint">
-        {trainingCategoryLabels[category]} · {topic} · {formatHours(minutes)} hours · {status}
+        {trainingCategoryLabels[category]} · {topic} · {countOf(formatHours(minutes), 'hour')} · {status}
       </p>
       {facts.filter(Boolean).map((fact) => (
         <p key={fact} className="small training-told">

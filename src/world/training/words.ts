@@ -9,8 +9,7 @@ export const formatHundredths = (count: number): string => hundredths.format(cou
 export const formatHours = (minutes: number): string => formatHundredths(minutes / 60)
 
 /** "1 training day", "1.5 training days". */
-export const trainingDaysText = (days: number): string =>
-  `${formatHundredths(days)} training ${days === 1 ? 'day' : 'days'}`
+export const trainingDaysText = (days: number): string => countOf(formatHundredths(days), 'training day')
 
 export const trainingCategoryLabels: Readonly<Record<TrainingRequest['category'], string>> = {
   martial: 'Martial',

@@ -1,5 +1,6 @@
 import { ArrowDown, ArrowUp, Volume2 } from 'lucide-react'
 import { type MouseEvent, useLayoutEffect, useRef } from 'react'
+import { countOf } from '#model/base/text.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { IconButton } from '#ui/controls/icon-button.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
@@ -65,7 +66,7 @@ export function PlaylistTracks({ library, playlist, edit }: PlaylistTracksProps)
 }
 
 export function countTracks({ tracks }: AudioPlaylist): string {
-  return `${tracks.length} tracks`
+  return countOf(tracks.length, 'track')
 }
 
 interface TrackRowProps {

@@ -1,6 +1,7 @@
 import { ChevronDown } from 'lucide-react'
 import { useEffect, useRef } from 'react'
 import { useSeat } from '#ledger/use-ledger.ts'
+import { countOf } from '#model/base/text.ts'
 import type { JournalEntry } from '#model/records/journal/journal-entry.ts'
 import { formatDay } from '#platform/format-moment.ts'
 import { SearchField } from '#ui/controls/search-field.tsx'
@@ -28,7 +29,7 @@ export function BookContents(props: BookContentsProps) {
     if (list.current) showChapter(list.current)
   }, [openId, isUnfolded])
   const pages = new Map(entries.map(({ id }, index) => [id, index + 1]))
-  const count = `${found.length} of ${entries.length} ${entries.length === 1 ? 'entry' : 'entries'}`
+  const count = `${found.length} of ${countOf(entries.length, 'entry', 'entries')}`
   return (
     <section className="book-contents" aria-label="Contents">
       <button type="button" className="book-unfold" aria-expanded={isUnfolded} onClick={() => onUnfold(!isUnfolded)}>

@@ -19,9 +19,6 @@ export function EncounterReceiptLink({ provenance }: { provenance: EncounterLoot
   const access = { role: seat.role, joined, roomRole, code, ownedDevice }
   return (
     <div className="small">
-      <p className="hint">
-        Recorded award receipt: <span className="break-all">{provenance.receiptId}</span>
-      </p>
       {canOpenEncounterAward(provenance, access) ? (
         <CheckedLink key={JSON.stringify([provenance, access])} provenance={provenance} access={access} />
       ) : (

@@ -3,6 +3,7 @@ import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import type { PlaySession } from '#model/records/journal/play-session.ts'
 import { sessionEncounterLootEntries } from '#model/rules/journal/journal-entries.ts'
+import { movementParts } from '#model/rules/journal/period-totals.ts'
 import { formatMoment } from '#platform/format-moment.ts'
 import { ArchivedSessionLoader } from '#shell/history/archived-session-loader.tsx'
 import { AppLink } from '#shell/links/app-link.tsx'
@@ -86,21 +87,22 @@ function Movement({ session }: { session: PlaySession }) {
     ) : (
       <ErrorLine>{reading.error}</ErrorLine>
     )
-  const { received, spent, net } = reading.summary
   return (
     <section className="evening-sum sheet" data-tone="paper" aria-labelledby="evening-sum">
       <h4 id="evening-sum" className="caps">
         {dm ? 'Campaign' : 'Your assigned accounts'}
       </h4>
       <dl>
-        {Object.entries({ Received: received, Spent: spent, Net: net }).map(([label, copper]) => (
-          <div key={label}>
-            <dt>{label}</dt>
-            <dd>
-              <Worth copper={copper} ruled />
-            </dd>
-          </div>
-        ))}
+        {[...movementParts(reading.summary), { label: 'Net', copper: reading.summary.net }].map(
+          ({ label, copper, signed }) => (
+            <div key={label}>
+              <dt>{label}</dt>
+              <dd>
+                <Worth copper={copper} ruled {...(signed && copper > 0 && { sign: '+' })} />
+              </dd>
+            </div>
+          ),
+        )}
       </dl>
     </section>
   )

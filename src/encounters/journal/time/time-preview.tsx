@@ -67,7 +67,7 @@ function Settlement({ table, time }: { table: CampaignTable; time: SessionTimeQu
       ))}
       {estates?.jobs.map(({ id, progress, status, message }) => (
         <li key={id} className={status === 'blocked' ? 'loss' : undefined}>
-          <strong>{findById(jobs, id)?.name}</strong>: {progress / 100} labor days · {status} · {message}
+          <strong>{findById(jobs, id)?.name}</strong>: {countOf(progress / 100, 'labor day')} · {status} · {message}
         </li>
       ))}
       {estates?.movements.map(({ purseId, copper, summary }) => (

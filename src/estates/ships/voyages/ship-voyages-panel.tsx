@@ -1,7 +1,7 @@
 import { useRef } from 'react'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
-import { roundFigures } from '#model/base/text.ts'
+import { countOf, roundFigures } from '#model/base/text.ts'
 import { readFleet } from '#model/records/fleet/fleet-state.ts'
 import { isOpenVoyage, type Voyage } from '#model/records/fleet/voyage.ts'
 import { locationLabel } from '#model/records/places/location-chain.ts'
@@ -11,7 +11,7 @@ import { PropertyCommandForm } from '../../operations/property-command-form.tsx'
 import { WorkState } from '../../operations/work-state.tsx'
 import { useSteadyOrder } from '../../use-steady-order.ts'
 import type { ShipProps } from '../ship-management.tsx'
-import { useVoyageBudget } from './voyage-budget.tsx'
+import { useVoyageTerms } from './voyage-terms.tsx'
 import { voyageDays } from './voyage-days.ts'
 import { VoyageProposalForm } from './voyage-proposal-form.tsx'
 import './voyages.css'
@@ -54,7 +54,7 @@ export function ShipVoyagesPanel({ holding, vessel }: ShipProps) {
 
 function VoyageRecord({ voyage }: { voyage: Voyage }) {
   const isDm = useSeat().role === 'dm'
-  const { planned, field } = useVoyageBudget(voyage)
+  const { planned, field } = useVoyageTerms(voyage)
   const { originId, destinationId, status, elapsedMinutes, durationMinutes, spentCopper, budgetCopper } = voyage
   const market = useLedgerValue(({ journal }) => readMarket(journal.market))
   if (!market) return null
@@ -69,7 +69,7 @@ function VoyageRecord({ voyage }: { voyage: Voyage }) {
         <WorkState state={status} />
       </h5>
       <p className={isOpenVoyage(voyage) ? undefined : 'work-meta'}>
-        {voyageDays(elapsedMinutes)}/{voyageDays(durationMinutes)} days · {formatCopper(spentCopper)}/
+        {voyageDays(elapsedMinutes)}/{countOf(voyageDays(durationMinutes), 'day')} · {formatCopper(spentCopper)}/
         {formatCopper(budgetCopper)} travel budget{!isOutdated && ` · ${roundFigures(voyage.message)}`}
       </p>
       {voyage.routeNotes && <p className="say">{voyage.routeNotes}</p>}

@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { randomId } from '#contract/cryptography.ts'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { refuse } from '#model/base/refusal.ts'
+import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { readPropertyOperations } from '#model/records/estates/property-operations.ts'
 import { readFleet } from '#model/records/fleet/fleet-state.ts'
@@ -26,19 +27,21 @@ import { FormField } from '#ui/controls/form-field.tsx'
 import { NumberInput } from '#ui/controls/number-input.tsx'
 import { TextArea } from '#ui/controls/text-area.tsx'
 import { CoinNumberField } from '#ui/money/coin-number-field.tsx'
-import { PurseField, RecordField, TickBox } from '../../operations/form-fields.tsx'
+import { PurseField, RecordField } from '../../operations/form-fields.tsx'
 import { PropertyCommandForm } from '../../operations/property-command-form.tsx'
 import type { ShipProps } from '../ship-management.tsx'
-import { VoyageShortages } from './voyage-budget.tsx'
+import { VoyageCrew, VoyageShortages } from './voyage-terms.tsx'
 import { VoyageRouteMap } from './voyage-route-map.tsx'
 
-interface Draft extends Pick<Voyage, 'destinationId' | 'mapRoute' | 'crewPurseIds' | 'routeNotes'> {
+interface Draft extends Pick<Voyage, 'destinationId' | 'mapRoute' | 'routeNotes'> {
   /** What the way costs, until somebody types another amount. */
   budgetCopper?: number
   berthId: string
   days: number
   payerId?: string
   captainId: string
+  /** Everybody aboard, until somebody chooses. */
+  crewPurseIds?: readonly string[]
 }
 
 const blank: Draft = {
@@ -46,7 +49,6 @@ const blank: Draft = {
   berthId: '',
   days: 1,
   captainId: '',
-  crewPurseIds: [],
   routeNotes: '',
 }
 
@@ -62,6 +64,7 @@ export function VoyageProposalForm({ holding, vessel, onProposed }: ShipProps & 
   const table = useLedgerValue((whole) => whole)
   if (!table) return null
   const market = readMarket(table.journal.market)
+  const ports = locationOptions(market)
   const payers = table.purses.filter((purse) => role === 'dm' || purseIds.includes(purse.id))
   const payerId = chosenOrOnly(payers, draft.payerId, ownerId)?.id ?? ''
   const { aboard, facilities } = readFleet(table.journal.fleet)
@@ -84,7 +87,7 @@ export function VoyageProposalForm({ holding, vessel, onProposed }: ShipProps & 
     travelExpenseRemainder: 0,
     payerId,
     captainId: captainId || null,
-    crewPurseIds: sailors.flatMap((purse) => (crewPurseIds.includes(purse.id) ? purse.id : [])),
+    crewPurseIds: sailors.flatMap(({ id: purseId }) => (crewPurseIds?.includes(purseId) === false ? [] : purseId)),
     status: 'proposed',
     message: 'Awaiting DM review.',
     requestedBy: 'local',
@@ -118,9 +121,14 @@ export function VoyageProposalForm({ holding, vessel, onProposed }: ShipProps & 
           label="Voyage destination"
           placeholder="Choose destination"
           value={destinationId}
-          options={locationOptions(market)}
+          options={ports}
           set={(chosen) => change({ destinationId: chosen, mapRoute: undefined, berthId: '' })}
         />
+        {role === 'player' && !ports.some(({ value, kind }) => value !== locationId && kind !== 'region') && (
+          <p className="small">
+            You know no other port yet. Ask the DM to share a map with one, or to plan the voyage for you.
+          </p>
+        )}
         <RecordField
           label="Arrival berth"
           value={berthId}
@@ -140,8 +148,8 @@ export function VoyageProposalForm({ holding, vessel, onProposed }: ShipProps & 
         >
           {mapRoute ? (
             <>
-              <strong>Mapped duration: {mappedMinutes} minutes</strong> at {vessel.stats.milesPerDay} miles/day. The DM
-              reviews the route before departure.
+              <strong>Mapped duration: {countOf(mappedMinutes ?? 0, 'minute')}</strong> at {vessel.stats.milesPerDay}{' '}
+              miles/day. The DM reviews the route before departure.
             </>
           ) : (
             <FormField label="Voyage downtime days">
@@ -187,21 +195,7 @@ export function VoyageProposalForm({ holding, vessel, onProposed }: ShipProps & 
           options={[{ value: '', label: 'Character crew will sail' }, ...captainOptions(table, id)]}
           set={(chosen) => change({ captainId: chosen })}
         />
-        {sailors.length > 0 && (
-          <div className="voyage-crew work-ticks">
-            {sailors.map((purse) => (
-              <TickBox
-                key={purse.id}
-                label={`${purse.name} works as sailing crew`}
-                checked={crewPurseIds.includes(purse.id)}
-                set={(sails) => {
-                  const others = crewPurseIds.filter((crewId) => crewId !== purse.id)
-                  change({ crewPurseIds: sails ? [...others, purse.id] : others })
-                }}
-              />
-            ))}
-          </div>
-        )}
+        <VoyageCrew aboard={sailors} crew={plan.crewPurseIds} set={(crew) => change({ crewPurseIds: crew })} />
         <div className="work-wide">
           <FormField label="Route / travel notes">
             <TextArea

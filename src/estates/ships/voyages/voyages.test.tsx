@@ -2,7 +2,7 @@ import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } fr
 import { act, fireEvent, render, screen, waitFor, within } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest'
-import { reviewCards } from '../../../app/review-cards.ts'
+import { reviewCards } from '#app/review-cards.ts'
 import { followCampaign } from '#ledger/snapshot.ts'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
@@ -67,7 +67,6 @@ const voyages = async () => fleetOf(await readCampaign()).voyages
 test('a player draws a way, asks for the voyage, and the ship sails with the DM’s yes', async () => {
   await open(coast(), 'ana')
   await userEvent.type(await screen.findByLabelText('Route / travel notes'), 'Mind the skerries.')
-  await userEvent.click(screen.getByLabelText('Ana works as sailing crew'))
   await press('Plan')
   await press('Ship voyage')
   await userEvent.selectOptions(screen.getByLabelText('Ship'), 'Gull · 48 mi/day')
@@ -100,6 +99,17 @@ test('a player draws a way, asks for the voyage, and the ship sails with the DM�
   await waitFor(async () => expect((await voyages())[0]?.status).toBe('active'))
   expect(gullOf(await readCampaign()).mode).toBe('sailing')
   await waitFor(() => expect(screen.queryByText(/Awaiting DM review\./)).toBeNull())
+})
+
+test('where nobody sails the ship, the DM reads it and puts somebody aboard to work', async () => {
+  await open(coast({ fleet: { voyages: [{ ...voyage, crewPurseIds: [] }] } }))
+  const card = await screen.findByRole('article', { name: /^Ships: Gull, Proposed voyage/ })
+  within(card).getByText(/^The ship needs its minimum paid crew/)
+  await userEvent.click(within(card).getByLabelText('Ana works as sailing crew'))
+  await waitFor(() => expect(within(card).queryByText(/^The ship needs its minimum paid crew/)).toBeNull())
+  within(card).getByRole('button', { name: 'Approve voyage' }).focus()
+  await userEvent.keyboard('{Enter}')
+  await waitFor(async () => expect(await voyages()).toMatchObject([{ status: 'active', crewPurseIds: ['ana'] }]))
 })
 
 test('whom the DM lets aboard is on the ship, and the others stay ashore', async () => {

@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { countOf } from '#model/base/text.ts'
 import { readFleet } from '#model/records/fleet/fleet-state.ts'
 import { Button } from '#ui/controls/button.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
@@ -15,7 +16,11 @@ export function DocksAndShipyardsPanel() {
   const facilities = useSteadyOrder(commercial ?? [])
   const [isAdding, setAdding] = useState(false)
   return (
-    <FoldSection title="Docks & shipyards">
+    <FoldSection
+      look="plain"
+      title="Docks & shipyards"
+      hint={facilities.map(({ name, slots }) => `${name}, ${countOf(slots, 'slot')}`).join(' · ') || 'None yet'}
+    >
       <div className="yard-docks">
         <p className="small hint">
           Add reviewed commercial docks, dry storage or shipyards at existing locations. Purchase private shipyards

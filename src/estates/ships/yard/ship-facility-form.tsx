@@ -46,7 +46,7 @@ export function ShipFacilityForm({ before }: { before?: ShipFacility | undefined
         title="Review dock / shipyard"
         look="columns"
         submitDisabled={!draft.locationId}
-        draft={edit}
+        draft={before ? edit : { ...edit, release: edit.renew }}
         command={() => ({
           kind: 'ship-facility',
           before: edit.before,

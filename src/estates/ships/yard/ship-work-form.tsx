@@ -1,5 +1,6 @@
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
+import { countOf } from '#model/base/text.ts'
 import type { ShipUpgrade } from '#model/records/fleet/ship-config.ts'
 import type { Vessel } from '#model/records/fleet/vessel.ts'
 import { isInYard } from '#model/rules/fleet/ship-work.ts'
@@ -110,7 +111,7 @@ export function ShipWorkForm({ holding, vessel }: ShipProps) {
         {(isRepair || upgrade) && (
           <p className="work-quote work-wide">
             Quote: <strong>{formatCopper(quote.copper)}</strong> full contractor cost ·{' '}
-            <strong>{quote.days} worker days</strong> · {quote.gain}
+            <strong>{countOf(quote.days, 'worker day')}</strong> · {quote.gain}
           </p>
         )}
         <PurseField label="Ship work payer" value={payerId} purses={purses} set={(id) => change({ payerId: id })} />

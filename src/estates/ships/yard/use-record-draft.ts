@@ -11,7 +11,7 @@ export function useRecordDraft<T extends object>(
   blank: () => T,
   merge: MergedDraftOptions<T>['merge'] = mergeUnlessClashing,
 ) {
-  const { draft, base, isDirty, isClashing, setDraft, settle, decide } = useMergedDraft({ stored, blank, merge })
+  const { draft, base, isDirty, isClashing, setDraft, begin, settle, decide } = useMergedDraft({ stored, blank, merge })
   return {
     draft,
     /** What the command has to find in the campaign. */
@@ -20,6 +20,8 @@ export function useRecordDraft<T extends object>(
     isStale: isClashing,
     change: (changes: Partial<T>) => setDraft((last) => ({ ...last, ...changes })),
     release: () => settle(draft),
+    /** The next new record is another one. */
+    renew: () => begin(blank()),
     reload: async (title: string): Promise<boolean> => {
       if (!(await askConfirm({ title, tone: 'discard' }))) return false
       decide('theirs')

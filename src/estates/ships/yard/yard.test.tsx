@@ -100,7 +100,7 @@ test('a repair is quoted in the yard, up to what is broken', async () => {
 
 test('a dock that gets an owner closes to the public and moves there', async () => {
   await open('gull')
-  await user.click(screen.getByRole('button', { name: 'Docks & shipyards' }))
+  await user.click(screen.getByRole('button', { name: /^Docks & shipyards/ }))
   await user.click(screen.getByRole('button', { name: 'Add dock / shipyard' }))
   const form = within(screen.getByRole('form', { name: 'Review dock / shipyard' }))
   await user.click(form.getByRole('combobox', { name: 'Shipyard property' }))
@@ -108,4 +108,7 @@ test('a dock that gets an owner closes to the public and moves there', async () 
   await user.click(form.getByRole('button', { name: 'Save' }))
   await form.findByText('Review dock / shipyard recorded.')
   expect(fleetOf(table()).facilities[1]).toMatchObject({ propertyId: 'mill', public: false, locationId: 'port' })
+  // The next one is another.
+  const owner = form.getByRole<HTMLInputElement>('combobox', { name: 'Shipyard property' })
+  expect(owner.value).toBe('Commercial service · no owned parcel')
 })

@@ -1,5 +1,6 @@
 import { must } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
+import { countOf } from '../../base/text.ts'
 import { propertyImportDocumentSchema } from '../../records/estates/import/property-import-document.ts'
 import { emptyPropertyOperations } from '../../records/estates/property-operations.ts'
 import { id, key } from '../../records/fields.ts'
@@ -35,7 +36,7 @@ export const estateImport = defineCommand({
     sites.push(...plan.sites)
     Object.assign(postal, document.postalDefaults)
     context.writeEvent({
-      summary: `Imported property configurations: ${document.properties.length} records awaiting DM review.`,
+      summary: `Imported property configurations: ${countOf(document.properties.length, 'record')} awaiting DM review.`,
     })
   },
 })

@@ -2,6 +2,7 @@ import { canonicalJson } from '../../base/canonical-json.ts'
 import { findById } from '../../base/index-of-id.ts'
 import { must } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
+import { countOf } from '../../base/text.ts'
 import { id, trimmed } from '../../records/fields.ts'
 import { sameItemBefore } from '../../rules/estates/item-before.ts'
 import { isOpenRecord } from '../../rules/estates/list-room.ts'
@@ -47,7 +48,7 @@ export const estateWithdrawalReview = defineEstateCommand({
 
     Object.assign(request, { status, reason })
     const { purseId, propertyId, quantity } = known
-    const summary = `Storage withdrawal ${status}: ${quantity} items. ${reason}`.trim()
+    const summary = `Storage withdrawal ${status}: ${countOf(quantity, 'item')}. ${reason}`.trim()
     context.writeEvent({ id: commandId, purseId, propertyId, summary })
     // What somebody called off is no news to them.
     if (status !== 'cancelled' || actor.role !== 'dm') return

@@ -1,6 +1,7 @@
 import { canonicalHash } from '../../base/canonical-hash.ts'
 import { must, refuse } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
+import { countOf } from '../../base/text.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { id, periodDays } from '../../records/fields.ts'
 import { agreementName } from '../../records/finance/finance-fields.ts'
@@ -74,7 +75,7 @@ export const downtimePlan = defineCommand({
       status: 'pending',
       quote,
     })
-    context.writeEvent({ summary: `Prepared ${days} in-game downtime days for DM review` })
+    context.writeEvent({ summary: `Prepared ${countOf(days, 'in-game downtime day')} for DM review` })
   },
 })
 

@@ -51,7 +51,7 @@ export const sessionTime = defineCommand({
       receiptId: commandId,
     })
     const finance = financeForEdit(context)
-    const name = time.note || `${time.hours} session hours`
+    const name = time.note || countOf(time.hours, 'session hour')
     applyDowntimeQuote(context, { ...outcome, receipt: { id: commandId, name }, finance })
     Object.assign(finance, { day: toDay, minuteOfDay: toMinute })
     finishDueDowntimes(context, finance)

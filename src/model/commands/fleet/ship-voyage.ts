@@ -2,6 +2,7 @@ import { sameCanonical } from '../../base/canonical-json.ts'
 import { findById } from '../../base/index-of-id.ts'
 import { must, refuse } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
+import { countOf } from '../../base/text.ts'
 import { readFleet } from '../../records/fleet/fleet-state.ts'
 import type { Vessel } from '../../records/fleet/vessel.ts'
 import { isOpenVoyage, type Voyage, voyageSchema } from '../../records/fleet/voyage.ts'
@@ -74,7 +75,7 @@ export const shipVoyage = defineShipCommand({
     replaceRecord(fleet.voyages, saved, ({ id }) => id === voyage.id)
     return {
       propertyId: ship.id,
-      summary: `Voyage ${voyage.status}; ${voyage.durationMinutes / minutesOfDay} downtime days proposed.`,
+      summary: `Voyage ${voyage.status}; ${countOf(voyage.durationMinutes / minutesOfDay, 'downtime day')} proposed.`,
     }
   },
 })

@@ -53,7 +53,7 @@ const atSea = afterAtGull(proposed, [dm, sail(crossingOf(proposed), { status: 'a
 
 test('a player proposes a voyage, and the DM lets the ship depart with everyone aboard', () => {
   expect(crossingOf(proposed)).toMatchObject({ status: 'proposed', requestedBy: 'seat' })
-  expect(proposed.journal.events.at(-1)?.summary).toBe('Voyage proposed; 1 downtime days proposed.')
+  expect(proposed.journal.events.at(-1)?.summary).toBe('Voyage proposed; 1 downtime day proposed.')
   expect(gullOf(atSea)).toMatchObject({ mode: 'sailing', facilityId: null })
   expect(['ana', 'mira'].map((id) => characterLocationId(atSea, { id }))).toEqual([null, 'docks'])
 })

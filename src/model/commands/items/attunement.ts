@@ -1,5 +1,6 @@
 import { must, refuse } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
+import { countOf } from '../../base/text.ts'
 import { id } from '../../records/fields.ts'
 import {
   attunedCount,
@@ -94,7 +95,7 @@ export const itemAttune = defineCommand({
     const wayOut = isDm ? 'choose Attune past the limit' : 'ask the DM to attune past the limit'
     must(
       count < limit || override,
-      `${purse.name} is already attuned to ${count} of ${limit} items. End an attunement first, or ${wayOut}.`,
+      `${purse.name} is already attuned to ${count} of ${countOf(limit, 'item')}. End an attunement first, or ${wayOut}.`,
     )
     holding.attuned = true
     const isPast = count >= limit

@@ -1,6 +1,7 @@
 import { derivedId } from '../../base/derived-id.ts'
 import { must } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
+import { countOf } from '../../base/text.ts'
 import { id, quantity } from '../../records/fields.ts'
 import type { Holding } from '../../records/items/holding.ts'
 import type { Shop } from '../../records/shops/shop.ts'
@@ -20,7 +21,7 @@ export const buy = defineCommand({
   kind: 'buy',
   ringsCoins: true,
   schema: z.object({ stockId: id, purseId: id, quantity, expect: buyExpectation.optional() }),
-  describe: ({ quantity: units, purseId }) => `Purchase ${units} units · character ${purseId}`,
+  describe: ({ quantity: units, purseId }) => `Purchase ${countOf(units, 'unit')} · character ${purseId}`,
   run(context, { id: commandId, stockId, purseId, quantity: units, expect }) {
     const purse = context.ownPurse(purseId)
     const line = context.find('stock', stockId)

@@ -3,6 +3,7 @@ import { findById } from '../../base/index-of-id.ts'
 import { formatCopper } from '../../base/money/money-text.ts'
 import { must, refuse } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
+import { countOf } from '../../base/text.ts'
 import { copper, id } from '../../records/fields.ts'
 import { assertPropertyTransferable } from '../../rules/estates/property-transfer.ts'
 import { toldName } from '../../rules/items/told-holding.ts'
@@ -23,7 +24,7 @@ export const give = defineCommand({
   ringsCoins: true,
   schema: z.object({ fromId: id, toId: id, copper, holdingId: id.nullable(), quantity: copper }),
   describe: ({ copper: amount, holdingId, quantity, fromId, toId }) => {
-    const items = holdingId === null ? '' : ` and ${quantity} item units`
+    const items = holdingId === null ? '' : ` and ${countOf(quantity, 'item unit')}`
     return `Transfer ${formatCopper(amount)}${items} · ${fromId} → ${toId}`
   },
   run(context, command) {

@@ -68,7 +68,12 @@ describe('a slip', () => {
     const named = applyCommand(paid, dm, { id: 'q', kind: 'post', purseId: 'ana', copper: 1, summary: 'Ale (void:p)' })
     expect(money(applyCommand(named, dm, voiding(named, 'p')), 'ana')).toBe(5001)
     const undone = applyCommand(named, dm, voiding(named, 'q'))
-    expect(money(applyCommand(undone, dm, voiding(undone, 'p', 'w')), 'ana')).toBe(5000)
+    const all = applyCommand(undone, dm, voiding(undone, 'p', 'w'))
+    expect(money(all, 'ana')).toBe(5000)
+    expect(all.journal.news?.map(({ purseId, lines }) => [purseId, lines])).toEqual([
+      ['ana', ['Ale (void:p): −1 cp']],
+      ['ana', ['Innkeeper: +5 gp']],
+    ])
   })
 
   test.each(['Gave a beggar some coins', 'Sold gems at a loss', 'Bought 2 ales from the innkeeper'])(

@@ -3,6 +3,7 @@ import { sameCanonical } from '../../base/canonical-json.ts'
 import { findById } from '../../base/index-of-id.ts'
 import { must, refuse } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
+import { countOf } from '../../base/text.ts'
 import { id, quantity } from '../../records/fields.ts'
 import { parseFinance } from '../../records/finance/finance-state.ts'
 import type { Holding } from '../../records/items/holding.ts'
@@ -23,7 +24,7 @@ export const buyListing = defineCommand({
   kind: 'listing',
   ringsCoins: true,
   schema: z.object({ listingId: id, purseId: id, quantity, before: listingSchema.optional() }),
-  describe: ({ quantity: units, purseId }) => `Buy ${units} listed units · character ${purseId}`,
+  describe: ({ quantity: units, purseId }) => `Buy ${countOf(units, 'listed unit')} · character ${purseId}`,
   run(context, { id: commandId, listingId, purseId, quantity: units, before }) {
     const buyer = context.ownPurse(purseId)
     const listing = findById(context.before.listings, listingId)

@@ -88,7 +88,7 @@ export const saleSplit = defineCommand({
       ...(split.npc && { dmOnly: true }),
     })
     const count = plan.lots.reduce((sum, lot) => sum + lot.quantity, 0)
-    const sold = `${fund.name} sold ${count} ${count === 1 ? 'item' : 'items'} for ${formatCopper(proceeds)}`
+    const sold = `${fund.name} sold ${countOf(count, 'item')} for ${formatCopper(proceeds)}`
     writeSplitNote(context, split, fundId, `${sold} and split it: ${formatCopper(split.share)}`)
   },
 })

@@ -1,5 +1,6 @@
 import { must, refuse } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
+import { countOf } from '../../base/text.ts'
 import { id, quantity } from '../../records/fields.ts'
 import { assertPropertyTransferable, removePropertyRecords } from '../../rules/estates/property-transfer.ts'
 import { assertItemMovable } from '../../rules/items/item-movable.ts'
@@ -16,7 +17,7 @@ export const sell = defineCommand({
   kind: 'sell',
   ringsCoins: true,
   schema: z.object({ holdingId: id, shopId: id, quantity, expect: sellExpectation.optional() }),
-  describe: ({ quantity: units, holdingId }) => `Sell ${units} units · item ${holdingId}`,
+  describe: ({ quantity: units, holdingId }) => `Sell ${countOf(units, 'unit')} · item ${holdingId}`,
   run(context, { id: commandId, holdingId, shopId, quantity: units, expect }) {
     const holding = context.find('holdings', holdingId)
     // Somebody else's goods answer as none: players don't see all of them.

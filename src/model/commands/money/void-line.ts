@@ -1,9 +1,12 @@
 import { derivedId } from '../../base/derived-id.ts'
+import { formatCopper } from '../../base/money/money-text.ts'
 import { coinsAfter } from '../../base/money/pay-coins.ts'
 import type { LedgerLine } from '../../records/ledger/ledger-line.ts'
 import type { TradeReceipt } from '../../records/trade/trade-receipt.ts'
 import { refuseReversal } from '../../rules/ledger/recorded-purchase.ts'
+import { merchantSummary } from '../../view/history/hidden-shops.ts'
 import type { CommandContext } from '../command-context.ts'
+import { writeNews } from '../write-news.ts'
 
 const isTaken = 'This correction identity already exists.'
 
@@ -23,6 +26,18 @@ export function writeVoidLine(context: CommandContext, line: LedgerLine, suffix:
     },
     suffix,
   )
+  if (line.copper !== 0) tellTakenBack(context, line)
+}
+
+/** Whoever's coins changed hears of it, and no more of the shop than they know. */
+function tellTakenBack(context: CommandContext, { purseId, shopId, hiddenShop, summary, copper }: LedgerLine): void {
+  const what =
+    hiddenShop && shopId ? merchantSummary(summary, context.before, shopId, 'A trade with a merchant') : summary
+  writeNews(context, purseId, {
+    money: true,
+    text: 'The DM took back what the ledger had recorded',
+    lines: [`${what}: ${copper < 0 ? '+' : ''}${formatCopper(-copper)}`],
+  })
 }
 
 /** Counts a trade the other way round in the season that it is taken back in. */

@@ -18,7 +18,7 @@ import {
 import type { Advantage } from '../../rules/npcs/barter/barter-odds.ts'
 import { type NpcBarterQuote, quoteNpcBarter, readNpcBarter } from '../../rules/npcs/barter/quote-npc-barter.ts'
 import type { CommandContext } from '../command-context.ts'
-import { settleBarterTrade, withoutPictures } from './settle-barter.ts'
+import { hasCoins, settleBarterTrade, withoutPictures } from './settle-barter.ts'
 
 export const npcGone = 'This NPC is no longer here.'
 
@@ -132,7 +132,9 @@ export function concludeCheck(context: CommandContext, open: OpenAttempt): void 
   } else refuseAttempt(context, open, 'refuse')
 }
 
-function areGoodsThere({ before }: CommandContext, { give, ask }: NpcBarterAttempt): boolean {
+function areGoodsThere(context: CommandContext, { give, ask }: NpcBarterAttempt): boolean {
+  const { before } = context
+  if (!hasCoins(context, ask)) return false
   return [give, ask].every(({ purseId, items }) =>
     items.every(({ holdingId }) => findById(before.holdings, holdingId)?.purseId === purseId),
   )

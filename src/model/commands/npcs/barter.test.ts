@@ -361,6 +361,7 @@ describe('two players trade', () => {
     ['accept an older version', countered, ana, decision({ revision: 0 }), 'changed or was already decided.'],
     ['decide for somebody else', countered, ben, decision(), 'Only this participant or the DM'],
     ['answer twice', countered, ben, counter({ id: 't5', revision: 1 }), 'Wait for the other participant'],
+    ['offer coins that they lack', offered, ben, counter({ right: side('ben', 5001) }), "Ben can't pay 50 gp, 1 cp."],
     [
       'offer nothing for nothing',
       offered,

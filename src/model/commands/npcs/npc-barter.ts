@@ -1,11 +1,11 @@
 import { sameCanonical } from '../../base/canonical-json.ts'
 import { formatCampaignMinute } from '../../base/campaign-time-text.ts'
 import { findById, indexOfId } from '../../base/index-of-id.ts'
-import { coinsToCopper } from '../../base/money/coins.ts'
+import { formatCopper } from '../../base/money/money-text.ts'
 import { must, refuse } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import { copper, id, trimmed } from '../../records/fields.ts'
-import { type TradeSide, tradeSideSchema } from '../../records/npcs/barter-trade.ts'
+import { tradeSideSchema } from '../../records/npcs/barter-trade.ts'
 import { barterAttemptSchema, type NpcBarterAttempt } from '../../records/npcs/npc-barter-attempt.ts'
 import { npcBarterConfigSchema } from '../../records/npcs/npc-barter-config.ts'
 import { npcBarterRulesSchema } from '../../records/npcs/npc-barter-rules.ts'
@@ -39,7 +39,7 @@ import {
   rollCheck,
   say,
 } from './barter-attempt.ts'
-import { assertCanSettle, checkTradeLots } from './settle-barter.ts'
+import { assertCanSettle, checkTradeLots, hasCoins } from './settle-barter.ts'
 
 const revision = z.int().min(0)
 const sendFirst = 'Submit or discard your pending actions before bartering.'
@@ -93,7 +93,7 @@ export const npcBarterOffer = defineCommand({
     assertHere(context, npc, purseId)
     must(give.purseId === purseId && ask.purseId === npcId, "The offer's sides don't match this conversation.")
     checkTradeLots(context, { left: give, right: ask })
-    must(canPay(context, give), "You can't afford those coins right now.")
+    must(hasCoins(context, give), "You can't afford those coins right now.")
     const quote = quoteNpcBarter(before, actor, command)
     const { locked, mode, kind } = quote
     if (locked)
@@ -212,9 +212,10 @@ export const npcBarterResolve = defineCommand({
     else if (action === 'overrule') overruleResult(context, open)
     else if (action === 'roll') rollForDm(context, open)
     else if (action === 'accept') acceptAttempt(context, open)
-    else if (action === 'counter')
+    else if (action === 'counter') {
+      must(hasCoins(context, attempt.ask), `${open.npc.name} can't pay ${formatCopper(attempt.ask.copper)}.`)
       counterAttempt(context, open, counterCopper || refuse('Enter the extra coins for the counter-offer.'))
-    else turnDown(context, open)
+    } else turnDown(context, open)
     if (reason) attempt.dmReason = reason
     if (showReason !== undefined) attempt.showReason = showReason
     store(context, attempt)
@@ -294,9 +295,4 @@ function assertHere({ before, actor }: CommandContext, npc: Npc, purseId: string
 
 function assertOwnCharacter({ actor }: CommandContext, purseId: string, sentence: string): void {
   must(actor.role === 'dm' || actor.purseIds.includes(purseId), sentence)
-}
-
-function canPay({ before }: CommandContext, { purseId, copper: amount }: TradeSide): boolean {
-  const purse = findById(before.purses, purseId)
-  return purse !== undefined && coinsToCopper(purse.coins) >= amount
 }

@@ -1,5 +1,6 @@
 import { must } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
+import { countOf } from '../../base/text.ts'
 import { npcImportDocumentSchema } from '../../records/npcs/npc-import-document.ts'
 import { importedNpcId, npcImportFingerprint } from '../../rules/npcs/import-identity.ts'
 import { defineCommand } from '../define-command.ts'
@@ -14,6 +15,6 @@ export const npcImport = defineCommand({
     must(npcImportFingerprint(context.before) === before, 'Locations or NPCs changed. Review a fresh import.')
     for (const [index, { copper, inventory, ...npc }] of document.npcs.entries())
       createNpc(context, { ...npc, id: importedNpcId(commandId, index, document) }, copper, inventory)
-    context.writeEvent({ summary: `Imported ${document.npcs.length} non-party NPCs.` })
+    context.writeEvent({ summary: `Imported ${countOf(document.npcs.length, 'non-party NPC')}.` })
   },
 })

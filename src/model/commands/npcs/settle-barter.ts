@@ -57,6 +57,12 @@ export function checkTradeLots({ before }: CommandContext, { left, right }: Both
   }
 }
 
+/** Whether somebody has the coins that they offer. */
+export function hasCoins({ before }: CommandContext, { purseId, copper }: TradeSide): boolean {
+  const purse = findById(before.purses, purseId)
+  return purse !== undefined && coinsToCopper(purse.coins) >= copper
+}
+
 /** All that can refuse an exchange. With it go the purses, and by how much each changes. */
 export function assertCanSettle(context: CommandContext, sides: BothSides) {
   const { before } = context

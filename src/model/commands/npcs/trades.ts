@@ -1,4 +1,5 @@
 import { findById } from '../../base/index-of-id.ts'
+import { formatCopper } from '../../base/money/money-text.ts'
 import { must, refuse } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
 import { id } from '../../records/fields.ts'
@@ -11,7 +12,7 @@ import {
 import { emptyWorld, readWorld } from '../../records/world/world-state.ts'
 import type { CommandContext } from '../command-context.ts'
 import { defineCommand } from '../define-command.ts'
-import { checkTradeLots, settleBarterTrade, tradeSideAccount, withoutPictures } from './settle-barter.ts'
+import { checkTradeLots, hasCoins, settleBarterTrade, tradeSideAccount, withoutPictures } from './settle-barter.ts'
 
 const revision = z.int().min(0)
 
@@ -53,6 +54,8 @@ export const tradeOffer = defineCommand({
     }
     if (actor.role === 'player') assertPlayersOffer(context, { actorId, left, right, earlier })
     checkTradeLots(context, { left, right }, actor.role === 'player')
+    const own = actorId === left.purseId ? left : right
+    must(hasCoins(context, own), `${findById(before.purses, actorId)?.name} can't pay ${formatCopper(own.copper)}.`)
     must(
       [left, right].some(({ copper, items }) => copper > 0 || items.length > 0),
       'Offer at least one item, property or some coins.',

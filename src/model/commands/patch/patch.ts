@@ -2,6 +2,7 @@ import { sameCanonical } from '../../base/canonical-json.ts'
 import { createDraft, finishDraft } from '../../base/draft.ts'
 import { must, parseOrRefuse } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
+import { countOf } from '../../base/text.ts'
 import { readJournal } from '../../records/journal/journal.ts'
 import type { CampaignTable, TableDraft } from '../../records/campaign-table.ts'
 import { type RealmConditions, realmConditionsSchema } from '../../records/realm.ts'
@@ -37,7 +38,7 @@ export const patch = defineCommand({
     /** The client that wrote it knows the whole journal: what it says of a section counts. */
     complete: z.literal(true).optional(),
   }),
-  describe: ({ changes }) => `DM campaign edit · ${changes.length} record changes`,
+  describe: ({ changes }) => `DM campaign edit · ${countOf(changes.length, 'record change')}`,
   run(context, { changes, complete }) {
     context.assertDm()
     guardTradeLedgerPatch(context, changes)

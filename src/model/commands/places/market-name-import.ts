@@ -1,5 +1,6 @@
 import { must } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
+import { countOf } from '../../base/text.ts'
 import { nameImportRowSchema } from '../../records/places/name-import-row.ts'
 import { emptyMarket, readMarket } from '../../records/places/market-state.ts'
 import { nameImportFingerprint } from '../../rules/places/name-import-fingerprint.ts'
@@ -35,7 +36,7 @@ export const marketNameImport = defineCommand({
     context.draft.shops.push(...plan.shops)
     // Players would learn from the numbers how much awaits them.
     context.writeEvent({
-      summary: `Names imported: ${plan.locations.length} locations, ${plan.shops.length} shops`,
+      summary: `Names imported: ${countOf(plan.locations.length, 'location')}, ${countOf(plan.shops.length, 'shop')}`,
       dmOnly: true,
     })
   },

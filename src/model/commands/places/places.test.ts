@@ -178,7 +178,7 @@ describe('a list of names', () => {
     const after = bring(table, rows)
     expect(after.journal.market?.locations.map(({ name }) => name)).toEqual(['Coast', 'Harbour', 'Reef'])
     expect(after.shops).toMatchObject([{ id: 'names-c-s-1', name: 'Anchor', closed: true, wealth: 'modest' }])
-    expect(after.journal.events).toMatchObject([{ summary: 'Names imported: 1 locations, 1 shops', dmOnly: true }])
+    expect(after.journal.events).toMatchObject([{ summary: 'Names imported: 1 location, 1 shop', dmOnly: true }])
   })
 
   test('gives a shop what its city has, even in a part of it that is new', () => {

@@ -3,6 +3,7 @@ import { findById } from '../../base/index-of-id.ts'
 import { ownField } from '../../base/own-field.ts'
 import { must, refuse } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
+import { countOf } from '../../base/text.ts'
 import { id } from '../../records/fields.ts'
 import { readMarket } from '../../records/places/market-state.ts'
 import {
@@ -79,7 +80,7 @@ export const chooseSettlementLadder = defineCommand({
       refuse("1 place uses a tier this ladder doesn't have. Change or clear its tier first; nothing was saved.")
     must(
       lost === 0,
-      `${lost} places use tiers this ladder doesn't have. Change or clear their tiers first; nothing was saved.`,
+      `${countOf(lost, 'place uses tiers', 'places use tiers')} this ladder doesn't have. Change or clear their tiers first; nothing was saved.`,
     )
     const ownNames = Object.entries(names).filter(([tierId, name]) => findById(tiers, tierId)?.name !== name)
     storeSettlements(context.draft.journal, {

@@ -2,6 +2,7 @@ import { derivedId } from '../../base/derived-id.ts'
 import { findById } from '../../base/index-of-id.ts'
 import { formatCopper } from '../../base/money/money-text.ts'
 import { must, refuse } from '../../base/refusal.ts'
+import { countOf } from '../../base/text.ts'
 import type { TrainingRequest } from '../../records/finance/downtime-activities.ts'
 import type { ServiceOrder } from '../../records/places/service-order.ts'
 import { setOrderStatus } from '../../rules/places/order-status.ts'
@@ -30,10 +31,10 @@ export function chargeLessonSession(context: CommandContext, orderId: string, re
   if (taken >= lessons.maxDays - 1e-9) {
     Object.assign(order, { completedDay: day, completedMinute: minute } satisfies Partial<ServiceOrder>)
     const learned = 'Recorded only; the DM decides what was learned.'
-    setOrderStatus(order, 'completed', `Lessons completed: ${days} training days. ${learned}`, now)
+    setOrderStatus(order, 'completed', `Lessons completed: ${countOf(days, 'training day')}. ${learned}`, now)
   } else {
     const charged = 'Each session is charged once, when the DM approves it.'
-    order.message = `${days}/${lessons.maxDays} training days taken. ${charged}`
+    order.message = `${days}/${countOf(lessons.maxDays, 'training day')} taken. ${charged}`
   }
   context.writeEvent({
     id: derivedId(run.command.id, '-lesson-fee'),

@@ -1,6 +1,7 @@
 import { findById } from '../../base/index-of-id.ts'
 import { must, refuse } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
+import { countOf } from '../../base/text.ts'
 import type { Shop } from '../../records/shops/shop.ts'
 import {
   longestListNotes,
@@ -39,7 +40,7 @@ export function shopAsSeen({ before: table }: CommandContext, shopId: string, se
 export function assertListableStock(items: readonly ShopListItem[]): void {
   must(
     items.length <= mostListItems,
-    `This shop has ${items.length} stock lines; a shop list holds at most ${mostListItems}. Nothing was changed.`,
+    `This shop has ${countOf(items.length, 'stock line')}; a shop list holds at most ${mostListItems}. Nothing was changed.`,
   )
   const long = items.find(({ notes }) => notes.length > longestListNotes)
   must(

@@ -2,6 +2,7 @@ import { derivedId } from '../../base/derived-id.ts'
 import { findById } from '../../base/index-of-id.ts'
 import { must, refuse } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
+import { countOf } from '../../base/text.ts'
 import { readPropertyOperations } from '../../records/estates/property-operations.ts'
 import { id, storedId } from '../../records/fields.ts'
 import type { Shop } from '../../records/shops/shop.ts'
@@ -54,8 +55,11 @@ export const swapShopList = defineCommand({
       ? `previous stock is already saved as ${keptIn.name}`
       : save === null
         ? 'the shop had no stock'
-        : `previous stock saved as ${save} (${outgoing.length} items)`
-    tellOfLists(context, `${shop.name}: stock swapped to ${list.name} (${list.items.length} items); ${previous}`)
+        : `previous stock saved as ${save} (${countOf(outgoing.length, 'item')})`
+    tellOfLists(
+      context,
+      `${shop.name}: stock swapped to ${list.name} (${countOf(list.items.length, 'item')}); ${previous}`,
+    )
   },
 })
 

@@ -50,7 +50,7 @@ const winter = applyCommand(campaign(), dm, save(campaign(), 'Winter goods', [fu
 
 describe('a list of goods', () => {
   test('is written, renamed and thrown away, and only the DM reads of it', () => {
-    expect(told(winter)).toMatchObject({ summary: 'Shop list created: Winter goods (1 items)', dmOnly: true })
+    expect(told(winter)).toMatchObject({ summary: 'Shop list created: Winter goods (1 item)', dmOnly: true })
     const renamed = applyCommand(winter, dm, save(winter, 'WINTER GOODS', [furs, lantern]))
     expect(told(renamed)?.summary).toBe('Shop list renamed: Winter goods → WINTER GOODS (2 items)')
     const remove = { id: 'r', kind: 'shop-list-delete' as const, listId: 'winter', before: seen(renamed, 'winter') }
@@ -111,7 +111,7 @@ describe('a shop whose stock is swapped', () => {
     const swapped = applyCommand(winter, dm, swap(winter, 'winter'))
     expect(swapped.stock).toEqual([{ ...furs, id: 'to-winter-0', shopId: 'shop' }])
     expect(told(swapped)).toMatchObject({
-      summary: 'The Full Sack: stock swapped to Winter goods (1 items); previous stock saved as Old goods (1 items)',
+      summary: 'The Full Sack: stock swapped to Winter goods (1 item); previous stock saved as Old goods (1 item)',
       dmOnly: true,
     })
     const back = applyCommand(swapped, dm, swap(swapped, 'to-winter-saved'))

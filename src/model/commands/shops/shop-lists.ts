@@ -1,6 +1,7 @@
 import { findById } from '../../base/index-of-id.ts'
 import { must } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
+import { countOf } from '../../base/text.ts'
 import { id, storedId } from '../../records/fields.ts'
 import { type ShopList, shopListName, shopListSchema } from '../../records/shops/shop-lists.ts'
 import { isListNameTaken } from '../../rules/market/plan-shop-list-swap.ts'
@@ -26,7 +27,7 @@ export const saveShopList = defineCommand({
     list: shopListSchema.omit({ id: true }),
   }),
   describe: ({ before, list: { name, items } }) =>
-    `${before === null ? 'Add' : 'Edit'} shop list: ${name} (${items.length} items)`,
+    `${before === null ? 'Add' : 'Edit'} shop list: ${name} (${countOf(items.length, 'item')})`,
   run(context, { listId, before, list: { name, note, items } }) {
     const library = libraryForDm(context)
     const stored = findById(library.lists, listId)
@@ -41,7 +42,7 @@ export const saveShopList = defineCommand({
       : stored.name === name
         ? `edited: ${name}`
         : `renamed: ${stored.name} → ${name}`
-    tellOfLists(context, `Shop list ${what} (${items.length} items)`)
+    tellOfLists(context, `Shop list ${what} (${countOf(items.length, 'item')})`)
   },
 })
 
@@ -74,7 +75,7 @@ export const captureShopList = defineCommand({
     assertListableStock(items)
     assertFreeName(library.lists, name)
     writeShopLists(context, { ...library, lists: [...library.lists, { id: listId, name, items }] })
-    return tellOfLists(context, `Shop list saved from ${shop.name}: ${name} (${items.length} items)`)
+    return tellOfLists(context, `Shop list saved from ${shop.name}: ${name} (${countOf(items.length, 'item')})`)
   },
 })
 

@@ -72,6 +72,7 @@ export const mapTabletop = defineCommand({
 export const mapRender = defineCommand({
   kind: 'map-render',
   anyTurn: true,
+  needsConnection: true,
   schema: z.strictObject({
     mapId: id,
     revision: z.int().min(0),

@@ -147,6 +147,13 @@ describe('moving tokens', () => {
       { actor: ana, options: { mapCombat: { encounterId: 'e', status: 'active', activeId: 'ben' } } },
       'Not your turn — ben is acting.',
     ],
+    [
+      'before the first turn',
+      table({}, {}, { combat: fight }),
+      { ana: 1 },
+      { actor: ana, options: { mapCombat: { encounterId: 'e', status: 'active' } } },
+      'Not your turn — nobody is acting yet.',
+    ],
   ])('is refused %s', (_, before, to, fields, sentence) => {
     expect(() => move(before, to, fields)).toThrow(sentence)
   })

@@ -1,7 +1,7 @@
 import { findById } from '../../base/index-of-id.ts'
 import { must, refuse } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
-import { cutText } from '../../base/text.ts'
+import { countOf, cutText } from '../../base/text.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { id } from '../../records/fields.ts'
 import {
@@ -85,6 +85,6 @@ function sessionFee(
   const days = String(Math.round(Math.max(0, left) * 100) / 100)
   // Thirds of a day never add up to whole ones exactly.
   const hasDays = trainingDays({ minutes: sessionMinutes, trainingHoursPerDay }) <= left + 1e-9
-  must(hasDays, `These lessons have ${days} training days left.`)
+  must(hasDays, `These lessons have ${countOf(days, 'training day')} left.`)
   return lessonFeeCopper(sessionMinutes, dayCopper, trainingHoursPerDay)
 }

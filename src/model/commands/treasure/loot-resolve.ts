@@ -72,8 +72,8 @@ export const lootResolve = defineCommand({
       draft.journal.lootClaims.rotation = { lastPurseId: plan.rotationAfter }
     }
     const recipients = new Set(lots.flatMap(({ awards }) => awards.map(({ purseId }) => purseId)))
-    const items = `${lots.length} ${lots.length === 1 ? 'item' : 'items'}`
-    const characters = `${recipients.size} ${recipients.size === 1 ? 'character' : 'characters'}`
+    const items = countOf(lots.length, 'item')
+    const characters = countOf(recipients.size, 'character')
     const { source } = context.options
     const rolls = command.rolls === 'manual' ? 'manual' : command.rolls && source
     const fundId = lots[0]?.fundId ?? ''

@@ -4,7 +4,7 @@ import { coinsToCopper } from '../../base/money/coins.ts'
 import { formatCopper } from '../../base/money/money-text.ts'
 import { must, refuse } from '../../base/refusal.ts'
 import { z } from '../../base/schema.ts'
-import { cutText } from '../../base/text.ts'
+import { countOf, cutText } from '../../base/text.ts'
 import type { Purse } from '../../records/characters/purse.ts'
 import { allDistinct, copper, id, quantity } from '../../records/fields.ts'
 import { readLootClaims } from '../../records/treasure/loot-claims.ts'
@@ -77,9 +77,9 @@ export const lootReturn = defineCommand({
     dropLootClaims(draft, { purseId })
 
     const units = items.reduce((sum, item) => sum + item.quantity, 0)
-    const things = items.length > 0 && `${counted(items.length, 'item')} (${units} in all)`
+    const things = items.length > 0 && `${countOf(items.length, 'item')} (${units} in all)`
     const what = [things, amount > 0 && formatCopper(amount)].filter(Boolean).join(' and ') || 'no items or coins'
-    const withdrawn = claims.length > 0 ? `; ${counted(claims.length, 'open claim')} withdrawn` : ''
+    const withdrawn = claims.length > 0 ? `; ${countOf(claims.length, 'open claim')} withdrawn` : ''
     const place = items.length > 0 ? destination(given) : fund.name
     context.writeEvent({ purseId, summary: `${name} returned to the party: ${what} to ${place}${withdrawn}.` })
     if (!to.pool || items.length === 0) return
@@ -92,8 +92,6 @@ export const lootReturn = defineCommand({
     })
   },
 })
-
-const counted = (count: number, what: string) => `${count} ${what}${count === 1 ? '' : 's'}`
 
 const destination = ({ fund, pool }: Return) => (pool ? `the treasure pool (${fund.name})` : fund.name)
 

@@ -1,5 +1,5 @@
 import { findById } from '../../base/index-of-id.ts'
-import { joinNames } from '../../base/text.ts'
+import { countOf, joinNames } from '../../base/text.ts'
 import type { Purse } from '../../records/characters/purse.ts'
 import type { LootResolution } from '../../records/treasure/loot-resolution.ts'
 
@@ -15,7 +15,7 @@ export function resolutionNote(purses: readonly Purse[], lots: readonly Lot[], i
   const awards = lots.flatMap((lot) => lot.awards)
   const characters = new Set(awards.map(({ purseId }) => purseId)).size
   const units = awards.reduce((sum, { quantity }) => sum + quantity, 0)
-  return `The DM resolved ${lots.length} ${items} for ${characters} ${characters === 1 ? 'character' : 'characters'} (${units} ${units === 1 ? 'item' : 'items'}). See Activity for each line.`
+  return `The DM resolved ${lots.length} ${items} for ${countOf(characters, 'character')} (${countOf(units, 'item')}). See Activity for each line.`
 }
 
 function lotText({ name, awards, rolls }: Lot, nameOf: (id: string) => string): string {

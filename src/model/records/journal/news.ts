@@ -11,8 +11,10 @@ const newsSchema = z.object({
   at: time,
   /** The character whose player reads it. */
   purseId: id,
-  /** The property that it is about; without one it is the treasure pool. */
+  /** The property that it is about. */
   propertyId: id.optional(),
+  /** It is about coins that moved; what is about neither is about the treasure pool. */
+  money: z.literal(true).optional(),
   text: z.string().min(1).max(1500),
   /** What else there is to it. */
   lines: z.array(z.string().max(500)).max(50).optional(),

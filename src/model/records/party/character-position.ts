@@ -31,6 +31,8 @@ export const characterPositionSchema = z.strictObject({
   downtime: characterDowntimeSchema.optional(),
   /** Only in a player's copy: the character can be met nowhere. */
   away: z.literal(true).optional(),
+  /** Only in a player's copy: the ship that an own character is aboard, which may be somebody else's. */
+  shipName: z.string().optional(),
 })
 
 export type CharacterPosition = z.infer<typeof characterPositionSchema>

@@ -15,6 +15,8 @@ export type MapCombatHud = z.infer<typeof mapCombatHudSchema>
 /** The order of a fight on a map, as the seat that asks may see it. */
 export const mapCombatOrderSchema = z.strictObject({
   ...combat,
+  /** Nobody acts yet, not even somebody whom the seat doesn't see. */
+  waiting: z.literal(true).optional(),
   entries: z
     .array(
       z.strictObject({

@@ -10,17 +10,18 @@ const place = ({ holdings }: CampaignTable, propertyId: string) => ({
   href: `/features/properties#property-${encodeURIComponent(propertyId)}`,
 })
 
-/** What was written down for a character to hear, of properties and of the treasure pool. */
+/** What was written down for a character to hear, of properties, coins and the treasure pool. */
 export const newsAnswers: Teller = ({ table, isOwn }) =>
   (table.journal.news ?? [])
     .filter(({ purseId }) => isOwn(purseId))
-    .map(({ id, purseId, propertyId, text, lines }) => ({
+    .map(({ id, purseId, propertyId, money, text, lines }) => ({
       id,
       status: 'told',
       purseId,
       text,
       ...(lines && { lines }),
-      href: propertyId === undefined ? '/party?section=pool' : place(table, propertyId).href,
+      href:
+        propertyId !== undefined ? place(table, propertyId).href : money ? '/features/finances' : '/party?section=pool',
     }))
 
 const withMessage = (text: string, message: string) => (message ? `${text} · ${message}` : text)
@@ -75,8 +76,8 @@ export const boardingAnswers: Teller = ({ table, isOwn }) =>
 export const voyageAnswers: Teller = ({ table }) =>
   (table.journal.fleet?.voyages ?? [])
     .filter(({ status }) => status !== 'proposed' && status !== 'cancelled')
-    .map(({ id, propertyId, status, message }) => {
+    .map(({ id, propertyId, status }) => {
       const { name, href } = place(table, propertyId)
-      const declined = withMessage(`The DM declined the voyage of ${name}`, message)
-      return { id, status, text: status === 'denied' ? declined : `Voyage approved: ${name}`, href }
+      const text = status === 'denied' ? `The DM declined the voyage of ${name}` : `Voyage approved: ${name}`
+      return { id, status, text, href }
     })

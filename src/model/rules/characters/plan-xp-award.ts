@@ -1,6 +1,6 @@
 import { formatCount } from '../../base/money/money-text.ts'
 import { must, refuse } from '../../base/refusal.ts'
-import { joinNames } from '../../base/text.ts'
+import { countOf, joinNames } from '../../base/text.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { maxXpAward } from '../../records/encounters/encounter-xp-request.ts'
 import { isNpcCharacter } from '../party/character-placement.ts'
@@ -99,7 +99,7 @@ export function xpAwardSummary(plan: XpAwardPlan, reason?: string): string {
     const count = amount === 1 ? 'a milestone' : `${amount} milestones`
     return shortOr(
       `Milestone award${why}: ${count} to ${names}`,
-      `Milestone award${why}: ${amount} to each of ${shares.length} characters`,
+      `Milestone award${why}: ${amount} to each of ${countOf(shares.length, 'character')}`,
     )
   }
   const gains = joinNames(shares.map((share) => `${share.name} ${formatCount(share.gain)}`))
@@ -108,7 +108,7 @@ export function xpAwardSummary(plan: XpAwardPlan, reason?: string): string {
     rule === 'each'
       ? `XP award${why}: ${formatCount(amount)} XP each to ${names}`
       : `XP award${why}: ${formatCount(amount)} XP split among ${shares.length}: ${gains}${kept}`,
-    `XP award${why}: ${formatCount(sum)} XP to ${shares.length} characters${kept}`,
+    `XP award${why}: ${formatCount(sum)} XP to ${countOf(shares.length, 'character')}${kept}`,
   )
 }
 

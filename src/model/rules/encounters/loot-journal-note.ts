@@ -1,4 +1,5 @@
 import { coinsToCopper } from '../../base/money/coins.ts'
+import { countOf } from '../../base/text.ts'
 import type { DeviceEncounter } from '../../records/encounters/kept-encounter.ts'
 
 interface LootJournalNote {
@@ -24,11 +25,10 @@ export function encounterLootJournalNote({
   if (!isAwarded || !isDated || !isCounted || !Number.isSafeInteger(total)) return null
   const lines = [
     `A confirmed encounter loot award was recorded on ${new Date(at).toISOString()}.`,
-    `Items awarded: ${total} across ${quantities.length} item entries.`,
+    `Items awarded: ${total} across ${countOf(quantities.length, 'item entry', 'item entries')}.`,
     coinsToCopper(body.coins) > 0
       ? 'Coins were awarded; financial details remain in authorized campaign records.'
       : 'No coins were awarded.',
-    `Award receipt: ${receiptId}.`,
   ]
   return { title: 'Encounter loot awarded', text: lines.join('\n'), encounterId: id, receiptId }
 }

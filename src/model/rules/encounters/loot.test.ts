@@ -127,7 +127,6 @@ test('the journal tells of an award without names or amounts', () => {
     'A confirmed encounter loot award was recorded on 1970-01-01T00:00:00.000Z.',
     'Items awarded: 8 across 3 item entries.',
     'Coins were awarded; financial details remain in authorized campaign records.',
-    'Award receipt: r.',
   ])
   const long = { ...award, receiptId: 'r'.repeat(121) }
   expect(encounterLootJournalNote({ id: 'local-a', status: 'awarded', award: long, body })).toBeNull()

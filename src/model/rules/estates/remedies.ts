@@ -27,7 +27,7 @@ const remedies = {
     'The DM can raise the budget; its payer needs the coins, and a hired captain the authority to spend them.',
   'Settle ship maintenance arrears before sailing.': 'They are paid under “Ship expenses”.',
   'The ship needs its minimum paid crew or assigned aboard characters.':
-    'Hire sailors for the ship, or pay those whose wages are owed.',
+    'The DM can let characters aboard sail. Or hire sailors for the ship, and pay those whose wages are owed.',
   'An unattended voyage needs an active, paid captain with manager authority.':
     'Hire one for the ship, or pay the captain’s wages.',
   'Repair disabled hull, helm or movement components first.':

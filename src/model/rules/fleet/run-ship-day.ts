@@ -3,6 +3,7 @@ import { createDraft, finishDraft } from '../../base/draft.ts'
 import { findById } from '../../base/index-of-id.ts'
 import { coinsToCopper } from '../../base/money/coins.ts'
 import { attempt, refuse } from '../../base/refusal.ts'
+import { countOf } from '../../base/text.ts'
 import type { CampaignTable, TableDraft } from '../../records/campaign-table.ts'
 import type { EstateStaff } from '../../records/estates/estate-staff.ts'
 import { checkFinanceAmount } from '../../records/finance/finance-fields.ts'
@@ -157,7 +158,7 @@ function moveOn(vessel: Vessel, { voyage, captain }: Trip, { sailed, held = '' }
   const [done, all] = [voyage.elapsedMinutes / minutesOfDay, voyage.durationMinutes / minutesOfDay]
   const progress =
     done < all
-      ? ({ status: 'active', message: `${done}/${all} downtime days travelled.` } as const)
+      ? ({ status: 'active', message: `${done}/${countOf(all, 'downtime day')} travelled.` } as const)
       : ({ status: 'arrived', message: 'Arrived through approved downtime.' } as const)
   Object.assign(voyage, progress)
 }

@@ -27,9 +27,23 @@ export function voyageReadiness(work: ReadinessWork, vessel: Vessel, voyage: Voy
 
 /** The same for a campaign as it is. */
 export function voyageObstacle(table: CampaignTable, vessel: Vessel, voyage: Voyage): string {
-  const operations = readPropertyOperations(table.journal.propertyOperations)
-  return voyageReadiness({ table, operations, draft: { journal: table.journal } }, vessel, voyage)
+  return voyageReadiness(workOf(table), vessel, voyage)
 }
+
+/** Why nobody sails the ship on a voyage; nothing where it has its crew. */
+export function crewObstacle(table: CampaignTable, vessel: Vessel, voyage: Voyage): string {
+  const manned = attempt(() => {
+    assertManned(workOf(table), vessel, voyage)
+    return vessel
+  })
+  return typeof manned === 'string' ? manned : ''
+}
+
+const workOf = (table: CampaignTable): ReadinessWork => ({
+  table,
+  operations: readPropertyOperations(table.journal.propertyOperations),
+  draft: { journal: table.journal },
+})
 
 function assertSeaworthy({ operations }: ReadinessWork, { propertyId, mode, arrearsCopper, stats }: Vessel): void {
   const site = operations.sites.find((one) => one.propertyId === propertyId)

@@ -1,3 +1,4 @@
+import { countOf } from '../../base/text.ts'
 import { readTradeEconomy } from '../../records/trade/trade-economy.ts'
 import { exchangeReachable } from '../trade/exchange-reach.ts'
 import type { HereRow, Surroundings } from './place-service-row.ts'
@@ -14,7 +15,7 @@ export function exchangesHere({ table, viewer, groupId }: Surroundings): HereRow
         label,
         group: 'shops',
         kind: 'Trade',
-        detail: `${offers.length} ${offers.length === 1 ? 'good' : 'goods'} quoted${open ? '' : ' · closed'}`,
+        detail: `${countOf(offers.length, 'good')} quoted${open ? '' : ' · closed'}`,
         action: 'Trade',
         dmOnly: !isShown,
       },

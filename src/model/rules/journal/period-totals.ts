@@ -51,6 +51,23 @@ export function ledgerTotals(lines: readonly LedgerLine[]): PeriodTotals {
   return totals
 }
 
+interface MovementPart {
+  label: string
+  copper: number
+  /** Either way is possible. */
+  signed?: boolean
+}
+
+/** What a net movement is the sum of: also what moved between purses of which only one counts here. */
+export function movementParts({ received, spent, net }: PeriodTotals): MovementPart[] {
+  const transfers = net - received + spent
+  return [
+    { label: 'Received', copper: received },
+    { label: 'Spent', copper: -spent },
+    ...(transfers === 0 ? [] : [{ label: 'Internal transfers', copper: transfers, signed: true }]),
+  ]
+}
+
 export function periodTotals(
   ledger: readonly LedgerLine[],
   session: Session,

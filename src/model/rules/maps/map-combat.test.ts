@@ -33,6 +33,7 @@ test.each<[string, string, object, object]>([
   ['the turn of somebody unseen', 'ANA orc BEN', {}, { myTurn: false, next: { label: 'BEN', after: 'orc' } }],
   ['a fight with nobody else in it', '*ANA', {}, { myTurn: true }],
   ['a fight of others', 'ben *orc', {}, { myTurn: false }],
+  ['a fight before its first turn', 'ANA orc', { waiting: true }, { myTurn: false, waiting: true }],
 ])('players know what comes next on %s', (_, names, fields, expected) => {
   const { mode, combat, round, acting, ...rest } = turnMovement(map, order(names, fields))
   expect([mode, combat, round, acting?.label]).toEqual(['auto', true, 2, /\*(\w+)/.exec(names)?.[1]])

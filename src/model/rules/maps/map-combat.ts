@@ -59,7 +59,8 @@ export function mapCombatOrder(map: MapRecord, fight: Fight, viewer: Pick<Actor,
       ...(own && { hp: Math.round(hp), maxHp: Math.round(maxHp) }),
     }
   })
-  return { ...combatOn(map, fight), entries }
+  const isWaiting = findById(fight.body.combatants, fight.body.activeId) === undefined
+  return { ...combatOn(map, fight), ...(isWaiting && { waiting: true }), entries }
 }
 
 type CombatEntry = MapCombatOrder['entries'][number]
@@ -71,6 +72,8 @@ export interface TurnMovement {
   /** Outside of a fight it is everybody's. */
   myTurn: boolean
   round?: number
+  /** Nobody acts yet. */
+  waiting?: true
   acting?: CombatEntry
   /** The player's next own entry, and who acts right before it. */
   next?: { label: string; after: string }
@@ -79,7 +82,8 @@ export interface TurnMovement {
 export function turnMovement(map: MapRecord, order: MapCombatOrder | undefined): TurnMovement {
   const mode = mapMovementMode(map)
   if (order?.mapId !== map.id || order.status !== 'active') return { mode, combat: false, myTurn: true }
-  const { round, entries } = order
+  const { round, entries, waiting } = order
+  if (waiting) return { mode, combat: true, round, myTurn: false, waiting }
   const acting = entries.find(({ active }) => active)
   const next = nextOwn(entries, acting)
   return {

@@ -124,6 +124,7 @@ export function assertPlayersTurn(
   const { status, encounterId, activeId } = turn
   if (status !== 'active') return
   const isActing = (token: MapToken) => isActingToken(token, encounterId, activeId)
+  must(activeId !== undefined, 'Not your turn — nobody is acting yet.')
   must(tokens.every(isActing), `Not your turn — ${actingLabel(table, map, actor, isActing)} is acting.`)
 }
 

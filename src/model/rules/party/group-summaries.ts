@@ -4,11 +4,12 @@ import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Purse } from '../../records/characters/purse.ts'
 import { locationChain } from '../../records/places/location-chain.ts'
 import { readMarket } from '../../records/places/market-state.ts'
-import { characterPlacement, isCharacterVisible, isNpcCharacter } from './character-placement.ts'
+import { mainGroupId } from '../../records/party/party-group.ts'
+import { characterPlacement, isCharacterVisible, isNpcCharacter, storedPlacement } from './character-placement.ts'
 import { type GroupBadge, groupBadge } from './group-badge.ts'
 import { actorGroupIds, groupMembers, groupShipId, isNowhere } from './group-members.ts'
 import { atGroupLocation, shopTradeObstacle } from './reach.ts'
-import { activeGroupId, groupPlace, isPartySplit, partyGroupIds } from './party-groups.ts'
+import { activeGroupId, groupPlace, isPartySplit, partyGroupIds, standpointOf } from './party-groups.ts'
 
 /** One group as somebody sees it. */
 export interface GroupSummary extends GroupBadge {
@@ -53,9 +54,20 @@ export function myAndOtherGroups(table: CampaignTable, seat: Pick<Actor, 'role' 
 export function groupPlaceLabel(table: CampaignTable, groupId: string): string {
   const { locationId, position } = groupPlace(table, groupId)
   if (position) return position.description || 'On the road'
-  const shipId = locationId === null ? groupShipId(table, groupId) : undefined
-  if (shipId !== undefined) return `At sea · ${findById(table.holdings, shipId)?.name ?? 'a ship'}`
+  const ship = locationId === null && groupShipName(table, groupId)
+  if (ship) return `At sea · ${ship}`
   return placePath(table, locationId) || 'No particular place'
+}
+
+/** The ship that those at a standpoint are aboard. Of somebody else's, a player's copy has no more than the name. */
+export function groupShipName(table: CampaignTable, groupId: string): string | undefined {
+  const shipId = groupShipId(table, groupId)
+  if (shipId !== undefined) return findById(table.holdings, shipId)?.name ?? 'a ship'
+  if (groupId === mainGroupId) return undefined
+  const passenger = table.purses.find(
+    ({ id }) => storedPlacement(table, id)?.shipName && standpointOf(table, id) === groupId,
+  )
+  return passenger && storedPlacement(table, passenger.id)?.shipName
 }
 
 /** "Stormport · Docks": the region is known to everybody who is in it. */

@@ -11,7 +11,7 @@ export function storePlacement(
   { draft }: { readonly draft: Pick<TableDraft, 'purses' | 'journal'> },
   placement: CharacterPosition,
 ): void {
-  const { shipId: _ship, shipReturnInParty: _return, away: _away, groupId, ...place } = placement
+  const { shipId: _ship, shipReturnInParty: _return, away: _away, shipName: _name, groupId, ...place } = placement
   const { purseId, inParty, visible, locationId } = place
   const stored: CharacterPosition =
     inParty && groupId !== undefined && groupId !== mainGroupId ? { ...place, groupId } : place

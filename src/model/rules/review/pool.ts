@@ -1,3 +1,4 @@
+import { countOf } from '../../base/text.ts'
 import { readLootClaims } from '../../records/treasure/loot-claims.ts'
 import { lotClaims, poolLots } from '../treasure/pool-lots.ts'
 import type { ReviewRule } from './review-rule.ts'
@@ -25,7 +26,7 @@ export const poolReview: ReviewRule = {
         type: 'pool',
         id: 'pool',
         who: 'The party',
-        what: `${lots.length} treasure pool ${lots.length === 1 ? 'item has' : 'items have'} claims to resolve`,
+        what: `${countOf(lots.length, 'treasure pool item has', 'treasure pool items have')} claims to resolve`,
         at: Math.min(...times),
         count: lots.length,
       },

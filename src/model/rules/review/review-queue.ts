@@ -1,4 +1,5 @@
 import { remembered } from '../../base/remembered.ts'
+import { countOf } from '../../base/text.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import { barterReview, tradeReview } from './barter.ts'
 import { boardingReview } from './boarding.ts'
@@ -61,7 +62,7 @@ function importsRow(count: number): ReviewRequest {
     type: 'imports',
     id: 'imports',
     who: 'Account players',
-    what: `${count} character ${count === 1 ? 'import waits' : 'imports wait'} for approval`,
+    what: `${countOf(count, 'character import waits', 'character imports wait')} for approval`,
     count,
   }
 }
@@ -105,7 +106,7 @@ export function reviewAge(at: number | undefined, now = Date.now()): string {
   const hours = Math.floor(minutes / 60)
   if (hours < 24) return `${hours} h ago`
   const days = Math.floor(hours / 24)
-  return days === 1 ? '1 day ago' : `${days} days ago`
+  return `${countOf(days, 'day')} ago`
 }
 
 /** The queue of a state of the campaign, worked out once. */

@@ -1,3 +1,5 @@
+import { countOf } from '../../base/text.ts'
+
 /** One order or commission that days of downtime moved on, as its payer reads it. */
 interface DowntimeWorkNotice {
   orderId: string
@@ -44,7 +46,7 @@ export function advanceWork<Item extends WorkItem>(
       }
       const { progressDays, status, completedDay } = item
       const completed = completedDay === undefined ? '' : `; completed campaign day ${completedDay}`
-      const summary = `${name(item)}: ${progressDays}/${needed} days; ${status}${completed}.`
+      const summary = `${name(item)}: ${progressDays}/${countOf(needed, 'day')}; ${status}${completed}.`
       return { orderId: item.id, purseId: item.purseId, summary }
     })
 }

@@ -1,4 +1,5 @@
 import { formatCopper } from '../../base/money/money-text.ts'
+import { periodText } from '../../base/text.ts'
 import type { lessonCategories, ServiceProviderKind } from '../../records/places/service-kinds.ts'
 import type { HireRole, ServiceProvider } from '../../records/places/service-provider.ts'
 
@@ -28,5 +29,5 @@ export function serviceProviderLabel({ kind, specialty }: Pick<ServiceProvider, 
 
 /** "2 gp / day", "5 sp / 7 days". */
 export function wageLabel({ wageCopper, periodDays }: HireRole, per = ' / '): string {
-  return `${formatCopper(wageCopper)}${per}${periodDays === 1 ? 'day' : `${periodDays} days`}`
+  return `${formatCopper(wageCopper)}${per}${periodText(periodDays)}`
 }

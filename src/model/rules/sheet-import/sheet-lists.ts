@@ -83,11 +83,19 @@ const equipmentPart = new RegExp(
   'gi',
 )
 
+/** "15 gp", "GP: 15". */
+const coinCount = /\b(\d[\d,]*)\s*([csegp]p)\b|\b([csegp]p)\s*:?\s*(\d[\d,]*)\b/gi
+
 /** "Rope, Torch × 5; Ration (10)". Coins that the sheet counts are in the purse already. */
 function readEquipment({ equipment, coins }: SheetReading): SheetEquipmentLine[] {
   const isCounted = (part: string) => {
-    const [, count = '', coin = ''] = /^(\d[\d,]*)\s*([csegp]p)$/i.exec(part) ?? []
-    return count !== '' && coins[coin.toLowerCase() as Coin] === Number(count.replaceAll(',', ''))
+    const found = [...part.matchAll(coinCount)]
+    // "15 gp 4 sp": nothing else stands there.
+    if (found.length === 0 || /[^\s&+]/.test(part.replaceAll(coinCount, '').replaceAll(/\band\b/gi, ''))) return false
+    return found.every(([, before = '', coin = '', other = '', behind = '']) => {
+      const count = Number((before || behind).replaceAll(',', ''))
+      return coins[(coin || other).toLowerCase() as Coin] === count
+    })
   }
   return (equipment.match(equipmentPart) ?? [])
     .map((part) => part.trim())

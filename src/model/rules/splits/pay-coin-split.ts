@@ -3,6 +3,7 @@ import { formatCopper } from '../../base/money/money-text.ts'
 import { subtractCopper } from '../../base/money/pay-coins.ts'
 import { must, refuse } from '../../base/refusal.ts'
 import { derivedId } from '../../base/derived-id.ts'
+import { countOf } from '../../base/text.ts'
 import type { TableDraft } from '../../records/campaign-table.ts'
 import type { Purse } from '../../records/characters/purse.ts'
 import type { LedgerLine } from '../../records/ledger/ledger-line.ts'
@@ -87,7 +88,7 @@ export function debitSplitSource(purse: Purse, copper: number): Coins {
 function sourceSummary(plan: SplitPlan, sourceName: string, nameOf: (id: string) => string): string {
   if (plan.npc) return 'Coin split'
   return [
-    `Split: ${plan.n} shares of ${formatCopper(plan.share)}.`,
+    `Split: ${countOf(plan.n, 'share')} of ${formatCopper(plan.share)}.`,
     plan.keptShare && `${sourceName} kept its own share.`,
     plan.remainderMoves ? splitLeftoverText(plan, nameOf) : leftoverStayedText(plan),
   ]

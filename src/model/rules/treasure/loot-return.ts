@@ -2,7 +2,7 @@ import { canonicalJson } from '../../base/canonical-json.ts'
 import { findById } from '../../base/index-of-id.ts'
 import { coinsToCopper } from '../../base/money/coins.ts'
 import { formatCopper } from '../../base/money/money-text.ts'
-import { byCodeUnit, byId } from '../../base/text.ts'
+import { countOf, byCodeUnit, byId } from '../../base/text.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Purse } from '../../records/characters/purse.ts'
 import type { Holding } from '../../records/items/holding.ts'
@@ -57,7 +57,7 @@ export function keptGoodsReasons(table: CampaignTable, purseId: string): string[
 export function returnableSummary(table: CampaignTable, purse: Purse): string | null {
   const { length } = returnableItems(table, purse.id)
   const copper = coinsToCopper(purse.coins)
-  const items = length > 0 && `${length} ${length === 1 ? 'item' : 'items'}`
+  const items = length > 0 && countOf(length, 'item')
   return [items, copper > 0 && formatCopper(copper)].filter(Boolean).join(' and ') || null
 }
 

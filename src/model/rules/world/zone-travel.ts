@@ -1,4 +1,5 @@
 import { findById } from '../../base/index-of-id.ts'
+import { countOf } from '../../base/text.ts'
 import type { CampaignTable } from '../../records/campaign-table.ts'
 import type { Purse } from '../../records/characters/purse.ts'
 import { mainGroupId } from '../../records/party/party-group.ts'
@@ -125,5 +126,5 @@ function refused(reason: string): ZoneTravelCheck {
 export function zoneTravelMessage(check: ZoneTravelCheck): string | undefined {
   if (check.kind === 'refused') return check.message
   if (check.kind !== 'far') return undefined
-  return `This trip takes about ${check.days} ${check.days === 1 ? 'day' : 'days'}. Ask your DM to plan the journey.`
+  return `This trip takes about ${countOf(check.days, 'day')}. Ask your DM to plan the journey.`
 }

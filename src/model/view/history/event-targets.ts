@@ -18,9 +18,11 @@ const managementSummaryPatterns = [
   /^Shop location and image saved: /,
   /^Shop schedule (?:updated|disabled): /,
   /^Restocked /,
-  /^Added \d+ catalog items to /,
+  /^Added \d+ catalog items? to /,
   /^Location saved: /,
   /^Listing (?:saved|removed): /,
+  /^(?:Imported \d+ non-party NPCs?|A non-party NPC was created|NPC (?:configuration|inventory|barter rules) updated)\.$/,
+  /^Imported property configurations: /,
   /^Reviewed .* storage and shipyard terms\.$/s,
   /^Journey to (?!a point on the map ).* (?:proposed|updated|denied|withdrawn|stopped on the road|saved)$/s,
 ]

@@ -11,7 +11,10 @@ interface PlainRow {
   at: number
   kind: 'transaction' | ActivityEvent['kind']
   summary: string
+  /** Whose account it is about. */
+  purseId?: string | undefined
   copper?: number
+  trade?: LedgerLine['trade']
   change?: ActivityChange | undefined
   /** The DM can take it back. */
   canUndo?: boolean
@@ -37,21 +40,30 @@ export function activityRows({ ledger, events, purses }: Activity, viewer: Split
   const transactions = ledger
     .filter(({ id, split, loot, purseId }) => !split && loot?.role !== 'award' && !folded.has(id) && isOpen(purseId))
     .map((line): PlainRow => {
-      const { id, at, summary, copper } = line
-      return { id, at, kind: 'transaction', summary, copper, canUndo: viewer.dm && mayReverse(ledger, line) }
+      const { id, at, summary, purseId, copper, trade } = line
+      const canUndo = viewer.dm && mayReverse(ledger, line)
+      return { id, at, kind: 'transaction', summary, purseId, copper, trade, canUndo }
     })
   const told = events
     .filter(({ split, lootClaim, lootResolution }) => !split && !lootClaim && !lootResolution)
     .filter(({ lootPool, purseId }) => lootPool !== undefined || isOpen(purseId))
-    .map(({ id, at, kind, summary, change }): PlainRow => ({
+    .map(({ id, at, kind, summary, purseId, change }): PlainRow => ({
       id,
       at,
       kind,
       summary,
+      purseId,
       change: viewer.dm ? change : undefined,
     }))
   const pool = treasurePoolRows(events, purses, viewer.dm ? {} : { ownPurseIds: viewer.ownPurseIds })
   return [...transactions, ...told, ...splits, ...pool].toSorted((a, b) => b.at - a.at)
+}
+
+/** Whether a row only says where the money of the one above it went, or came from. */
+export function isOtherSide(row: ActivityRow, above: ActivityRow | undefined): boolean {
+  if (!('trade' in row && above && 'trade' in above && row.trade && above.trade)) return false
+  const isSameTrade = row.trade.receiptId === above.trade.receiptId && row.at === above.at
+  return isSameTrade && above.trade.leg === 'owner' && row.trade.leg === 'treasury'
 }
 
 /** Ids of lines and events may be the same, and a split may have the id of either. */

@@ -45,5 +45,4 @@ export function recapDowntimeLines(source: RecapSource): string[] {
   ]
 }
 
-const countText = (count: number) =>
-  count > 0 ? [`${count} ${count === 1 ? 'service' : 'services'} approved or collected.`] : []
+const countText = (count: number) => (count > 0 ? [`${countOf(count, 'service')} approved or collected.`] : [])

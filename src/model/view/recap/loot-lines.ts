@@ -33,7 +33,7 @@ function splitLine(group: SplitGroup, source: RecapSource): string {
 
 function splitLabel(group: SplitGroup, { viewer, table, nameOf }: RecapSource): string {
   if (group.source === 'encounter') return `Encounter loot: ${encounterName(group.lines)}, coins split`
-  if (group.lines.some(({ split }) => !split)) return group.title.replace(/ · \d+ shares$/, '')
+  if (group.lines.some(({ split }) => !split)) return group.title.replace(/ · \d+ shares?$/, '')
   const sourceId = splitSourceId(group)
   if (table.purses.some(({ id }) => id === sourceId)) return `Coin split from ${nameOf(sourceId ?? '')}`
   // Whoever got a share knows whose coins they were. The others may not know that there is such a person.

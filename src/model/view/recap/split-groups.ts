@@ -1,4 +1,5 @@
 import { formatCopper } from '../../base/money/money-text.ts'
+import { countOf } from '../../base/text.ts'
 import type { Purse } from '../../records/characters/purse.ts'
 import type { ActivityEvent } from '../../records/journal/activity-event.ts'
 import type { LedgerLine } from '../../records/ledger/ledger-line.ts'
@@ -97,11 +98,11 @@ function describe(split: Split, nameOf: (id?: string) => string, viewer: SplitVi
 
 type SplitText = Pick<SplitGroup, 'title' | 'detail' | 'copper'>
 
-function encounterText({ id, lines }: Split, { dm }: SplitViewer): SplitText {
+function encounterText({ lines }: Split, { dm }: SplitViewer): SplitText {
   const shares = lines.filter(({ split }) => split?.role === 'share').length
   return {
     title: `Encounter loot: ${encounterName(lines)} · coins split${dm ? ` ${shares} ways` : ''}`,
-    detail: `award receipt ${id.slice(0, 8)}`,
+    detail: 'encounter award',
     copper: lines.reduce((sum, line) => sum + line.copper, 0),
   }
 }
@@ -118,7 +119,7 @@ function fundText(split: Split, nameOf: (id?: string) => string, { dm }: SplitVi
   const sold = soldText(split.lines.filter((line) => !line.split))
   const title = sold ? `${sold} and split ${from}` : `Coin split ${from}`
   return {
-    title: dm && record ? `${title} · ${record.n} shares` : title,
+    title: dm && record ? `${title} · ${countOf(record.n, 'share')}` : title,
     detail: dm && record ? `leftover rule: ${record.rule.replace('-', ' ')}` : '',
     copper: record?.copper ?? Math.abs(source?.copper ?? 0) + (source?.split?.keptShare ?? 0),
   }

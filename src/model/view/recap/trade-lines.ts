@@ -1,4 +1,5 @@
 import { formatCopper } from '../../base/money/money-text.ts'
+import { countOf } from '../../base/text.ts'
 import type { LedgerLine } from '../../records/ledger/ledger-line.ts'
 import type { RecapSource } from './recap-source.ts'
 
@@ -34,8 +35,7 @@ export function recapTradeLines({ viewer, table, lines, usedLines, isFund }: Rec
   })
 }
 
-const times = (count: number, copper: number) =>
-  `${count} ${count === 1 ? 'time' : 'times'} for ${formatCopper(copper)}`
+const times = (count: number, copper: number) => `${countOf(count, 'time')} for ${formatCopper(copper)}`
 
 /** Lines from before they told their type go by their shop and by the direction of the money. */
 function tradeOf(line: LedgerLine): 'purchase' | 'sale' | undefined {

@@ -3,6 +3,7 @@ import { toast } from 'sonner'
 import { assertOwnPurse } from '#ledger/guards.ts'
 import { failureText, reportFailure, runCommand, runEdit, tellOutcome } from '#ledger/run.ts'
 import { getSnapshot } from '#ledger/snapshot.ts'
+import { countOf } from '#model/base/text.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { createListeners } from '#platform/listeners.ts'
 import { type CommandOutcome, editOutcome } from '#rooms/command-outcome.ts'
@@ -45,7 +46,7 @@ export function stoppedText(run: BulkRun, remaining: number): string {
   return `${labels[run.action]} stopped after ${doneOf(run, remaining)} of ${run.items.length}.`
 }
 
-export const countOfEntries = (count: number) => `${count} ${count === 1 ? 'entry' : 'entries'}`
+export const countOfEntries = (count: number) => countOf(count, 'entry', 'entries')
 
 /**
  * Applies what remains of a run, one entry after the other, until one fails; says whether all went well. Only the run

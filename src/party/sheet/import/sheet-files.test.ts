@@ -71,7 +71,7 @@ Attacks
 Rapier +5 1d8+3 piercing
 Longsword +1 +6 to hit, 1d8 + 4 slashing
 Equipment
-Rope, 15 gp, 10 gp pearl
+Rope, 15 gp 4 sp, 10 gp pearl
 `)
     expect(sheetFromLegacy(reading)).toMatchObject({
       scores: { str: 8, dex: 17, con: 12 },
@@ -83,7 +83,7 @@ Rope, 15 gp, 10 gp pearl
       ],
       equipment: [{ name: 'Rope' }, { name: '10 gp pearl' }],
     })
-    expect(reading?.coins.gp).toBe(15)
+    expect(reading?.coins).toMatchObject({ gp: 15, sp: 4 })
   })
 
   test('of an empty sheet is no character', () =>

@@ -1,3 +1,4 @@
+import { countOf } from '#model/base/text.ts'
 import { type AbilityKey, abilityKeys } from '#model/records/characters/abilities.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import type { CharacterSheet } from '#model/records/characters/character-sheet.ts'
@@ -49,8 +50,8 @@ export function SheetReview(props: SheetReviewProps) {
           </div>
           <AbilityMarks score={(ability) => sheet.scores[ability]} />
           <p className="small">
-            {attacks.length} attacks · {spells.length} spells with explicit levels · {equipment.length} inventory
-            entries · {resources.length} resources
+            {countOf(attacks.length, 'attack')} · {countOf(spells.length, 'spell')} with explicit levels ·{' '}
+            {equipment.length} inventory entries · {resources.length} resources
           </p>
           {missing.length > 0 && <p className="small hint">Not found in the file: {missing.join(', ')}.</p>}
         </section>
@@ -77,7 +78,7 @@ function ItemValues({ valued, unmatched }: ValuedEquipment) {
   if (count === 0) return null
   return (
     <FoldSection
-      title={`Item values: ${valued.length} of ${count} unpriced items matched the SRD`}
+      title={`Item values: ${valued.length} of ${countOf(count, 'unpriced item')} matched the SRD`}
       defaultOpen={valued.length > 0}
     >
       <div className="grid gap-3">

@@ -33,19 +33,30 @@ export function describeRecoveryCommand(value: unknown, tables: readonly Campaig
   if (!success) return 'Unreadable action · original recovery retained'
   const line = commandDefinition(command)?.describe?.(command) ?? command.kind.replaceAll('-', ' ')
   return Object.values(command).reduce<string>((text, id) => {
-    const name = typeof id === 'string' && nameIn(tables, id)
-    if (!name) return text
-    return text.includes(id) ? text.replaceAll(id, name) : `${text} · ${name}`
+    if (typeof id !== 'string' || id === '') return text
+    const name = nameIn(tables, id)
+    if (name) return text.includes(id) ? text.replaceAll(id, name) : `${text} · ${name}`
+    // It is gone from the campaign, or has no name there.
+    return tables.length > 0
+      ? text
+          .split(' · ')
+          .filter((part) => !part.endsWith(` ${id}`))
+          .join(' · ')
+      : text
   }, line)
 }
 
 function nameIn(tables: readonly CampaignTable[], id: string): string | undefined {
-  const records = tables.flatMap(({ purses, holdings, stock, shops, listings }) => [
+  const records = tables.flatMap(({ purses, holdings, stock, shops, listings, journal }) => [
     purses,
     holdings,
     stock,
     shops,
     listings,
+    journal.market?.locations ?? [],
+    journal.tradeEconomy?.commodities ?? [],
+    journal.factions ?? [],
+    journal.shopLists?.lists ?? [],
   ])
   for (const list of records) {
     const found = findById<{ id: string; name: string }>(list, id)

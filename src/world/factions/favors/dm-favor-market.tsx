@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { countOf } from '#model/base/text.ts'
 import type { Faction } from '#model/records/factions/faction.ts'
 import { FormMessages } from '#shell/form-messages.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
@@ -15,7 +16,7 @@ export function DmFavorMarket({ faction }: { faction: Faction }) {
   const { favorMarket: entries = [], favorRequests: requests = [] } = faction
   const decided = requests.filter(({ status }) => status !== 'pending').toReversed()
   const waiting = requests.length - decided.length
-  const count = `${entries.length} ${entries.length === 1 ? 'entry' : 'entries'}`
+  const count = countOf(entries.length, 'entry', 'entries')
   return (
     <FoldSection
       look="line"

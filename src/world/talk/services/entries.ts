@@ -1,4 +1,5 @@
 import { findById } from '#model/base/index-of-id.ts'
+import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { ServiceOrder } from '#model/records/places/service-order.ts'
 import type { ServiceProvider } from '#model/records/places/service-provider.ts'
@@ -104,7 +105,7 @@ function entryNote(table: CampaignTable, provider: ServiceProvider, orders: read
   const lessons = orders.flatMap((order) => {
     const { topic, maxDays } = order.terms.lessons ?? {}
     if (!topic || !maxDays || order.status !== 'active') return []
-    return `${topic} ${Math.round(lessonProgress(table, order).approved * 100) / 100}/${maxDays} days`
+    return `${topic} ${Math.round(lessonProgress(table, order).approved * 100) / 100}/${countOf(maxDays, 'day')}`
   })
   return lessons.length > 0
     ? `Your lessons: ${lessons.join(', ')}.`
@@ -136,7 +137,7 @@ export function servicesReply(entries: readonly ServiceEntry[], npc: string): Re
   return {
     tag: `Services · ${[...new Set(entries.map(({ label }) => label))].join(', ')}`,
     text,
-    note: `${entries.length} services here. Pick one in the next step.`,
+    note: `${countOf(entries.length, 'service')} here. Pick one in the next step.`,
     ...(entries.every(({ locked }) => locked) && { disabled: first.locked }),
     act: { do: 'list-services', said: { tag: 'Services', text }, answer: "Here's what I can do for you." },
   }

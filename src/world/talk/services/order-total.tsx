@@ -110,7 +110,7 @@ export function LessonFees({ order: { offer, draft }, table }: OrderFormProps) {
     <Facts
       title="How you pay"
       facts={[
-        ['Rate', `${formatCopper(priceCopper)} a training day (${hours} hours)`],
+        ['Rate', `${formatCopper(priceCopper)} a training day (${countOf(hours, 'hour')})`],
         ['A 4-hour session', fee(240)],
         ['A 6-hour session', fee(360)],
         ['When', 'Each session, when the DM approves it'],

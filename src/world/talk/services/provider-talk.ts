@@ -1,5 +1,5 @@
 import { formatCopper } from '#model/base/money/money-text.ts'
-import { countOf } from '#model/base/text.ts'
+import { periodText, countOf } from '#model/base/text.ts'
 import type { ServiceProviderKind } from '#model/records/places/service-kinds.ts'
 import type { ServiceOffer } from '#model/records/places/service-offer.ts'
 import type { ServiceProvider } from '#model/records/places/service-provider.ts'
@@ -94,7 +94,7 @@ export const providerTalk: Readonly<Record<ServiceProviderKind, ProviderTalk>> =
       const request = `Opens a loan request naming ${name}. The DM decides it`
       if (!link?.loan) return `${request}.`
       const { rateBps, compound, periodDays, maxCopper } = link.loan
-      const rate = `${rateBps / 100}% ${compound ? 'compound' : 'simple'} per ${periodDays} days`
+      const rate = `${rateBps / 100}% ${compound ? 'compound' : 'simple'} per ${periodText(periodDays)}`
       return `${request}; this bank lends at ${rate}${maxCopper > 0 ? `, up to ${formatCopper(maxCopper)}` : ''}.`
     },
     href: ({ id }) => `/features/bank?bank=${encodeURIComponent(id)}#apply-loan`,

@@ -106,7 +106,7 @@ function kindFacts({ terms, sessions = [], reveal }: ServiceOrder): Fact[] {
       ['Pupil', lessons.pupilName],
       ['Teacher', `${npcName}, ${shopName}`],
       ['Rate', `${formatCopper(lessons.dayCopper)} a training day, charged per approved session`],
-      ['Up to', `${lessons.maxDays} training days`],
+      ['Up to', countOf(lessons.maxDays, 'training day')],
       ...(sessions.length > 0
         ? [['Paid', `${formatCopper(paid)} in ${countOf(sessions.length, 'ledger line')}`] satisfies Fact]
         : []),

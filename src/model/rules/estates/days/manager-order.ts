@@ -1,4 +1,5 @@
 import { must, refuse } from '../../../base/refusal.ts'
+import { countOf } from '../../../base/text.ts'
 import type { EstateStaff } from '../../../records/estates/estate-staff.ts'
 import type { ManagerOrder } from '../../../records/estates/manager-order.ts'
 import { assertWithinBudget, type EstateDay, isActingManager, runsByItself, siteOf } from './estate-day.ts'
@@ -97,5 +98,5 @@ function report({ today: { operations, goods }, property }: Mandate): string {
   const stored = goods.at(property.id).reduce((sum, { quantity }) => sum + quantity, 0)
   const ongoing = operations.jobs.filter((job) => isHere(job) && isUnderWork(job)).length
   const staff = operations.staff.filter((member) => isHere(member) && member.status === 'active').length
-  return `${property.name}: ${stored} stored items; ${ongoing} ongoing projects; ${staff} active staff.`
+  return `${property.name}: ${countOf(stored, 'stored item')}; ${countOf(ongoing, 'ongoing project')}; ${staff} active staff.`
 }

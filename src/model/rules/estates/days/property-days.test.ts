@@ -34,7 +34,7 @@ const planks = { name: 'Planks', quantity: 4, unitCopper: 30, weight: 2 }
 
 describe('a project', () => {
   test.each<[string, Partial<PropertyJob>, number, Partial<PropertyJob>, number]>([
-    ['half a day at a time is free', ana(50), 1, { progress: 50, message: 'A barn: 0.5/1 labor days.' }, 0],
+    ['half a day at a time is free', ana(50), 1, { progress: 50, message: 'A barn: 0.5/1 labor day.' }, 0],
     ['is done on the second day, and rests on the third', ana(50), 3, { status: 'completed', completedDay: 2 }, 0],
     ['costs the price of its labor', { paidWorkers: 1 }, 2, { status: 'completed', completedDay: 1 }, 300],
     ['costs less where Ana helps', { paidWorkers: 1, ...ana(50) }, 1, { status: 'completed', paidCopper: 150 }, 150],
@@ -378,7 +378,7 @@ describe('a letter', () => {
       'a report',
       { kind: 'report' },
       { goods: [wood()] },
-      'Old mill: 8 stored items; 1 ongoing projects; 1 active staff.',
+      'Old mill: 8 stored items; 1 ongoing project; 1 active staff.',
     ],
     ['a project', { kind: 'project', jobId: 'barn', active: false }, {}, 'Barn: paused.'],
     [

@@ -1,5 +1,6 @@
 import { derivedId } from '../../../base/derived-id.ts'
 import { attempt, must, refuse } from '../../../base/refusal.ts'
+import { countOf } from '../../../base/text.ts'
 import type { EstateStaff } from '../../../records/estates/estate-staff.ts'
 import type { PropertyJob } from '../../../records/estates/property-job.ts'
 import type { RecipeStage } from '../../../records/estates/property-recipe.ts'
@@ -105,7 +106,7 @@ function work(today: EstateDay, job: PropertyJob, stage: RecipeStage): boolean {
   job.progress += done
   job.paidProgress += paid
   job.paidCopper += copper
-  job.message = `${stage.name}: ${job.progress / 100}/${stage.laborDays} labor days.`
+  job.message = `${stage.name}: ${job.progress / 100}/${countOf(stage.laborDays, 'labor day')}.`
   return true
 }
 

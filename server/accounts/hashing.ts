@@ -1,0 +1,26 @@
+import { AsyncLocalStorage } from 'node:async_hooks'
+import * as hashing from 'better-auth/crypto'
+import { FewAtATime } from '../few-at-a-time.ts'
+
+/**
+ * A hash takes a tenth of a second on one of the four threads on which answers are packed and files are read, too: half of
+ * them stay free. One network may try to sign in some hundred times in half an hour.
+ */
+const turns = new FewAtATime(2, 100)
+const hasTurn = new AsyncLocalStorage<true>()
+
+/** Answers somebody whose password or recovery key is hashed for it. Networks take turns, with all that this writes. */
+export function hashInTurn<T>(network: string, answer: () => Promise<T>): Promise<T> {
+  return turns.run(network, () => hasTurn.run(true, answer))
+}
+
+const inTurn = <T>(work: () => Promise<T>) => (hasTurn.getStore() ? work() : hashInTurn('', work))
+
+/** Hashes a password or a recovery key. */
+export function hashSecret(secret: string): Promise<string> {
+  return inTurn(() => hashing.hashPassword(secret))
+}
+
+export function verifySecret(hash: string, secret: string): Promise<boolean> {
+  return inTurn(() => hashing.verifyPassword({ hash, password: secret }))
+}

@@ -1,0 +1,97 @@
+import { IncomingMessage } from 'node:http'
+import { Readable } from 'node:stream'
+import type { HttpBindings } from '@hono/node-server'
+import type { Context } from 'hono'
+import { Refusal } from '#model/base/refusal.ts'
+
+/** The line's own end, where there is one: through the request's web stream, each piece would take ten times as long. */
+function incomingOf({ env }: Context): IncomingMessage | undefined {
+  const { incoming } = (env ?? {}) as Partial<HttpBindings>
+  return incoming instanceof IncomingMessage ? incoming : undefined
+}
+
+export interface ArrivingBody {
+  whole: Promise<void>
+  /** Takes no more of it. */
+  stop(reason: unknown): void
+}
+
+/** Reading a piece takes as long however short it is. Only who wants to keep a server busy sends so many crumbs. */
+const mostPieces = 1000
+const leastOfPiece = 100
+
+/** Hands over a body in the pieces in which it arrives. While one is still being looked at, the sender waits. */
+export function receiveBody(context: Context, take: (piece: Uint8Array) => Promise<void> | undefined): ArrivingBody {
+  const source = incomingOf(context) ?? Readable.from(context.req.raw.body ?? [])
+  const { promise: whole, resolve, reject } = Promise.withResolvers<void>()
+  let looking: Promise<void> | undefined
+  let [pieces, length] = [0, 0]
+  const stop = (reason: unknown) => {
+    source.off('data', add)
+    reject(reason)
+  }
+  const add = (piece: Uint8Array) => {
+    pieces += 1
+    length += piece.length
+    if (pieces > mostPieces && length < pieces * leastOfPiece) source.destroy()
+    try {
+      looking = take(piece)
+    } catch (error) {
+      return stop(error)
+    }
+    if (!looking) return
+    source.pause()
+    looking.then(() => source.resume(), stop)
+  }
+  const close = () => {
+    // A page that is left may have sent all of it before.
+    if (!('complete' in source && source.complete)) return stop(new Refusal('The connection broke off. Try again.'))
+    const rest = source.read() as Uint8Array | null
+    if (rest) add(rest)
+    resolve(looking)
+  }
+  source.on('data', add)
+  source.once('end', resolve)
+  source.once('error', close)
+  source.once('close', close)
+  if (source.destroyed) close()
+  return { whole, stop }
+}
+
+/** So much of what nobody wants is let go by, and for so long. */
+const mostDropped = 100_000_000
+const longest = 5 * 60_000
+const longestPause = 3000
+/** Less than this in such a time is a drip that never ends. */
+const leastAfterPause = 6000
+const betweenPieces = 5
+
+/**
+ * Lets the rest of a refused body go by. Browsers listen only when they have sent everything: of an answer before that,
+ * they know nothing but that the connection broke.
+ */
+export async function dropRest(context: Context): Promise<void> {
+  const source = incomingOf(context)
+  if (!source || context.req.method === 'GET' || source.readableEnded || source.destroyed) return
+  const { promise: over, resolve: end } = Promise.withResolvers<void>()
+  const timeout = setTimeout(end, longest)
+  const pause = setTimeout(end, longestPause)
+  let [dropped, sincePause] = [0, 0]
+  source.on('data', (piece: Uint8Array) => {
+    dropped += Math.max(piece.length, leastOfPiece)
+    sincePause += piece.length
+    if (dropped > mostDropped) return end()
+    // There is no hurry, and others have work for us.
+    source.pause()
+    setTimeout(() => source.resume(), betweenPieces)
+    if (sincePause < leastAfterPause) return
+    sincePause = 0
+    pause.refresh()
+  })
+  source.once('end', end)
+  source.once('close', end)
+  source.resume()
+  await over
+  clearTimeout(timeout)
+  clearTimeout(pause)
+}

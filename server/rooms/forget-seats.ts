@@ -1,0 +1,71 @@
+import type { Kysely, Transaction } from 'kysely'
+import type { Schema } from '../database/schema.ts'
+import type { Room, Seat } from './room.ts'
+
+/** The DM reads of the last ones who left. */
+const mostLeft = 50
+
+/**
+ * The room without seats that were left long ago and that nothing needs: somebody who joins and leaves all the time would
+ * leave thousands, and whatever happens in the room goes through them.
+ */
+export async function withoutIdleSeats(transaction: Transaction<Schema>, room: Room): Promise<Room> {
+  const left = room.seats.filter(({ role, status }) => role === 'player' && status !== 'seated')
+  if (left.length <= mostLeft) return room
+  // Who sat in an ended session may still read it, and whom the DM sent away stays away.
+  const readers = new Set(room.table.journal.reports?.flatMap(({ seatIds = [] }) => seatIds))
+  const isSentAway = ({ status, userId, invited }: Seat) =>
+    invited === 1 || (userId !== null && (status === 'kicked' || status === 'banned'))
+  const unneeded = left.slice(0, -mostLeft).filter((seat) => !readers.has(seat.id) && !isSentAway(seat))
+  if (unneeded.length === 0) return room
+  const unsent = await transaction
+    .selectFrom('unsentTurn')
+    .select('seatId')
+    .distinct()
+    .where(
+      'seatId',
+      'in',
+      unneeded.map(({ id }) => id),
+    )
+    .execute()
+  const idle = unneeded.filter(({ id, userId }) => userId === null || !unsent.some(({ seatId }) => seatId === id))
+  const ids = idle.map(({ id }) => id)
+  if (ids.length === 0) return room
+  await transaction.updateTable('seat').set({ status: 'forgotten' }).where('id', 'in', ids).execute()
+  return { ...room, seats: room.seats.filter((seat) => !idle.includes(seat)) }
+}
+
+/** Deletes a little of what such a seat leaves behind, and at last the seat. */
+export async function deleteForgottenSeat(db: Kysely<Schema>): Promise<boolean> {
+  const seat = await db
+    .selectFrom('seat')
+    .select(['id', 'code'])
+    .where('status', '=', 'forgotten')
+    .limit(1)
+    .executeTakeFirst()
+  if (!seat) return false
+  const { id: seatId, code } = seat
+  const most = 1000
+  const commands = await db
+    .selectFrom('commandReceipt')
+    .select('commandId')
+    .where('seatId', '=', seatId)
+    .limit(most)
+    .execute()
+  const batches = await db
+    .selectFrom('batchReceipt')
+    .select('batchId')
+    .where('seatId', '=', seatId)
+    .limit(most)
+    .execute()
+  const [commandIds, batchIds] = [commands.map(({ commandId }) => commandId), batches.map(({ batchId }) => batchId)]
+  if (commandIds.length > 0)
+    await db.deleteFrom('commandReceipt').where('code', '=', code).where('commandId', 'in', commandIds).execute()
+  if (batchIds.length > 0)
+    await db.deleteFrom('batchReceipt').where('seatId', '=', seatId).where('batchId', 'in', batchIds).execute()
+  if (commandIds.length + batchIds.length > 0) return true
+  await db.deleteFrom('seatDraft').where('seatId', '=', seatId).execute()
+  await db.deleteFrom('unsentTurn').where('seatId', '=', seatId).execute()
+  await db.deleteFrom('seat').where('id', '=', seatId).execute()
+  return true
+}

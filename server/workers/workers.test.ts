@@ -1,0 +1,35 @@
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join as joinPath } from 'node:path'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { campaign, purse } from '#model/testing/campaign.ts'
+import { host, join, read, send } from '../testing/play.ts'
+import { ServerProcess } from '../testing/server-process.ts'
+import { askThrough } from '../testing/test-server.ts'
+
+let folder = ''
+let running: ServerProcess
+const server = askThrough((path, init) => fetch(`${running.origin}${path}`, init))
+
+beforeAll(async () => {
+  folder = await mkdtemp(joinPath(tmpdir(), 'coinreckoner-'))
+  running = new ServerProcess({ DATA_DIR: folder })
+  await running.start()
+})
+afterAll(async () => {
+  await running.kill()
+  await rm(folder, { recursive: true })
+})
+
+test('a campaign with all the pictures that it may have reaches a worker whole, and its table plays on', async () => {
+  const portrait = (index: number) => `data:image/png;base64,${'A'.repeat(1_000_000 - 4 * index)}`
+  const purses = Array.from({ length: 50 }, (_, index) =>
+    purse({ id: `hero-${index}`, name: `Hero ${index}`, portrait: portrait(index) }),
+  )
+  const dm = await host(server, campaign({ purses }))
+  const player = await join(server, dm, 'hero-1')
+  await send(server, player, [{ kind: 'message', to: 'party', purseId: 'hero-1', text: 'Here we are.' }])
+  const { table } = await read(server, dm)
+  expect(table).toMatchObject({ notes: [{ text: 'Here we are.' }] })
+  expect((table as { purses: unknown[] }).purses).toHaveLength(50)
+})

@@ -1,0 +1,52 @@
+import { lazy, Suspense } from 'react'
+import { useLedgerState, useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { PlaySessions } from '#encounters/journal/play-sessions.tsx'
+import { formatCopper } from '#model/base/money/money-text.ts'
+import { combinedWealth } from '#model/rules/party/wealth.ts'
+import { RoomStatusLine } from '#shell/connection/room-status-line.tsx'
+import { FoldSection } from '#ui/controls/fold-section.tsx'
+import { treasuryPurses } from './accounts.ts'
+import { DeskActivity } from './activity.tsx'
+import { DeskTreasury } from './treasury.tsx'
+import './overview.css'
+
+const CampaignTools = lazy(async () => ({ default: (await import('./campaign-tools.tsx')).CampaignTools }))
+
+/** The campaign's money and what happened lately, folded into the DM's Desk. */
+export function DeskOverview() {
+  const { ready, fault } = useLedgerState()
+  const seat = useSeat()
+  const treasury = useLedgerValue((table) => {
+    const { coin, items, property } = combinedWealth(treasuryPurses(table, seat), table.holdings)
+    return `${formatCopper(coin)} in coins · ${formatCopper(items + property)} in holdings`
+  })
+  const loading = <p role="status">Loading…</p>
+  return (
+    <>
+      <RoomStatusLine />
+      {ready ? (
+        <>
+          <FoldSection title="Campaign treasury" hint={treasury}>
+            <DeskTreasury />
+          </FoldSection>
+          <FoldSection
+            title="Activity & balances"
+            hint="Recent transactions, review queue, account balances and messages."
+          >
+            <DeskActivity />
+          </FoldSection>
+        </>
+      ) : (
+        !fault && loading
+      )}
+      <div id="journal" className="scroll-mt-24">
+        <PlaySessions />
+      </div>
+      <FoldSection title="Campaign tools" hint="Display options, backups, and this campaign.">
+        <Suspense fallback={loading}>
+          <CampaignTools />
+        </Suspense>
+      </FoldSection>
+    </>
+  )
+}

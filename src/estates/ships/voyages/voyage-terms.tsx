@@ -1,0 +1,86 @@
+import { useState } from 'react'
+import { useLedgerValue } from '#ledger/use-ledger.ts'
+import type { Purse } from '#model/records/characters/purse.ts'
+import { readFleet } from '#model/records/fleet/fleet-state.ts'
+import type { Voyage } from '#model/records/fleet/voyage.ts'
+import { withRemedy } from '#model/rules/estates/remedies.ts'
+import { voyageShortages, wholeTravelCost } from '#model/rules/fleet/voyage-funds.ts'
+import { crewObstacle } from '#model/rules/fleet/voyage-readiness.ts'
+import { CoinNumberField } from '#ui/money/coin-number-field.tsx'
+import { TickBox } from '../../operations/form-fields.tsx'
+import './voyages.css'
+
+/**
+ * The voyage as the DM lets it go: with the fields for its budget, where that doesn't last, and for its crew, where nobody
+ * sails. Players can put only their own characters to work. A ship that stopped is offered what the rest of its way costs.
+ */
+export function useVoyageTerms(voyage: Voyage) {
+  const table = useLedgerValue((whole) => whole)
+  const [typed, setTyped] = useState<number>()
+  const [chosen, setChosen] = useState<readonly string[]>()
+  const fleet = readFleet(table?.journal.fleet)
+  const vessel = fleet.vessels.find(({ propertyId }) => propertyId === voyage.propertyId)
+  if (!table || !vessel) return { planned: voyage, field: undefined }
+  const cost = wholeTravelCost(vessel, voyage)
+  const isStopped = voyage.status === 'blocked'
+  const offered = isStopped ? Math.max(cost, voyage.budgetCopper) : voyage.budgetCopper
+  const lacksCrew = crewObstacle(table, vessel, voyage) !== ''
+  const aboard = table.purses.filter(({ id }) =>
+    fleet.aboard.some(({ purseId, propertyId }) => purseId === id && propertyId === voyage.propertyId),
+  )
+  const sails = ({ id }: Purse) => (chosen ?? voyage.crewPurseIds).includes(id)
+  const planned = {
+    ...voyage,
+    budgetCopper: typed ?? offered,
+    // Whoever went ashore since is no crew any more.
+    ...(lacksCrew && { crewPurseIds: aboard.filter(sails).map(({ id }) => id) }),
+  }
+  // One that stopped says itself why.
+  const unmanned = isStopped ? '' : crewObstacle(table, vessel, planned)
+  return {
+    planned,
+    field: (
+      <div className="voyage-terms">
+        {(isStopped || voyage.budgetCopper < cost) && (
+          <CoinNumberField label="Maximum travel budget (cp)" value={planned.budgetCopper} set={setTyped} />
+        )}
+        {lacksCrew && <VoyageCrew aboard={aboard} crew={planned.crewPurseIds} set={setChosen} />}
+        <VoyageShortages
+          sentences={[...voyageShortages(table, vessel, planned), ...(unmanned ? [withRemedy(unmanned)] : [])]}
+        />
+      </div>
+    ),
+  }
+}
+
+interface VoyageCrewProps {
+  aboard: readonly Purse[]
+  crew: readonly string[]
+  set: (crew: readonly string[]) => void
+}
+
+/** Who of those aboard sails the ship. */
+export function VoyageCrew({ aboard, crew, set }: VoyageCrewProps) {
+  if (aboard.length === 0) return null
+  return (
+    <div className="voyage-crew work-ticks">
+      {aboard.map(({ id, name }) => (
+        <TickBox
+          key={id}
+          label={`${name} works as sailing crew`}
+          checked={crew.includes(id)}
+          set={(sails) => set(sails ? [...crew, id] : crew.filter((crewId) => crewId !== id))}
+        />
+      ))}
+    </div>
+  )
+}
+
+/** What a voyage will run out of. */
+export function VoyageShortages({ sentences }: { sentences: readonly string[] }) {
+  return sentences.map((sentence) => (
+    <p key={sentence} className="voyage-short small" role="status">
+      {sentence}
+    </p>
+  ))
+}

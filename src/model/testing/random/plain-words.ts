@@ -1,0 +1,11 @@
+/** Ids of the random campaign: of its characters and ships, whose names are capitalized, and of whatever a command made. */
+const id = /(?<![\w/])(?:ana|ben|cleo|mira|gull|skiff|r\d+(?:-[\w-]+)?)(?![\w/-])/
+
+/** "1 days". Not of "2 + 1 days", nor of words that only end like many. */
+const oneAsMany = /(?<![\d.,:/–×-])1 (?!(?:across|always|as|gas|has|is|its|less|minus|plus|this|was)\b)[a-z]+s\b/
+
+/** What nobody should read in a text of the random campaign, if there is anything: an id, or one counted as many. */
+export function wordFault(text: string): string | undefined {
+  const [found] = id.exec(text) ?? oneAsMany.exec(text) ?? []
+  return found && `"${found}" in: ${text}`
+}

@@ -1,0 +1,300 @@
+import { toast } from 'sonner'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { tabletopProtocol } from '#contract/rooms/room-answers.ts'
+import type { ServerFunctions } from '#contract/server-functions.ts'
+import type { CampaignTable } from '#model/records/campaign-table.ts'
+import type { LedgerLine } from '#model/records/ledger/ledger-line.ts'
+import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
+import { emptyWorld } from '#model/records/world/world-state.ts'
+import { campaign, money, purse, stockLine } from '#model/testing/campaign.ts'
+import { readWhole, signUp } from '../../../server/testing/play.ts'
+import { startTestServer, type TestServer } from '../../../server/testing/test-server.ts'
+import { type Line, openWindow, type TestWindow } from '../testing/open-window.ts'
+
+/* Lines that die without a word, and answers that get lost after the room has done what it was asked for. */
+
+let server: TestServer
+beforeAll(async () => {
+  server = await startTestServer()
+})
+afterAll(() => server.close())
+
+type Parts = Parameters<Parameters<TestWindow['run']>[0]>[0]
+
+const party = [purse({ copper: 2000 }), purse({ id: 'ben', name: 'Ben' })]
+const stock = [stockLine({ id: 'torch', copper: 1, quantity: null })]
+
+async function openRoom(table = campaign({ purses: party, stock }), mode: 'live' | 'turns' = 'live') {
+  const dm = await openWindow(server.app, await signUp(server))
+  await dm.run(async ({ changeCampaign, setRoomMode }) => {
+    await changeCampaign(() => table)
+    await setRoomMode(mode)
+  })
+  return dm
+}
+
+async function seatAna(dm: TestWindow) {
+  const { code, inviteSession } = state(dm)
+  const player = await openWindow(server.app)
+  await player.run(({ joinRoom }) => joinRoom(`${code}.${inviteSession}`, { purseId: 'ana', name: 'Kim' }))
+  return player
+}
+
+const state = (window: TestWindow) => window.run(({ getRoomState }) => getRoomState())
+const tableOf = (window: TestWindow) => window.run(({ readCampaign }) => readCampaign())
+const buy = (window: TestWindow) =>
+  window.run(({ queueRoomCommand }) => queueRoomCommand({ kind: 'buy', stockId: 'torch', purseId: 'ana', quantity: 1 }))
+/** What the room has, whatever the devices show. */
+async function spent(dm: TestWindow) {
+  const seat = dm.run(({ roomCredentials }) => roomCredentials())
+  const { table } = await server.call('readCloudRoom', { ...seat, tabletopProtocol, unsectioned: true })
+  return 2000 - money(table as CampaignTable, 'ana')
+}
+
+/** Has the next request of that name suffer this, and tells when it does. */
+function strike(window: TestWindow, operation: string, line: Line): Promise<void> {
+  return new Promise((tell) => {
+    window.line = (asked) => {
+      if (!asked.startsWith(operation)) return 'up'
+      window.line = 'up'
+      tell()
+      return line
+    }
+  })
+}
+
+test('what is bought while another purchase gets no answer stands there at once, and outlives the page', async () => {
+  const dm = await openRoom()
+  const isSilent = strike(dm, 'submitCloudBatch', 'silent')
+  void buy(dm)
+  await isSilent
+  const start = Date.now()
+  for (const count of [2, 3]) {
+    expect(await buy(dm)).toMatchObject({ status: 'pending' })
+    expect([state(dm).pending, money(await tableOf(dm), 'ana')]).toEqual([count, 2000 - count])
+  }
+  expect(Date.now() - start).toBeLessThan(10_000)
+  dm.line = 'cut'
+  await dm.reload()
+  dm.line = 'up'
+  await dm.run(({ resumeRoomOnLoad }) => resumeRoomOnLoad())
+  await expect.poll(() => state(dm)).toMatchObject({ pending: 0, status: 'synced' })
+  expect(await spent(dm)).toBe(3)
+})
+
+test('what fails after the room’s answer is not said as its refusal', async () => {
+  const dm = await openRoom()
+  const ana = await seatAna(dm)
+  ana.run(({ stopRoomPolling }) => stopRoomPolling())
+  const image = `data:image/webp;base64,${'A'.repeat(1000)}`
+  const grid = { columns: 9, rows: 9, feetPerTile: 5, diagonal: 'equal', x: 0, y: 0, width: 1, height: 1 } as const
+  const coast = { id: 'coast', name: 'Coast', image, locationId: null, visible: true, anchors: [], markers: [], grid }
+  let isBought = false
+  ana.line = async (operation): Promise<Line> => {
+    if (operation === 'submitCloudBatch') {
+      await dm.run(({ queueDirectEdit }) =>
+        queueDirectEdit(({ draft }) => {
+          draft.journal.world = { ...emptyWorld(), maps: [coast] }
+        }),
+      )
+      isBought = true
+    }
+    if (!isBought) return 'up'
+    return operation.startsWith('/api/') ? 'cut' : operation === 'readCloudRoom' ? 'busy' : 'up'
+  }
+  expect(await buy(ana)).toMatchObject({ status: 'pending' })
+  expect(state(ana)).toMatchObject({ pending: 1, error: expect.stringMatching(/^Your change was saved, but/) })
+  ana.line = 'up'
+  await ana.run(({ submitPending }) => submitPending())
+  expect([state(ana).pending, money(await tableOf(ana), 'ana'), await spent(dm)]).toEqual([0, 1999, 1])
+})
+
+test('whoever waits long for an answer may go on, and hears of a refusal all the same', async () => {
+  const dm = await openRoom(campaign({ purses: party, stock: [stockLine({ id: 'torch', copper: 1, quantity: 1 })] }))
+  const ana = await seatAna(dm)
+  ana.line = async (operation): Promise<Line> => {
+    if (operation !== 'submitCloudBatch') return 'up'
+    await buy(dm)
+    await new Promise((done) => setTimeout(done, 2500))
+    return 'up'
+  }
+  expect(await buy(ana)).toMatchObject({ status: 'pending' })
+  const title = expect.stringMatching(/^The room refused an action.*Not enough stock/)
+  await expect.poll(() => toast.getToasts()).toMatchObject([{ title }])
+  toast.dismiss()
+  expect([state(ana).pending, await spent(dm)]).toEqual([0, 1])
+})
+
+test.each(['live', 'turns'] as const)('played %s, a message waits for the line as a purchase does', async (mode) => {
+  const dm = await openRoom(undefined, mode)
+  const ana = await seatAna(dm)
+  const say = (text: string) =>
+    ana.run(({ queueRoomCommand }) => queueRoomCommand({ kind: 'message', to: 'party', purseId: 'ana', text }))
+  for (const line of ['cut', 'fault', 'busy'] as const) {
+    ana.line = (operation) => (operation === 'submitCloudBatch' ? line : 'up')
+    expect(await say(line)).toMatchObject({ status: 'pending' })
+    expect((await tableOf(ana)).notes.map(({ text }) => text)).toContain(line)
+  }
+  ana.line = 'up'
+  await expect.poll(() => state(ana)).toMatchObject({ pending: 0, status: 'synced' })
+  const { notes } = await readWhole(
+    server,
+    dm.run(({ roomCredentials }) => roomCredentials()),
+  )
+  expect(notes.map(({ text }) => text).toSorted()).toEqual(['busy', 'cut', 'fault'])
+})
+
+const evenings = Array.from({ length: 30 }, (_, at): CampaignReport => {
+  const snapshot = JSON.stringify(campaign())
+  return { id: `evening-${at}`, name: `Evening ${at}`, at, snapshot }
+})
+
+test('a campaign comes home while its ended evenings are still on their way', async () => {
+  const dm = await openRoom(campaign({ purses: party, journal: { reports: evenings } }))
+  let sent = 0
+  dm.line = async (operation): Promise<Line> => {
+    if (operation === 'sendCloudSession') sent += 1
+    // Another evening is faster, if any still goes.
+    const before = sent
+    const isOver = Date.now() + 1500
+    while (operation === 'closeCloudRoom' && sent < before + 2 && Date.now() < isOver)
+      await new Promise((done) => setTimeout(done, 20))
+    return 'up'
+  }
+  await expect.poll(() => sent).toBeGreaterThan(1)
+  await dm.run(({ setRoomMode }) => setRoomMode('local'))
+  expect([state(dm).joined, sent < evenings.length]).toEqual([false, true])
+  expect((await tableOf(dm)).journal.reports).toHaveLength(evenings.length)
+})
+
+/*
+ * Everything that a page asks of a room
+ */
+
+/** A campaign so long that a device gets it in parts. */
+function longPlayed() {
+  const summary = 'Bought a torch, and told the merchant all about it. '.repeat(10)
+  const line = (at: number): LedgerLine => ({ id: `line-${at}`, purseId: 'ana', shopId: null, copper: 0, at, summary })
+  return campaign({ purses: party, stock, ledger: Array.from({ length: 1600 }, (_, at) => line(at)) })
+}
+
+interface Asker {
+  window: TestWindow
+  invitation: string
+}
+
+type Ask = (parts: Parts, asker: Asker) => unknown
+
+/** Asked by the DM of an open room, by a player who comes into it, or by a DM who puts a campaign online. */
+type Request = Ask | { guest: Ask } | { host: Ask }
+
+type Unasked =
+  | 'readCloudPushConfig'
+  | 'setCloudPushSubscription'
+  | 'readMapCombatPresentation'
+  // Nothing waits for these, and they have more time: the server asks somebody else.
+  | 'searchOpen5e'
+  | 'searchScopedOpen5e'
+
+const join: Ask = ({ joinRoom }, { invitation }) => joinRoom(invitation, { purseId: 'ana', name: 'Kim' })
+const host: Ask = ({ setRoomMode }) => setRoomMode('live')
+const media = { id: 'file', sha256: '0'.repeat(64), mime: 'image/png', width: 1, height: 1 } as const
+const side = { purseId: 'ana', copper: 0, items: [] }
+
+const requests: Record<Exclude<keyof ServerFunctions, Unasked> | '/api/room-image', Request> = {
+  createCloudRoom: { host },
+  lookupCloudRoom: { guest: ({ lookupRoom }, { invitation }) => lookupRoom(invitation) },
+  joinCloudRoom: { guest: join },
+  readCloudRoomSections: { guest: join },
+  readCloudRoomHistory: {
+    async guest(parts, asker) {
+      await join(parts, asker)
+      await parts.loadEarlierHistory('ledger')
+    },
+  },
+  readCloudRoom: ({ refreshRoom }) => refreshRoom(),
+  pollCloudRoom: ({ pollRoom }) => pollRoom(),
+  sendCloudSession: ({ pollRoom }) => pollRoom(),
+  giveUpCloudSessions: ({ giveUpSessions }) => giveUpSessions(),
+  readCloudRoomSize: ({ readRoomSize }) => readRoomSize(),
+  submitCloudBatch: ({ endTurn }) => endTurn(),
+  setCloudRoomMode: ({ setRoomMode }) => setRoomMode('turns'),
+  async renameCloudRoom(_, { window }) {
+    const campaigns = [{ id: 'main', name: 'Crypt of Ash', db: 'velto' }]
+    window.device.localStorage.setItem('velto.campaigns.v1', JSON.stringify(campaigns))
+    await window.reload()
+    await window.run(({ resumeRoomOnLoad }) => resumeRoomOnLoad())
+    await window.run(({ syncRoomName }) => syncRoomName())
+  },
+  skipCloudTurn: ({ skipTurn }) => skipTurn(),
+  actOnCloudSeat: ({ discardPendingOnServer }) => discardPendingOnServer(),
+  closeCloudRoom: ({ endSession }) => endSession(),
+  readCloudRolls: ({ watchTableRolls, roomCredentials }) => watchTableRolls(roomCredentials(), 1),
+  rollCampaignCharacter: ({ requestCampaignRoll }) => requestCampaignRoll({ log: true }),
+  requestCloudMapAssets: ({ loadMapAsset }) => loadMapAsset('coast', media),
+  readMapCombatOrder: ({ readCombatOrder }) => readCombatOrder('coast'),
+  quoteCloudNpcBarter: ({ requestNpcBarterQuote }) =>
+    requestNpcBarterQuote({ npcId: 'mira', purseId: 'ana', give: side, ask: side }),
+  requestCloudMapSignals: ({ requestMapSignals }) => requestMapSignals('coast'),
+  '/api/room-image': ({ fetchRoomImage, roomCredentials }) =>
+    fetchRoomImage(roomCredentials(), `/art/room-image-${'0'.repeat(64)}.webp`),
+}
+
+/** Who asks, and the DM of the same room. */
+async function openFor(request: Request): Promise<Asker & { dm: TestWindow }> {
+  if (typeof request === 'function') {
+    const reports = request === requests.sendCloudSession ? evenings : []
+    const dm = await openRoom(campaign({ purses: party, stock, journal: { reports } }))
+    return { dm, window: dm, invitation: '' }
+  }
+  if ('host' in request) {
+    const dm = await openWindow(server.app, await signUp(server))
+    await dm.run(({ changeCampaign }) => changeCampaign(() => campaign({ purses: party, stock })))
+    return { dm, window: dm, invitation: '' }
+  }
+  const dm = await openRoom(longPlayed())
+  const { code, inviteSession } = state(dm)
+  return { dm, window: await openWindow(server.app), invitation: `${code}.${inviteSession}` }
+}
+
+const outcome = (action: Promise<unknown>) =>
+  action.then(
+    () => 'arrives',
+    (error: Error) => `is told: ${error.message}`,
+  )
+
+/** Buys something while the answer to a request is missing, and says what came of that by the end. */
+async function buyAfter(name: string, request: Request, asker: Awaited<ReturnType<typeof openFor>>, line: Line) {
+  const { dm, window } = asker
+  const isStruck = strike(window, name, line)
+  const ask = typeof request === 'function' ? request : 'host' in request ? request.host : request.guest
+  const asked = outcome(window.run(async (parts) => ask(parts, asker)))
+  await isStruck
+  if (!state(window).joined) await asked
+  // Whoever isn't in the room by then tries again.
+  const enter = dm === window ? host : join
+  if (!state(window).joined) await window.run(async (parts) => enter(parts, asker))
+  const bought = await outcome(buy(window))
+  await asked
+  await window.run(({ submitPending }) => submitPending())
+  // In turns, it waits for the end of one.
+  if (state(window).pending > 0) await window.run(({ endTurn }) => endTurn())
+  const expected = bought === 'arrives' ? 1 : 0
+  const count = await spent(dm)
+  return count === expected ? bought : `${bought}, and counts ${count} times`
+}
+
+// Who has only just come, or ends the evening, is in another session by the time that the purchase is looked at.
+test.each(['silent', 'late', 'fault'] as const)(
+  'after any request whose answer is %s, what is bought next arrives once or is told',
+  async (line) => {
+    const rows: [string, Request, Awaited<ReturnType<typeof openFor>>][] = []
+    // One after the other: windows that load at the same moment would be one.
+    for (const [name, request] of Object.entries(requests)) rows.push([name, request, await openFor(request)])
+    const outcomes = await Promise.all(
+      rows.map(async ([name, request, asker]) => `${name} ${await buyAfter(name, request, asker, line)}`),
+    )
+    const told = /^(?:readCloudRoomSections|closeCloudRoom) is told: The campaign or seat changed .*\.$/
+    expect(outcomes.filter((each) => !each.endsWith(' arrives') && !told.test(each))).toEqual([])
+  },
+)

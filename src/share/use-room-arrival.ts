@@ -1,0 +1,24 @@
+import { useEffect, useState, useSyncExternalStore } from 'react'
+import { useRoomState } from '#ledger/use-room-state.ts'
+import { getOnlineStatus, subscribeOnlineStatus } from '#platform/online-status.ts'
+
+/** After this long, nobody waits for a room's first answer without seeing a way out. */
+const patience = 5000
+
+/** Whether the room has answered, is still waited for, or can't be reached. */
+export function useRoomArrival(): 'there' | 'coming' | 'away' {
+  const { joined, lastSync, error } = useRoomState()
+  const isOnline = useSyncExternalStore(subscribeOnlineStatus, getOnlineStatus)
+  const isComing = joined && lastSync === 0
+  const [isLate, setLate] = useState(false)
+  useEffect(() => {
+    if (!isComing) return undefined
+    const timer = setTimeout(setLate, patience, true)
+    return () => {
+      clearTimeout(timer)
+      setLate(false)
+    }
+  }, [isComing])
+  if (!isComing) return 'there'
+  return isLate || error || !isOnline ? 'away' : 'coming'
+}
