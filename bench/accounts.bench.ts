@@ -1,6 +1,6 @@
 import { blankCharacterSheet } from '#model/records/characters/blank-sheet.ts'
 import { startTestServer } from '../server/testing/test-server.ts'
-import { middleOf, ms, report } from './measure.ts'
+import { median, report, reportTime } from './measure.ts'
 
 /** How many people one server can sign in, and how many requests of theirs it can recognise. */
 const server = await startTestServer()
@@ -51,16 +51,12 @@ const sheet = {
 }
 for (let index = 0; index < 50; index += 1)
   await server.ask('sheets/save', { token, body: { sheet: { ...sheet, name: `Character ${index}` } } })
-const openings: number[] = []
-for (let time = 0; time < 9; time += 1) {
-  const start = performance.now()
+const opening = await median(9, async () => {
   const { answer } = await server.ask('sheets', { token })
   if (answer.characters.length !== 50) throw new Error('Characters are missing.')
-  openings.push(performance.now() - start)
-}
-const opening = middleOf(openings)
+})
 await server.close()
 
 report('sign-ins', signIns)
 report('session reads', reads)
-report('the server’s answer with 50 account characters', ms(opening))
+reportTime('the server’s answer with 50 account characters', opening)

@@ -4,7 +4,7 @@ import { emptyWorld } from '#model/records/world/world-state.ts'
 import { holding, purse } from '#model/testing/campaign.ts'
 import { largeCampaign } from '#model/testing/large-campaign.ts'
 import { openCampaignPage } from './campaign-page.ts'
-import { middleOf, ms, report } from './measure.ts'
+import { middleTime, reportTime } from './measure.ts'
 
 /** Haggling where 5,000 offers were made before, and 5,000 goods lie about. */
 const large = largeCampaign()
@@ -73,34 +73,26 @@ const { page, close } = await openCampaignPage({
 })
 
 /** From a key in a field until the frame that shows what came of it. */
-const perKey = async (field: string, shown: string) => {
-  const times = await page.evaluate(
-    async ([selector, place]) => {
-      const input = document.querySelector<HTMLInputElement>(selector)
-      // React hears only what is written past its own property.
-      const value = Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')
-      const all: number[] = []
-      for (let round = 0; round < 20; round += 1) {
+const perKey = async (field: string, shown: string) =>
+  middleTime(20, (round) =>
+    page.evaluate(
+      ([selector, place, text]) => {
+        const input = document.querySelector<HTMLInputElement>(selector)
         const before = document.querySelector(place)?.innerHTML
-        const start = performance.now()
-        value?.set?.call(input, String(310 + round * 12))
-        input?.dispatchEvent(new Event('input', { bubbles: true }))
-        while (document.querySelector(place)?.innerHTML === before) await new Promise(requestAnimationFrame)
-        await window.painted()
-        all.push(performance.now() - start)
-      }
-      return all
-    },
-    [field, shown] as const,
+        return window.pressed(
+          () => window.write(input, text),
+          () => document.querySelector(place)?.innerHTML !== before,
+        )
+      },
+      [field, shown, String(310 + round * 12)] as const,
+    ),
   )
-  return middleOf(times)
-}
 
 await page.goto('/features/npcs?npc=mira')
 await page.getByRole('group', { name: 'Your replies' }).getByText("I'd like to make you an offer.").click()
 await page.getByRole('button', { name: /^Lamp/ }).click()
 const odds = await perKey('input[aria-label^="Coins you give"]', '.talk-counter-head')
-report('a key in a coin field, until it shows its odds', ms(odds), odds < 50)
+reportTime('a key in a coin field, until it shows its odds', odds, 50)
 
 await page.goto('/features/trading')
 await page.getByRole('button', { name: 'New barter offer' }).click()
@@ -108,5 +100,5 @@ await page.getByRole('combobox', { name: 'Other participant' }).click()
 await page.getByRole('option', { name: 'Character 0', exact: true }).click()
 const bag = '[aria-label="Second side"] .barter-bag'
 const found = await perKey(`${bag} input[type=search]`, `${bag} .counter-lots`)
-report('a letter in the search of a tray', ms(found), found < 50)
+reportTime('a letter in the search of a tray', found, 50)
 await close()

@@ -7,7 +7,7 @@ import { randomBook } from '#platform/reading/testing/random-book.ts'
 import { photographed } from '../journeys/photographed.ts'
 import { openCampaignPage } from './campaign-page.ts'
 import { longestTask } from './longest-task.ts'
-import { ms, report } from './measure.ts'
+import { middleTime, reportTime } from './measure.ts'
 
 /** Whoever plays on while a long book is read into the library never waits for it. */
 const { page, close } = await openCampaignPage(campaign())
@@ -21,15 +21,16 @@ const folder = await mkdtemp(join(tmpdir(), 'coinreckoner-bench-'))
 const book = join(folder, 'long.pdf')
 await writeFile(book, await document.save())
 
-await page.goto('/books')
-const file = page.locator('input[type=file][accept*=pdf]')
-await file.waitFor({ state: 'attached' })
-const start = performance.now()
-const longest = await longestTask(page, async () => {
-  await file.setInputFiles(book)
-  await page.getByText('PDF added.').waitFor({ timeout: 300_000 })
+const longest = await middleTime(1, async () => {
+  await page.goto('about:blank')
+  await page.goto('/books')
+  const file = page.locator('input[type=file][accept*=pdf]')
+  await file.waitFor({ state: 'attached' })
+  return longestTask(page, async () => {
+    await file.setInputFiles(book)
+    await page.getByText('PDF added.').waitFor({ timeout: 300_000 })
+  })
 })
-report(`a book of ${document.getPageCount()} pages is read`, ms(performance.now() - start))
-report('the longest task of the page meanwhile', ms(longest), longest < 100)
+reportTime(`the longest task while a book of ${document.getPageCount()} pages is read`, longest, 100)
 await close()
 await rm(folder, { recursive: true })

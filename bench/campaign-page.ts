@@ -8,7 +8,7 @@ import { largeCampaign } from '#model/testing/large-campaign.ts'
 import { createDmAccount, moveIn, skipOpening } from '../journeys/dm-account.ts'
 import { startServer } from '../journeys/start-server.ts'
 import { withBusyMarket } from './busy-market.ts'
-import { definePainted } from './painted.ts'
+import { defineClock } from './clock.ts'
 
 /** A shop with more on its shelves than anybody scrolls through. */
 const warehouse = Array.from({ length: 10_000 }, (_, index) =>
@@ -29,7 +29,7 @@ export async function openCampaignPage(table: CampaignTable) {
   const page = await browser.newPage({ baseURL: server.site })
   await page.addInitScript(moveIn, await createDmAccount(server.site))
   await page.addInitScript(skipOpening)
-  await page.addInitScript(definePainted)
+  await page.addInitScript(defineClock)
 
   const openDesk = async () => {
     await page.getByRole('heading', { name: 'Information' }).waitFor({ timeout: 60_000 })

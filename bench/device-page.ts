@@ -1,6 +1,7 @@
 import { resolve } from 'node:path'
 import { chromium, type Page } from 'playwright-core'
 import { build } from 'vite'
+import { defineClock } from './clock.ts'
 
 /** A browser's device, whose windows hold only what one of the `pages/` puts into them, under that name. */
 export async function openDevice(file: string, name: string) {
@@ -20,6 +21,7 @@ export async function openDevice(file: string, name: string) {
 
   const browser = await chromium.launch({ executablePath: process.env.CHROMIUM })
   const device = await browser.newContext()
+  await device.addInitScript(defineClock)
   await device.route('**/*', (route) => route.fulfill({ contentType: 'text/html', body: '<!doctype html>' }))
   const openWindow = async (): Promise<Page> => {
     const opened = await device.newPage()

@@ -5,7 +5,7 @@ import { emptyDowntimeActivities, type TrainingRequest } from '#model/records/fi
 import { dm, purse } from '#model/testing/campaign.ts'
 import { largeCampaign } from '#model/testing/large-campaign.ts'
 import { openCampaignPage } from './campaign-page.ts'
-import { median, middleOf, ms, report } from './measure.ts'
+import { median, middleTime, reportTime } from './measure.ts'
 import type { CommandInput } from '#model/engine/vocabulary.ts'
 import { unchecked } from '#model/testing/unchecked.ts'
 
@@ -45,7 +45,7 @@ const downtimeActivities = { ...emptyDowntimeActivities(), windows, requests }
 const table: CampaignTable = deepFreeze({ ...large, purses, journal: { ...large.journal, downtimeActivities } })
 
 let current = table
-const purchase = median(50, (round) => {
+const purchase = await median(50, (round) => {
   const buy = {
     kind: 'buy',
     id: `buy-${round}`,
@@ -55,34 +55,36 @@ const purchase = median(50, (round) => {
   } satisfies CommandInput
   current = applyCommand(current, dm, buy)
 })
-report('a purchase after 300 approved downtimes', ms(purchase), purchase < 10)
+reportTime('a purchase after 300 approved downtimes', purchase, 10)
 
 const asked = { windowId: 'window-0', trainerId: 'purse-0', npcId: 'purse-40', category: 'martial', topic: 'Bows' }
-const training = median(50, (round) => {
+const training = await median(50, (round) => {
   const train = { kind: 'downtime-training' as const, id: `train-${round}`, ...asked, description: '', minutes: 1 }
   current = applyCommand(current, dm, unchecked(train))
 })
-report('a request for training among 2,000', ms(training), training < 50)
+reportTime('a request for training among 2,000', training, 50)
 
 const { page, close } = await openCampaignPage(table)
 try {
-  const times: number[] = []
-  for (let round = 0; round < 8; round += 1) {
-    const time = await page.evaluate(async () => {
+  const open = () =>
+    page.evaluate(() => {
       const links = Array.from(document.querySelectorAll('a'))
-      const start = performance.now()
-      links.find(({ textContent }) => textContent === 'Time & downtime')?.click()
-      while (!document.querySelector('#hourly-downtime article'))
-        await new Promise((done) => requestAnimationFrame(done))
-      await new Promise((done) => requestAnimationFrame(() => setTimeout(done)))
-      return performance.now() - start
+      return window.pressed(
+        () => links.find(({ textContent }) => textContent === 'Time & downtime')?.click(),
+        () => document.querySelector('#hourly-downtime article') !== null,
+      )
     })
-    // The first time, its scripts are still on their way.
-    if (round > 0) times.push(time)
+  const leave = async () => {
     await page.goBack()
     await page.getByRole('heading', { name: 'Information' }).waitFor()
   }
-  report('opening the downtime page', ms(middleOf(times)), middleOf(times) < 300)
+  // The first time, its scripts are still on their way.
+  await open()
+  const opening = await middleTime(7, async () => {
+    await leave()
+    return open()
+  })
+  reportTime('opening the downtime page', opening, 300)
 } finally {
   await close()
 }

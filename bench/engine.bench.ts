@@ -6,13 +6,13 @@ import { isFogRevealed } from '#model/rules/maps/fog.ts'
 import { dm } from '#model/testing/campaign.ts'
 import { campaignWithDungeon } from '#model/testing/large-dungeon.ts'
 import { largeCampaign } from '#model/testing/large-campaign.ts'
-import { median, ms, report } from './measure.ts'
+import { judged, median, report, reportTime } from './measure.ts'
 import { unchecked } from '#model/testing/unchecked.ts'
 
 /** Commands on years of play, beside the plain way: copy everything, change the copy, check everything. */
 const table = largeCampaign()
-const first = median(1, () => assertCampaign(table))
-const again = median(9, () => assertCampaign(table))
+const first = judged(await clock(() => assertCampaign(table)))
+const again = await median(9, () => assertCampaign(table))
 
 const commands = {
   buy: { stockId: 'stock-7', purseId: 'purse-3', quantity: 1 },
@@ -30,35 +30,35 @@ const commands = {
 let purchase = Number.NaN
 for (const [kind, fields] of Object.entries(commands)) {
   let current = applyCommand(table, dm, unchecked({ id: `warm-${kind}`, kind, ...fields }))
-  const time = median(100, (round) => {
+  const time = await median(100, (round) => {
     // Goods that are sold or given are gone; money commands go on in the campaign that they changed.
     const start = kind === 'sell' || kind === 'give' ? table : current
     current = applyCommand(start, dm, unchecked({ id: `${kind}-${round}`, kind, ...fields }))
   })
   if (kind === 'buy') purchase = time
-  report(`${kind} through the engine`, ms(time), time < 10)
+  reportTime(`${kind} through the engine`, time, 10)
 }
-const plain = median(9, () => {
+const plain = await median(9, () => {
   const copy = structuredClone(table)
   readJournal(copy.journal)
   assertCampaign(copy)
 })
 
-report('copying and checking the whole campaign', ms(plain))
+reportTime('copying and checking the whole campaign', plain)
 report('so many times quicker is a purchase', (plain / purchase).toFixed(0), plain / purchase >= 20)
-report('checking the whole campaign for the first time', ms(first))
-report('checking it again', ms(again))
+reportTime('checking the whole campaign for the first time', first)
+reportTime('checking it again', again)
 
 /** A token that moves among a thousand walls and five hundred patches of fog, on one of a hundred maps. */
 let dungeon = campaignWithDungeon(table)
-const step = median(100, (round) => {
+const step = await median(100, (round) => {
   const [column, after] = round % 2 ? [1, 0] : [0, 1]
   const moves = [{ tokenId: 'hero', before: { column, row: 0 }, after: { column: after, row: 0 } }]
   dungeon = applyCommand(dungeon, dm, { id: `step-${round}`, kind: 'map-token-move', mapId: 'dungeon', moves })
 })
-report('moving a token in a large dungeon', ms(step), step < 10)
+reportTime('moving a token in a large dungeon', step, 10)
 
 const { fog } = { ...readWorld(dungeon.journal.world).maps.at(-1)?.tabletop }
 const points = Array.from({ length: 1900 }, (_, index) => ({ x: (index % 44) / 44, y: Math.floor(index / 44) / 44 }))
-const looks = median(100, () => points.forEach((point) => fog && isFogRevealed(point, fog)))
-report('seeing which of 1,900 points are explored', ms(looks), looks < 6)
+const looks = await median(100, () => points.forEach((point) => fog && isFogRevealed(point, fog)))
+reportTime('seeing which of 1,900 points are explored', looks, 2)

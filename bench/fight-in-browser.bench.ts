@@ -6,8 +6,9 @@ import { newCustomEnemy } from '#model/records/encounters/combatant.ts'
 import { type Encounter, mostCombatants, newEncounter } from '#model/records/encounters/encounter.ts'
 import { createDmAccount, moveIn, skipOpening } from '../journeys/dm-account.ts'
 import { startServer } from '../journeys/start-server.ts'
-import { middleOf, ms, report } from './measure.ts'
-import { definePainted } from './painted.ts'
+import { defineClock } from './clock.ts'
+import { middleTime, reportTime } from './measure.ts'
+import { slowDown } from './slow-phone.ts'
 
 /** A battle as large as they get, on a phone: from the press until the new number is painted. */
 const combatants = Array.from({ length: mostCombatants }, (_, index) => ({
@@ -25,7 +26,7 @@ const browser = await chromium.launch({ executablePath: process.env.CHROMIUM })
 const page = await browser.newPage({ baseURL: server.site, viewport: { width: 360, height: 740 } })
 await page.addInitScript(moveIn, await createDmAccount(server.site))
 await page.addInitScript(skipOpening)
-await page.addInitScript(definePainted)
+await page.addInitScript(defineClock)
 await page.goto('/encounters')
 const buffer = Buffer.from(JSON.stringify(battle))
 const file = { name: 'battle.json', mimeType: 'application/json', buffer }
@@ -33,29 +34,24 @@ await page.getByLabel('Import encounter JSON').setInputFiles(file, { timeout: 60
 await page.getByRole('button', { name: 'Damage' }).waitFor()
 
 /** Presses a button many times, and waits each time until the page shows something else. */
-async function press(name: string, shown: string): Promise<number[]> {
-  return page.getByRole('button', { name }).evaluate(async (button, selector) => {
-    const times: number[] = []
-    const text = () => document.querySelector(selector)?.textContent
-    for (let round = 0; round < 40; round += 1) {
-      const before = text()
-      const start = performance.now()
-      ;(button as HTMLButtonElement).click()
-      while (text() === before) await new Promise(requestAnimationFrame)
-      await window.painted()
-      times.push(performance.now() - start)
+const press = async (name: string, shown: string) =>
+  middleTime(40, () =>
+    page.getByRole('button', { name }).evaluate(async (button: HTMLElement, selector) => {
       await new Promise((done) => setTimeout(done, 80))
-    }
-    return times
-  }, shown)
-}
+      const text = () => document.querySelector(selector)?.textContent
+      const before = text()
+      return window.pressed(
+        () => button.click(),
+        () => text() !== before,
+      )
+    }, shown),
+  )
 
-const blow = middleOf(await press('Damage', '.is-acting .combatant-hits'))
-report('a blow among 100 combatants, from the press to the paint', ms(blow), blow < 50)
-report('the next turn', ms(middleOf(await press('Next turn', '.battle-turns > p'))))
-const session = await page.context().newCDPSession(page)
-await session.send('Emulation.setCPUThrottlingRate', { rate: 4 })
-report('a blow on a device four times as slow', ms(middleOf(await press('Damage', '.is-acting .combatant-hits'))))
+const blow = () => press('Damage', '.is-acting .combatant-hits')
+reportTime('a blow among 100 combatants, from the press to the paint', await blow(), 50)
+reportTime('the next turn', await press('Next turn', '.battle-turns > p'))
+await slowDown(page)
+reportTime('a blow on a device four times as slow', await blow())
 
 await browser.close()
 await server.stop()

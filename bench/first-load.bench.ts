@@ -6,7 +6,8 @@ import { pageHeads, publicPageHeads } from '#contract/page-heads.ts'
 import { createDmAccount, moveIn } from '../journeys/dm-account.ts'
 import { startServer } from '../journeys/start-server.ts'
 import { phone } from '../journeys/travel.ts'
-import { middleOf, ms, report } from './measure.ts'
+import { defineClock } from './clock.ts'
+import { middleTime, report, reportTime } from './measure.ts'
 import { kB, onSlowPhone } from './slow-phone.ts'
 
 /** What a mid-range phone on a slow connection waits for, and how much script it loads (compressed). */
@@ -15,61 +16,71 @@ const server = await startServer(data)
 const dm = await createDmAccount(server.site)
 const browser = await chromium.launch({ executablePath: process.env.CHROMIUM })
 
-interface Visit {
-  opening: { time: number; bytes: number }
-  campaign: { time: number; bytes: number }
-  screens: { path: string; bytes: number }[]
-}
-
-async function visit(): Promise<Visit> {
+/** Opens the application on a new phone, up to the opening screen. */
+async function arrive() {
   const context = await browser.newContext({
     baseURL: server.site,
     viewport: phone,
     serviceWorkers: 'block',
   })
+  await context.addInitScript(defineClock)
   await context.addInitScript(moveIn, dm)
   const page = await context.newPage()
-  const { loaded, settled } = await onSlowPhone(page)
-  await page.goto('/?view=home', { waitUntil: 'commit' })
-  await page.locator('.velto-dawn').waitFor()
-  const opening = { time: await page.evaluate(() => performance.now()), bytes: loaded.scripts }
-
-  await settled()
-  const time = await page.evaluate(async () => {
-    const start = performance.now()
-    document.querySelector<HTMLElement>('.velto-dawn')?.click()
-    while (!document.querySelector('[aria-label="Waiting for you"] a')) await new Promise(requestAnimationFrame)
-    return performance.now() - start
+  await page.goto('about:blank')
+  const { loaded, settled, clockWork } = await onSlowPhone(page)
+  const time = await clockWork(async () => {
+    await page.goto('/?view=home', { waitUntil: 'commit' })
+    await page.locator('.velto-dawn').waitFor()
+    return page.evaluate(() => performance.now())
   })
-  const campaign = { time, bytes: loaded.scripts }
+  const bytes = loaded.scripts
 
-  await settled()
-  const screens: Visit['screens'] = []
-  const paths = Object.keys(pageHeads).filter((path) => !Object.hasOwn(publicPageHeads, path) && path !== '/')
-  for (const pattern of paths) {
-    const before = loaded.scripts
-    const path = pattern.replace('$feature', 'bank').replace(/\$\w+/, 'a1')
-    await page.evaluate((to) => {
-      window.history.pushState({}, '', to)
-      window.dispatchEvent(new PopStateEvent('popstate'))
-    }, path)
-    await page.getByRole('heading', { level: 1 }).waitFor()
+  const enter = async () => {
     await settled()
-    screens.push({ path, bytes: loaded.scripts - before })
+    return clockWork(() =>
+      page.evaluate(async () => {
+        const start = performance.now()
+        document.querySelector<HTMLElement>('.velto-dawn')?.click()
+        while (!document.querySelector('[aria-label="Waiting for you"] a')) await new Promise(requestAnimationFrame)
+        return performance.now() - start
+      }),
+    )
   }
-  await context.close()
-  return { opening, campaign, screens }
+  return { page, loaded, settled, time, bytes, enter, leave: () => context.close() }
 }
 
-const visits = [await visit(), await visit(), await visit()]
-const middle = (time: (visit: Visit) => number) => middleOf(visits.map(time))
-const [{ opening, campaign, screens }] = visits as [Visit]
-const openingTime = middle((each) => each.opening.time)
-const campaignTime = middle((each) => each.campaign.time)
-report('scripts until the opening screen can be used', kB(opening.bytes), opening.bytes < 150_000)
-report('the opening screen on a slow phone', ms(openingTime), openingTime < 2000)
-report('scripts until the first campaign screen', kB(campaign.bytes), campaign.bytes < 250_000)
-report('the first campaign screen, from the tap', ms(campaignTime), campaignTime < 900)
+const opening = await middleTime(3, async () => {
+  const { time, leave } = await arrive()
+  await leave()
+  return time
+})
+const entry = await middleTime(3, async () => {
+  const { enter, leave } = await arrive()
+  const time = await enter()
+  await leave()
+  return time
+})
+
+const { page, loaded, settled, bytes, enter, leave } = await arrive()
+await enter()
+const campaignBytes = loaded.scripts
+await settled()
+const screens: { path: string; bytes: number }[] = []
+const paths = Object.keys(pageHeads).filter((path) => !Object.hasOwn(publicPageHeads, path) && path !== '/')
+for (const pattern of paths) {
+  const before = loaded.scripts
+  const path = pattern.replace('$feature', 'bank').replace(/\$\w+/, 'a1')
+  await page.evaluate((to) => window.goTo(to), path)
+  await page.getByRole('heading', { level: 1 }).waitFor()
+  await settled()
+  screens.push({ path, bytes: loaded.scripts - before })
+}
+await leave()
+
+report('scripts until the opening screen can be used', kB(bytes), bytes < 150_000)
+reportTime('the opening screen on a slow phone', opening, 2000)
+report('scripts until the first campaign screen', kB(campaignBytes), campaignBytes < 230_000)
+reportTime('the first campaign screen, from the tap', entry, 800)
 const largest = screens.toSorted((a, b) => b.bytes - a.bytes)[0]
 if (largest) report(`the largest further screen: ${largest.path}`, kB(largest.bytes), largest.bytes < 80_000)
 

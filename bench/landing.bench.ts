@@ -1,10 +1,11 @@
 import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { chromium } from 'playwright-core'
+import { chromium, type Page } from 'playwright-core'
 import { startServer } from '../journeys/start-server.ts'
 import { phone } from '../journeys/travel.ts'
-import { middleOf, ms, report } from './measure.ts'
+import { defineClock, type Timing } from './clock.ts'
+import { middleTime, report, reportTime } from './measure.ts'
 import { kB, onSlowPhone } from './slow-phone.ts'
 
 /** What a first visitor waits for on a slow phone, from the plain address, and what the website's first page loads. */
@@ -26,33 +27,41 @@ function watchWords() {
   }).observe({ type: 'largest-contentful-paint', buffered: true })
 }
 
-async function visit() {
+const bytes: number[] = []
+const videos: string[] = []
+
+/** Opens the page on a new phone, and tells when what is waited for was there. */
+async function visit(see: (page: Page) => Promise<unknown>): Promise<Timing> {
   const context = await browser.newContext({ baseURL: server.site, viewport: phone })
   const page = await context.newPage()
-  const videos: string[] = []
   page.on('request', (request) => /\.(?:webm|mp4)$/.test(request.url()) && videos.push(request.url()))
+  await page.addInitScript(defineClock)
   await page.addInitScript(watchWords)
-  const { loaded, settled } = await onSlowPhone(page)
-  await page.goto('/', { waitUntil: 'commit' })
-  const time = Number(await (await page.waitForFunction(() => window.wordsPaintedAt)).jsonValue())
+  await page.goto('about:blank')
+  const { loaded, settled, clockWork } = await onSlowPhone(page)
+  const timing = await clockWork(async () => {
+    await page.goto('/', { waitUntil: 'commit' })
+    return Number(await see(page))
+  })
+  await settled()
+  await context.close()
+  bytes.push(loaded.all)
+  return timing
+}
+
+const readWords = async (page: Page) => (await page.waitForFunction(() => window.wordsPaintedAt)).jsonValue()
+const openMenu = async (page: Page) => {
+  await readWords(page)
   // Pressed as soon as it can be seen.
   await page.evaluate(() => document.querySelector<HTMLElement>('.site-menu-button')?.click())
   const menu = await page.waitForFunction(() => document.querySelector('nav[data-open=true]') && performance.now())
-  const answer = Number(await menu.jsonValue())
-  await settled()
-  await context.close()
-  return { time, answer, bytes: loaded.all, videos: videos.length }
+  return menu.jsonValue()
 }
-
-const visits = [await visit(), await visit(), await visit()]
-const time = middleOf(visits.map((each) => each.time))
-const answer = middleOf(visits.map((each) => each.answer))
-const bytes = Math.max(...visits.map((each) => each.bytes))
-const videos = Math.max(...visits.map((each) => each.videos))
-report('the landing page can be read on a slow phone', ms(time), time < 1500)
-report('its menu opens', ms(answer), answer < 3000)
-report('loaded before anybody scrolls', kB(bytes), bytes < 400_000)
-report('videos among it', String(videos), videos === 0)
+reportTime('the landing page can be read on a slow phone', await middleTime(3, () => visit(readWords)), 1500)
+reportTime('its menu opens', await middleTime(3, () => visit(openMenu)), 3000)
+const most = Math.max(...bytes)
+report('loaded before anybody scrolls', kB(most), most < 400_000)
+report('videos among it', String(videos.length), videos.length === 0)
 
 await browser.close()
 await server.stop()

@@ -1,6 +1,6 @@
 import { largeCampaign } from '#model/testing/large-campaign.ts'
 import { openCampaignPage } from './campaign-page.ts'
-import { ms, report } from './measure.ts'
+import { clockOn, middleTime, reportTime, slowestOf, timesOf } from './measure.ts'
 
 /** What somebody waits for who looks something up in ten thick books: after each key, until the answer is painted. */
 const { page, close } = await openCampaignPage(largeCampaign())
@@ -32,46 +32,49 @@ await page.evaluate(async () => {
   db.close()
 })
 
-await page.goto('/books')
 const field = page.getByRole('searchbox', { name: 'Search entries' })
 const found = page.getByRole('list', { name: 'Found entries' })
-await field.click()
-const begun = performance.now()
-await field.pressSequentially('dr')
-await found.getByRole('listitem').first().waitFor({ timeout: 60_000 })
-report('the first search, which reads 20,000 entries', ms(performance.now() - begun))
+const first = await middleTime(1, async () => {
+  await page.goto('about:blank')
+  await page.goto('/books')
+  await field.click()
+  return clockOn(page, async () => {
+    await field.pressSequentially('dr')
+    await found.getByRole('listitem').first().waitFor({ timeout: 60_000 })
+  })
+})
+reportTime('the first search, which reads 20,000 entries', first)
 
 /** From each key until what it found is painted: the typed words are marked there. */
-const waits = await page.evaluateHandle(() => {
-  const all: number[] = []
-  const answer = async ({ timeStamp }: Event) => {
-    const typed = () => document.querySelector<HTMLInputElement>('[type=search]')?.value.trim()
-    while (document.querySelector('mark')?.textContent !== typed()) await new Promise(requestAnimationFrame)
-    await window.painted()
-    all.push(performance.now() - timeStamp)
-  }
-  window.addEventListener('input', (event) => void answer(event))
-  return all
+const typed = ['dragon 1999', 'the toll'].flatMap((words) =>
+  Array.from({ length: words.length - 1 }, (_, index) => words.slice(0, index + 2)),
+)
+const keys = await timesOf(typed.length, async (round) => {
+  await page.waitForTimeout(250)
+  return field.evaluate(
+    (input: HTMLInputElement, text) => {
+      return window.pressed(
+        () => window.write(input, text),
+        () => document.querySelector('mark')?.textContent === text.trim(),
+      )
+    },
+    typed[round % typed.length] ?? '',
+  )
 })
-for (const words of ['dragon 1999', 'the toll'])
-  for (let length = 2; length <= words.length; length += 1) {
-    await field.fill(words.slice(0, length))
-    await page.waitForTimeout(250)
-  }
-const slowest = Math.max(...(await waits.jsonValue()))
-report('the slowest key of a search in 20,000 entries', ms(slowest), slowest < 50)
+reportTime('the slowest key of a search in 20,000 entries', slowestOf(keys), 50)
 
 await found.getByRole('link').first().click()
-const turned = await page.evaluate(async () => {
-  const link = () => document.querySelector<HTMLElement>('[rel="next"]')
-  while (!link()) await new Promise(requestAnimationFrame)
-  const title = () => document.querySelector('h1')?.textContent
-  const before = title()
-  const start = performance.now()
-  link()?.click()
-  while (title() === before || !link()) await new Promise(requestAnimationFrame)
-  await window.painted()
-  return performance.now() - start
-})
-report('the next entry of a book of 2,000', ms(turned), turned < 50)
+const turned = await middleTime(5, () =>
+  page.evaluate(async () => {
+    const link = () => document.querySelector<HTMLElement>('[rel="next"]')
+    while (!link()) await new Promise(requestAnimationFrame)
+    const title = () => document.querySelector('h1')?.textContent
+    const before = title()
+    return window.pressed(
+      () => link()?.click(),
+      () => title() !== before && link() !== null,
+    )
+  }),
+)
+reportTime('the next entry of a book of 2,000', turned, 50)
 await close()

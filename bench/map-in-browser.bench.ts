@@ -1,9 +1,8 @@
-import type { CDPSession } from 'playwright-core'
 import { mapRecordSchema } from '#model/records/world/map-record.ts'
 import { readWorld } from '#model/records/world/world-state.ts'
 import { campaign } from '#model/testing/campaign.ts'
 import { openCampaignPage } from './campaign-page.ts'
-import { ms, report } from './measure.ts'
+import { clockOn, middleTime, reportTime } from './measure.ts'
 
 /** A full map on a slow phone: what the page's own script takes of each frame while a finger moves. */
 
@@ -73,35 +72,44 @@ const [left, top] = [box.x + box.width / 2, box.y + box.height / 2]
 
 const devtools = await open.page.context().newCDPSession(open.page)
 await devtools.send('Performance.enable')
-await devtools.send('Emulation.setCPUThrottlingRate', { rate: 4 })
 
-async function scriptSeconds(session: CDPSession): Promise<number> {
-  const { metrics } = await session.send('Performance.getMetrics')
-  return metrics.find(({ name }) => name === 'ScriptDuration')?.value ?? Number.NaN
+async function scriptTime(): Promise<number> {
+  const { metrics } = await devtools.send('Performance.getMetrics')
+  return 1000 * (metrics.find(({ name }) => name === 'ScriptDuration')?.value ?? Number.NaN)
 }
 
-/** Script for each of a movement's frames; one event comes in each of them. */
-async function perFrame(what: string, most: number, move: (step: number) => Promise<unknown>) {
-  const frames = 120
+/**
+ * Script for each of a movement's frames; one event comes in each of them. The page isn't slowed down: whatever waits for
+ * the map to rest would begin between two frames. A slow phone takes four times as long.
+ */
+async function perFrame(what: string, move: (step: number) => Promise<unknown>) {
+  const frames = 60
   await move(0)
-  await open.page.waitForTimeout(300)
-  const before = await scriptSeconds(devtools)
-  for (let step = 1; step <= frames; step += 1) {
-    await move(step)
-    await open.page.evaluate(() => new Promise(requestAnimationFrame))
-  }
-  const each = ((await scriptSeconds(devtools)) - before) * (1000 / frames)
-  report(what, `${ms(each)} of script a frame`, each < most)
+  const time = await middleTime(3, async (round) => {
+    let time = 0
+    // What the map makes exact again once it rests isn't meant.
+    await open.page.waitForTimeout(300)
+    const { slowness } = await clockOn(open.page, async () => {
+      const before = await scriptTime()
+      for (let frame = 1; frame <= frames; frame += 1) {
+        await move((round * frames + frame) % 120)
+        await open.page.evaluate(() => new Promise(requestAnimationFrame))
+      }
+      time = (4 * ((await scriptTime()) - before)) / frames
+    })
+    return { time, wait: 0, slowness }
+  })
+  reportTime(`${what}, script a frame`, time, 4)
 }
 
 /** What the measuring itself takes. */
-await perFrame('nothing moves', 4, async () => {})
+await perFrame('nothing moves', async () => {})
 
 const mouse = open.page.mouse
 await mouse.move(left, top)
 await open.page.keyboard.press('v')
 await mouse.down()
-await perFrame('the map is moved', 4, (step) => mouse.move(left + (step % 60) * 3, top + (step % 40) * 3))
+await perFrame('the map is moved', (step) => mouse.move(left + (step % 60) * 3, top + (step % 40) * 3))
 await mouse.up()
 
 const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', apart: number) =>
@@ -110,7 +118,7 @@ const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', apart: number) =>
     touchPoints: type === 'touchEnd' ? [] : [-1, 1].map((side, id) => ({ x: left + side * apart, y: top, id })),
   })
 await touch('touchStart', 60)
-await perFrame('two fingers zoom', 4, (step) => touch('touchMove', 60 + Math.abs(60 - step) * 2))
+await perFrame('two fingers zoom', (step) => touch('touchMove', 60 + Math.abs(60 - step) * 2))
 await touch('touchEnd', 0)
 
 await open.page.keyboard.press('s')
@@ -120,12 +128,12 @@ const token = await open.page.getByRole('button', { name: 'Guard 99', exact: tru
 const [x, y] = [(token?.x ?? 0) + 20, (token?.y ?? 0) + 20]
 await mouse.move(x, y)
 await mouse.down()
-await perFrame('one of 200 tokens is dragged', 4, (step) => mouse.move(x + 8 + (step % 60) * 3, y + (step % 40) * 3))
+await perFrame('one of 200 tokens is dragged', (step) => mouse.move(x + 8 + (step % 60) * 3, y + (step % 40) * 3))
 await mouse.up()
 
 await open.page.keyboard.press('Shift+F')
 await mouse.move(left, top)
 await mouse.down()
-await perFrame('the fog brush paints', 4, (step) => mouse.move(left + (step % 60) * 3, top + (step % 40) * 3))
+await perFrame('the fog brush paints', (step) => mouse.move(left + (step % 60) * 3, top + (step % 40) * 3))
 await mouse.up()
 await open.close()

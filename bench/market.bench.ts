@@ -4,7 +4,7 @@ import { dm, player } from '#model/testing/campaign.ts'
 import { largeCampaign } from '#model/testing/large-campaign.ts'
 import { playerView } from '#model/view/player-view.ts'
 import { withBusyMarket } from './busy-market.ts'
-import { median, middleOf, ms, report } from './measure.ts'
+import { judged, middleTime, reportTime } from './measure.ts'
 import type { CommandInput } from '#model/engine/vocabulary.ts'
 
 /** What players see after each purchase, where hundreds of events and factions move prices and no merchant's purse shows. */
@@ -12,8 +12,8 @@ let table = deepFreeze(withBusyMarket(largeCampaign()))
 const seat = player('purse-3', 'purse-4', 'purse-5', 'purse-6', 'purse-7')
 const look = () => playerView(table, seat, { directory: true })
 
-report('what a player sees at first', ms(median(1, look)))
-const times = Array.from({ length: 60 }, (_, round) => {
+reportTime('what a player sees at first', judged(await clock(look)))
+const time = await middleTime(60, (round) => {
   const purchase = {
     id: `buy-${round}`,
     kind: 'buy',
@@ -22,9 +22,6 @@ const times = Array.from({ length: 60 }, (_, round) => {
     quantity: 1,
   } satisfies CommandInput
   table = applyCommand(table, dm, purchase)
-  const start = performance.now()
-  look()
-  return performance.now() - start
+  return clock(look)
 })
-const time = middleOf(times)
-report('what a player sees after a purchase', ms(time), time < 10)
+reportTime('what a player sees after a purchase', time, 10)

@@ -1,21 +1,34 @@
 import { openLargeCampaign } from './campaign-page.ts'
-import { ms, report } from './measure.ts'
+import { middleTime, reportTime, slowestOf, timesOf } from './measure.ts'
 
 /** How long somebody who searches years of play waits after each key, until the answer is painted. */
 const { page, close } = await openLargeCampaign()
 
-await page.keyboard.press('Control+k')
-await page.getByRole('combobox', { name: 'Search screens, records and actions' }).waitFor()
-const waits = await page.evaluateHandle(() => {
-  const all: number[] = []
-  const note = (start: number) => all.push(performance.now() - start)
-  const press = ({ timeStamp }: KeyboardEvent) => requestAnimationFrame(() => setTimeout(note, 0, timeStamp))
-  window.addEventListener('keydown', press, { capture: true })
-  return all
+const field = page.getByRole('combobox', { name: 'Search screens, records and actions' })
+const type = (text: string) =>
+  field.evaluate((input: HTMLInputElement, words) => {
+    const shown = () => document.querySelector('[role=listbox]')?.textContent
+    const before = shown()
+    return window.pressed(
+      () => window.write(input, words),
+      () => shown() !== before,
+    )
+  }, text)
+
+const first = await middleTime(3, async () => {
+  await page.reload()
+  await page.getByRole('heading', { name: 'Information' }).waitFor({ timeout: 60_000 })
+  await page.waitForTimeout(1000)
+  await page.keyboard.press('Control+k')
+  await field.waitFor()
+  return type('s')
 })
-await page.keyboard.type('item 49', { delay: 100 })
-const [first = Number.NaN, ...later] = await waits.jsonValue()
-const slowest = Math.max(...later)
-report('the first key of a search, which makes its index', ms(first), first < 50)
-report('the slowest of the later keys', ms(slowest), slowest < 50)
+reportTime('the first key of a search, which makes its index', first, 50)
+// Each finds something else, by which its answer is known.
+const later = ['it', 'sh', 'shop', 'char', 'item 4', 'item 49']
+const keys = await timesOf(later.length, async (round) => {
+  await page.waitForTimeout(100)
+  return type(later[round % later.length] ?? '')
+})
+reportTime('the slowest of the later keys', slowestOf(keys), 50)
 await close()

@@ -1,7 +1,8 @@
 import { campaignWithDungeon } from '#model/testing/large-dungeon.ts'
 import { campaign, purse } from '#model/testing/campaign.ts'
 import { openCampaignPage } from './campaign-page.ts'
-import { middleOf, ms, report } from './measure.ts'
+import { longestTask } from './longest-task.ts'
+import { clockOn, middleTime, reportTime } from './measure.ts'
 
 /** How long players wait for a full map of 4,096 pixels each way when the DM paints over it, and whether the DM notices. */
 
@@ -71,25 +72,23 @@ const paint = (round: number) =>
   }, round)
 
 await waitForPicture('bench')
-await page.evaluate(() => {
-  const tasks: number[] = []
-  Object.assign(window, { tasks })
-  new PerformanceObserver((list) => {
-    for (const { duration } of list.getEntries()) tasks.push(duration)
-  }).observe({ type: 'longtask' })
-})
-const times: number[] = []
-for (let round = 0; round < 7; round += 1) {
-  await page.waitForTimeout(1500)
-  const start = performance.now()
-  await paint(round)
-  await waitForPicture(`stroke-${round}`)
-  times.push(performance.now() - start)
-}
-const longest = await page.evaluate(() => Math.max(0, ...(window as unknown as { tasks: number[] }).tasks))
-await close()
-
+/** A picture is made so long after the last stroke. */
 const pause = 600
-const time = middleOf(times) - pause
-report('a fog stroke is in the stored picture, after the pause', ms(time), time < 3000)
-report('the longest task of the page meanwhile', ms(longest), longest < 100)
+let strokes = 0
+async function paintAndWait(): Promise<void> {
+  strokes += 1
+  await paint(strokes)
+  await waitForPicture(`stroke-${strokes}`)
+}
+const stroke = await middleTime(7, async () => {
+  await page.waitForTimeout(1500)
+  const timing = await clockOn(page, paintAndWait)
+  return { ...timing, time: timing.time - pause }
+})
+reportTime('a fog stroke is in the stored picture, after the pause', stroke, 3000)
+const longest = await middleTime(3, async () => {
+  await page.waitForTimeout(1500)
+  return longestTask(page, paintAndWait)
+})
+reportTime('the longest task of the page meanwhile', longest, 100)
+await close()

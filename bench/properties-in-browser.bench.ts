@@ -1,5 +1,5 @@
 import { longestTask } from './longest-task.ts'
-import { middleOf, ms, report } from './measure.ts'
+import { middleTime, reportTime } from './measure.ts'
 import { house, openYearOfEvenings } from './year-of-evenings.ts'
 
 /** Looking for a house among 500 with pictures, while sixty ended sessions are searched for what is owned already. */
@@ -42,69 +42,76 @@ console.log(`  500 houses with ${(size / 1_000_000).toFixed(0)} MB of pictures`)
 
 await page.goto('/features/properties?list=sale')
 await page.getByText('500 properties found').waitFor({ timeout: 120_000 })
-await page.goto('/features/properties?property=house')
-await page.getByRole('tab', { name: 'Deed' }).waitFor()
-// What the page loads behind its first part isn't meant.
-await page.waitForTimeout(3000)
-const reading = await longestTask(page, async () => {
-  await page.getByRole('tab', { name: 'Deed' }).click()
-  await page.getByText('Linked original property records · 60').waitFor({ timeout: 300_000 })
+const reading = await middleTime(1, async () => {
+  await page.goto('about:blank')
+  await page.goto('/features/properties?property=house')
+  await page.getByRole('tab', { name: 'Deed' }).waitFor()
+  // What the page loads behind its first part isn't meant.
+  await page.waitForTimeout(3000)
+  return longestTask(page, async () => {
+    await page.getByRole('tab', { name: 'Deed' }).click()
+    await page.getByText('Linked original property records · 60').waitFor({ timeout: 300_000 })
+  })
 })
-report('finding what was bought in all ended sessions, the longest task', ms(reading), reading < 100)
+reportTime('finding what was bought in all ended sessions, the longest task', reading, 100)
 
 const goTo = (path: string, until: string) =>
   page.evaluate(
-    async ([address, selector]) => {
-      const start = performance.now()
-      window.history.pushState({}, '', address)
-      window.dispatchEvent(new PopStateEvent('popstate'))
-      while (!document.querySelector(selector)) await new Promise((done) => setTimeout(done))
-      await new Promise(requestAnimationFrame)
-      return performance.now() - start
-    },
+    ([address, selector]) =>
+      window.pressed(
+        () => window.goTo(address),
+        () => document.querySelector(selector) !== null,
+      ),
     [path, until] as const,
   )
-await goTo('/party', '[role="tab"]')
-await page.waitForTimeout(2000)
-await page.requestGC()
-let opened = Number.NaN
-const opening = await longestTask(page, async () => {
-  opened = await goTo('/features/properties?list=sale', '.property-card')
-  await page.waitForTimeout(1000)
-})
-report('opening the property register', ms(opened), opened < 300)
-report('  its longest task', ms(opening), opening < 100)
+async function openRegister() {
+  await goTo('/party', '[role="tab"]')
+  await page.waitForTimeout(2000)
+  await page.requestGC()
+  return goTo('/features/properties?list=sale', '.property-card')
+}
+reportTime('opening the property register', await middleTime(3, openRegister), 300)
+const opening = await middleTime(3, () =>
+  longestTask(page, async () => {
+    await openRegister()
+    await page.waitForTimeout(1000)
+  }),
+)
+reportTime('  its longest task', opening, 100)
 
-let key = Number.NaN
-const searching = await longestTask(page, async () => {
-  const times = await page.evaluate(async () => {
-    const input = document.querySelector<HTMLInputElement>('.property-tools input[type=search]')
-    // React hears only what is written past its own property.
-    const value = Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')
-    const found = () => document.querySelector('.property-found')?.textContent
-    const all: number[] = []
-    for (const text of ['house 1', 'house 12', 'house 123', 'house 12', 'house 1', '', 'house 4', 'house 42', '']) {
+const texts = ['house 1', 'house 12', 'house 123', 'house 12', 'house 1', '', 'house 4', 'house 42', '']
+let letters = 0
+const search = () => {
+  letters += 1
+  return page.evaluate(
+    (text) => {
+      const input = document.querySelector<HTMLInputElement>('.property-tools input[type=search]')
+      const found = () => document.querySelector('.property-found')?.textContent
       const before = found()
-      const start = performance.now()
-      value?.set?.call(input, text)
-      input?.dispatchEvent(new Event('input', { bubbles: true }))
-      while (found() === before) await new Promise(requestAnimationFrame)
-      await window.painted()
-      all.push(performance.now() - start)
-    }
-    return all
-  })
-  key = middleOf(times)
-})
-report('a letter in its search', ms(key), key < 50)
-report('  its longest task', ms(searching), searching < 100)
+      return window.pressed(
+        () => window.write(input, text),
+        () => found() !== before,
+      )
+    },
+    texts[letters % texts.length] ?? '',
+  )
+}
+reportTime('a letter in its search', await middleTime(texts.length, search), 50)
+const searching = await middleTime(1, () =>
+  longestTask(page, async () => {
+    for (let letter = 0; letter < texts.length; letter += 1) await search()
+  }),
+)
+reportTime('  its longest task', searching, 100)
 
-const scrolling = await longestTask(page, async () => {
-  for (let step = 0; step < 20; step += 1) {
-    await page.mouse.wheel(0, 1500)
-    await page.waitForTimeout(100)
-  }
-})
-report('scrolling through the houses, the longest task', ms(scrolling), scrolling < 100)
+const scrolling = await middleTime(1, () =>
+  longestTask(page, async () => {
+    for (let step = 0; step < 20; step += 1) {
+      await page.mouse.wheel(0, 1500)
+      await page.waitForTimeout(100)
+    }
+  }),
+)
+reportTime('scrolling through the houses, the longest task', scrolling, 100)
 
 await close()

@@ -4,7 +4,7 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { dm, player, quest } from '#model/testing/campaign.ts'
 import { largeCampaign } from '#model/testing/large-campaign.ts'
 import { playerView } from '#model/view/player-view.ts'
-import { median, ms, report } from './measure.ts'
+import { judged, middleTime, reportTime, type Time } from './measure.ts'
 
 /** What a player sees after a purchase, where quests link receipts that lie in sessions ended long ago. */
 const large = largeCampaign()
@@ -19,7 +19,7 @@ const rewardLinks = Array.from({ length: 20 }, (_link, index) => {
 })
 const seat = player('purse-3', 'purse-4')
 
-function afterPurchase(links: typeof rewardLinks): { first: number; later: number } {
+async function afterPurchase(links: typeof rewardLinks): Promise<{ first: Time; later: Time }> {
   const quests = { quests: [quest({ audience: { kind: 'party' }, rewardLinks: links })] }
   let table: CampaignTable = deepFreeze({
     ...large,
@@ -27,9 +27,9 @@ function afterPurchase(links: typeof rewardLinks): { first: number; later: numbe
     journal: { ...journal, reports, quests },
   })
   const look = () => playerView(table, seat, { directory: true })
-  const first = median(1, look)
+  const first = judged(await clock(look))
   if (look().journal.quests?.quests[0]?.rewardLinks.length !== links.length) throw new Error('A receipt is missing.')
-  const times = Array.from({ length: 40 }, (_round, index) => {
+  const time = await middleTime(40, (index) => {
     table = applyCommand(table, dm, {
       kind: 'buy',
       id: `b${index}`,
@@ -37,16 +37,12 @@ function afterPurchase(links: typeof rewardLinks): { first: number; later: numbe
       purseId: 'purse-3',
       quantity: 1,
     })
-    return median(1, look)
+    return clock(look)
   })
-  return { first, later: times.toSorted((a, b) => a - b)[20] ?? Number.NaN }
+  return { first, later: time }
 }
 
-const without = afterPurchase([])
-const linked = afterPurchase(rewardLinks)
-report('reading 20 receipts from 60 ended sessions, once', ms(linked.first - without.first))
-report(
-  'what they add to a view after each purchase',
-  ms(linked.later - without.later),
-  linked.later - without.later < 5,
-)
+const without = await afterPurchase([])
+const linked = await afterPurchase(rewardLinks)
+reportTime('reading 20 receipts from 60 ended sessions, once', (linked.first - without.first) as Time)
+reportTime('what they add to a view after each purchase', (linked.later - without.later) as Time, 5)

@@ -1,5 +1,6 @@
+import type { Timing } from './clock.ts'
 import { longestTask } from './longest-task.ts'
-import { ms, report } from './measure.ts'
+import { judged, middleTime, reportTime } from './measure.ts'
 import { openYearOfEvenings } from './year-of-evenings.ts'
 
 /** The campaign's records after years of play: its 25,000 lines, and sixty ended sessions of 5 MB each. */
@@ -12,69 +13,77 @@ interface Step {
   /** A screen, or the beginning of a button's name. */
   goTo?: string
   press?: string
+  /** Of the ended sessions, those that are shown. */
+  choose?: string
   /** Finds what is there afterwards, and how many of it. */
   until: string
   count?: number
 }
 
 /** What one step takes, up to the painted result. */
-async function look(step: Step): Promise<number> {
-  return page.evaluate(async ({ goTo, press, until, count = 1 }) => {
-    const start = performance.now()
-    if (goTo) {
-      window.history.pushState({}, '', goTo)
-      window.dispatchEvent(new PopStateEvent('popstate'))
-    }
+const look = (step: Step) =>
+  page.evaluate(({ goTo, press, choose, until, count = 1 }) => {
     const buttons = Array.from(document.querySelectorAll<HTMLElement>('main button'))
-    if (press) buttons.find((button) => button.textContent.startsWith(press))?.click()
-    while (document.querySelectorAll(until).length < count) await new Promise((done) => setTimeout(done))
-    await new Promise(requestAnimationFrame)
-    return performance.now() - start
+    return window.pressed(
+      () => {
+        if (press) buttons.find((button) => button.textContent.startsWith(press))?.click()
+        const select = document.querySelector<HTMLSelectElement>('[aria-label="Report availability"]')
+        if (choose && select) {
+          select.value = choose
+          select.dispatchEvent(new Event('change', { bubbles: true }))
+        }
+        if (goTo) window.goTo(goTo)
+      },
+      () => document.querySelectorAll(until).length >= count,
+    )
   }, step)
-}
 
-await look({ goTo: '/party', until: '[role="tab"]' })
-await page.waitForTimeout(2000)
-const opened = await look({ goTo: '/features/reports', until: '.activity li' })
-report('opening the records', ms(opened), opened < 300)
-
-/** The other screens that tell of evenings; the second time, their files are there, as after a mouse was on the link. */
-const others = [
+/** The screens that tell of evenings; from the second time on, their files are there, as after a mouse was on the link. */
+const screens = [
+  ['the records', '/features/reports', '.activity li'],
   ['the journal', '/features/journal', '.book-page'],
   ['the clock', '/features/time', '.session-time'],
   ['the requests', '/features/bank', '#review-inbox'],
   ['the evenings', '/features/downtime', '[aria-label="Recorded sessions"] li'],
 ] as const
-for (const [name, goTo, until] of others) {
-  let time = 0
-  for (let visit = 0; visit < 2; visit += 1) {
+for (const [name, goTo, until] of screens) {
+  const open = async () => {
     await look({ goTo: '/party', until: '[role="tab"]' })
     await page.waitForTimeout(1000)
-    time = await look({ goTo, until })
+    return look({ goTo, until })
   }
-  report(`opening ${name}`, ms(time), time < 300)
+  await open()
+  reportTime(`opening ${name}`, await middleTime(3, open), 300)
 }
-await look({ goTo: '/features/reports', until: '.activity li' })
 
-/** Tells how long a step takes, and that the page goes on answering meanwhile. */
-async function reportStep(what: string, step: Step, most = Infinity): Promise<void> {
-  let time = 0
-  const longest = await longestTask(page, async () => {
-    time = await look(step)
+/**
+ * Tells how long the last of some steps takes in a page that has read no ended session yet, and that it goes on answering
+ * meanwhile.
+ */
+async function reportStep(what: string, [step, ...before]: [Step, ...Step[]], most?: number): Promise<void> {
+  let timing: Timing | undefined
+  const longest = await middleTime(1, async () => {
+    await page.goto('about:blank')
+    await page.goto('/features/reports')
+    await page.getByText(/of [\d]+ records/).waitFor({ timeout: 120_000 })
+    for (const earlier of before.toReversed()) await look(earlier)
+    // What opening the campaign left in memory is cleared away before, or it would count here.
+    await page.requestGC()
+    return longestTask(page, async () => {
+      timing = await look(step)
+    })
   })
-  report(what, ms(time), time < most)
-  report('  its longest task', ms(longest), longest < 100)
+  if (timing) reportTime(what, judged(timing), most)
+  reportTime('  its longest task', longest, 100)
 }
 
-// What opening the campaign left in memory is cleared away before, or it would count here.
-await page.requestGC()
-await reportStep('opening the list of ended sessions', { press: 'Archived session', until: '.records-report' }, 300)
-await page.getByLabel('Report availability').selectOption('readable')
-await reportStep('reading all of them', { until: '.records-report', count: 60 })
-await reportStep('opening the report of one', { press: 'Read session', until: '[role=dialog] .activity li' })
-await page.keyboard.press('Escape')
+const list: Step = { press: 'Archived session', until: '.records-report' }
+const all: Step = { choose: 'readable', until: '.records-report', count: 60 }
+const one: Step = { press: 'Read session', until: '[role=dialog] .activity li' }
+await reportStep('opening the list of ended sessions', [list], 300)
+await reportStep('reading all of them', [all, list])
+await reportStep('opening the report of one', [one, all, list])
 
-const download = page.waitForEvent('download', { timeout: 0 })
-await reportStep('the whole money history as a file', { press: 'Download CSV', until: '[data-sonner-toast]' })
-await (await download).cancel()
+page.on('download', (download) => void download.cancel())
+await reportStep('the whole money history as a file', [{ press: 'Download CSV', until: '[data-sonner-toast]' }])
 await close()

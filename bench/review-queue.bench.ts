@@ -4,7 +4,7 @@ import { dm } from '#model/testing/campaign.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { largeCampaign } from '#model/testing/large-campaign.ts'
 import { deepFreeze } from '#model/base/frozen.ts'
-import { middleOf, ms, report } from './measure.ts'
+import { middleTime, reportTime } from './measure.ts'
 import type { CommandInput } from '#model/engine/vocabulary.ts'
 
 /** What waits for the DM, worked out anew after every purchase, among years of decided requests. */
@@ -18,7 +18,7 @@ const requests = Array.from({ length: 2010 }, (_, index) => ({
 let table: CampaignTable = deepFreeze({ ...large, journal: { ...large.journal, requests } })
 buildReviewQueue(table)
 
-const times = Array.from({ length: 100 }, (_, round) => {
+const time = await middleTime(100, (round) => {
   const purchase = {
     id: `buy-${round}`,
     kind: 'buy',
@@ -27,9 +27,6 @@ const times = Array.from({ length: 100 }, (_, round) => {
     quantity: 1,
   } satisfies CommandInput
   table = applyCommand(table, dm, purchase)
-  const start = performance.now()
-  buildReviewQueue(table)
-  return performance.now() - start
+  return clock(() => buildReviewQueue(table))
 })
-const time = middleOf(times)
-report('the review queue after a purchase', ms(time), time < 1)
+reportTime('the review queue after a purchase', time, 1)

@@ -5,7 +5,7 @@ import { largeCampaign } from '#model/testing/large-campaign.ts'
 import { readSettings } from '../server/settings.ts'
 import { HeldSections, host, join, read, send } from '../server/testing/play.ts'
 import { startTestServer } from '../server/testing/test-server.ts'
-import { middleOf, ms, report } from './measure.ts'
+import { judged, median, middleOf, report, reportTime, type Time } from './measure.ts'
 
 /** What a purchase in a large campaign costs the database and the other seats, and what it costs that nothing happens. */
 const rounds = 20
@@ -17,15 +17,14 @@ const [buyer, other] = [await join(server, dm, 'purse-3'), await join(server, dm
 
 const file = readSettings(server.settings).databaseUrl.replace('file:', '')
 const log = new Sqlite(file)
-const times: number[] = []
+const times: Time[] = []
 const written: number[] = []
 const sent: number[] = []
 const held = new HeldSections()
 for (let round = 0; round <= rounds; round += 1) {
   log.pragma('wal_checkpoint(TRUNCATE)')
-  const start = performance.now()
-  await send(server, buyer, [{ kind: 'buy', stockId: `stock-${round}`, purseId: 'purse-3', quantity: 1 }])
-  times.push(performance.now() - start)
+  const purchase = { kind: 'buy', stockId: `stock-${round}`, purseId: 'purse-3', quantity: 1 }
+  times.push(judged(await clock(() => send(server, buyer, [purchase]))))
   written.push((await stat(`${file}-wal`)).size)
 
   const seen = { ...other, viewSections: held.hashes }
@@ -41,31 +40,22 @@ log.close()
 
 const { revision, seatId } = await read(server, other)
 const poll = { ...other, knownRevision: revision, knownSeatId: seatId, viewSections: held.hashes }
-async function time(question: object): Promise<number> {
-  const start = performance.now()
-  const ask = { method: 'POST', body: JSON.stringify({ data: question }) }
-  await (await server.app.request(serverFunctionPath('pollCloudRoom'), ask)).text()
-  return performance.now() - start
-}
-const polls: number[] = []
-const refusals: number[] = []
-for (let round = 0; round < 200; round += 1) {
-  polls.push(await time(poll))
-  // A page of another version is turned away before anything is read.
-  refusals.push(await time({ ...poll, tabletopProtocol: 1 }))
-}
+const timeOf = (question: object) =>
+  median(200, async () => {
+    const ask = { method: 'POST', body: JSON.stringify({ data: question }) }
+    await (await server.app.request(serverFunctionPath('pollCloudRoom'), ask)).text()
+  })
+const unchanged = await timeOf(poll)
+// A page of another version is turned away before anything is read.
+const refusal = await timeOf({ ...poll, tabletopProtocol: 1 })
 await server.close()
 
 // The first purchase opens the campaign, and the first answer is the whole of it.
-const [purchase, bytesWritten, bytesSent] = [times, written, sent].map((list) => middleOf(list.slice(1))) as [
-  number,
-  number,
-  number,
-]
+const [bytesWritten, bytesSent] = [middleOf(written.slice(1)), middleOf(sent.slice(1))]
 const kilobytes = (bytes: number) => `${(bytes / 1000).toFixed(0)} kB`
-report('a purchase', ms(purchase))
+reportTime('a purchase', middleOf(times.slice(1)))
 report('a purchase writes', kilobytes(bytesWritten), bytesWritten < 100_000)
 report('a purchase sends another seat', kilobytes(bytesSent), bytesSent < 20_000)
-report('an unchanged room', ms(middleOf(polls)))
-const ratio = middleOf(polls) / middleOf(refusals)
+reportTime('an unchanged room', unchanged)
+const ratio = unchanged / refusal
 report('so many times an answer that reads nothing', ratio.toFixed(1), ratio <= 3)

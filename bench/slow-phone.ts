@@ -1,10 +1,24 @@
-import type { Page } from 'playwright-core'
+import type { CDPSession, Page } from 'playwright-core'
+import type { Timing } from './clock.ts'
 
 export const kB = (bytes: number) => `${(bytes / 1000).toFixed(0)} kB`
 
+/** Makes the page as slow as one on a mid-range phone, and tells its clock. */
+export async function slowDown(page: Page): Promise<CDPSession> {
+  const device = await page.context().newCDPSession(page)
+  const rate = 4
+  const tellClock = (times: number) => {
+    window.throttled = times
+  }
+  await page.addInitScript(tellClock, rate)
+  await page.evaluate(tellClock, rate)
+  await device.send('Emulation.setCPUThrottlingRate', { rate })
+  return device
+}
+
 /** Makes the page one on a mid-range phone with a slow connection, and counts what it loads (compressed). */
 export async function onSlowPhone(page: Page) {
-  const device = await page.context().newCDPSession(page)
+  const device = await slowDown(page)
   await device.send('Network.enable')
   const bytesPerSecond = 1_600_000 / 8
   await device.send('Network.emulateNetworkConditions', {
@@ -13,7 +27,6 @@ export async function onSlowPhone(page: Page) {
     downloadThroughput: bytesPerSecond,
     uploadThroughput: bytesPerSecond,
   })
-  await device.send('Emulation.setCPUThrottlingRate', { rate: 4 })
   const scripts = new Set<string>()
   const underWay = new Set<string>()
   const loaded = { scripts: 0, all: 0 }
@@ -32,5 +45,19 @@ export async function onSlowPhone(page: Page) {
       await page.evaluate(() => new Promise((done) => requestIdleCallback(done, { timeout: 1000 })))
     }
   }
-  return { loaded, settled }
+
+  await device.send('Performance.enable')
+  const busy = async () => {
+    const { metrics } = await device.send('Performance.getMetrics')
+    return 1000 * (metrics.find(({ name }) => name === 'TaskDuration')?.value ?? Number.NaN)
+  }
+  /** Times what somebody waits for. Only the page's own work depends on the machine: the rest is the network's. */
+  const clockWork = async (run: () => Promise<number>): Promise<Timing> => {
+    const before = await page.evaluate(() => slowness())
+    const busyBefore = await busy()
+    const time = await run()
+    const work = (await busy()) - busyBefore
+    return { time, wait: Math.max(0, time - work), slowness: [before, await page.evaluate(() => slowness())] }
+  }
+  return { loaded, settled, clockWork }
 }

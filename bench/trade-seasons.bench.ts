@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core'
+import type { Timing } from './clock.ts'
 import { openDevice } from './device-page.ts'
-import { middleOf, ms, report } from './measure.ts'
+import { clockOn, middleOf, middleTime, report, reportTime, type Time, timesOf } from './measure.ts'
 
 /** Twenty exchanges of sixty goods, twenty seasons and a thousand trades later. */
 const device = await openDevice('trade-seasons.ts', 'trading')
@@ -11,7 +12,7 @@ for (const opened of [page, without]) await opened.evaluate(() => window.trading
 await without.evaluate(() => window.trading.forgetSeasons())
 
 /** What the page has to do for it, each time in a window that knows nothing of the campaign yet. */
-async function opening(openWindow: () => Promise<Page>): Promise<number> {
+async function opening(openWindow: () => Promise<Page>): Promise<Timing> {
   const fresh = await openWindow()
   const devtools = await fresh.context().newCDPSession(fresh)
   // The time of the page's own thread: a tenth more is less than what other programs make of the clock.
@@ -20,30 +21,39 @@ async function opening(openWindow: () => Promise<Page>): Promise<number> {
     const { metrics } = await devtools.send('Performance.getMetrics')
     return 1000 * (metrics.find(({ name }) => name === 'TaskDuration')?.value ?? Number.NaN)
   }
-  const before = await worked()
-  await fresh.evaluate(() => window.trading.open())
-  const time = (await worked()) - before
+  let time = 0
+  const { slowness } = await clockOn(fresh, async () => {
+    const before = await worked()
+    await fresh.evaluate(() => window.trading.read())
+    time = (await worked()) - before
+  })
   await fresh.close()
-  return time
+  return { time, wait: 0, slowness }
 }
 
 // In turns, so that both have the same moments of the machine, and before trades leave one database with more to read.
-const [openings, shorter]: [number[], number[]] = [[], []]
+const [openings, shorter]: [Time[], Time[]] = [[], []]
 for (let round = 0; round < 15; round += 1) {
-  openings.push(await opening(device.openWindow))
-  shorter.push(await opening(other.openWindow))
+  openings.push(...(await timesOf(1, () => opening(device.openWindow))))
+  shorter.push(...(await timesOf(1, () => opening(other.openWindow))))
 }
 const [whole, plain] = [middleOf(openings), middleOf(shorter)]
-report('opening the campaign without its seasons', ms(plain))
-report('opening it with them', ms(whole), whole < plain * 1.1)
+reportTime('opening the campaign without its seasons', plain)
+reportTime('opening it with them', whole)
+report('so many times as long', (whole / plain).toFixed(2), whole < plain * 1.1)
 
-const trades: number[] = []
-for (let round = 0; round < 41; round += 1) {
-  trades.push(await page.evaluate((n) => window.trading.trade(n), round))
+const trade = await middleTime(41, async (round) => {
   await page.waitForTimeout(20)
-}
-const trade = middleOf(trades)
-report('a trade, until it is written', ms(trade), trade < 25)
-report('reading what goods cost in all seasons', ms(await page.evaluate(() => window.trading.readPrices())))
-report('reading all seasons whole', ms(await page.evaluate(() => window.trading.readSeasons())))
+  return page.evaluate((nth) => window.trading.trade(nth), round)
+})
+reportTime('a trade, until it is written', trade, 25)
+const first = (name: 'readPrices' | 'readSeasons') =>
+  middleTime(1, async () => {
+    const fresh = await device.openWindow()
+    const time = await fresh.evaluate((what) => window.trading[what](), name)
+    await fresh.close()
+    return time
+  })
+reportTime('reading what goods cost in all seasons', await first('readPrices'))
+reportTime('reading all seasons whole', await first('readSeasons'))
 await Promise.all([device.close(), other.close()])

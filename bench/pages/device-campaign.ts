@@ -4,6 +4,7 @@ import { largeCampaign } from '#model/testing/large-campaign.ts'
 import { newCustomEnemy } from '#model/records/encounters/combatant.ts'
 import { newEncounter } from '#model/records/encounters/encounter.ts'
 import { deviceEncounterRequest } from '#storage/ops/device-encounters.ts'
+import type { Timing } from '../clock.ts'
 
 /** What the bench calls inside the browser. */
 const measured = {
@@ -12,27 +13,25 @@ const measured = {
   },
 
   /** From the call to the committed transaction. */
-  async purchase(round: number): Promise<number> {
-    const start = performance.now()
-    await runDeviceCommand({
-      id: `purchase-${round}`,
-      kind: 'buy',
-      stockId: `stock-${round}`,
-      purseId: 'purse-1',
-      quantity: 1,
-    })
-    return performance.now() - start
+  async purchase(round: number): Promise<Timing> {
+    return clock(() =>
+      runDeviceCommand({
+        id: `purchase-${round}`,
+        kind: 'buy',
+        stockId: `stock-${round}`,
+        purseId: 'purse-1',
+        quantity: 1,
+      }),
+    )
   },
 
   /** How long a window needs to know what another one changed. */
-  async read(): Promise<number> {
-    const start = performance.now()
-    await readCampaign()
-    return performance.now() - start
+  async read(): Promise<Timing> {
+    return clock(() => readCampaign())
   },
 
   /** A command that only adds to the campaign's history. */
-  async historyLine(round: number): Promise<number> {
+  async historyLine(round: number): Promise<Timing> {
     const { purses } = await readCampaign()
     const coins = purses.find(({ id }) => id === 'purse-2')?.coins
     if (!coins) throw new Error('The purse is missing.')
@@ -40,9 +39,9 @@ const measured = {
       round % 2 === 0
         ? { ...coins, pp: coins.pp + 1, gp: coins.gp - 10 }
         : { ...coins, pp: coins.pp - 1, gp: coins.gp + 10 }
-    const start = performance.now()
-    await runDeviceCommand({ id: `change-${round}`, kind: 'coin-exchange', purseId: 'purse-2', before: coins, after })
-    return performance.now() - start
+    return clock(() =>
+      runDeviceCommand({ id: `change-${round}`, kind: 'coin-exchange', purseId: 'purse-2', before: coins, after }),
+    )
   },
 
   /** As a DM leaves them behind over the years: dozens of enemies, each with its long notes. */
@@ -54,11 +53,11 @@ const measured = {
       await deviceEncounterRequest('encounters/create', { code: 'device', id: `local-${index}`, encounter })
   },
 
-  async encounterRoll(round: number): Promise<number> {
-    const start = performance.now()
+  async encounterRoll(round: number): Promise<Timing> {
     const requestKey = `a-roll-in-round-${round}`
-    await deviceEncounterRequest('encounters/roll', { id: 'local-7', revision: 0, requestKey, formula: '1d20' })
-    return performance.now() - start
+    return clock(() =>
+      deviceEncounterRequest('encounters/roll', { id: 'local-7', revision: 0, requestKey, formula: '1d20' }),
+    )
   },
 }
 

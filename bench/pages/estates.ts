@@ -1,6 +1,7 @@
 import { changeCampaign } from '#storage/db/change-table.ts'
 import { runDeviceCommand } from '#storage/ops/run-command.ts'
 import { busyEstates, season } from '../busy-estates.ts'
+import type { Timing } from '../clock.ts'
 
 /** What the bench calls inside the browser. */
 const measured = {
@@ -13,11 +14,9 @@ const measured = {
   },
 
   /** From the call to the committed transaction. */
-  async purchase(round: number): Promise<number> {
+  async purchase(round: number): Promise<Timing> {
     const buy = { kind: 'buy', stockId: `stock-${round}`, purseId: 'purse-1', quantity: 1 } as const
-    const start = performance.now()
-    await runDeviceCommand({ id: `purchase-${round}`, ...buy })
-    return performance.now() - start
+    return clock(() => runDeviceCommand({ id: `purchase-${round}`, ...buy }))
   },
 }
 

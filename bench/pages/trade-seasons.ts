@@ -11,6 +11,7 @@ import { largeCampaign } from '#model/testing/large-campaign.ts'
 import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
 import { runDeviceCommand } from '#storage/ops/run-command.ts'
 import type { CommandInput } from '#model/engine/vocabulary.ts'
+import type { Timing } from '../clock.ts'
 
 const [exchangeCount, goodCount, seasonCount, tradesASeason] = [20, 60, 20, 50]
 
@@ -127,45 +128,43 @@ const measured = {
   },
 
   /** From the call to the committed transaction. */
-  async trade(round: number): Promise<number> {
+  async trade(round: number): Promise<Timing> {
     const { tradeEconomy = emptyTradeEconomy() } = (await readCampaign()).journal
     const exchange = tradeEconomy.exchanges[round % exchangeCount]
     const commodity = tradeEconomy.commodities[round % goodCount]
     if (!exchange || !commodity) throw new Error('There is nothing to buy.')
-    const start = performance.now()
-    await runDeviceCommand({
-      id: `trade-${round}`,
-      kind: 'trade-buy',
-      exchangeId: exchange.id,
-      commodityId: commodity.id,
-      purseId: 'purse-1',
-      quantity: 1,
-      before: tradeQuoteFingerprint(tradeEconomy, exchange, commodity),
-      overrideLocation: true,
-    } satisfies CommandInput)
-    return performance.now() - start
+    return clock(() =>
+      runDeviceCommand({
+        id: `trade-${round}`,
+        kind: 'trade-buy',
+        exchangeId: exchange.id,
+        commodityId: commodity.id,
+        purseId: 'purse-1',
+        quantity: 1,
+        before: tradeQuoteFingerprint(tradeEconomy, exchange, commodity),
+        overrideLocation: true,
+      } satisfies CommandInput),
+    )
   },
 
-  async open(): Promise<number> {
-    const start = performance.now()
+  async read(): Promise<void> {
     await readCampaign()
-    return performance.now() - start
   },
 
   /** What the DM waits for who looks at the prices of all seasons for the first time. */
-  async readPrices(): Promise<number> {
+  async readPrices(): Promise<Timing> {
     const { pastSeasons = [] } = (await readCampaign()).journal
-    const start = performance.now()
-    for (const season of pastSeasons) readSeasonPrices(season)
-    return performance.now() - start
+    return clock(() => {
+      for (const season of pastSeasons) readSeasonPrices(season)
+    })
   },
 
-  async readSeasons(): Promise<number> {
+  async readSeasons(): Promise<Timing> {
     const { pastSeasons = [] } = (await readCampaign()).journal
-    const start = performance.now()
-    if (pastSeasons.filter((season) => readPastSeason(season)).length < seasonCount)
-      throw new Error('Seasons are missing.')
-    return performance.now() - start
+    return clock(() => {
+      if (pastSeasons.filter((season) => readPastSeason(season)).length < seasonCount)
+        throw new Error('Seasons are missing.')
+    })
   },
 }
 
