@@ -53,6 +53,8 @@ export function defineClock(): void {
   }
   const clock = async (run: () => unknown): Promise<Timing> => {
     const before = slowness()
+    // What is measured is no part of the same task, or the longest one would seem longer.
+    await new Promise((done) => setTimeout(done))
     const start = performance.now()
     await run()
     const time = performance.now() - start

@@ -6,7 +6,8 @@ interface TraceEvent {
   name: string
   pid: number
   tid: number
-  /** How long the thread itself was at work, in microseconds: other programs on the machine don't count. */
+  /** In microseconds, by the clock and without what other programs on the machine took of it. */
+  dur?: number
   tdur?: number
   args: { name?: string }
 }
@@ -26,6 +27,10 @@ export async function longestTask(page: Page, during: () => Promise<unknown>): P
   await devtools.detach()
   const place = ({ pid, tid }: TraceEvent) => `${pid} ${tid}`
   const pages = new Set(events.filter(({ args }) => args.name === 'CrRendererMain').map(place))
-  const longest = events.reduce((most, event) => (pages.has(place(event)) ? Math.max(most, event.tdur ?? 0) : most), 0)
-  return { time: longest / 1000, wait: 0, slowness }
+  const tasks = events.filter((event) => pages.has(place(event)))
+  const sum = (key: 'dur' | 'tdur') => tasks.reduce((all, task) => all + (task[key] ?? 0), 0)
+  const longest = tasks.reduce((most, { tdur = 0 }) => Math.max(most, tdur), 0)
+  // Other programs hold up the fixed work, too: the longest task counts with its share of that, whenever they came.
+  const time = (longest / 1000) * (sum('dur') / sum('tdur'))
+  return { time, wait: 0, slowness }
 }
