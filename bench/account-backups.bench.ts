@@ -20,7 +20,12 @@ const saving = await middleTime(1, async () => {
   await openBackups()
   return longestTask(page, async () => {
     await page.getByRole('button', { name: 'Save current campaign' }).click()
-    await page.getByText('A new private cloud backup is saved.').waitFor()
+    const isSaved = page.getByText('A new private cloud backup is saved.')
+    // An account keeps three.
+    const replace = page.getByRole('button', { name: 'Save and replace' })
+    await isSaved.or(replace).first().waitFor()
+    if (await replace.isVisible()) await replace.click()
+    await isSaved.waitFor()
   })
 })
 reportTime('saving 60 ended sessions to the account, the longest task', saving, 100)

@@ -84,7 +84,7 @@ const perKey = async (field: string, shown: string) =>
           () => document.querySelector(place)?.innerHTML !== before,
         )
       },
-      [field, shown, String(310 + round * 12)] as const,
+      [field, shown, String(310 + (round % 20) * 12)] as const,
     ),
   )
 

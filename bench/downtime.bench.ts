@@ -66,14 +66,14 @@ reportTime('a request for training among 2,000', training, 50)
 
 const { page, close } = await openCampaignPage(table)
 try {
+  const link = page.getByRole('link', { name: 'Time & downtime', exact: true }).first()
   const open = () =>
-    page.evaluate(() => {
-      const links = Array.from(document.querySelectorAll('a'))
-      return window.pressed(
-        () => links.find(({ textContent }) => textContent === 'Time & downtime')?.click(),
+    link.evaluate((element: HTMLElement) =>
+      window.pressed(
+        () => element.click(),
         () => document.querySelector('#hourly-downtime article') !== null,
-      )
-    })
+      ),
+    )
   const leave = async () => {
     await page.goBack()
     await page.getByRole('heading', { name: 'Information' }).waitFor()

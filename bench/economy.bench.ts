@@ -53,7 +53,7 @@ const read = await middleTime(1, async () => {
 reportTime('reading all ended sessions', read)
 
 let before = 0
-const longest = await middleTime(1, async () => {
+const longest = await middleTime(3, async () => {
   await openParty()
   before = await memory()
   return longestTask(page, () => goTo('/features/reports', '.flow-table'))

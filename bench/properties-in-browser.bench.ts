@@ -104,14 +104,18 @@ const searching = await middleTime(1, () =>
 )
 reportTime('  its longest task', searching, 100)
 
-const scrolling = await middleTime(1, () =>
-  longestTask(page, async () => {
+const scrolling = await middleTime(1, async () => {
+  // All of them again, from the first on.
+  await page.locator('.property-tools input[type=search]').fill('')
+  await page.mouse.wheel(0, -100_000)
+  await page.waitForTimeout(500)
+  return longestTask(page, async () => {
     for (let step = 0; step < 20; step += 1) {
       await page.mouse.wheel(0, 1500)
       await page.waitForTimeout(100)
     }
-  }),
-)
+  })
+})
 reportTime('scrolling through the houses, the longest task', scrolling, 100)
 
 await close()
