@@ -163,7 +163,7 @@ export async function startApp(
   app.get('/api/room-image/:code/:fingerprint', async (context) => {
     const token = context.req.header('x-coinreckon-seat') ?? ''
     const { code, fingerprint } = context.req.param()
-    if (workers) return workers.answer(code, context)
+    if (workers) return workers.answer({ room: code }, context)
     const image = await readRoomImage(rooms, { code, fingerprint, token })
     // A guest leaves nothing on the device, and others keep pictures themselves.
     return sendText(context, image, { 'content-type': 'text/plain; charset=UTF-8', 'cache-control': 'no-store' })

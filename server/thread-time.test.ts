@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { askedBy, briefly, setPatience, TookTooLong } from './thread-time.ts'
 
-beforeEach(() => setPatience({ atMost: 60, atLeast: 60, share: 150 }))
+beforeEach(() => setPatience({ atMost: 60, atLeast: 60, share: 150, longestText: 10 }))
 afterEach(() => setPatience(undefined))
 
 function workFor(time: number): string {

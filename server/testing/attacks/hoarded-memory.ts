@@ -92,8 +92,11 @@ export const hoardedMemory: Attack[] = [
           from: '203.0.113.50',
         })
       await Promise.all(Array.from({ length: 50 }, save))
+      // However it is written, it is the same session.
+      const written = (at: number) =>
+        'bearer'.replaceAll(/./g, (letter, place: number) => (at & (1 << place) ? letter.toUpperCase() : letter))
       const lines = Array.from({ length: 150 }, (_, at) =>
-        openLine(target, 'GET /api/account/library', at % 8, `authorization: Bearer ${token}`),
+        openLine(target, 'GET /api/account/library', at % 8, `authorization: ${written(at)} ${token}`),
       )
       await setTimeout(3000)
       close(lines)

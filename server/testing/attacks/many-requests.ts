@@ -1,4 +1,8 @@
 import { ok } from 'node:assert/strict'
+import { once } from 'node:events'
+import { request } from 'node:http'
+import { setTimeout } from 'node:timers/promises'
+import { serverFunctionPath } from '#contract/call-server.ts'
 import { read } from '../play.ts'
 import type { Attack } from './besieged-server.ts'
 import { sendBody, slowList } from './large-bodies.ts'
@@ -7,6 +11,18 @@ const slowBody = slowList(4300)
 
 /** What only many requests at once make expensive. */
 export const manyRequests: Attack[] = [
+  {
+    name: 'a stranger whose requests have a password in their address',
+    async run({ origin }) {
+      const { port, hostname, host } = new URL(origin)
+      for (let round = 0; round < 5; round += 1) {
+        const path = `http://a:b@${host}${serverFunctionPath('lookupCloudRoom')}`
+        const asked = request({ port, hostname, method: 'POST', path }).end('{"data":{"code":"ABCDEFGH"}}')
+        await once(asked, 'response')
+        await setTimeout(200)
+      }
+    },
+  },
   {
     name: 'a player who asks for the whole campaign a hundred times at once',
     async run({ server, player }) {
