@@ -21,8 +21,8 @@ export interface Patience {
   atLeast: number
   /** How much of ten seconds one room or account may take. */
   share: number
-  /** Nothing can end the reading of a text, so longer ones are left to a more patient worker. */
-  longestText: number
+  /** How many characters one answer may copy. */
+  copies: number
 }
 
 const countedTogether = 10_000
@@ -48,14 +48,14 @@ interface Asking {
   /** The room or account that all the work counts for. */
   asker: string
   /** The room that the request named before anybody read it. */
-  room?: string | undefined
+  room: string | undefined
   /** How long it took, in milliseconds of this thread. */
   time: number
   /** Whether work was ended: whatever it was about to write down for later may be half there. */
   wasEnded: boolean
   tookTooLong: boolean
-  /** Whether a text was too long for this worker. */
-  wasLong: boolean
+  /** Whether the answer is too long to be put together here. */
+  isLong: boolean
 }
 
 const askings = new AsyncLocalStorage<Asking>()
@@ -66,7 +66,7 @@ export async function askedBy<T>(
   work: () => Promise<T>,
   room?: string,
 ): Promise<Omit<Asking, 'asker' | 'room'> & { result: T }> {
-  const asking: Asking = { asker, room, time: 0, wasEnded: false, tookTooLong: false, wasLong: false }
+  const asking: Asking = { asker, room, time: 0, wasEnded: false, tookTooLong: false, isLong: false }
   const result = await askings.run(asking, work)
   const { asker: _, room: __, ...how } = asking
   return { ...how, result }
@@ -78,11 +78,11 @@ export function assertCountsFor(code: string): void {
   must(room === code, 'This request names another room first.')
 }
 
-/** Refuses to read a text that would hold up everybody. */
-export function assertReadable(length: number): void {
+/** Nothing ends the reading or writing of a long text, once it has begun: says beforehand how long it gets. */
+export function assertShort(length: number): void {
+  if (!patience || length <= patience.copies) return
   const asking = askings.getStore()
-  if (!patience || !asking || length <= patience.longestText) return
-  asking.wasLong = true
+  if (asking) asking.isLong = true
   throw new TookTooLong()
 }
 
@@ -144,7 +144,11 @@ export function briefly<T>(work: () => T): T {
       used.set(asking.asker, timeOf(asking.asker, now) + time)
     }
   }
-  if (asking) asking.tookTooLong = true
+  if (asking) {
+    asking.tookTooLong = true
+    // Whatever else they have asked for already would take as long, one after the other.
+    used.set(asking.asker, Infinity)
+  }
   throw new TookTooLong()
 }
 

@@ -9,13 +9,13 @@ import type { z } from '#model/base/schema.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Schema } from '../database/schema.ts'
 import { FewAtATime } from '../few-at-a-time.ts'
-import { assertReadable } from '../thread-time.ts'
+import { assertShort } from '../thread-time.ts'
 import { admitSeat, type Caller, roomOf, seatIn } from './admit-seat.ts'
 import { campaignIn, lacksText, withArrived, withoutAwaited, withoutUnreadable } from './archives.ts'
 import type { Room } from './room.ts'
 import type { RoomService } from './room-service.ts'
 import { assertDm } from './seats.ts'
-import { withPacked } from './store/ended-sessions.ts'
+import { timesCopied, withPacked } from './store/ended-sessions.ts'
 import { OneAtATime } from './store/one-at-a-time.ts'
 import { saveArchivedImages, withoutImages } from './store/room-images.ts'
 
@@ -99,7 +99,7 @@ function changeReports(
 async function unpack(packed: string): Promise<string> {
   const options = { maxOutputLength: mostUnpacked }
   const bytes = await promisify(gunzip)(Buffer.from(packed, 'base64'), options).catch(() => refuse(damaged))
-  assertReadable(bytes.length)
+  assertShort(timesCopied * bytes.length)
   const text = String(bytes)
   must(text.startsWith('{') && !text.includes('\0'), damaged)
   return text

@@ -13,10 +13,10 @@ import { WorkerEnded, WorkerProcess } from './worker-process.ts'
 const large = 1_000_000
 
 /** The largest honest campaign takes 200 ms to open, and a purchase in it 10. */
-const quick: Patience = { atMost: 400, atLeast: 250, share: 1500, longestText: large }
+const quick: Patience = { atMost: 400, atLeast: 250, share: 1500, copies: 4_000_000 }
 
 /** Only those wait who are slow themselves. */
-const patient: Patience = { atMost: 8000, atLeast: 8000, share: Infinity, longestText: Infinity }
+const patient: Patience = { atMost: 8000, atLeast: 8000, share: Infinity, copies: Infinity }
 
 /** A worker that can't even begin with anything for so long does something that nobody ends. */
 const hangs = 2500
@@ -117,9 +117,9 @@ export class Workers {
     let isLarge = (request.body?.length ?? 0) > large
     if (!isLarge && !isIn(this.#slowUntil, asker)) {
       const answer = await this.#askQuick(request)
-      if (answer && !answer.tookTooLong && !answer.wasLong) return answer
+      if (answer && !answer.tookTooLong && !answer.isLong) return answer
       if (answer?.tookTooLong) this.#slowUntil.set(asker, Date.now() + stay)
-      isLarge = answer?.wasLong ?? false
+      isLarge = answer?.isLong ?? false
     }
     if (isIn(this.#restsUntil, asker)) refuseBusy()
     return this.#turns.run(networkOf(request.address), async () => {

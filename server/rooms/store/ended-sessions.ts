@@ -9,7 +9,7 @@ import { keptElsewhere, placeOfText } from '#model/rules/journal/deferred-report
 import { extractSession } from '../../campaign-work.ts'
 import { firstThatFit } from '../../database/growth.ts'
 import type { Schema } from '../../database/schema.ts'
-import { assertReadable } from '../../thread-time.ts'
+import { assertShort } from '../../thread-time.ts'
 import { mostValues, ValueCount } from '../../value-count.ts'
 import { bytesOf } from './record-body.ts'
 
@@ -142,11 +142,14 @@ export async function readSessionNames(db: Kysely<Schema>, code: string): Promis
   return names
 }
 
+/** The text of an ended session is unpacked, read, written and hashed. */
+export const timesCopied = 4
+
 /** The text of an ended session. */
 export async function readSnapshot(db: Kysely<Schema>, code: string, report: CampaignReport): Promise<string> {
   const [hash, length] = whereabouts(report)
   if (hash === undefined) return report.snapshot
-  assertReadable(Number(length))
+  assertShort(timesCopied * Number(length))
   const { snapshot, packed, bytes } = await db
     .selectFrom('endedSession')
     .select(['snapshot', 'packed', 'bytes'])
