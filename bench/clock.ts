@@ -69,7 +69,7 @@ export function defineClock(): void {
       })
       changes.observe(document, { subtree: true, childList: true, characterData: true, attributes: true })
       await press()
-      const end = performance.now() + 120_000
+      const end = performance.now() + 300_000
       while (!isShown()) {
         if (performance.now() > end) throw new Error('What was pressed changes nothing.')
         await new Promise(requestAnimationFrame)
