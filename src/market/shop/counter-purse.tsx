@@ -38,7 +38,9 @@ export function CounterPurse(props: CounterPurseProps) {
             <span className="payer-label">
               {isForCharacter ? 'Sell to' : 'Paying from'}
               {/* A phone cuts the choice off before its end, and a single account doesn't tell it again. */}
-              <span aria-hidden={!isOnly}>{payer && formatCopper(coinsToCopper(payer.coins))}</span>
+              <span className="payer-coins" aria-hidden={!isOnly}>
+                {payer && formatCopper(coinsToCopper(payer.coins))}
+              </span>
             </span>
           }
         >
