@@ -18,6 +18,7 @@ import { FinanceReadinessNotice } from '#shell/finance-readiness-notice.tsx'
 import { loanAnchorId, loanRequestAnchorId, propertyAnchorId } from '#shell/links/anchors.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { AccountPicture } from '#ui/icons/account-picture.tsx'
+import { Waits } from '#ui/messages/waits.tsx'
 import { useAddressed } from '#ui/use-addressed.ts'
 import { MoneySums } from './money-sums.tsx'
 import { OriginalRecordDialog } from './original-record-dialog.tsx'
@@ -29,7 +30,7 @@ import './player-finances.css'
 export function PlayerFinances() {
   const { purseIds } = useSeat()
   const table = useLedgerValue((whole) => whole)
-  if (!table) return <p role="status">Loading…</p>
+  if (!table) return <Waits />
   return (
     <>
       <FeatureGround>
