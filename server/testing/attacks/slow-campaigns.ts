@@ -1,3 +1,4 @@
+import { rejects } from 'node:assert/strict'
 import { randomUUID } from 'node:crypto'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { campaign, holding, purse } from '#model/testing/campaign.ts'
@@ -82,6 +83,10 @@ export const slowCampaigns: Attack[] = [
       const dm = await host(target.server, fullHarbour())
       const plan = () => send(target.server, dm, [{ kind: 'downtime-plan', name: 'Rest', days: 3650 }])
       await whateverHappens([plan(), plan(), plan()])
+      // Each says first that it is about another room.
+      const asked = Array.from({ length: 40 }, (_, at) => ({ other: { code: `ROOM${at}` }, ...dm }))
+      const refused = asked.map((seat) => rejects(read(target.server, seat), /names another room/))
+      await Promise.all(refused)
     },
   },
   {
