@@ -95,7 +95,7 @@ export async function startApp(
   const steps = [
     accounts.clean,
     () => deleteGoneRecords(database.db),
-    () => deleteForgottenRooms(database.db),
+    deleteForgottenRooms(database.db),
     () => deleteForgottenSeat(database.db),
     () => deleteUnusedImage(database.db),
     () => deleteUnusedMapAsset(database.db),

@@ -1,7 +1,7 @@
 import { AsyncLocalStorage } from 'node:async_hooks'
 import { createContext, Script } from 'node:vm'
 import { isRecord } from '#model/base/is-record.ts'
-import { must, Refusal } from '#model/base/refusal.ts'
+import { Refusal } from '#model/base/refusal.ts'
 
 /*
  * Nobody else is answered while a process works on a campaign, and how long that takes depends on what people keep in it.
@@ -47,8 +47,10 @@ export function setPatience(next: Patience | undefined): void {
 interface Asking {
   /** The room or account that all the work counts for. */
   asker: string
-  /** The room that the request named before anybody read it. */
+  /** The room that the request seemed to be about before anybody read it. */
   room: string | undefined
+  /** The one that it really is about, if it is another. Nothing was done. */
+  otherRoom?: string
   /** How long it took, in milliseconds of this thread. */
   time: number
   /** Whether work was ended: whatever it was about to write down for later may be half there. */
@@ -72,10 +74,12 @@ export async function askedBy<T>(
   return { ...how, result }
 }
 
-/** Refuses work on another room than the one that it counts for: somebody could name a new one each time. */
+/** Begins no work on another room than the one that it counts for: somebody could name a new one each time. */
 export function assertCountsFor(code: string): void {
-  const { room = code } = askings.getStore() ?? {}
-  must(room === code, 'This request names another room first.')
+  const asking = askings.getStore()
+  if (asking?.room === undefined || asking.room === code) return
+  asking.otherRoom = code
+  throw new Refusal('This request names another room first.')
 }
 
 /** Nothing ends the reading or writing of a long text, once it has begun: says beforehand how long it gets. */

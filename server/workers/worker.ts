@@ -24,7 +24,7 @@ export interface PassedRequest {
   id: number
   /** The room or account that the work counts for. */
   asker: string
-  /** The only room that it may be about. */
+  /** The room that it seems to be about. */
   room?: string
   method: string
   path: string
@@ -45,6 +45,8 @@ export interface PassedAnswer {
   tookTooLong: boolean
   /** Nothing was done, since the answer is longer than this worker takes on. */
   isLong: boolean
+  /** The room that the request really is about: it has to count for that one. Nothing was done. */
+  otherRoom?: string
 }
 
 /** An answer that waits for something else than this process, such as another service, lets the next one begin. */

@@ -54,7 +54,7 @@ type Request = Omit<PassedRequest, 'id'>
 interface Asker {
   /** Whoever is signed in. */
   account?: string | undefined
-  /** The room that the request names; the worker refuses one that is then about another. */
+  /** The room that the request names first. */
   room?: string
 }
 
@@ -91,7 +91,7 @@ export class Workers {
   async answer({ account, room }: Asker, context: Context, body?: Uint8Array): Promise<Response> {
     const { method, url, raw } = context.req
     const address = clientAddress(context, this.#settings.trustedProxies)
-    const answer = await this.#ask({
+    const request = {
       asker: (account ?? room) || networkOf(address),
       ...(room !== undefined && { room }),
       method,
@@ -100,7 +100,10 @@ export class Workers {
       headers: [...raw.headers].filter(([name]) => passedHeaders.has(name)),
       address,
       ...(body && { body }),
-    })
+    }
+    const first = await this.#ask(request)
+    const { otherRoom } = first
+    const answer = otherRoom ? await this.#ask({ ...request, asker: otherRoom, room: otherRoom }) : first
     for (const [name, value] of answer.headers) if (answeredHeaders.has(name)) context.header(name, value)
     // Short answers needn't be compressed, and this tells them from the others.
     context.header('content-length', String(answer.body.length))

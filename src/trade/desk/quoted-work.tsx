@@ -1,7 +1,8 @@
 import { lazy, Suspense } from 'react'
+import { groupBy } from '#model/base/group-by.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { formatTenths } from '#model/base/money/money-text.ts'
-import { countOf } from '#model/base/text.ts'
+import { countOf, joinNames } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { DowntimeWindow } from '#model/records/finance/downtime-activities.ts'
 import type { ShopRestockQuote } from '#model/records/finance/downtime-quote.ts'
@@ -55,6 +56,13 @@ export function QuotedWork({ table, receipt: { days, quote } }: QuotedWorkProps)
 
 const hoursText = (minutes: number) => formatTenths(Math.round(minutes / 6))
 
+function budgetText({ totalMinutes, committedMinutes }: DowntimeWindow['budgets'][number]): string {
+  const free = countOf(hoursText(totalMinutes - committedMinutes), 'unallocated hour')
+  return committedMinutes > 0
+    ? `${free} · ${hoursText(committedMinutes)} committed to property work / away activities`
+    : free
+}
+
 /** How many hours everybody gets for activities of their own. */
 function ActivityHours({ table, window: { settings, budgets } }: { table: CampaignTable; window: DowntimeWindow }) {
   const { hoursPerDay, trainingHoursPerDay } = settings
@@ -66,11 +74,13 @@ function ActivityHours({ table, window: { settings, budgets } }: { table: Campai
         uses {countOf(trainingHoursPerDay, 'hour')} per displayed training day.
       </p>
       <ul className="small">
-        {budgets.map(({ purseId, totalMinutes, committedMinutes }) => (
-          <li key={purseId}>
-            <strong>{findById(table.purses, purseId)?.name ?? 'Missing account'}</strong>:{' '}
-            {countOf(hoursText(totalMinutes - committedMinutes), 'unallocated hour')} · {hoursText(committedMinutes)}{' '}
-            committed to property work / away activities
+        {/* Most have all of theirs. */}
+        {[...groupBy(budgets, budgetText)].map(([budget, equal]) => (
+          <li key={budget}>
+            <strong>
+              {joinNames(equal.map(({ purseId }) => findById(table.purses, purseId)?.name ?? 'Missing account'))}
+            </strong>
+            : {budget}
           </li>
         ))}
       </ul>

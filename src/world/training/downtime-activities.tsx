@@ -15,12 +15,12 @@ import { isExchangeTreasury } from '#model/rules/party/party-funds.ts'
 import { trainingCountersByCategory } from '#model/rules/training/training-counters.ts'
 import { isResting } from '#model/rules/training/training-hours.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
-import { AppLink } from '#shell/links/app-link.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { SearchSelect } from '#ui/controls/search-select.tsx'
 import { ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
+import { EmptyState } from '#ui/messages/empty-state.tsx'
 import { PagedList } from '#ui/lists/paged-list.tsx'
 import { useAddressed } from '#ui/use-addressed.ts'
 import { DowntimeHourSettingsForm } from './downtime-hour-settings-form.tsx'
@@ -117,7 +117,15 @@ function Activities({ table, initialLessonId, initialNpcId }: DowntimeActivities
         </p>
       )}
       {dm && waiting.length > 0 && list(waiting)}
-      {hours ?? <p>The DM needs to approve campaign downtime before hours can be allocated.</p>}
+      {hours ??
+        (dm ? (
+          <p>The DM needs to approve campaign downtime before hours can be allocated.</p>
+        ) : (
+          <EmptyState
+            title="No free days yet"
+            body="The DM needs to approve campaign downtime before hours can be allocated."
+          />
+        ))}
       {!dm && training && (
         <FoldSection
           title="Train an NPC"
@@ -160,22 +168,11 @@ function Activities({ table, initialLessonId, initialNpcId }: DowntimeActivities
               <ProgressCounters activities={activities} dm={false} locked={locked} />
             </>
           )}
-          <FoldSection
-            title="NPC training requests"
-            hint={requests.length === 0 && 'No pending training requests.'}
-            reveal={requests.length > 0}
-          >
-            {requests.length === 0 ? (
-              <p className="hint">No pending training requests.</p>
-            ) : (
-              list(requests.toReversed())
-            )}
-          </FoldSection>
-          <p>
-            <AppLink href="/features/journal" className="link">
-              Open Journal <span className="arrow">→</span>
-            </AppLink>
-          </p>
+          {requests.length > 0 && (
+            <FoldSection title="NPC training requests" reveal>
+              {list(requests.toReversed())}
+            </FoldSection>
+          )}
         </>
       )}
       {dm && training && (
