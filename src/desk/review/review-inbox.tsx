@@ -196,7 +196,7 @@ function Inbox({ table }: { table: CampaignTable }) {
       <FoldSection
         title="Decided requests, history and imports"
         anchorId="review-history-fold"
-        reveal={hasLotsOnly && addressed.startsWith('loot-')}
+        reveal={hasLotsOnly && /^(loot-|treasure-pool-claims$)/.test(addressed)}
       >
         {hasLotsOnly && (
           <Suspense fallback={<p role="status">Loading…</p>}>

@@ -20,11 +20,12 @@ export function DowntimeScreen({ dm }: FeatureProps) {
   const table = useLedgerValue((whole) => whole)
   const seat = useSeat()
   const lesson = useLocation({ select: ({ search }) => (search as { lesson?: string }).lesson })
+  const travel = table && <TravelSection table={table} seat={seat} />
   const others = (
     <>
-      {table && <TravelSection table={table} seat={seat} />}
       <DowntimeActivities initialLessonId={lesson} />
-      <p className="empty:hidden">
+      <p className="desk-links empty:hidden">
+        {!dm && <FeatureLink feature="journal">Open Journal</FeatureLink>}
         <FeatureLink feature="properties">Property Management</FeatureLink>
       </p>
     </>
@@ -33,6 +34,7 @@ export function DowntimeScreen({ dm }: FeatureProps) {
     return (
       <>
         <h2 className="read-aloud">Between the sessions</h2>
+        {travel}
         {others}
       </>
     )
@@ -42,6 +44,7 @@ export function DowntimeScreen({ dm }: FeatureProps) {
       <>
         <div className="days-desk">
           <FinanceDesk section="downtime" />
+          <div className="days-travel">{travel}</div>
           <SessionAtHand table={table} />
           <div className="days-others">{others}</div>
         </div>

@@ -1,7 +1,8 @@
 import { lazy, Suspense } from 'react'
+import { groupBy } from '#model/base/group-by.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { formatTenths } from '#model/base/money/money-text.ts'
-import { countOf } from '#model/base/text.ts'
+import { countOf, joinNames } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { DowntimeWindow } from '#model/records/finance/downtime-activities.ts'
 import type { ShopRestockQuote } from '#model/records/finance/downtime-quote.ts'
@@ -55,25 +56,33 @@ export function QuotedWork({ table, receipt: { days, quote } }: QuotedWorkProps)
 
 const hoursText = (minutes: number) => formatTenths(Math.round(minutes / 6))
 
-/** How many hours everybody gets for activities of their own. */
+type Budget = DowntimeWindow['budgets'][number]
+
+function budgetText({ totalMinutes, committedMinutes }: Budget): string {
+  const free = countOf(hoursText(totalMinutes - committedMinutes), 'unallocated hour')
+  if (committedMinutes === 0) return free
+  return `${free} · ${hoursText(committedMinutes)} committed to property work / away activities`
+}
+
+/** How many hours there are for activities of one's own: a line for all who get the same, since a village has many. */
 function ActivityHours({ table, window: { settings, budgets } }: { table: CampaignTable; window: DowntimeWindow }) {
   const { hoursPerDay, trainingHoursPerDay } = settings
+  const busyFirst = budgets.toSorted((one, other) => other.committedMinutes - one.committedMinutes)
   return (
     <section aria-label="Hourly activity resources">
       <h3 className="caps">Hourly activity resources</h3>
+      <ul className="small">
+        {Array.from(groupBy(busyFirst, budgetText), ([text, alike]) => (
+          <li key={text}>
+            <strong>{text}</strong>:{' '}
+            {joinNames(alike.map(({ purseId }) => findById(table.purses, purseId)?.name ?? 'Missing account'))}
+          </li>
+        ))}
+      </ul>
       <p className="small hint">
         {countOf(hoursPerDay, 'usable hour')} per character per day. Ship travel consumes no personal hours. Training
         uses {countOf(trainingHoursPerDay, 'hour')} per displayed training day.
       </p>
-      <ul className="small">
-        {budgets.map(({ purseId, totalMinutes, committedMinutes }) => (
-          <li key={purseId}>
-            <strong>{findById(table.purses, purseId)?.name ?? 'Missing account'}</strong>:{' '}
-            {countOf(hoursText(totalMinutes - committedMinutes), 'unallocated hour')} · {hoursText(committedMinutes)}{' '}
-            committed to property work / away activities
-          </li>
-        ))}
-      </ul>
     </section>
   )
 }

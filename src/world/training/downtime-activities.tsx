@@ -15,9 +15,7 @@ import { isExchangeTreasury } from '#model/rules/party/party-funds.ts'
 import { trainingCountersByCategory } from '#model/rules/training/training-counters.ts'
 import { isResting } from '#model/rules/training/training-hours.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
-import { AppLink } from '#shell/links/app-link.tsx'
 import { Button } from '#ui/controls/button.tsx'
-import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { SearchSelect } from '#ui/controls/search-select.tsx'
 import { ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
@@ -109,7 +107,6 @@ function Activities({ table, initialLessonId, initialNpcId }: DowntimeActivities
         <p className="small hint">
           Split approved hours across activities. Ship travel uses no personal downtime hours.
         </p>
-        {!dm && <TimeRules settings={settings} />}
       </header>
       {pending && (
         <p role="status" className="banner">
@@ -117,7 +114,7 @@ function Activities({ table, initialLessonId, initialNpcId }: DowntimeActivities
         </p>
       )}
       {dm && waiting.length > 0 && list(waiting)}
-      {hours ?? <p>The DM needs to approve campaign downtime before hours can be allocated.</p>}
+      {hours ?? (!pending && <p>The DM needs to approve campaign downtime before hours can be allocated.</p>)}
       {!dm && training && (
         <FoldSection
           title="Train an NPC"
@@ -143,13 +140,7 @@ function Activities({ table, initialLessonId, initialNpcId }: DowntimeActivities
             </FoldSection>
           )}
           <DowntimeHourSettingsForm settings={settings} locked={locked} />
-          <FoldSection
-            look="plain"
-            title="Time rules & training eligibility"
-            hint="Who can be trained, and how hours count"
-          >
-            <TimeRulesText settings={settings} />
-          </FoldSection>
+          <TimeRules settings={settings} />
         </div>
       ) : (
         <>
@@ -160,22 +151,12 @@ function Activities({ table, initialLessonId, initialNpcId }: DowntimeActivities
               <ProgressCounters activities={activities} dm={false} locked={locked} />
             </>
           )}
-          <FoldSection
-            title="NPC training requests"
-            hint={requests.length === 0 && 'No pending training requests.'}
-            reveal={requests.length > 0}
-          >
-            {requests.length === 0 ? (
-              <p className="hint">No pending training requests.</p>
-            ) : (
-              list(requests.toReversed())
-            )}
-          </FoldSection>
-          <p>
-            <AppLink href="/features/journal" className="link">
-              Open Journal <span className="arrow">→</span>
-            </AppLink>
-          </p>
+          {requests.length > 0 && (
+            <FoldSection title="NPC training requests" defaultOpen>
+              {list(requests.toReversed())}
+            </FoldSection>
+          )}
+          <TimeRules settings={settings} />
         </>
       )}
       {dm && training && (
@@ -197,31 +178,25 @@ function totalsText(activities: DowntimeActivitiesState): string {
   return totals.join(' · ') || 'No approved training yet'
 }
 
-function TimeRules({ settings }: { settings: DowntimeSettings }) {
+function TimeRules({ settings: { hoursPerDay, trainingHoursPerDay } }: { settings: DowntimeSettings }) {
   return (
-    <Disclosure variant="inline" summary="Time rules & training eligibility">
-      <TimeRulesText settings={settings} />
-    </Disclosure>
-  )
-}
-
-function TimeRulesText({ settings: { hoursPerDay, trainingHoursPerDay } }: { settings: DowntimeSettings }) {
-  return (
-    <div className="training-rules">
-      <p>
-        A calendar day is 24 elapsed hours. Each approved downtime day provides {countOf(hoursPerDay, 'usable hour')}{' '}
-        per character. One training day is {countOf(trainingHoursPerDay, 'hour')}. Each approved period keeps its
-        original budget and conversion.
-      </p>
-      <p>
-        Training records time and your description. The DM applies milestone rewards and character changes manually. A
-        counter reset keeps lifetime history and does not refund hours.
-      </p>
-      <p>
-        The NPC must be at an equal or lower character level, and class level when a class is specified. Trainer and NPC
-        must be together. Training allocates the same hours to both participants. Missing sheets or unrecognized class
-        levels require a DM review note.
-      </p>
-    </div>
+    <FoldSection look="plain" title="Time rules & training eligibility" hint="Who can be trained, and how hours count">
+      <div className="training-rules">
+        <p>
+          A calendar day is 24 elapsed hours. Each approved downtime day provides {countOf(hoursPerDay, 'usable hour')}{' '}
+          per character. One training day is {countOf(trainingHoursPerDay, 'hour')}. Each approved period keeps its
+          original budget and conversion.
+        </p>
+        <p>
+          Training records time and your description. The DM applies milestone rewards and character changes manually. A
+          counter reset keeps lifetime history and does not refund hours.
+        </p>
+        <p>
+          The NPC must be at an equal or lower character level, and class level when a class is specified. Trainer and
+          NPC must be together. Training allocates the same hours to both participants. Missing sheets or unrecognized
+          class levels require a DM review note.
+        </p>
+      </div>
+    </FoldSection>
   )
 }
