@@ -1,17 +1,11 @@
-import { expect, onTestFinished, test } from 'vitest'
-import { createServer } from 'vite'
+import { expect, test } from 'vitest'
 import { themePresets } from '#platform/preferences/theme-presets.ts'
 import { findBarriers } from './find-barriers.ts'
-import { phone, travel } from './travel.ts'
+import { openPage } from './open-module.ts'
+import { phone } from './travel.ts'
 
 test('every control can be used by everybody, in every look', async () => {
-  const server = await createServer({ server: { port: 0, hmr: false, ws: false }, logLevel: 'error' })
-  onTestFinished(() => server.close())
-  await server.listen()
-  const { page } = await travel(`${server.resolvedUrls?.local[0]}src/ui/specimen/`, {
-    // The development server offers to reload pages; nobody changes any here.
-    expectedFault: /websocket/i,
-  })
+  const page = await openPage('src/ui/specimen/index.html')
   await page.getByRole('heading', { name: 'Controls' }).waitFor()
   expect(await findBarriers(page)).toEqual([])
   await page.getByRole('button', { name: 'Open a form' }).first().click()

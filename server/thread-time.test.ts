@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import { askedBy, briefly, setPatience, TookTooLong } from './thread-time.ts'
+import { askedBy, assertShort, briefly, setPatience, TookTooLong } from './thread-time.ts'
 
-beforeEach(() => setPatience({ atMost: 60, atLeast: 60, share: 150 }))
+beforeEach(() => setPatience({ atMost: 60, atLeast: 60, share: 150, copies: 10 }))
 afterEach(() => setPatience(undefined))
 
 function workFor(time: number): string {
@@ -49,6 +49,14 @@ test('what is quick gives its result, or its own error', async () => {
   ])
   expect(result).toEqual(['done', fault])
   expect(how).toMatchObject({ wasEnded: false, tookTooLong: false })
+})
+
+test('a long answer isn’t begun, and nobody is blamed for it', async () => {
+  const { result, ...how } = await askedBy('reader', async () =>
+    [10, 11].map((length) => tried(() => assertShort(length))),
+  )
+  expect(result).toEqual([undefined, expect.any(TookTooLong)])
+  expect(how).toMatchObject({ isLong: true, tookTooLong: false })
 })
 
 test('whoever took much in little pieces gets nothing more done, and others do', async () => {

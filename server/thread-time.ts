@@ -21,6 +21,8 @@ export interface Patience {
   atLeast: number
   /** How much of ten seconds one room or account may take. */
   share: number
+  /** How many characters one answer may copy together. */
+  copies: number
 }
 
 const countedTogether = 10_000
@@ -50,6 +52,8 @@ interface Asking {
   /** Whether work was ended: whatever it was about to write down for later may be half there. */
   wasEnded: boolean
   tookTooLong: boolean
+  /** Whether the answer is too long to be put together here. */
+  isLong: boolean
 }
 
 const askings = new AsyncLocalStorage<Asking>()
@@ -59,10 +63,18 @@ export async function askedBy<T>(
   asker: string,
   work: () => Promise<T>,
 ): Promise<Omit<Asking, 'asker'> & { result: T }> {
-  const asking: Asking = { asker, time: 0, wasEnded: false, tookTooLong: false }
+  const asking: Asking = { asker, time: 0, wasEnded: false, tookTooLong: false, isLong: false }
   const result = await askings.run(asking, work)
   const { asker: _, ...how } = asking
   return { ...how, result }
+}
+
+/** Nothing ends the writing of a long answer, once it has begun: says beforehand how long it gets. */
+export function assertShort(length: number): void {
+  if (!patience || length <= patience.copies) return
+  const asking = askings.getStore()
+  if (asking) asking.isLong = true
+  throw new TookTooLong()
 }
 
 function timeOf(asker: string, now: number): number {
@@ -123,7 +135,11 @@ export function briefly<T>(work: () => T): T {
       used.set(asking.asker, timeOf(asking.asker, now) + time)
     }
   }
-  if (asking) asking.tookTooLong = true
+  if (asking) {
+    asking.tookTooLong = true
+    // Whatever else they have asked for already would take as long, one after the other.
+    used.set(asking.asker, Infinity)
+  }
   throw new TookTooLong()
 }
 

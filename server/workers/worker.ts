@@ -40,6 +40,8 @@ export interface PassedAnswer {
   time: number
   wasEnded: boolean
   tookTooLong: boolean
+  /** Nothing was done, since the answer is longer than this worker takes on. */
+  isLong: boolean
 }
 
 /** An answer that waits for something else than this process, such as another service, lets the next one begin. */
@@ -47,10 +49,17 @@ const turnTime = 200
 
 const turns = new Map<string, Promise<unknown>>()
 
-/** Gives whoever asks for many things one answer after the other, and everybody else theirs in between. */
-function inTurn<T>(asker: string, work: () => Promise<T>): Promise<T> {
+/**
+ * Gives whoever asks for many things one answer after the other, and everybody else theirs in between: these wait for the
+ * database several times, and would wait for another long piece of work after each.
+ */
+function inTurn<T extends { time: number }>(asker: string, work: () => Promise<T>): Promise<T> {
   const working = (turns.get(asker) ?? setImmediate()).then(work)
-  const over = Promise.race([working.catch(() => {}), pause(turnTime)]).then(() => {
+  const breath = working.then(
+    ({ time }) => pause(Math.min(turnTime, time)),
+    () => {},
+  )
+  const over = Promise.race([breath, pause(turnTime)]).then(() => {
     if (turns.get(asker) === over) turns.delete(asker)
   })
   turns.set(asker, over)
@@ -68,7 +77,7 @@ async function answer({ app }: RunningApp, request: PassedRequest): Promise<Pass
       body: new Uint8Array(await response.arrayBuffer()),
     }
   }
-  const { result, ...how } = await askedBy(asker, () => inTurn(asker, work))
+  const { result, ...how } = await inTurn(asker, () => askedBy(asker, work))
   return { id, ...result, ...how }
 }
 

@@ -10,10 +10,10 @@ import type { PassedAnswer, PassedRequest } from './worker.ts'
 import { WorkerEnded, WorkerProcess } from './worker-process.ts'
 
 /** The largest honest campaign takes 200 ms to open, and a purchase in it 10. */
-const quick: Patience = { atMost: 400, atLeast: 250, share: 1500 }
+const quick: Patience = { atMost: 400, atLeast: 250, share: 1500, copies: 4_000_000 }
 
 /** Only those wait who are slow themselves. */
-const patient: Patience = { atMost: 8000, atLeast: 8000, share: Infinity }
+const patient: Patience = { atMost: 8000, atLeast: 8000, share: Infinity, copies: Infinity }
 
 /** A worker that can't even begin with anything for so long does something that nobody ends. */
 const hangs = 2500
@@ -107,8 +107,8 @@ export class Workers {
     const isLarge = (request.body?.length ?? 0) > large
     if (!isLarge && !isIn(this.#slowUntil, asker)) {
       const answer = await this.#askQuick(request)
-      if (answer && !answer.tookTooLong) return answer
-      if (answer) this.#slowUntil.set(asker, Date.now() + stay)
+      if (answer && !answer.tookTooLong && !answer.isLong) return answer
+      if (answer?.tookTooLong) this.#slowUntil.set(asker, Date.now() + stay)
     }
     if (isIn(this.#restsUntil, asker)) refuseBusy()
     return this.#turns.run(asker, () =>

@@ -15,6 +15,9 @@ export function TurnControls() {
   const isHost = role === 'dm'
   const [state, more] = turnLine(room)
   const hasTurns = !live && !viewOnly
+  // All else is told above, and the DM alone goes on from here.
+  const isOver = viewOnly && !isHost
+  if (isOver && (live || !mine)) return null
   return (
     <section className="hub-turn" aria-label="Session mode and turn">
       {hasTurns ? (
@@ -26,9 +29,9 @@ export function TurnControls() {
       )}
       <div className="hub-turn-line">
         <p>
-          <strong>{state}</strong> {more}
+          <strong>{state}</strong> {!isOver && more}
         </p>
-        {!isHost && <p>The DM runs this room in {live ? 'Live' : 'Turn-based'} mode.</p>}
+        {!isHost && !isOver && <p>The DM runs this room in {live ? 'Live' : 'Turn-based'} mode.</p>}
         {isHost && viewOnly && !live && (
           <p>Existing turn controls still advance turns during DM preparation; they do not resume player play.</p>
         )}

@@ -13,6 +13,7 @@ import { assertSpace } from '../../database/growth.ts'
 import { inParts } from '../../database/in-parts.ts'
 import type { Flag, Schema } from '../../database/schema.ts'
 import { FewAtATime } from '../../few-at-a-time.ts'
+import { assertShort } from '../../thread-time.ts'
 import { mostPicturesLength, picturesTooLarge } from './changed-campaign.ts'
 
 const anyRef = /\/art\/room-image-([\da-f]{64})\.webp/g
@@ -54,6 +55,7 @@ export async function withImages<Table extends Partial<CampaignTable>>(
     if (image === undefined) continue
     images.set(ref, image)
     length += image.length
+    assertShort(length)
   }
   // Several maps may have the same one.
   let placed = 0
@@ -61,6 +63,7 @@ export async function withImages<Table extends Partial<CampaignTable>>(
     const image = images.get(ref) ?? ref
     if (placed + image.length > most) return ref
     placed += image.length
+    assertShort(placed)
     return image
   })
 }

@@ -154,10 +154,12 @@ function OpenCampaign({ account, isFirst }: { account: Account; isFirst: boolean
       <AppLink href={homePath} className={buttonClass(startsFirst ? 'secondary' : 'primary', 'account-great')}>
         Continue on this device
       </AppLink>
-      <Button variant="secondary" disabled={account.busy || !joined} onClick={() => void account.run(saveMembership)}>
-        <Plus className="ico" aria-hidden />
-        Save current membership
-      </Button>
+      {!startsFirst && (
+        <Button variant="secondary" disabled={account.busy || !joined} onClick={() => void account.run(saveMembership)}>
+          <Plus className="ico" aria-hidden />
+          Save current membership
+        </Button>
+      )}
     </div>
   )
 }

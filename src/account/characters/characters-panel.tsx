@@ -59,6 +59,7 @@ export function CharactersPanel({ library: { characters }, account }: PanelProps
           Reusable names, portraits and notes. Adding a profile creates a new character with no money or inventory, in
           your current local DM campaign.
         </p>
+        {characters.length === 0 && <p className="account-nothing">No character profiles yet.</p>}
         <ul className="account-profiles">
           {characters.map((character) => (
             <li key={character.id}>

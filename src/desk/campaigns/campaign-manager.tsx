@@ -44,9 +44,6 @@ function DeviceCampaigns({ children }: { children: ReactNode }) {
   const { open, others, isDeleting, hasFailed } = useCampaigns()
   return (
     <>
-      <p className="small hint">
-        Each campaign has its own shops, money, catalog, names, and PDFs. The app uses the one that is open.
-      </p>
       <CampaignName key={open.id} campaign={open} />
       {others.length > 0 && <OtherCampaigns campaigns={others} isDeleting={isDeleting} />}
       <ExportCampaign />
@@ -141,11 +138,14 @@ function NewCampaign() {
         value={name}
         maxLength={60}
         onChange={(event) => setName(event.target.value)}
-        className="w-auto min-w-0 flex-1 basis-48"
+        className="w-auto min-w-0 flex-1 basis-36"
       />
       <Button type="submit" variant="secondary">
         New campaign
       </Button>
+      <p className="small hint basis-full">
+        Each campaign has its own shops, money, catalog, names, and PDFs. The app uses the one that is open.
+      </p>
     </form>
   )
 }

@@ -50,8 +50,11 @@ const savedTexts: Record<SavedHow, string> = {
 export function DeviceBackupsPanel() {
   const isGuest = useSyncExternalStore(subscribeSeat, isGuestSession)
   return (
-    <SettingsPart title="Device backups" hint="Save on this device or download a backup file.">
-      {isGuest ? <p className="small hint">{onlyForTheirDm}</p> : <DeviceBackups />}
+    <SettingsPart
+      title="Device backups"
+      hint={isGuest ? onlyForTheirDm : 'Save on this device or download a backup file.'}
+    >
+      {!isGuest && <DeviceBackups />}
     </SettingsPart>
   )
 }

@@ -3,13 +3,14 @@ import { diceColorThemes } from '#shell/dice/dice-themes.ts'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { SwitchRow } from '#ui/controls/switch-row.tsx'
+import './settings.css'
 
 /** Whose dice decide, and how the application's own look. */
 export function RollModeSettings() {
   const { prefs, setPrefs } = usePreferences()
   return (
-    <div className="grid grid-cols-[repeat(auto-fit,minmax(min(16rem,100%),1fr))] items-start gap-x-8 gap-y-6">
-      <div className="grid gap-3">
+    <div className="grid gap-4">
+      <div className="settings-fields">
         <FormField label="Roll mode">
           <Select
             value={prefs.rollMode}
@@ -21,21 +22,6 @@ export function RollModeSettings() {
             <option value="virtual">Virtual Mode</option>
           </Select>
         </FormField>
-        <p className="small hint">
-          Pen &amp; Paper mode records your physical dice totals. Virtual Mode rolls dice in the app. Applies to
-          character actions, custom dice, encounters and loot tables; saved on this device.
-        </p>
-        <p className="small hint">
-          Shared campaigns still follow the DM’s manual-roll permission. Enter final totals including modifiers; the app
-          does not add them twice.
-        </p>
-      </div>
-      <div className="grid gap-3">
-        <SwitchRow
-          label="Show 3D dice"
-          checked={prefs.diceAnimation}
-          onChange={(diceAnimation) => setPrefs({ diceAnimation })}
-        />
         <FormField label="Dice colour">
           <Select
             disabled={!prefs.diceAnimation}
@@ -49,12 +35,21 @@ export function RollModeSettings() {
             ))}
           </Select>
         </FormField>
-        <p className="small hint">
-          Character rolls throw 3D dice that land on the result the app recorded, so the dice always match the roll log.
-          Saved on this device; off when your system asks for reduced motion. Pen &amp; Paper totals have no dice to
-          show.
-        </p>
       </div>
+      <SwitchRow
+        label="Show 3D dice"
+        hint="Character rolls throw 3D dice that land on the result the app recorded, so the dice always match the roll log. Saved on this device; off when your system asks for reduced motion. Pen & Paper totals have no dice to show."
+        checked={prefs.diceAnimation}
+        onChange={(diceAnimation) => setPrefs({ diceAnimation })}
+      />
+      <p className="small hint">
+        Pen &amp; Paper mode records your physical dice totals. Virtual Mode rolls dice in the app. Applies to character
+        actions, custom dice, encounters and loot tables; saved on this device.
+      </p>
+      <p className="small hint">
+        Shared campaigns still follow the DM’s manual-roll permission. Enter final totals including modifiers; the app
+        does not add them twice.
+      </p>
     </div>
   )
 }

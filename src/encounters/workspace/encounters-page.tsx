@@ -2,6 +2,8 @@ import { useLocation } from '@tanstack/react-router'
 import { useIsLent } from '#ledger/use-is-lent.ts'
 import { useRoomLink, useSeat } from '#ledger/use-ledger.ts'
 import { AppShell } from '#shell/frame/app-shell.tsx'
+import { FeatureHeader } from '#shell/frame/feature-header.tsx'
+import { AppLink } from '#shell/links/app-link.tsx'
 import { LentScreen } from '#shell/role/lent-notice.tsx'
 import { getActiveCampaignId } from '#storage/state/active-campaign.ts'
 import { EncounterWorkspace } from './encounter-workspace.tsx'
@@ -30,10 +32,15 @@ export function EncountersPage({ address }: { address: EncountersAddress }) {
           soughtId={soughtId}
         />
       ) : (
-        <section className="content">
-          <h1 className="title">Encounters</h1>
-          <p>Only the DM can manage this campaign’s encounters.</p>
-        </section>
+        <>
+          <FeatureHeader title="Encounters" />
+          <div className="content grid justify-items-start gap-4">
+            <p>Only the DM can manage this campaign’s encounters.</p>
+            <AppLink href="/" className="link">
+              Return to Home
+            </AppLink>
+          </div>
+        </>
       )}
     </AppShell>
   )

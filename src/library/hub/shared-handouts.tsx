@@ -16,6 +16,7 @@ export function SharedHandouts({ search }: { search: string }) {
   const all = readHandouts(useLedgerValue(({ handouts }) => handouts) ?? [])
   useAddressed(sectionId)
   const wanted = search.toLowerCase()
+  const found = all.filter(({ title, text }) => `${title} ${text}`.toLowerCase().includes(wanted))
   return (
     <section id={sectionId} className="scroll-mt-24" aria-labelledby="shared-handouts">
       <h2 id="shared-handouts" className="subheading">
@@ -28,25 +29,24 @@ export function SharedHandouts({ search }: { search: string }) {
             : 'No shared handouts are available yet.'}
         </p>
       )}
+      {all.length > 0 && found.length === 0 && <p className="hint py-2">No handouts match your search.</p>}
       <div className="library-handouts">
-        {all
-          .filter(({ title, text }) => `${title} ${text}`.toLowerCase().includes(wanted))
-          .map(({ id, title, text }) => (
-            <Disclosure key={id} summary={title}>
-              <p className="say library-text">{text}</p>
-              {isDm && (
-                <RemoveButton
-                  label={`Stop sharing ${title}`}
-                  title={`Stop sharing ${title}?`}
-                  body="Players can no longer read it. While its PDF is in the library, you can share it again."
-                  alwaysAsks
-                  onRemove={() => void withdraw(id)}
-                >
-                  Stop sharing
-                </RemoveButton>
-              )}
-            </Disclosure>
-          ))}
+        {found.map(({ id, title, text }) => (
+          <Disclosure key={id} summary={title}>
+            <p className="say library-text">{text}</p>
+            {isDm && (
+              <RemoveButton
+                label={`Stop sharing ${title}`}
+                title={`Stop sharing ${title}?`}
+                body="Players can no longer read it. While its PDF is in the library, you can share it again."
+                alwaysAsks
+                onRemove={() => void withdraw(id)}
+              >
+                Stop sharing
+              </RemoveButton>
+            )}
+          </Disclosure>
+        ))}
       </div>
     </section>
   )

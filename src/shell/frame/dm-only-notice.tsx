@@ -1,16 +1,21 @@
+import { AppLink } from '../links/app-link.tsx'
 import { AppShell } from './app-shell.tsx'
+import { FeatureHeader } from './feature-header.tsx'
 
 /** What players find where only the DM has a screen. */
 export function DmOnlyNotice() {
   return (
     <AppShell>
-      <section className="content grid max-w-3xl gap-4">
-        <h1 className="title">Dungeon master only</h1>
+      <FeatureHeader title="Dungeon master only" />
+      <div className="content grid max-w-3xl justify-items-start gap-4">
         <p>
           Players can buy and sell for their assigned characters. Only the dungeon master can change prices, the
           catalog, PDFs, and price settings.
         </p>
-      </section>
+        <AppLink href="/" className="link">
+          Return to Home
+        </AppLink>
+      </div>
     </AppShell>
   )
 }

@@ -106,7 +106,7 @@ test('where nobody sails the ship, the DM reads it and puts somebody aboard to w
   const card = await screen.findByRole('article', { name: /^Ships: Gull, Proposed voyage/ })
   within(card).getByText(/^The ship needs its minimum paid crew/)
   await userEvent.click(within(card).getByLabelText('Ana works as sailing crew'))
-  await waitFor(() => expect(within(card).queryByText(/^The ship needs its minimum paid crew/)).toBeNull())
+  expect(within(card).queryByText(/^The ship needs its minimum paid crew/)).toBeNull()
   within(card).getByRole('button', { name: 'Approve voyage' }).focus()
   await userEvent.keyboard('{Enter}')
   await waitFor(async () => expect(await voyages()).toMatchObject([{ status: 'active', crewPurseIds: ['ana'] }]))
