@@ -135,7 +135,7 @@ test('a player haggles with somebody of the world by keys, and two players swap 
     await ana.getByLabel('Barter note').fill('Something useful?')
     expect(await findBarriers(ana)).toEqual([])
     await ana.getByRole('button', { name: 'Send barter offer' }).click()
-    await offers(ana).getByText('Awaiting Ben · revision 1').waitFor()
+    await offers(ana).getByText('Awaiting Ben', { exact: true }).waitFor()
   }
   await goTo(ana, '/features/trading')
   await goTo(ben, '/features/trading')

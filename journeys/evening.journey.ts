@@ -44,7 +44,7 @@ test('a DM at a desk and a player with a phone play an evening, from the days be
   await dm.getByRole('heading', { name: 'Campaign day 3 · 08:00' }).waitFor()
 
   await goToShop(player)
-  await player.getByLabel('Paying from').getByText('4 gp').waitFor({ state: 'attached' })
+  await player.getByRole('group', { name: 'Counter purse' }).getByText('4 gp').waitFor()
   await ropeIn(player).getByRole('button', { name: 'Buy' }).click()
   await player.getByText('Purchase recorded.').waitFor()
   await goTo(player, '/features/bank')

@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { hastyPause } from '#platform/one-press.ts'
 import { byKeyboard, byMouse, goToShop, phone, ropeIn, sitDownAsPlayer, tabTo, travel, wide } from './travel.ts'
 
-const payer = (page: Page) => page.getByLabel('Paying from').locator('option:checked')
+const payer = (page: Page) => page.getByRole('group', { name: 'Counter purse' })
 
 test('other windows see a purchase, which survives a reload, and two that buy at once both get theirs', async () => {
   const { page, openWindow } = await travel('/', { asDm: true, viewport: phone })
@@ -16,7 +16,7 @@ test('other windows see a purchase, which survives a reload, and two that buy at
   await ropeIn(second).getByText('5 left').waitFor()
   await page.reload()
   await ropeIn(page).getByText('5 left').waitFor()
-  expect(await payer(page).textContent()).toBe('Party · Party fund · 46 gp, 9 sp')
+  expect(await payer(page).textContent()).toContain('46 gp, 9 sp')
 
   // A double press buys once.
   const buy = (on: Page) =>
@@ -61,7 +61,7 @@ test.each([
   await lines.waitFor()
   expect(await place()).toBe(before)
   expect(await quantity.evaluate((field) => field === document.activeElement)).toBe(true)
-  expect(await payer(page).textContent()).toBe('Party · Party fund · 45 gp, 9 sp')
+  expect(await payer(page).textContent()).toContain('45 gp, 9 sp')
 
   if (isDm) {
     await press(page.getByRole('button', { name: 'Undo' }).first())
@@ -76,5 +76,5 @@ test.each([
   await page.getByText('Lot value each 2 sp · merchant rate 50%. Preview payout 1 sp;').waitFor()
   await press(page.getByRole('button', { name: 'Sell', exact: true }))
   await page.getByText('Sale recorded.').first().waitFor()
-  expect(await payer(page).textContent()).toBe(`Party · Party fund · ${isDm ? '46 gp, 6 sp' : '46 gp'}`)
+  expect(await payer(page).textContent()).toContain(isDm ? '46 gp, 6 sp' : '46 gp')
 })

@@ -15,15 +15,15 @@ test('the DM stocks an exchange and lets a season come by dice', async () => {
   await page.getByText('60 commodity definitions added.').waitFor()
   await press(/^Built-in fantasy commodity catalogue/)
 
-  await press('Economy rules · Classic or Automatic')
+  await press(/^Economy rules · Classic or Automatic/)
   await page.getByLabel('Enable campaign trade economy').check()
   await page.getByLabel('Market mode').selectOption('automatic')
   await atEachWidth(page, expectUsable)
   await press('Save economy rules')
   await page.getByText('Trading enabled').waitFor()
-  await press('Economy rules · Classic or Automatic')
+  await press(/^Economy rules · Classic or Automatic/)
 
-  await press('Exchange workshop · stock, quotes and treasury')
+  await press(/^Exchange workshop · stock, quotes and treasury/)
   await page.getByLabel('Exchange name').fill('Corn Exchange')
   await page.getByLabel('Trade Wheat').check()
   await press('Terms of Wheat')
@@ -36,7 +36,7 @@ test('the DM stocks an exchange and lets a season come by dice', async () => {
   await atEachWidth(page, expectUsable)
   await press('Save exchange')
   await page.getByRole('button', { name: 'Adjust exchange treasury' }).waitFor()
-  await press('Exchange workshop · stock, quotes and treasury')
+  await press(/^Exchange workshop · stock, quotes and treasury/)
 
   await page.setViewportSize(wide)
   const control = page.getByRole('button', { name: 'Manual season control & DM overrides' })

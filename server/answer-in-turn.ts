@@ -1,12 +1,11 @@
 import { setTimeout as pause } from 'node:timers/promises'
-import type { Context } from 'hono'
 import { FewAtATime } from './few-at-a-time.ts'
 import { OneAtATime } from './rooms/store/one-at-a-time.ts'
 
 /** Nobody else is answered while an answer of this length is written: a library full of pictures, say. */
 const long = 4_000_000
 
-/** The questions of sessions to which the last answer was long. */
+/** The questions of accounts to which the last answer was long. */
 const longAnswered = new Set<string>()
 const mostLong = 10_000
 
@@ -14,13 +13,10 @@ const own = new OneAtATime()
 const turns = new FewAtATime(1)
 
 /**
- * Answers what somebody reads, which costs them nothing to ask for: of each session, the same question once at a time.
+ * Answers what somebody reads, which costs them nothing to ask for: of each account, the same question once at a time.
  * Where the last answer was long, they take turns with all others like it, and rest for twice the time that it took.
  */
-export async function answerInTurn(context: Context, answer: () => Promise<Response>): Promise<Response> {
-  const session = context.req.header('authorization')
-  if (session === undefined) return answer()
-  const question = `${context.req.path} ${session}`
+export function answerInTurn(question: string, answer: () => Promise<Response>): Promise<Response> {
   const answerAndRest = async () => {
     const start = performance.now()
     const answered = await answer()

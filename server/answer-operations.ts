@@ -17,13 +17,18 @@ export class PackedJson {
   }
 }
 
+type Answerer<Asked extends Operation> = (
+  input: ParsedInputOf<Asked>,
+  context: Context,
+) => Promise<AnswerOf<Asked> | PackedJson>
+
 type Answer<Asked extends Operation> =
-  | ((input: ParsedInputOf<Asked>, context: Context) => Promise<AnswerOf<Asked> | PackedJson>)
+  | Answerer<Asked>
   /**
    * The server answers itself, not one of its workers: it reads a few rows, needs what only this process knows, or passes
-   * on more than two processes should. It never reads a campaign.
+   * on more than two processes should. It never reads a campaign. `when` tells for what this holds, if not for all.
    */
-  | { here: (input: ParsedInputOf<Asked>, context: Context) => Promise<AnswerOf<Asked> | PackedJson> }
+  | { here: Answerer<Asked>; when?: (input: ParsedInputOf<Asked>) => boolean }
   /** The same, with a request that isn't read at all. */
   | { toUnread: (take: TakeBody, context: Context) => Promise<AnswerOf<Asked>> }
 
@@ -40,8 +45,8 @@ export function answeredHere<Table extends Operations>(answers: {
 export interface Requests {
   /** Where an operation is asked, by its name. */
   route(name: string): { method: string; path: string }
-  /** Refuses whoever may not ask it at all, before anything that they send is read. */
-  admit?(name: string, context: Context): Promise<void>
+  /** Refuses whoever may not ask it at all, before anything that they send is read; gives the account that asks. */
+  admit?(name: string, context: Context): Promise<string | undefined>
   /** The same for somebody who sends much, by how it begins. */
   admitLarge?(name: string, head: string): Promise<void>
   /** What is asked: in the address, or by what was sent. */
@@ -69,25 +74,31 @@ export function answerOperations<Table extends Operations>(
       admit: async (head: string) => (requests.admitLarge ?? refuseTooLarge)(name, head),
       mostValues: Math.min(mostValues, most / leastBytesOfValue),
     }
-    const answerTo = async (context: Context) => {
-      await requests.admit?.(name, context)
+    const answerTo = async (context: Context, account: string | undefined) => {
       if ('toUnread' in answer) return bodies.receive(context, expected, (take) => answer.toUnread(take, context))
       const work = async (body?: Buffer) => {
-        if (workers && typeof answer === 'function') return workers.answer(askerOf(context, body), context, body)
+        const asker = account === undefined && body ? { room: roomNamedIn(body) } : { account }
+        const pass = workers && (() => workers.answer(asker, context, body))
+        if (pass && typeof answer === 'function') return pass()
         const given = parseOrRefuse(input, requests.read(context, body && parseJson(body.toString())))
-        return (typeof answer === 'function' ? answer : answer.here)(given, context)
+        if (typeof answer === 'function') return answer(given, context)
+        return pass && answer.when?.(given) === false ? pass() : answer.here(given, context)
       }
       return method === 'GET' ? work() : bodies.read(context, expected, work)
     }
-    const respond = async (context: Context) => {
-      const answered = await answerTo(context)
+    const respond = async (context: Context, account: string | undefined) => {
+      const answered = await answerTo(context, account)
       if (answered instanceof Response) return answered
       if (answered instanceof PackedJson) return sendPacked(context, answered)
       return sendText(context, JSON.stringify(answered), { 'content-type': 'application/json' })
     }
     app.on(method, path, async (context) => {
       try {
-        return await (method === 'GET' ? answerInTurn(context, () => respond(context)) : respond(context))
+        const account = await requests.admit?.(name, context)
+        const answer = () => respond(context, account)
+        return await (method === 'GET' && account !== undefined
+          ? answerInTurn(`${account} ${context.req.path}`, answer)
+          : answer())
       } catch (error) {
         const refusal = refusalOf(error, `The operation ${name} failed`)
         await dropRest(context)
@@ -100,10 +111,9 @@ export function answerOperations<Table extends Operations>(
 /** Enough of a body to tell which room it speaks of: devices name it first. */
 const headLength = 4000
 
-/** For whom the work counts: a room, or else an account; nothing where neither is named. */
-function askerOf({ req }: Context, body?: Buffer): string {
-  const head = body?.toString('utf8', 0, headLength) ?? ''
-  return /"code":"([^"\\]{1,20})"/.exec(head)?.[1] ?? req.header('authorization') ?? ''
+/** Empty where none is named. */
+function roomNamedIn(body: Buffer): string {
+  return /"code":"([^"\\]{1,20})"/.exec(body.toString('utf8', 0, headLength))?.[1] ?? ''
 }
 
 function sendPacked(context: Context, { stream }: PackedJson): Response {

@@ -1,4 +1,5 @@
 import { resolve } from 'node:path'
+import { setImmediate } from 'node:timers/promises'
 import { Hono } from 'hono'
 import { cors } from 'hono/cors'
 import { etag } from 'hono/etag'
@@ -9,9 +10,11 @@ import { refuse } from '#model/base/refusal.ts'
 import { deleteUnfinishedCopy } from './accounts/copies/kept-copies.ts'
 import { startAccounts } from './accounts/start-accounts.ts'
 import { startCleaning } from './cleaning.ts'
+import { clientAddress, networkOf } from './client-address.ts'
 import { readPortrait } from './community/portraits.ts'
 import { connectDatabase } from './database/connect.ts'
 import { migrateDatabase } from './database/migrate.ts'
+import { FewAtATime } from './few-at-a-time.ts'
 import { refusalOf, statusOf } from './http-refusal.ts'
 import { HeldBytes } from './held-bytes.ts'
 import { keyedHash } from './keyed-hash.ts'
@@ -92,7 +95,7 @@ export async function startApp(
   const steps = [
     accounts.clean,
     () => deleteGoneRecords(database.db),
-    () => deleteForgottenRooms(database.db),
+    deleteForgottenRooms(database.db),
     () => deleteForgottenSeat(database.db),
     () => deleteUnusedImage(database.db),
     () => deleteUnusedMapAsset(database.db),
@@ -163,14 +166,24 @@ export async function startApp(
   app.get('/api/room-image/:code/:fingerprint', async (context) => {
     const token = context.req.header('x-coinreckon-seat') ?? ''
     const { code, fingerprint } = context.req.param()
-    if (workers) return workers.answer(code, context)
+    if (workers) return workers.answer({ room: code }, context)
     const image = await readRoomImage(rooms, { code, fingerprint, token })
     // A guest leaves nothing on the device, and others keep pictures themselves.
     return sendText(context, image, { 'content-type': 'text/plain; charset=UTF-8', 'cache-control': 'no-store' })
   })
+  app.use('/api/portrait/*', admit)
+  // Anybody may ask for them, and each is read whole: one after the other, and networks take turns.
+  const portraits = new FewAtATime(1, 100)
   app.get('/api/portrait/:name', etag(), async (context) => {
-    const portrait = await readPortrait(database.db, keyedHash(secret), context.req.param('name'))
+    const name = context.req.param('name')
+    const network = networkOf(clientAddress(context, settings.trustedProxies))
+    const portrait = await portraits.run(network, async () => {
+      // The embedded database answers at once: without a pause, a thousand would be read at a stretch.
+      await setImmediate()
+      return readPortrait(database.db, keyedHash(secret), name)
+    })
     return context.body(portrait.bytes, 200, {
+      etag: `"${name}"`,
       'content-type': portrait.type,
       // Browsers keep it, but ask each time whether it may still be seen.
       'cache-control': 'private, no-cache',

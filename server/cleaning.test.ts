@@ -156,7 +156,7 @@ describe.each(testDatabases)('cleaning up on %s', (database) => {
       const own = db.selectFrom('seat').select('userId').where('id', '=', member)
       return db.deleteFrom('membership').where('userId', 'in', own).execute()
     }
-    const clean = () => finish(() => deleteForgottenRooms(db))
+    const clean = () => finish(deleteForgottenRooms(db))
 
     await unlist(dm.seatId)
     await clean()

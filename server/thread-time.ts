@@ -21,7 +21,7 @@ export interface Patience {
   atLeast: number
   /** How much of ten seconds one room or account may take. */
   share: number
-  /** How many characters one answer may copy together. */
+  /** How many characters one answer may copy. */
   copies: number
 }
 
@@ -47,6 +47,10 @@ export function setPatience(next: Patience | undefined): void {
 interface Asking {
   /** The room or account that all the work counts for. */
   asker: string
+  /** The room that the request seemed to be about before anybody read it. */
+  room: string | undefined
+  /** The one that it really is about, if it is another. Nothing was done. */
+  otherRoom?: string
   /** How long it took, in milliseconds of this thread. */
   time: number
   /** Whether work was ended: whatever it was about to write down for later may be half there. */
@@ -62,14 +66,23 @@ const askings = new AsyncLocalStorage<Asking>()
 export async function askedBy<T>(
   asker: string,
   work: () => Promise<T>,
-): Promise<Omit<Asking, 'asker'> & { result: T }> {
-  const asking: Asking = { asker, time: 0, wasEnded: false, tookTooLong: false, isLong: false }
+  room?: string,
+): Promise<Omit<Asking, 'asker' | 'room'> & { result: T }> {
+  const asking: Asking = { asker, room, time: 0, wasEnded: false, tookTooLong: false, isLong: false }
   const result = await askings.run(asking, work)
-  const { asker: _, ...how } = asking
+  const { asker: _, room: __, ...how } = asking
   return { ...how, result }
 }
 
-/** Nothing ends the writing of a long answer, once it has begun: says beforehand how long it gets. */
+/** Begins no work on another room than the one that it counts for: somebody could name a new one each time. */
+export function assertCountsFor(code: string): void {
+  const asking = askings.getStore()
+  if (asking?.room === undefined || asking.room === code) return
+  asking.otherRoom = code
+  throw new Refusal('This request names another room first.')
+}
+
+/** Nothing ends the reading or writing of a long text, once it has begun: says beforehand how long it gets. */
 export function assertShort(length: number): void {
   if (!patience || length <= patience.copies) return
   const asking = askings.getStore()

@@ -247,7 +247,8 @@ export function accountRoutes(service: AccountService, bodies: Bodies, workers?:
       return { method, path: `/${path}` }
     },
     async admit(name, context) {
-      if (context.req.method === 'POST' && !openToAll.has(name)) await signedIn(context)
+      const isOpen = context.req.method === 'GET' || openToAll.has(name)
+      return (await (isOpen ? readAccount(context.req.header('authorization')) : signedIn(context)))?.id
     },
     async admitLarge(name) {
       if (openToAll.has(name)) refuseTooLarge()

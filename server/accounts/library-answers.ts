@@ -19,12 +19,15 @@ export function libraryAnswers(service: AccountService): Answers<typeof libraryO
   return {
     'GET library': async ({ brief }, context) => readLibrary(db, await signedIn(context), brief !== undefined),
 
-    'POST campaign': async (input, context) => {
-      const { id: userId } = await signedIn(context)
-      if (input.action === 'export') return exportCampaign(service, userId, input.code)
-      if (input.action === 'delete') await deleteCampaign(service, userId, input)
-      else await changeMembership(db, { userId, code: input.code }, { name: input.name })
-      return {}
+    'POST campaign': {
+      when: ({ action }) => action === 'export',
+      async here(input, context) {
+        const { id: userId } = await signedIn(context)
+        if (input.action === 'export') return exportCampaign(service, userId, input.code)
+        if (input.action === 'delete') await deleteCampaign(service, userId, input)
+        else await changeMembership(db, { userId, code: input.code }, { name: input.name })
+        return {}
+      },
     },
 
     'POST archive': async ({ code, archived }, context) => {

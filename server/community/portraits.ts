@@ -48,12 +48,14 @@ export async function readPortrait(db: Kysely<Schema>, hash: KeyedHash, name: st
     .innerJoin('user', 'user.id', 'communityProfile.userId')
     .innerJoin('memberProfile', 'memberProfile.userId', 'communityProfile.userId')
     .select(['communityProfile.userId', 'memberProfile.portrait'])
+    .select(['communityProfile.portraitRevision', 'memberProfile.revision'])
     .where('communityProfile.portraitName', '=', name)
     .where(isVisible(true))
     .executeTakeFirst()
-  // The name may be of the picture that the member had before.
-  if (!found || nameOf(hash, found.userId, found.portrait) !== name)
-    throw new HttpRefusal(404, 'There is no picture at this address.')
+  // Since the member profile changed, the name may be of the picture before.
+  const isNamed =
+    found && (found.portraitRevision === found.revision || nameOf(hash, found.userId, found.portrait) === name)
+  if (!isNamed) throw new HttpRefusal(404, 'There is no picture at this address.')
   const [, type = '', data = ''] = dataAddress.exec(found.portrait) ?? []
   return { type, bytes: new Uint8Array(Buffer.from(data, 'base64')) }
 }

@@ -80,7 +80,7 @@ export const growth = {
     size: sql`octet_length("commands")`,
     full: 'Too much waits in this campaign for the end of turns. End your turn first, or ask the others to end theirs; nothing was changed.',
   },
-  unsentTurn: 'a seat keeps the newest: rooms/unsent-turns.ts',
+  unsentTurn: 'a seat or an account keeps the newest: rooms/unsent-turns.ts',
   unsentCommand: 'with its turn',
   batchReceipt: { newest: 100_000, by: 'revision' },
   commandReceipt: { newest: 100_000, by: 'revision' },

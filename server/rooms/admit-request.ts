@@ -26,7 +26,10 @@ export function admitSenders(
 ): Required<Pick<Requests, 'admit' | 'admitLarge'>> {
   return {
     async admit(name, context) {
-      if (name === 'createCloudRoom') assertSignedIn(await readAccount(context.req.header('authorization')))
+      if (name !== 'createCloudRoom') return undefined
+      const account = await readAccount(context.req.header('authorization'))
+      assertSignedIn(account)
+      return account.id
     },
     // Devices name their seat first.
     async admitLarge(name, head) {

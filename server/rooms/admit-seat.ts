@@ -2,6 +2,7 @@ import type { SqlBool } from 'kysely'
 import type { SeatCredential } from '#contract/rooms/room-answers.ts'
 import { HttpRefusal } from '../http-refusal.ts'
 import { currentStatus } from '../staff/standing.ts'
+import { assertCountsFor } from '../thread-time.ts'
 import { claimedSeatId, sameSecret, seatToken } from './credentials.ts'
 import type { Room, Seat } from './room.ts'
 import type { RoomService } from './room-service.ts'
@@ -34,6 +35,7 @@ export function findSeat(service: RoomService, credential: SeatCredential): Prom
 
 /** The same without counting the question. One row by its key is all that an unchanged room costs. */
 export async function seatOf({ db, hash }: RoomService, { code, token }: SeatCredential): Promise<Caller> {
+  assertCountsFor(code)
   const caller = await db
     .selectFrom('seat')
     .innerJoin('room', 'room.code', 'seat.code')

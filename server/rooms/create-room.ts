@@ -1,4 +1,5 @@
 import { createHash, randomInt, randomUUID } from 'node:crypto'
+import type { Transaction } from 'kysely'
 import type { CreatedRoom } from '#contract/rooms/room-answers.ts'
 import type { roomInputs } from '#contract/rooms/room-inputs.ts'
 import { canonicalJson } from '#model/base/canonical-json.ts'
@@ -7,6 +8,7 @@ import { refuse } from '#model/base/refusal.ts'
 import type { z } from '#model/base/schema.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { validateTable } from '../campaign-work.ts'
+import type { Schema } from '../database/schema.ts'
 import { briefly } from '../thread-time.ts'
 import type { Account } from '../accounts/read-account.ts'
 import { broughtAlong } from './archives.ts'
@@ -16,6 +18,7 @@ import { assertMayHost, assertSpaceForRooms, lockAccount, saveMembership } from 
 import type { Room, Seat } from './room.ts'
 import type { RoomService } from './room-service.ts'
 import { newSeat } from './seats.ts'
+import { withPacked } from './store/ended-sessions.ts'
 import { saveRoom } from './store/save-room.ts'
 
 /** Without letters and digits that are taken for each other. */
@@ -42,7 +45,8 @@ export async function createRoom(
     sessionId,
     userId: account.id,
   })
-  return db.transaction().execute(async (transaction) => {
+  const texts = table.journal.reports?.flatMap(({ snapshot }) => snapshot || []) ?? []
+  const create = async (transaction: Transaction<Schema>) => {
     await lockAccount(transaction, account.id)
     const lost = await transaction
       .selectFrom('seat')
@@ -65,7 +69,8 @@ export async function createRoom(
     await moveRolls(transaction, dm, table)
     await saveMembership(transaction, { userId: account.id, code })
     return credential(dm, room.sessionId)
-  })
+  }
+  return withPacked(texts, () => db.transaction().execute(create))
 }
 
 function digest(text: string): string {

@@ -9,11 +9,13 @@ import type { z } from '#model/base/schema.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Schema } from '../database/schema.ts'
 import { FewAtATime } from '../few-at-a-time.ts'
+import { assertShort } from '../thread-time.ts'
 import { admitSeat, type Caller, roomOf, seatIn } from './admit-seat.ts'
 import { campaignIn, lacksText, withArrived, withoutAwaited, withoutUnreadable } from './archives.ts'
 import type { Room } from './room.ts'
 import type { RoomService } from './room-service.ts'
 import { assertDm } from './seats.ts'
+import { timesCopied, withPacked } from './store/ended-sessions.ts'
 import { OneAtATime } from './store/one-at-a-time.ts'
 import { saveArchivedImages, withoutImages } from './store/room-images.ts'
 
@@ -59,11 +61,12 @@ export async function receiveSession(
         snapshot.length <= longestText,
         'This archived session is too large for a shared campaign. It stays on the device that has it.',
       )
-      const { table: last } = await changeReports(service, caller, async (table, transaction) => {
+      const arrive = async (table: CampaignTable, transaction: Transaction<Schema>) => {
         const after = withArrived(table, report, snapshot)
         if (after !== table) await saveArchivedImages(transaction, caller.code, images)
         return after
-      })
+      }
+      const { table: last } = await withPacked([snapshot], () => changeReports(service, caller, arrive))
       return { kept: keeps(last) }
     } finally {
       await pause(performance.now() - start)
@@ -96,6 +99,7 @@ function changeReports(
 async function unpack(packed: string): Promise<string> {
   const options = { maxOutputLength: mostUnpacked }
   const bytes = await promisify(gunzip)(Buffer.from(packed, 'base64'), options).catch(() => refuse(damaged))
+  assertShort(timesCopied * bytes.length)
   const text = String(bytes)
   must(text.startsWith('{') && !text.includes('\0'), damaged)
   return text

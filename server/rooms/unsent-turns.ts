@@ -16,8 +16,8 @@ export const longestTurn = 8_000_000
 /** Only what was made to bring a server down is longer. It is never read. */
 export const readableTurn = 4 * longestTurn
 
-/** A seat keeps its newest ones. */
-const mostOfSeat = 2 * longestTurn
+/** A seat keeps its newest ones, and an account those of all seats that it had in the room. */
+const mostKept = 2 * longestTurn
 
 export const bytesOfCommands = sql<number>`octet_length("commands")`
 
@@ -25,7 +25,7 @@ const idOf = (command: unknown) => (isRecord(command) && typeof command['id'] ==
 
 export async function keepAside(
   transaction: Transaction<Schema>,
-  { id: seatId }: Pick<Seat, 'id'>,
+  { id: seatId, code, userId }: Pick<Seat, 'id' | 'code' | 'userId'>,
   commands: readonly unknown[],
   takenAt = Date.now(),
 ): Promise<void> {
@@ -35,12 +35,13 @@ export async function keepAside(
   await nameCommands(transaction, id, commands)
   const kept = await transaction
     .selectFrom('unsentTurn')
-    .select(['id', bytesOfCommands.as('bytes')])
-    .where('seatId', '=', seatId)
-    .orderBy('takenAt', 'desc')
-    .orderBy('id')
+    .innerJoin('seat', 'seat.id', 'unsentTurn.seatId')
+    .select(['unsentTurn.id', bytesOfCommands.as('bytes')])
+    .where((is) => is.and(userId === null ? { 'seat.id': seatId } : { 'seat.code': code, 'seat.userId': userId }))
+    .orderBy('unsentTurn.takenAt', 'desc')
+    .orderBy('unsentTurn.id')
     .execute()
-  for (const older of kept.slice(firstThatFit(kept, mostOfSeat).length))
+  for (const older of kept.slice(firstThatFit(kept, mostKept).length))
     await transaction.deleteFrom('unsentTurn').where('id', '=', older.id).execute()
 }
 

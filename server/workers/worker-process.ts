@@ -17,6 +17,7 @@ export class WorkerProcess {
   readonly #waiting = new Map<number, Waiting>()
   #heard: (() => void)[] = []
   #isRetired = false
+  #hasEnded = false
   #last = 0
 
   constructor(starting: Starting, noteRules: (fault?: RulesFault) => void) {
@@ -31,6 +32,7 @@ export class WorkerProcess {
     this.#process.on('error', () => {})
     this.#process.once('exit', () => {
       this.#isRetired = true
+      this.#hasEnded = true
       for (const heard of this.#heard.splice(0)) heard()
       for (const { failed } of this.#waiting.values()) failed(new WorkerEnded())
     })
@@ -47,6 +49,7 @@ export class WorkerProcess {
   }
 
   async ask(request: Omit<PassedRequest, 'id'>): Promise<PassedAnswer> {
+    if (this.#hasEnded) throw new WorkerEnded()
     const id = (this.#last += 1)
     try {
       return await new Promise<PassedAnswer>((answered, failed) => {

@@ -1,6 +1,7 @@
 import { BlockList } from 'node:net'
 import { setImmediate, setTimeout as pause } from 'node:timers/promises'
 import { type RunningApp, startApp } from '../app.ts'
+import { refusalOf } from '../http-refusal.ts'
 import type { RulesFault } from '../monitor/components.ts'
 import type { Settings } from '../settings.ts'
 import { askedBy, type Patience, setPatience } from '../thread-time.ts'
@@ -23,8 +24,10 @@ export interface PassedRequest {
   id: number
   /** The room or account that the work counts for. */
   asker: string
+  /** The room that it seems to be about. */
+  room?: string
   method: string
-  url: string
+  path: string
   headers: [string, string][]
   /** The network address that it comes from. */
   address: string
@@ -42,6 +45,8 @@ export interface PassedAnswer {
   tookTooLong: boolean
   /** Nothing was done, since the answer is longer than this worker takes on. */
   isLong: boolean
+  /** The room that the request really is about: it has to count for that one. Nothing was done. */
+  otherRoom?: string
 }
 
 /** An answer that waits for something else than this process, such as another service, lets the next one begin. */
@@ -67,9 +72,10 @@ function inTurn<T extends { time: number }>(asker: string, work: () => Promise<T
 }
 
 async function answer({ app }: RunningApp, request: PassedRequest): Promise<PassedAnswer> {
-  const { id, asker, method, url, headers, address, body } = request
+  const { id, asker, room, method, path, headers, address, body } = request
   const work = async () => {
-    const passed = new Request(url, { method, headers, body: body as Uint8Array<ArrayBuffer> | undefined })
+    const init = { method, headers, body: body as Uint8Array<ArrayBuffer> | undefined }
+    const passed = new Request(`http://localhost${path}`, init)
     const response = await app.fetch(passed, { incoming: { socket: { remoteAddress: address } } })
     return {
       status: response.status,
@@ -77,8 +83,24 @@ async function answer({ app }: RunningApp, request: PassedRequest): Promise<Pass
       body: new Uint8Array(await response.arrayBuffer()),
     }
   }
-  const { result, ...how } = await inTurn(asker, () => askedBy(asker, work))
+  const { result, ...how } = await inTurn(asker, () => askedBy(asker, work, room))
   return { id, ...result, ...how }
+}
+
+/** Whatever goes wrong with one request, the worker goes on: everybody would wait for the next one. */
+function faultOf({ id }: PassedRequest, error: unknown): PassedAnswer {
+  const { message } = refusalOf(error, 'A worker could not answer')
+  return {
+    id,
+    status: 500,
+    headers: [['content-type', 'application/json']],
+    // Server functions and the account service have different names for it.
+    body: Buffer.from(JSON.stringify({ message, error: message })),
+    time: 0,
+    wasEnded: false,
+    tookTooLong: false,
+    isLong: false,
+  }
 }
 
 /** A server that has just ended hears nothing any more. */
@@ -90,7 +112,9 @@ let running: Promise<RunningApp> | undefined
 process.on('message', (message) => {
   if (running)
     return void running.then(async (app) => {
-      tell(message === 'ping' ? message : await answer(app, message as PassedRequest))
+      if (message === 'ping') return tell(message)
+      const request = message as PassedRequest
+      tell(await answer(app, request).catch((error: unknown) => faultOf(request, error)))
     })
   const { settings, patience, countsRooms } = message as Starting
   setPatience(patience)

@@ -33,3 +33,12 @@ test('a campaign with all the pictures that it may have reaches a worker whole, 
   expect(table).toMatchObject({ notes: [{ text: 'Here we are.' }] })
   expect((table as { purses: unknown[] }).purses).toHaveLength(50)
 })
+
+test.each([
+  ['another room first', { other: { code: 'NOTTHIS' } }],
+  ['its room late', { padding: ' '.repeat(10_000) }],
+])('a request that names %s is answered as any other', async (_, before) => {
+  const dm = await host(server, campaign())
+  const { table } = await read(server, { ...before, ...dm })
+  expect(table).toMatchObject({ purses: campaign().purses })
+})

@@ -1,13 +1,16 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import type { Context } from 'hono'
 import { clientAddress, networkOf } from '../client-address.ts'
+import { FewAtATime } from '../few-at-a-time.ts'
 import { HttpRefusal, refuseBusy } from '../http-refusal.ts'
-import { OneAtATime } from '../rooms/store/one-at-a-time.ts'
 import type { RulesFault } from '../monitor/components.ts'
 import type { Settings } from '../settings.ts'
 import type { Patience } from '../thread-time.ts'
 import type { PassedAnswer, PassedRequest } from './worker.ts'
 import { WorkerEnded, WorkerProcess } from './worker-process.ts'
+
+/** Reading something beyond this size takes long, and nothing can end that: a whole campaign, or a picture. */
+const large = 1_000_000
 
 /** The largest honest campaign takes 200 ms to open, and a purchase in it 10. */
 const quick: Patience = { atMost: 400, atLeast: 250, share: 1500, copies: 4_000_000 }
@@ -26,9 +29,6 @@ const slow = 400
 /** A room that is slow on a small machine plays on; one that was made to be slow rests for twenty times as long. */
 const tooSlow = 3000
 const rests = 20
-
-/** Reading a body beyond this size takes long, and nothing can end that: a whole campaign, or a picture. */
-const large = 1_000_000
 
 /** The patient worker pauses as long as it worked, and no longer than this. */
 const longestBreath = 500
@@ -50,6 +50,14 @@ const answeredHeaders = new Set(['content-type', 'cache-control', 'set-auth-toke
 
 type Request = Omit<PassedRequest, 'id'>
 
+/** For whom the work counts. Without either it is the network. */
+interface Asker {
+  /** Whoever is signed in. */
+  account?: string | undefined
+  /** The room that the request names first. */
+  room?: string
+}
+
 /**
  * Has all work on campaigns done by other processes: whatever people keep in one, it neither holds up the server nor ends
  * it. One worker answers everybody. What takes too long there goes to a patient one, with all that the same room or
@@ -58,7 +66,7 @@ type Request = Omit<PassedRequest, 'id'>
 export class Workers {
   readonly #settings: Settings
   readonly #noteRules: (fault?: RulesFault) => void
-  readonly #turns = new OneAtATime()
+  readonly #turns = new FewAtATime(1)
   #breath: Promise<unknown> = Promise.resolve()
   readonly #slowUntil = new Map<string, number>()
   readonly #restsUntil = new Map<string, number>()
@@ -80,17 +88,22 @@ export class Workers {
   }
 
   /** Answers a request for a room or an account. */
-  async answer(asker: string, context: Context, body?: Uint8Array): Promise<Response> {
+  async answer({ account, room }: Asker, context: Context, body?: Uint8Array): Promise<Response> {
     const { method, url, raw } = context.req
     const address = clientAddress(context, this.#settings.trustedProxies)
-    const answer = await this.#ask({
-      asker: asker || networkOf(address),
+    const request = {
+      asker: (account ?? room) || networkOf(address),
+      ...(room !== undefined && { room }),
       method,
-      url,
+      // Only where it leads: whoever asks may write a whole address, and anything into it.
+      path: url.slice(url.indexOf('/', url.indexOf('//') + 2)),
       headers: [...raw.headers].filter(([name]) => passedHeaders.has(name)),
       address,
       ...(body && { body }),
-    })
+    }
+    const first = await this.#ask(request)
+    const { otherRoom } = first
+    const answer = otherRoom ? await this.#ask({ ...request, asker: otherRoom, room: otherRoom }) : first
     for (const [name, value] of answer.headers) if (answeredHeaders.has(name)) context.header(name, value)
     // Short answers needn't be compressed, and this tells them from the others.
     context.header('content-length', String(answer.body.length))
@@ -104,25 +117,24 @@ export class Workers {
 
   async #ask(request: Request): Promise<PassedAnswer> {
     const { asker } = request
-    const isLarge = (request.body?.length ?? 0) > large
+    let isLarge = (request.body?.length ?? 0) > large
     if (!isLarge && !isIn(this.#slowUntil, asker)) {
       const answer = await this.#askQuick(request)
       if (answer && !answer.tookTooLong && !answer.isLong) return answer
       if (answer?.tookTooLong) this.#slowUntil.set(asker, Date.now() + stay)
+      isLarge = answer?.isLong ?? false
     }
     if (isIn(this.#restsUntil, asker)) refuseBusy()
-    return this.#turns.run(asker, () =>
-      this.#turns.run('', async () => {
-        await this.#breath
-        const start = performance.now()
-        try {
-          return await this.#askPatient(request)
-        } finally {
-          // Whoever writes one thing after the other keeps others from an embedded database.
-          this.#breath = pause(Math.min(longestBreath, performance.now() - start))
-        }
-      }),
-    )
+    return this.#turns.run(networkOf(request.address), async () => {
+      await this.#breath
+      const start = performance.now()
+      try {
+        return await this.#askPatient(request, isLarge)
+      } finally {
+        // Whoever writes one thing after the other keeps others from an embedded database.
+        this.#breath = pause(Math.min(longestBreath, performance.now() - start))
+      }
+    })
   }
 
   /**
@@ -162,7 +174,7 @@ export class Workers {
     this.#isReplacing = false
   }
 
-  async #askPatient(request: Request): Promise<PassedAnswer> {
+  async #askPatient(request: Request, isLarge: boolean): Promise<PassedAnswer> {
     const { asker } = request
     if (isIn(this.#restsUntil, asker)) refuseBusy()
     clearTimeout(this.#idling)
@@ -184,7 +196,8 @@ export class Workers {
       throw error
     } finally {
       clearInterval(watch)
-      if (time > slow) this.#slowUntil.set(asker, Date.now() + stay)
+      // What is large takes long once, and everything else may be quick.
+      if (time > slow && !isLarge) this.#slowUntil.set(asker, Date.now() + stay)
       if (time >= tooSlow) this.#restsUntil.set(asker, Date.now() + rests * time)
       this.#idling = setTimeout(() => void worker.retire(), idleTime).unref()
     }

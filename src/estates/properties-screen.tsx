@@ -5,7 +5,6 @@ import { findById } from '#model/base/index-of-id.ts'
 import type { Holding } from '#model/records/items/holding.ts'
 import { propertiesOf } from '#model/rules/estates/storage-access.ts'
 import { StayingDraftsContext } from '#shell/drafts/use-draft-guard.ts'
-import { FeatureLink } from '#shell/features/feature-link.tsx'
 import { FeatureGround } from '#shell/features/feature-screen.tsx'
 import { propertyAnchorId, voyagesAnchorId } from '#shell/links/anchors.ts'
 import { TabPanels, Tabs } from '#ui/menus/tabs.tsx'
@@ -28,16 +27,7 @@ const anchors: Readonly<Record<string, List>> = {
 export function PropertiesScreen() {
   const seat = useSeat()
   const owned = useLedgerValue((table) => propertiesOf(table, seat))
-  return (
-    owned && (
-      <>
-        <Properties owned={owned} />
-        <p>
-          <FeatureLink feature="economy">Trade Exchanges · stored goods & seasonal prices</FeatureLink>
-        </p>
-      </>
-    )
-  )
+  return owned && <Properties owned={owned} />
 }
 
 function Properties({ owned }: { owned: readonly Holding[] }) {

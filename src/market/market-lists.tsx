@@ -5,6 +5,7 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { keepValue, readValue } from '#platform/device-values.ts'
 import type { Seat } from '#storage/device/seat.ts'
 import { tabPanel, Tabs } from '#ui/menus/tabs.tsx'
+import { Waits } from '#ui/messages/waits.tsx'
 import { useAddressed } from '#ui/use-addressed.ts'
 import { visitableShops } from './find-shops.ts'
 import { MarketShops } from './market-shops.tsx'
@@ -75,7 +76,7 @@ export function MarketLists({ exchanges, listings }: MarketListsProps) {
           opened.includes(id) && (
             <div key={id} {...tabPanel('market', id)} hidden={id !== current}>
               <div id={'anchorId' in list ? list.anchorId : undefined} className="scroll-mt-24">
-                <Suspense fallback={<p role="status">Loading…</p>}>
+                <Suspense fallback={<Waits />}>
                   <Content />
                 </Suspense>
               </div>

@@ -1,9 +1,10 @@
 import { useLocation } from '@tanstack/react-router'
 import { approvalText, FinancialRequests } from '#encounters/journal/financial-requests.tsx'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { parseFinance } from '#model/records/finance/finance-state.ts'
 import { hasPendingDowntime } from '#model/rules/finance/pending-downtime.ts'
 import { FeatureLink } from '#shell/features/feature-link.tsx'
-import type { FeatureProps } from '#shell/features/feature-screen.tsx'
+import { FeatureGround, type FeatureProps } from '#shell/features/feature-screen.tsx'
 import { FinanceReadinessNotice } from '#shell/finance-readiness-notice.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { ServiceRequestList } from '#world/services/service-request-list.tsx'
@@ -47,19 +48,21 @@ function BankCounter() {
   const table = useLedgerValue((whole) => whole)
   return (
     <>
-      <p className="hint">Banking services · loans, repayments and financial requests</p>
+      <FeatureGround>
+        <p>
+          Campaign day <strong>{parseFinance(table?.journal.finance).day}</strong>
+        </p>
+        <FeatureLink feature="finances" />
+      </FeatureGround>
       <div className="owing">
         {table && <OwnLoans table={table} bank />}
-        <div className="grid gap-4">
+        <div className="grid gap-6">
           <LoanRequestPanel bankProviderId={bank} />
-          <p>
-            <FeatureLink feature="finances" />
-          </p>
+          <FinancialRequests>
+            <ServiceRequestList />
+          </FinancialRequests>
         </div>
       </div>
-      <FinancialRequests>
-        <ServiceRequestList />
-      </FinancialRequests>
     </>
   )
 }

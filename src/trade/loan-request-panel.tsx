@@ -16,13 +16,10 @@ import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { chosenOrOnly } from '#ui/controls/chosen-or-only.ts'
 import { PurseSelect } from '#ui/controls/purse-select.tsx'
 
-const statusTexts = { pending: 'Waiting', approved: 'Approved', denied: 'Denied' }
-
 /** Asks the DM for a loan, starting from a bank's terms where the user comes from one. */
 export function LoanRequestPanel({ bankProviderId }: { bankProviderId?: string | undefined }) {
   const { purseIds } = useSeat()
   const purses = useLedgerValue((table) => table.purses)?.filter(({ id }) => purseIds.includes(id)) ?? []
-  const loans = useLedgerValue((table) => table.loans)?.filter(({ purseId }) => purseIds.includes(purseId)) ?? []
   const bank = useLedgerValue((table) =>
     table.journal.services?.providers.find(({ id, kind }) => kind === 'bank' && id === bankProviderId),
   )
@@ -35,17 +32,6 @@ export function LoanRequestPanel({ bankProviderId }: { bankProviderId?: string |
       <FinanceReadinessNotice />
       <p className="small hint">Request a loan from the DM. Funds are added only after the loan is approved.</p>
       {bank && <BankTerms bank={bank} bankerName={bankerName} />}
-      {loans.length > 0 && (
-        <ul className="lines">
-          {loans.map(({ id, copper, note, status }) => (
-            <li key={id}>
-              <p>
-                {formatCopper(copper)} · {note} · <strong>{statusTexts[status]}</strong>
-              </p>
-            </li>
-          ))}
-        </ul>
-      )}
       {purses.length === 0 ? (
         <p>This link has no account to borrow for.</p>
       ) : (

@@ -243,7 +243,8 @@ describe.each(testDatabases)('copies of campaigns on %s', (database) => {
     for (const seat of [dm, ana]) await expect(read(server, seat)).rejects.toThrow('This room is closed.')
     const again = await deleteRoom(token, dm)
     expect([again.status, again.answer]).toEqual([400, { error: expect.stringContaining('deleted already') }])
-    while (await deleteForgottenRooms(db));
+    const clean = deleteForgottenRooms(db)
+    while (await clean());
 
     const [copy] = await copiesOf(token)
     expect(copy).toMatchObject({ name: 'Tuesdays', campaign_key: `room:${dm.code}`, shared_recovery: true })

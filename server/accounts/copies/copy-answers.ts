@@ -1,7 +1,9 @@
+import { setImmediate } from 'node:timers/promises'
 import type { copyOperations } from '#contract/accounts/copies-operations.ts'
 import { must } from '#model/base/refusal.ts'
 import type { z } from '#model/base/schema.ts'
 import type { Answers } from '../../answer-operations.ts'
+import { FewAtATime } from '../../few-at-a-time.ts'
 import { newCode } from '../../rooms/create-room.ts'
 import { assertMayHost, assertSpaceForRooms } from '../../rooms/memberships.ts'
 import { resumeSeat } from '../../rooms/resume-seat.ts'
@@ -12,6 +14,9 @@ import { ownCopy, packedCopy } from './kept-copies.ts'
 import { roomMadeBefore } from './restore-room.ts'
 import { runJob } from './run-job.ts'
 import { answerSessionMedia } from './session-media.ts'
+
+/** Accounts begin to read their copies in turn, or hundreds at once would hold up everybody. */
+const readings = new FewAtATime(1)
 
 export function copyAnswers(service: AccountService): Answers<typeof copyOperations> {
   const { db, rooms, signedIn, settings } = service
@@ -27,7 +32,10 @@ export function copyAnswers(service: AccountService): Answers<typeof copyOperati
     'POST read-backup': {
       async here({ id }, context) {
         const account = await signedIn(context)
-        return packedCopy(db, (await ownCopy(db, account.id, id)).id)
+        return readings.run(account.id, async () => {
+          await setImmediate()
+          return packedCopy(db, account.id, (await ownCopy(db, account.id, id)).id)
+        })
       },
     },
     'POST restore-backup': async (input, context) => restoreCopy(service, await signedIn(context), input),

@@ -1,4 +1,6 @@
+import { setImmediate } from 'node:timers/promises'
 import { type ExpressionBuilder, type Kysely, sql } from 'kysely'
+import type { CleaningStep } from '../../cleaning.ts'
 import type { Schema } from '../../database/schema.ts'
 
 /**
@@ -26,43 +28,58 @@ const leftovers = [
   { table: 'seat', key: 'id', owner: 'code', most: 1000 },
 ] as const
 
-function isForgotten(is: ExpressionBuilder<Schema, 'room'>) {
+function isUnlisted(is: ExpressionBuilder<Schema, 'room'>) {
   const listed = is.selectFrom('membership').select('userId').whereRef('membership.code', '=', 'room.code')
-  const isGone = is.or([is('testSetup', '!=', ''), is.not(is.exists(readableSession(is)))])
-  return is.and([is('closed', '=', 1), is('bytes', '>', 0), is.not(is.exists(listed)), isGone])
+  return is.and([is('closed', '=', 1), is('bytes', '>', 0), is.not(is.exists(listed))])
 }
 
 /** Whoever was there for an ended session goes on reading it in their account, wherever the room is listed. */
-function readableSession(is: ExpressionBuilder<Schema, 'room'>) {
-  return is
-    .selectFrom('seat')
-    .innerJoin('campaignRecord', 'campaignRecord.code', 'seat.code')
-    .select('seat.id')
-    .whereRef('seat.code', '=', 'room.code')
-    .where('seat.userId', 'is not', null)
-    .where('seat.status', '!=', 'banned')
-    .where('campaignRecord.store', '=', 'journal.reports.')
-    .where('campaignRecord.body', 'like', sql<string>`'%"' || "seat"."id" || '"%'`)
+async function hasReaders(db: Kysely<Schema>, code: string): Promise<boolean> {
+  const seats = db.selectFrom('seat').select('id').where('code', '=', code)
+  for (const { id } of await seats.where('userId', 'is not', null).where('status', '!=', 'banned').execute()) {
+    const theirs = await db
+      .selectFrom('campaignRecord')
+      .select('id')
+      .where('code', '=', code)
+      .where('store', '=', 'journal.reports.')
+      .where('body', 'like', `%"${id}"%`)
+      .limit(1)
+      .executeTakeFirst()
+    if (theirs) return true
+    // Who was there may be megabytes of text: whoever waits for an answer has a turn in between.
+    await setImmediate()
+  }
+  return false
 }
 
 /**
- * Deletes a little of a room that is closed, in nobody's library, and without an ended session that an account may
- * read. Its own row stays, since no code is ever given twice.
+ * Deletes rooms that are closed, in nobody's library, and without an ended session that an account may read, one after
+ * the other and each little by little. Its own row stays, since no code is ever given twice.
  */
-export async function deleteForgottenRooms(db: Kysely<Schema>): Promise<boolean> {
-  const found = await db.selectFrom('room').select('code').where(isForgotten).limit(1).executeTakeFirst()
-  if (!found) return false
-  const { code } = found
+export function deleteForgottenRooms(db: Kysely<Schema>): CleaningStep {
+  let last = ''
+  return async () => {
+    const unlisted = db.selectFrom('room').select(['code', 'revision', 'testSetup']).where(isUnlisted)
+    const room = await unlisted.where('code', '>', last).orderBy('code').limit(1).executeTakeFirst()
+    if (room && (room.testSetup || !(await hasReaders(db, room.code)))) await deleteALittle(db, room)
+    else last = room?.code ?? ''
+    return room !== undefined
+  }
+}
+
+async function deleteALittle(db: Kysely<Schema>, { code, revision }: { code: string; revision: number }) {
   await db.transaction().execute(async (transaction) => {
     const room = transaction.updateTable('room').where('code', '=', code)
     // Whoever opens it again at this moment is either faster, or finds no seat any more.
-    const next = room.set(({ eb }) => ({ revision: eb('revision', '+', 1) })).where(isForgotten)
+    const next = room
+      .set({ revision: revision + 1 })
+      .where('revision', '=', revision)
+      .where(isUnlisted)
     if (!(await next.returning('code').executeTakeFirst())) return
     await transaction.updateTable('seat').set({ status: 'ended', userId: null }).where('code', '=', code).execute()
     if (await deleteSome(transaction, code)) return
     await room.set({ bytes: 0, campaignName: '', origin: '' }).execute()
   })
-  return true
 }
 
 async function deleteSome(db: Kysely<Schema>, code: string): Promise<boolean> {

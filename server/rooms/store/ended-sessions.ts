@@ -7,9 +7,10 @@ import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { CampaignReport } from '#model/records/journal/campaign-report.ts'
 import { keptElsewhere, placeOfText } from '#model/rules/journal/deferred-report.ts'
 import { extractSession } from '../../campaign-work.ts'
-import { mostValues, ValueCount } from '../../value-count.ts'
 import { firstThatFit } from '../../database/growth.ts'
 import type { Schema } from '../../database/schema.ts'
+import { assertShort } from '../../thread-time.ts'
+import { mostValues, ValueCount } from '../../value-count.ts'
 import { bytesOf } from './record-body.ts'
 
 /*
@@ -29,7 +30,7 @@ export function withoutSnapshots(table: CampaignTable): { table: CampaignTable; 
     if (snapshot === '' || placeOfText(report) !== undefined) return report
     const bytes = Buffer.from(snapshot)
     new ValueCount(mostValues).add(bytes)
-    const hash = createHash('sha256').update(bytes).digest('hex')
+    const hash = hashOf(bytes)
     snapshots.set(hash, snapshot)
     return keptElsewhere(report, `${hash}.${bytes.length}`, extractSession(snapshot, links))
   })
@@ -62,15 +63,37 @@ export function snapshotBytes({ journal }: CampaignTable): number {
   return journal.reports?.reduce((sum, report) => sum + Number(whereabouts(report)[1] ?? 0), 0) ?? 0
 }
 
+const hashOf = (bytes: Buffer) => createHash('sha256').update(bytes).digest('hex')
+
 const [pack, unpack] = [promisify(gzip), promisify(gunzip)]
 
-/** Everybody else waits for the embedded database meanwhile: a little larger is much faster. */
+/** Everybody else may wait for the embedded database meanwhile: a little larger is much faster. */
 const packing = { level: 3 }
+
+/** By its hash, what waits to be saved. */
+const packedAhead = new Map<string, Buffer>()
+
+/** Packs long texts before they are saved with a room: others can't write while one is changed. */
+export async function withPacked<T>(snapshots: readonly string[], save: () => Promise<T>): Promise<T> {
+  const hashes: string[] = []
+  try {
+    for (const snapshot of snapshots) {
+      const text = Buffer.from(snapshot)
+      const hash = hashOf(text)
+      hashes.push(hash)
+      packedAhead.set(hash, await pack(text, packing))
+    }
+    return await save()
+  } finally {
+    for (const hash of hashes) packedAhead.delete(hash)
+  }
+}
 
 export async function saveSnapshots(db: Kysely<Schema>, code: string, snapshots: Snapshots): Promise<void> {
   for (const [hash, snapshot] of snapshots) {
     const text = Buffer.from(snapshot)
-    const session = { code, hash, snapshot: '', packed: await pack(text, packing), bytes: text.length }
+    const packed = packedAhead.get(hash) ?? (await pack(text, packing))
+    const session = { code, hash, snapshot: '', packed, bytes: text.length }
     const insert = db.insertInto('endedSession').values(session)
     await insert.onConflict((conflict) => conflict.doNothing()).execute()
   }
@@ -119,10 +142,14 @@ export async function readSessionNames(db: Kysely<Schema>, code: string): Promis
   return names
 }
 
+/** The text of an ended session is unpacked, read, written and hashed. */
+export const timesCopied = 4
+
 /** The text of an ended session. */
 export async function readSnapshot(db: Kysely<Schema>, code: string, report: CampaignReport): Promise<string> {
-  const [hash] = whereabouts(report)
+  const [hash, length] = whereabouts(report)
   if (hash === undefined) return report.snapshot
+  assertShort(timesCopied * Number(length))
   const { snapshot, packed, bytes } = await db
     .selectFrom('endedSession')
     .select(['snapshot', 'packed', 'bytes'])

@@ -2,6 +2,7 @@ import { equal, match, ok, rejects } from 'node:assert/strict'
 import { randomUUID } from 'node:crypto'
 import { setTimeout } from 'node:timers/promises'
 import { gzipSync } from 'node:zlib'
+import { historyProtocol } from '#contract/rooms/room-answers.ts'
 import { campaign, purse } from '#model/testing/campaign.ts'
 import { blankCharacterSheet } from '#model/records/characters/blank-sheet.ts'
 import { host, join, send, signUp, type TestSeat } from '../play.ts'
@@ -99,6 +100,14 @@ export const fullStores: Attack[] = [
       }
       const { answer } = await server.ask('records', { token })
       equal(answer.reports.length, 10)
+      const whole = (report: string) =>
+        server.call('readCloudRoomHistory', {
+          code: dm.code,
+          token: dm.token,
+          tabletopProtocol: historyProtocol,
+          report,
+        })
+      for (const read of await Promise.all(['s1', 's2', 's3'].map(whole))) ok('value' in read)
     },
   },
   {

@@ -1,5 +1,5 @@
 import { equal, match, ok } from 'node:assert/strict'
-import { createHash } from 'node:crypto'
+import { createHash, randomBytes } from 'node:crypto'
 import { once } from 'node:events'
 import { connect, type Socket } from 'node:net'
 import { setTimeout } from 'node:timers/promises'
@@ -92,9 +92,35 @@ export const hoardedMemory: Attack[] = [
           from: '203.0.113.50',
         })
       await Promise.all(Array.from({ length: 50 }, save))
+      // However it is written, it is the same session.
+      const written = (at: number) =>
+        'bearer'.replaceAll(/./g, (letter, place: number) => (at & (1 << place) ? letter.toUpperCase() : letter))
       const lines = Array.from({ length: 150 }, (_, at) =>
-        openLine(target, 'GET /api/account/library', at % 8, `authorization: Bearer ${token}`),
+        openLine(target, 'GET /api/account/library', at % 8, `authorization: ${written(at)} ${token}`),
       )
+      await setTimeout(3000)
+      close(lines)
+    },
+  },
+  {
+    name: 'hundreds of backups that are read at once and that nobody takes',
+    async run(target) {
+      const { server, token } = target
+      const { realm, ...lists } = campaign()
+      const library = { books: [], articles: [], lexicon: [], notes: [randomBytes(6_000_000).toString('base64')] }
+      const payload = { kind: 'velto', version: 2, exportedAt: 1, ...lists, ...library, settings: realm }
+      equal(
+        (await server.ask('backup', { token, body: { name: 'Coast', payload, campaignKey: 'device:a' } })).status,
+        200,
+      )
+      const { answer } = await server.ask('library', { token })
+      const asked = JSON.stringify({ id: answer.backups[0]?.id })
+      const headers = `authorization: Bearer ${token}\r\ncontent-length: ${asked.length}`
+      const lines = Array.from({ length: 500 }, (_, at) => {
+        const line = openLine(target, 'POST /api/account/read-backup', at % 8, headers)
+        line.write(asked)
+        return line
+      })
       await setTimeout(3000)
       close(lines)
     },

@@ -1,5 +1,10 @@
 import { ok } from 'node:assert/strict'
-import { read } from '../play.ts'
+import { randomUUID } from 'node:crypto'
+import { once } from 'node:events'
+import { request } from 'node:http'
+import { setTimeout } from 'node:timers/promises'
+import { serverFunctionPath } from '#contract/call-server.ts'
+import { read, signUp } from '../play.ts'
 import type { Attack } from './besieged-server.ts'
 import { sendBody, slowList } from './large-bodies.ts'
 
@@ -8,11 +13,45 @@ const slowBody = slowList(4300)
 /** What only many requests at once make expensive. */
 export const manyRequests: Attack[] = [
   {
+    name: 'a stranger whose requests have a password in their address',
+    async run({ origin }) {
+      const { port, hostname, host } = new URL(origin)
+      for (let round = 0; round < 5; round += 1) {
+        const path = `http://a:b@${host}${serverFunctionPath('lookupCloudRoom')}`
+        const asked = request({ port, hostname, method: 'POST', path }).end('{"data":{"code":"ABCDEFGH"}}')
+        await once(asked, 'response')
+        await setTimeout(200)
+      }
+    },
+  },
+  {
     name: 'a player who asks for the whole campaign a hundred times at once',
     async run({ server, player }) {
       const answers = await Promise.allSettled(Array.from({ length: 100 }, () => read(server, player)))
       const answered = answers.filter(({ status }) => status === 'fulfilled').length
       ok(answered > 3 && answered < 30, `${answered} were answered`)
+    },
+  },
+  {
+    name: 'a stranger who looks at one large portrait a thousand times at once',
+    async run({ server, origin }) {
+      const token = await signUp(server)
+      const portrait = `data:image/png;base64,${'A'.repeat(466_000)}`
+      const member = { name: 'Ann', introduction: '', contact_email: '', share_contact: false, email_opt_in: false }
+      await server.ask('profile', { token, body: { ...member, portrait, revision: 0 } })
+      const handle = randomUUID().slice(0, 8)
+      const words = { lfg_note: '', time_zone: '', play_times: '', discord: '' }
+      const body = { ...words, handle, visibility: 'public', play_role: 'dm', lfg: '', games: [], revision: 0 } as const
+      await server.ask('community', { token, body })
+      const { answer } = await server.ask('community/directory')
+      const address = answer.profiles.find((profile) => profile.handle === handle)?.portrait
+      const look = async () => {
+        const seen = await fetch(`${origin}${address}`, { headers: { 'x-forwarded-for': '198.51.100.252' } })
+        await seen.arrayBuffer()
+        return seen.status
+      }
+      const seen = await Promise.all(Array.from({ length: 1000 }, look))
+      ok(seen.includes(200) && seen.includes(429))
     },
   },
   {

@@ -82,6 +82,9 @@ export const slowCampaigns: Attack[] = [
       const dm = await host(target.server, fullHarbour())
       const plan = () => send(target.server, dm, [{ kind: 'downtime-plan', name: 'Rest', days: 3650 }])
       await whateverHappens([plan(), plan(), plan()])
+      // Each says first that it is about another room.
+      const asked = Array.from({ length: 40 }, (_, at) => ({ other: { code: `ROOM${at}` }, ...dm }))
+      await whateverHappens(asked.map((seat) => read(target.server, seat)))
     },
   },
   {

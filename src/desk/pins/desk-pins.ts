@@ -1,5 +1,7 @@
 import { refuse } from '#model/base/refusal.ts'
 import { cutText } from '#model/base/text.ts'
+import { featureRegistry, isFeatureId } from '#shell/links/feature-registry.ts'
+import type { NavigationIcon } from '#ui/icons/navigation-icons.ts'
 import { type DeskDestination, deskDestinations, type DeskRole, type PinIcon, pinIcons } from './desk-destinations.ts'
 
 export interface DeskPin {
@@ -36,6 +38,12 @@ export function readPin(stored: unknown, role: DeskRole): DeskPin | undefined {
     label: (typeof label === 'string' && cutText(label.trim(), longestPinLabel)) || destination.label,
     icon: pinIcons.find((known) => known === icon) ?? destination.icon,
   }
+}
+
+/** A pin that nobody gave another icon looks like its screen does elsewhere: many share the few icons to choose from. */
+export function pinEmblem({ destination: id, icon }: DeskPin): NavigationIcon {
+  const isOwn = deskDestinations().some((known) => known.id === id && known.icon === icon)
+  return isOwn && isFeatureId(id) ? featureRegistry[id].emblem : icon
 }
 
 /** Puts a destination in front of the others; the last pin makes room. */

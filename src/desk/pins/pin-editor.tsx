@@ -10,7 +10,7 @@ import { TextInput } from '#ui/controls/text-input.tsx'
 import { DialogFoot, ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
 import { NavigationEmblem } from '#ui/icons/navigation-emblem.tsx'
 import { deskDestinations, pinIcons } from './desk-destinations.ts'
-import { type DeskPin, longestPinLabel, normalizeDeskPins, pinOf } from './desk-pins.ts'
+import { type DeskPin, longestPinLabel, normalizeDeskPins, pinEmblem, pinOf } from './desk-pins.ts'
 
 interface PinEditorProps {
   pins: readonly DeskPin[]
@@ -47,7 +47,7 @@ export function PinEditor({ pins, onSave, onReload, onClose }: PinEditorProps) {
       <ol className="pin-editor">
         {rows.map((pin, place) => (
           <li key={place}>
-            <NavigationEmblem icon={pin.icon} size={28} />
+            <NavigationEmblem icon={pinEmblem(pin)} size={28} />
             <PinFields pin={pin} number={place + 1} onChange={(next) => change(place, next)} />
             <div className="pin-moves">
               <IconButton

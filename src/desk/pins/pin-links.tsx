@@ -1,7 +1,7 @@
 import { AppLink } from '#shell/links/app-link.tsx'
 import { NavigationEmblem } from '#ui/icons/navigation-emblem.tsx'
 import { type DeskRole, deskDestinations } from './desk-destinations.ts'
-import { readPin } from './desk-pins.ts'
+import { pinEmblem, readPin } from './desk-pins.ts'
 import './pins.css'
 
 interface PinLinksProps {
@@ -19,10 +19,10 @@ export function PinLinks({ pins, size, deskRole = 'dm' }: PinLinksProps) {
   })
   return (
     <div className="pin-row">
-      {links.map(({ href, icon, label }, index) => (
+      {links.map(({ href, ...pin }, index) => (
         <AppLink key={index} href={href}>
-          <NavigationEmblem icon={icon} size={size} />
-          {label}
+          <NavigationEmblem icon={pinEmblem(pin)} size={size} />
+          {pin.label}
         </AppLink>
       ))}
     </div>

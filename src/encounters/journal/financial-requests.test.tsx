@@ -28,9 +28,9 @@ const Page = () => (
   </>
 )
 
-async function open(hash = '') {
+async function open(hash = '', more: readonly string[] = []) {
   await ensureDeviceCampaignReady()
-  const loans = [loan('boat'), loan('mule'), loan('ale', { status: 'denied' })]
+  const loans = [loan('boat'), loan('mule'), loan('ale', { status: 'denied' }), ...more.map((id) => loan(id))]
   const debt = { ...debtFromLoanRequest(loan('boat')), paid: 120, principal: 380 }
   await changeCampaign(() =>
     campaign({
@@ -60,12 +60,12 @@ test('an approved loan leads to its debt, or says that nobody knows it any more'
 
 test('players follow their own requests, and a link finds one that a filter hides', async () => {
   setSeat({ ...defaultSeat, role: 'player', purseIds: ['ana'] })
-  const router = await open()
-  expect(told()).toEqual(['Loan · Ana · 5 gp', 'Loan · Ana · 5 gp', 'Loan · Ana · 5 gp'])
+  const router = await open('', ['oar', 'rope', 'tar'])
+  expect(told()).toEqual(Array.from({ length: 6 }, () => 'Loan · Ana · 5 gp'))
   await userEvent.selectOptions(screen.getByLabelText('Financial request type'), 'Payment requests')
   expect(told()).toEqual([])
   await act(() => router.navigate({ to: '/', hash: 'loan-request-ale' }))
-  expect(told()).toHaveLength(3)
+  expect(told()).toHaveLength(6)
 })
 
 test('a payment that the DM has begun to write isn’t lost with its sheet', async () => {

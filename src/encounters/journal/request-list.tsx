@@ -69,6 +69,8 @@ export function RequestList({ requests, table, dm, reviewOnly = false, above = [
     setLastLinked(linked)
     if (linked) setFilter(noFilter)
   }
+  // A few are read sooner than sought.
+  const isLong = requests.length > 5
   const pending = requests.filter(({ status }) => status === 'pending').length
   const wanted = filter.query.trim().toLowerCase()
   const shown = requests.filter(
@@ -80,8 +82,8 @@ export function RequestList({ requests, table, dm, reviewOnly = false, above = [
   )
   return (
     <div>
-      {requests.length > 0 && <Filters filter={filter} onChange={change} />}
-      <p className="small hint" role="status">
+      {isLong && <Filters filter={filter} onChange={change} />}
+      <p className={isLong ? 'small hint' : 'read-aloud'} role="status">
         {reviewOnly
           ? `${countOf(shown.length, 'decided request')} shown. Pending requests are in the queue above.`
           : `${shown.length} of ${countOf(requests.length, 'request')} shown. ${pending} still need DM review; filters do not change their status.`}

@@ -65,8 +65,8 @@ export function PropertyOperations({ holding, papers = [] }: PropertyOperationsP
     <section className="operations" aria-label={`${holding.name} operations`}>
       <h4 className="read-aloud">Property operations</h4>
       <p className="operations-state small">
-        <strong>{site?.enabled ? 'Operations enabled' : 'Awaiting DM setup'}</strong> ·{' '}
-        {isHere ? 'Party is at this location' : 'Remote reports · travel here to move goods'}
+        <strong>{site?.enabled ? 'Operations enabled' : 'Awaiting DM setup'}</strong>
+        {site && (isHere ? ' · Party is at this location' : ' · Remote reports · travel here to move goods')}
         {site && (
           <span className="hint">
             <span aria-hidden> · </span>

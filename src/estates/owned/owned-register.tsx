@@ -5,7 +5,7 @@ import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { countOf } from '#model/base/text.ts'
 import { readFleet } from '#model/records/fleet/fleet-state.ts'
 import type { Holding } from '#model/records/items/holding.ts'
-import { NavigationEmblem } from '#ui/icons/navigation-emblem.tsx'
+import { PropertyEmblem } from '#ui/icons/property-emblem.tsx'
 import { PropertyPicture } from '../register/property-image.tsx'
 import { propertyNews } from './property-news.ts'
 
@@ -63,7 +63,7 @@ export function OwnedRegister({ properties, chosenId, onChoose }: OwnedRegisterP
                   {picture ? (
                     <PropertyPicture src={picture} alt="" />
                   ) : (
-                    <NavigationEmblem icon={isShip ? 'Ship' : 'House'} size={30} />
+                    <PropertyEmblem name={name} type={property?.type} isShip={isShip} size={30} plain />
                   )}
                 </span>
                 <span className="owned-name">{name}</span>{' '}

@@ -1,8 +1,10 @@
 import { useEffect, useRef } from 'react'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { byName } from '#ledger/whole-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { countOf } from '#model/base/text.ts'
-import { setupAwaitedBy } from '#model/rules/estates/properties-awaiting-setup.ts'
+import type { Holding } from '#model/records/items/holding.ts'
+import { isRun, setupAwaitedBy } from '#model/rules/estates/properties-awaiting-setup.ts'
 import { propertiesOf } from '#model/rules/estates/storage-access.ts'
 import { FeatureLink } from '#shell/features/feature-link.tsx'
 import { propertyAnchorId } from '#shell/links/anchors.ts'
@@ -13,10 +15,12 @@ import { OwnedProperty } from './owned-property.tsx'
 import { OwnedRegister } from './owned-register.tsx'
 import './owned.css'
 
+const none: readonly Holding[] = []
+
 interface PropertyDetailsProps {
   /** Shows only this property, as beside a map. */
   propertyId?: string
-  /** Of all, the one that is open; the first, unless one was chosen. */
+  /** Of all, the one that is open; the first where something goes on, unless one was chosen. */
   chosenId?: string | undefined
   onChoose?: (propertyId: string) => void
 }
@@ -26,12 +30,13 @@ export function PropertyDetails({ propertyId, chosenId, onChoose }: PropertyDeta
   const seat = useSeat()
   const isDm = seat.role === 'dm'
   const stored = useLedgerValue((table) => propertiesOf(table, seat))
-  const all = useSteadyOrder(stored ?? [])
+  const all = useSteadyOrder(byName(stored ?? none))
   const properties = propertyId === undefined ? all : all.filter(({ id }) => id === propertyId)
   const awaited = useLedgerValue((table) =>
     isDm ? properties.filter((holding) => setupAwaitedBy(table, holding)).map(({ name }) => name) : [],
   )
-  const open = findById(properties, chosenId ?? '') ?? properties[0]
+  const firstRun = useLedgerValue((table) => properties.find(({ id }) => isRun(table, id)))
+  const open = findById(properties, chosenId ?? '') ?? firstRun ?? properties[0]
   const openId = open?.id
   const lastId = useRef(openId)
   useEffect(() => {
@@ -83,6 +88,7 @@ export function PropertyDetails({ propertyId, chosenId, onChoose }: PropertyDeta
           </>
         )}
         <FeatureLink feature={isDm ? 'reports' : 'finances'}>View financial results</FeatureLink>
+        <FeatureLink feature="economy">Trade Exchanges · stored goods & seasonal prices</FeatureLink>
       </p>
     </section>
   )

@@ -3,7 +3,7 @@ import { clsx } from 'clsx'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { readPropertyOperations } from '#model/records/estates/property-operations.ts'
 import type { Listing } from '#model/records/trade/listing.ts'
-import { NavigationEmblem } from '#ui/icons/navigation-emblem.tsx'
+import { PropertyEmblem } from '#ui/icons/property-emblem.tsx'
 import './property-image.css'
 
 interface PropertyImageProps {
@@ -24,7 +24,7 @@ export function PropertyImage({ listing: { name, property, estateTemplateKey }, 
         <PropertyPicture src={image} alt={`${name} · view ${index + 1}`} />
       ) : (
         <>
-          <NavigationEmblem icon={isShip ? 'Ship' : 'House'} size={72} />
+          <PropertyEmblem name={name} type={property?.type} isShip={isShip} size={72} plain />
           <span>Illustrative property artwork</span>
         </>
       )}

@@ -1,3 +1,4 @@
+import { useLocation } from '@tanstack/react-router'
 import { MapPin } from 'lucide-react'
 import { type ReactNode, useCallback, useMemo, useState } from 'react'
 import { useLedgerState, useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
@@ -35,8 +36,10 @@ export function PropertyMarketplace() {
   const [filters, setFilters] = useState(() => startingFilters(isDm))
   const [chosenBuyer, setBuyer] = useState('')
   const [compared, setCompared] = useState<readonly string[]>(none)
+  // The Market leads to one of its listings.
+  const asked = useLocation({ select: ({ search }) => (search as { listing?: string }).listing })
   /** The listing as it was when it was opened: it may be gone by now. */
-  const [viewed, setViewed] = useState<Listing>()
+  const [viewed, setViewed] = useState(() => findById(visible, asked ?? ''))
   const [edited, setEdited] = useState<Listing | 'new'>()
   const [told, setTold] = useState<ToldOutcome>()
   const saved = useOutcomeText(told)

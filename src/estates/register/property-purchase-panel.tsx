@@ -1,4 +1,5 @@
 import { useRef, useState } from 'react'
+import { clsx } from 'clsx'
 import { randomId } from '#contract/cryptography.ts'
 import { useFinanceReadiness } from '#ledger/use-finance-readiness.ts'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
@@ -28,6 +29,9 @@ import { PropertyViewing } from './property-viewing.tsx'
 import './property-purchase.css'
 
 const most = 100_000
+
+/** Nothing is wrong yet. */
+const unchosen = 'Choose an account'
 
 export interface PropertyPurchasePanelProps {
   listing: Listing
@@ -121,7 +125,7 @@ export function PropertyPurchasePanel(props: PropertyPurchasePanelProps) {
                   label="Pay for property from"
                   value={buyer?.id ?? ''}
                   options={purses.map(({ id, name }) => ({ value: id, label: name }))}
-                  placeholder={purses.length > 0 ? 'Choose an account' : 'No assigned account'}
+                  placeholder={purses.length > 0 ? unchosen : 'No assigned account'}
                   required
                   disabled={isWaiting || purses.length === 0}
                   onChange={(purseId) => {
@@ -153,13 +157,13 @@ export function PropertyPurchasePanel(props: PropertyPurchasePanelProps) {
               <Sum label="Asking price · each" copper={copper} />
               <Sum label="Purchase price · each" copper={price.unit} />
               <Sum label="Purchase total" copper={total} otherwise="Choose a whole quantity" className="total summed" />
-              <Sum label="Available funds" copper={funds} otherwise="Choose an account" />
+              <Sum label="Available funds" copper={funds} otherwise={unchosen} />
               {/* After one, the rest needn't be enough for another. */}
               {(isAffordable || !notice) && (
                 <Sum
                   label="After purchase"
                   copper={isAffordable ? funds - total : undefined}
-                  otherwise={buyer ? 'Insufficient funds' : 'Choose an account'}
+                  otherwise={buyer ? 'Insufficient funds' : unchosen}
                 />
               )}
             </dl>
@@ -243,7 +247,11 @@ function Sum({ label, copper, otherwise, className }: SumProps) {
     <div className={className}>
       <dt>{label}</dt>
       <dd>
-        {copper === undefined ? <span className="deed-short">{otherwise}</span> : <Worth copper={copper} ruled />}
+        {copper === undefined ? (
+          <span className={clsx('deed-short', otherwise !== unchosen && 'loss')}>{otherwise}</span>
+        ) : (
+          <Worth copper={copper} ruled />
+        )}
       </dd>
     </div>
   )

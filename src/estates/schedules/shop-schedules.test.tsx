@@ -8,7 +8,7 @@ import { changeCampaign, readCampaign } from '#storage/db/change-table.ts'
 import { ensureDeviceCampaignReady } from '#storage/ops/seed-campaign.ts'
 import { emptyDevice } from '#storage/testing/empty-device.ts'
 import { ThemedPromptHost } from '#ui/dialogs/themed-prompt-host.tsx'
-import { ShopSchedulesAndPlans } from './shop-schedules.tsx'
+import { ShopSchedulesScreen } from './shop-schedules.tsx'
 
 beforeEach(async () => {
   await emptyDevice()
@@ -17,7 +17,7 @@ beforeEach(async () => {
   onTestFinished(followCampaign())
   const component = () => (
     <>
-      <ShopSchedulesAndPlans />
+      <ShopSchedulesScreen />
       <ThemedPromptHost />
     </>
   )

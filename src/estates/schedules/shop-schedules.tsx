@@ -1,93 +1,120 @@
 import { clsx } from 'clsx'
-import { type ReactNode, useState } from 'react'
+import type { ReactNode } from 'react'
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { byName } from '#ledger/whole-ledger.ts'
 import { parseFinance } from '#model/records/finance/finance-state.ts'
+import { locationLabel } from '#model/records/places/location-chain.ts'
+import { readMarket } from '#model/records/places/market-state.ts'
+import type { ShopSchedule } from '#model/records/shops/shop-schedule.ts'
 import type { Shop } from '#model/records/shops/shop.ts'
 import { hasPendingDowntime } from '#model/rules/finance/pending-downtime.ts'
 import { stockOfShop } from '#model/rules/market/stock-of-shop.ts'
+import { FeatureGround } from '#shell/features/feature-screen.tsx'
 import { FinanceReadinessNotice } from '#shell/finance-readiness-notice.tsx'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
+import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import { ShopScheduleEditor } from './shop-schedule-editor.tsx'
 import './schedules.css'
 
-export function ShopSchedulesScreen() {
-  return (
-    <>
-      <p>
-        <AppLink href="/market" className="link">
-          Open Market &amp; stock <span className="arrow">→</span>
-        </AppLink>
-      </p>
-      <ShopSchedulesAndPlans />
-    </>
-  )
-}
-
 /** The DM lets shops open, close and restock by the campaign's days. */
-export function ShopSchedulesAndPlans() {
+export function ShopSchedulesScreen() {
   const { role } = useSeat()
   const table = useLedgerValue((whole) => whole)
   if (role !== 'dm' || !table) return null
   const { day } = parseFinance(table.journal.finance)
+  const market = readMarket(table.journal.market)
   const isPending = hasPendingDowntime(table)
   return (
-    <FoldSection title="Shop schedules" anchorId="campaign-operations" defaultOpen>
-      <div className="schedules">
-        <p className="small hint">
-          Campaign day {day}. Time advances only when the DM approves downtime. Opening days repeat from day 0.
-          Scheduled restocking tops up finite stock without reducing surplus or changing unlimited stock.
+    <div className="schedules">
+      <FeatureGround>
+        <p>
+          Campaign day <strong>{day}</strong>
         </p>
-        <FinanceReadinessNotice pendingDowntime={isPending} />
-        <h2 className="caps">Opening days &amp; restocks</h2>
-        <div className="schedule-shops">
-          {table.shops.map((shop) => (
-            <ScheduledShop key={shop.id} shop={shop}>
-              <ShopScheduleEditor
-                shop={shop}
-                stock={stockOfShop(table.stock, shop.id)}
-                day={day}
-                disabled={isPending}
-              />
-            </ScheduledShop>
-          ))}
-        </div>
-        {table.shops.length === 0 && (
-          <p>
-            <AppLink href="/market" className="link">
-              Create a shop in Market &amp; stock
-            </AppLink>{' '}
-            first.
-          </p>
-        )}
+        <AppLink href="/market" className="link">
+          Open Market &amp; stock <span className="arrow">→</span>
+        </AppLink>
+      </FeatureGround>
+      <FinanceReadinessNotice pendingDowntime={isPending} />
+      {table.shops.length > 0 && (
+        <p className="schedule-row schedule-heads caps" aria-hidden>
+          <span>Shop</span>
+          <span>Opening days</span>
+          <span>Today</span>
+        </p>
+      )}
+      <div>
+        {byName(table.shops).map((shop) => (
+          <ScheduledShop key={shop.id} shop={shop} place={locationLabel(market, shop.locationId)} day={day}>
+            <ShopScheduleEditor shop={shop} stock={stockOfShop(table.stock, shop.id)} day={day} disabled={isPending} />
+          </ScheduledShop>
+        ))}
       </div>
+      {table.shops.length === 0 && (
+        <p>
+          <AppLink href="/market" className="link">
+            Create a shop in Market &amp; stock
+          </AppLink>{' '}
+          first.
+        </p>
+      )}
+      <p className="small hint">
+        Time advances only when the DM approves downtime. Opening days repeat from day 0. Scheduled restocking tops up
+        finite stock without reducing surplus or changing unlimited stock.
+      </p>
+    </div>
+  )
+}
+
+interface ScheduledShopProps {
+  shop: Shop
+  place: string
+  /** The campaign's day. */
+  day: number
+  children: ReactNode
+}
+
+/** Its line says what is so today. */
+function ScheduledShop({ shop: { name, category, schedule, closed }, place, day, children }: ScheduledShopProps) {
+  return (
+    <FoldSection
+      look="plain"
+      title={
+        <span className="schedule-row">
+          <FantasyIcon entry={{ name, category }} size={40} />
+          <span>
+            {name}
+            <span className="small hint schedule-place" aria-hidden>
+              {place}
+            </span>
+          </span>
+          <span className="small hint">
+            <span className="read-aloud"> · </span>
+            <span className={clsx(schedule && 'read-aloud')}>{schedule ? 'Scheduled' : 'Manual'}</span>
+            {schedule && <DaysInLine schedule={schedule} day={day} />}
+          </span>
+          <span className={clsx('small', !closed && 'hint')}>
+            <span className="read-aloud"> · </span>
+            {closed ? 'Closed' : 'Open'}
+          </span>
+        </span>
+      }
+    >
+      {children}
     </FoldSection>
   )
 }
 
-/** Its line says what is so today; an open one takes the whole width. */
-function ScheduledShop({ shop: { name, schedule, closed }, children }: { shop: Shop; children: ReactNode }) {
-  const [isOpen, setOpen] = useState(false)
+/** The days of its cycle: open ones are filled, and today's is underlined. */
+function DaysInLine({ schedule: { cycleDays, openDays }, day }: { schedule: ShopSchedule; day: number }) {
   return (
-    <div className={clsx(isOpen && 'is-open')}>
-      <FoldSection
-        onFold={setOpen}
-        title={
-          <span className="schedule-title">
-            <span>{name}</span>
-            <span className={clsx('small', !schedule && 'hint')}>
-              <span className="read-aloud"> · </span>
-              {schedule ? 'Scheduled' : 'Manual'}
-            </span>
-            <span className={clsx('small', !closed && 'hint')}>
-              <span className="read-aloud"> · </span>
-              {closed ? 'Closed' : 'Open'}
-            </span>
-          </span>
-        }
-      >
-        {children}
-      </FoldSection>
-    </div>
+    <span className="schedule-line" aria-hidden>
+      {Array.from({ length: cycleDays }, (_, position) => (
+        <span
+          key={position}
+          className={clsx(openDays.includes(position) && 'is-open', position === day % cycleDays && 'is-today')}
+        />
+      ))}
+    </span>
   )
 }

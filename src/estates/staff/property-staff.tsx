@@ -85,9 +85,9 @@ function StaffActions({ contract }: { contract: EstateStaff }) {
   const isProposed = contract.status === 'proposed'
   const actions: readonly StatusAction<EstateStaff['status']>[] = [
     { status: 'active', label: 'Approve / activate', variant: isProposed ? 'secondary' : 'ghost' },
-    { status: 'paused' },
-    { status: 'dismissed' },
-    ...(isProposed ? [{ status: 'denied' } as const] : []),
+    { status: 'paused', label: 'Pause' },
+    { status: 'dismissed', label: 'Dismiss' },
+    ...(isProposed ? [{ status: 'denied', label: 'Deny' } as const] : []),
   ]
   return (
     <StatusActions

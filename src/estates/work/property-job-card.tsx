@@ -53,9 +53,9 @@ function JobActions({ job, review }: { job: PropertyJob; review: boolean }) {
   const actions: readonly StatusAction<Status>[] = [
     ...(review ? [] : [approvalOf(status)]),
     // The card around work that is held up pauses it.
-    ...(review && status !== 'draft' ? [] : [{ status: 'paused' } as const]),
-    { status: 'cancelled' },
-    ...(status === 'draft' && !review ? [{ status: 'denied' } as const] : []),
+    ...(review && status !== 'draft' ? [] : [{ status: 'paused', label: 'Pause' } as const]),
+    { status: 'cancelled', label: 'Cancel work' },
+    ...(status === 'draft' && !review ? [{ status: 'denied', label: 'Deny' } as const] : []),
   ]
   const requirements = new Set([job.recipe.requirement, ...jobStages(job).map(({ requirement }) => requirement)])
   const needed = [...requirements].filter(Boolean)

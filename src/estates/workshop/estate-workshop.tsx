@@ -1,4 +1,5 @@
 import { lazy, Suspense } from 'react'
+import { Waits } from '#ui/messages/waits.tsx'
 import { useAddressed } from '#ui/use-addressed.ts'
 
 const WorkshopTools = lazy(async () => ({ default: (await import('./workshop-tools.tsx')).WorkshopTools }))
@@ -8,7 +9,7 @@ export function EstateWorkshop() {
   useAddressed('estate-workshop')
   return (
     <section id="estate-workshop" aria-label="DM estate workshop" className="workshop">
-      <Suspense fallback={<p role="status">Loading…</p>}>
+      <Suspense fallback={<Waits />}>
         <WorkshopTools />
       </Suspense>
     </section>

@@ -24,6 +24,7 @@ interface CounterPurseProps {
 /** Who pays at the counter, and what there is to pay with. */
 export function CounterPurse(props: CounterPurseProps) {
   const { accounts, payer, isDm, isForCharacter, onForCharacter, onPayer } = props
+  const isOnly = accounts.length === 1
   return (
     <div role="group" aria-label="Counter purse" className="counter-purse">
       <div className="payer-line">
@@ -36,20 +37,24 @@ export function CounterPurse(props: CounterPurseProps) {
           label={
             <span className="payer-label">
               {isForCharacter ? 'Sell to' : 'Paying from'}
-              {/* A phone cuts the choice off before its end. */}
-              <span aria-hidden>{payer && formatCopper(coinsToCopper(payer.coins))}</span>
+              {/* A phone cuts the choice off before its end, and a single account doesn't tell it again. */}
+              <span className="payer-coins" aria-hidden={!isOnly}>
+                {payer && formatCopper(coinsToCopper(payer.coins))}
+              </span>
             </span>
           }
         >
           <PurseSelect
             purses={accounts}
             describe={({ kind, name, coins }) =>
-              `${kind === 'party' ? 'Party · ' : ''}${name} · ${formatCopper(coinsToCopper(coins))}`
+              [kind === 'party' && 'Party', name, !isOnly && formatCopper(coinsToCopper(coins))]
+                .filter(Boolean)
+                .join(' · ')
             }
             value={payer?.id}
             onChange={onPayer}
             // With a single account there is nothing to choose: it reads like text.
-            disabled={accounts.length === 1}
+            disabled={isOnly}
           />
         </FormField>
       </div>
@@ -77,7 +82,7 @@ export function CounterPurse(props: CounterPurseProps) {
 /** What the payer's Charisma does to the prices. */
 function CharismaLine({ payer, dm }: { payer: Purse; dm: boolean }) {
   const charisma = useLedgerValue(({ sheets }) => charismaScore(payer, sheets)) ?? null
-  if (payer.kind !== 'character') return 'The party fund pays the listed price from the shared account.'
+  if (payer.kind !== 'character') return 'The party fund pays the listed price.'
   if (charisma === null) return dm ? "Import this character's 2014 sheet to take the Charisma discount." : null
   const percent = charismaDiscountPercent(charisma)
   return percent > 0

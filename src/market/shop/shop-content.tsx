@@ -9,6 +9,7 @@ import { AppLink } from '#shell/links/app-link.tsx'
 import { navigateTo } from '#shell/links/navigate-to.ts'
 import { MapRecordStrip } from '#shell/maps/map-record-strip.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
+import { Waits } from '#ui/messages/waits.tsx'
 import { ShopCounter } from './shop-counter.tsx'
 import { ShopHead, type ShopMode } from './shop-head.tsx'
 import type { ShopSlots } from './shop-slots.ts'
@@ -66,7 +67,7 @@ export function ShopContent(props: ShopContentProps) {
       <div className={clsx('content', !isEditing && 'shop-content')}>
         {mapStrip && !isEditing && <MapRecordStrip reference={{ kind: 'shop', id: shopId }} hideUnplacedForPlayers />}
         {isEditing ? (
-          <Suspense fallback={<p role="status">Loading…</p>}>
+          <Suspense fallback={<Waits />}>
             <Editor
               key={shopId}
               shop={shop}

@@ -14,24 +14,24 @@ interface SaleItemProps {
   table: CampaignTable
   holding: Holding
   shop: Shop | undefined
-  /** Why it can't be sold there. */
-  refusal: string | undefined
   /** How many are chosen. */
   count: number
   onCount: (count: number) => void
 }
 
-/** One item of a sale: what the shop pays for it, or why it doesn't. */
-export function SaleItem({ table, holding, shop, refusal, count, onCount }: SaleItemProps) {
+export function lotName(holding: Holding): string {
+  const { quantity, pool } = holding
+  return `${toldHolding(holding).name}${quantity > 1 ? ` ×${quantity}` : ''}${pool ? ' · in the pool' : ''}`
+}
+
+/** One item of a sale, and what the shop pays for it. */
+export function SaleItem({ table, holding, shop, count, onCount }: SaleItemProps) {
   const { role } = useSeat()
   const { name, unitCopper } = toldHolding(holding)
-  const { id, quantity, pool } = holding
-  const quote =
-    shop && !refusal
-      ? attempt(() => quoteSaleToShop(table, { holding, shop, role, quantity: count || quantity || 1 }))
-      : undefined
+  const { id, quantity } = holding
+  const quote = shop && attempt(() => quoteSaleToShop(table, { holding, shop, role, quantity: count || quantity || 1 }))
   const priced = quote && typeof quote !== 'string' ? quote : undefined
-  const isChosen = count > 0 && !refusal
+  const isChosen = count > 0
   const price = [
     `${quantity > 1 ? `${quantity} × ` : ''}${formatCopper(unitCopper ?? 0)} value`,
     priced && `${shop?.name} pays ${formatCopper(priced.unit)}`,
@@ -42,10 +42,9 @@ export function SaleItem({ table, holding, shop, refusal, count, onCount }: Sale
       <CheckboxRow
         className="min-w-0 flex-1"
         aria-label={`Sell ${name}`}
-        label={`${name}${quantity > 1 ? ` ×${quantity}` : ''}${pool ? ' · in the pool' : ''}`}
-        hint={refusal ?? [price.filter(Boolean).join(' · '), priced?.warning].filter(Boolean).join('. ')}
+        label={lotName(holding)}
+        hint={[price.filter(Boolean).join(' · '), priced?.warning].filter(Boolean).join('. ')}
         checked={isChosen}
-        disabled={refusal !== undefined}
         onChange={(isTicked) => onCount(isTicked ? quantity : 0)}
       />
       {isChosen && quantity > 1 && (

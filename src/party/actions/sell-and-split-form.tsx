@@ -2,6 +2,7 @@ import { type SubmitEvent, useState } from 'react'
 import { useCommandId } from '#ledger/use-command-id.ts'
 import { useIsPlayerCopy } from '#ledger/use-is-player-copy.ts'
 import { useLedgerActions, useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
+import { groupBy } from '#model/base/group-by.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { addCopperToCoins } from '#model/base/money/coins.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
@@ -33,7 +34,7 @@ import { SplitPreview } from '../split/split-preview.tsx'
 import { SplitRecipientPicker } from '../split/split-recipient-picker.tsx'
 import { shopsToSellAt } from '../shops-to-sell-at.ts'
 import type { PartyActionProps } from './party-actions.ts'
-import { SaleItem } from './sale-item.tsx'
+import { lotName, SaleItem } from './sale-item.tsx'
 
 /** Sells what the party owns together, and shares what it fetches, in one step. */
 export function SellAndSplitForm({ purses, purseId, onDone }: PartyActionProps) {
@@ -166,17 +167,6 @@ function SaleForm({ table, funds, first, onDone }: SaleFormProps) {
     void onePress(async () => setConfirming(true))
   }
   const others = near.filter((other) => other !== shop)
-  const drawItem = (holding: Holding) => (
-    <SaleItem
-      key={holding.id}
-      table={table}
-      holding={holding}
-      shop={shop}
-      refusal={refusals.get(holding)}
-      count={countOf(holding)}
-      onCount={(count) => setCounts({ ...counts, [holding.id]: count })}
-    />
-  )
   return (
     <form className="split" aria-label="Sell and split" noValidate onSubmit={review}>
       {error && (
@@ -220,14 +210,28 @@ function SaleForm({ table, funds, first, onDone }: SaleFormProps) {
       <fieldset>
         <legend className="font-semibold">Items</legend>
         {items.length === 0 && <p>{fund.name || 'This fund'} holds no items.</p>}
-        {sellable.map(drawItem)}
+        {sellable.map((holding) => (
+          <SaleItem
+            key={holding.id}
+            table={table}
+            holding={holding}
+            shop={shop}
+            count={countOf(holding)}
+            onCount={(count) => setCounts({ ...counts, [holding.id]: count })}
+          />
+        ))}
         {unsellable.length > 0 && (
           <Disclosure
             variant="inline"
             summary={`Can't be sold here (${unsellable.length})`}
             open={unsellable.length <= mostUnfolded || sellable.length === 0}
           >
-            {unsellable.map(drawItem)}
+            {/* Most of them have the same reason. */}
+            {[...groupBy(unsellable, (holding) => refusals.get(holding))].map(([refusal, held]) => (
+              <p key={refusal} className="small py-1">
+                <strong>{joinNames(held.map(lotName))}</strong> <span className="block hint">{refusal}</span>
+              </p>
+            ))}
           </Disclosure>
         )}
         <p className="small hint">

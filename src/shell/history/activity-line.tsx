@@ -32,9 +32,9 @@ export function ActivityBook({ greatest = 0, heading, children }: ActivityBookPr
   )
 }
 
-/** Money that came or went, in the columns of the book; null leaves them empty. */
+/** Money that came or went, in the columns of the book; none leaves them empty. */
 export function ActivityAmount({ copper }: { copper: number | null }) {
-  if (copper === null) return <span className="cash cash--ruled is-empty" aria-hidden />
+  if (!copper) return <span className="cash cash--ruled is-empty" aria-hidden />
   return <Worth copper={copper} ruled className={clsx(copper > 0 && 'gain')} {...(copper > 0 && { sign: '+' })} />
 }
 

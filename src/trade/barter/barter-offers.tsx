@@ -111,7 +111,8 @@ function Names({ table, offer: { left, right } }: OfferProps) {
 }
 
 function awaitedText(table: CampaignTable, { awaitingId, revision }: BarterTrade): string {
-  return `Awaiting ${participantName(table, awaitingId)} · revision ${revision + 1}`
+  // The first offer is no revision of another.
+  return `Awaiting ${participantName(table, awaitingId)}${revision > 0 ? ` · revision ${revision + 1}` : ''}`
 }
 
 interface PendingOfferProps extends OfferProps {

@@ -10,6 +10,7 @@ import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import { ScrollBoxContext } from '#ui/lists/scroll-box.ts'
 import { EmptyState } from '#ui/messages/empty-state.tsx'
+import { Waits } from '#ui/messages/waits.tsx'
 import { useKeptFocus } from '#ui/use-kept-focus.ts'
 import { BarterQueue, NpcBarterDesk, waitingAttempts } from '#world/desk/npc-barter-desk.tsx'
 import { BarterOfferEditor } from './barter-offer-editor.tsx'
@@ -26,7 +27,7 @@ export function BarterTable({ dm }: FeatureProps) {
   const [editing, edit] = useState<{ offer?: BarterTrade }>()
   const isWriting = editing !== undefined
   const leave = useWayBack(isWriting)
-  if (!table) return <p role="status">Loading…</p>
+  if (!table) return <Waits />
   const trades = shownTrades(table, seat)
   const pending = trades.filter(({ status }) => status === 'pending').toReversed()
   const decided = trades.filter(({ status }) => status !== 'pending').toReversed()

@@ -5,7 +5,7 @@ import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { parseFinance } from '#model/records/finance/finance-state.ts'
 import { FeatureLink } from '#shell/features/feature-link.tsx'
-import type { FeatureProps } from '#shell/features/feature-screen.tsx'
+import { FeatureGround, type FeatureProps } from '#shell/features/feature-screen.tsx'
 import { TravelSection } from '#tabletop/travel/travel-section.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { tabPanel, Tabs } from '#ui/menus/tabs.tsx'
@@ -21,21 +21,20 @@ export function DowntimeScreen({ dm }: FeatureProps) {
   const seat = useSeat()
   const lesson = useLocation({ select: ({ search }) => (search as { lesson?: string }).lesson })
   const travel = table && <TravelSection table={table} seat={seat} />
-  const others = (
-    <>
-      <DowntimeActivities initialLessonId={lesson} />
-      <p className="desk-links empty:hidden">
-        {!dm && <FeatureLink feature="journal">Open Journal</FeatureLink>}
-        <FeatureLink feature="properties">Property Management</FeatureLink>
-      </p>
-    </>
-  )
+  const activities = <DowntimeActivities initialLessonId={lesson} />
   if (!dm) {
     return (
       <>
+        <FeatureGround>
+          <p>
+            Day <strong>{parseFinance(table?.journal.finance).day}</strong>
+          </p>
+          <FeatureLink feature="journal">Journal</FeatureLink>
+          <FeatureLink feature="properties">Property Management</FeatureLink>
+        </FeatureGround>
         <h2 className="read-aloud">Between the sessions</h2>
+        {activities}
         {travel}
-        {others}
       </>
     )
   }
@@ -46,7 +45,12 @@ export function DowntimeScreen({ dm }: FeatureProps) {
           <FinanceDesk section="downtime" />
           <div className="days-travel">{travel}</div>
           <SessionAtHand table={table} />
-          <div className="days-others">{others}</div>
+          <div className="days-others">
+            {activities}
+            <p>
+              <FeatureLink feature="properties">Property Management</FeatureLink>
+            </p>
+          </div>
         </div>
         <PastTime table={table} />
         <FoldSection

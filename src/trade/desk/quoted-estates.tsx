@@ -29,9 +29,12 @@ export function QuotedEstates({ table, quote }: QuotedEstatesProps) {
   if (propertyIds.size === 0) return null
   return (
     <Disclosure variant="inline" summary="Property work, deliveries &amp; manager orders" open>
-      {Array.from(propertyIds, (propertyId) => (
+      {Array.from(propertyIds, (propertyId) => ({
+        propertyId,
+        name: findById(table.holdings, propertyId)?.name ?? 'Missing property',
+      })).map(({ propertyId, name }) => (
         <Fragment key={propertyId}>
-          <h4 className="caps">{findById(table.holdings, propertyId)?.name ?? 'Missing property'}</h4>
+          <h4 className="caps">{name}</h4>
           <ul className="days-jobs small">
             {projects
               .filter(({ before }) => before.propertyId === propertyId)
@@ -43,7 +46,8 @@ export function QuotedEstates({ table, quote }: QuotedEstatesProps) {
               .map(({ summary, isHeld }, place) => (
                 // oxlint-disable-next-line react/no-array-index-key -- two deliveries of one day read alike
                 <li key={place} className={isHeld && 'loss'}>
-                  {summary}
+                  {/* It stands above them. */}
+                  {summary.replace(`${name}: `, '')}
                 </li>
               ))}
           </ul>

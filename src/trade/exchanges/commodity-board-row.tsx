@@ -98,12 +98,14 @@ export function Measure({ share }: { share: number }) {
 
 /** How far a price moved since the last season. Whether that is good news depends on who asks, so it has no colour. */
 export function PriceChange({ percent }: { percent: number | null }) {
-  const isFlat = percent === null || Math.abs(percent) < 0.005
+  // Players don't know the last season, and would read the same in every row.
+  if (percent === null) return <span className="read-aloud">No comparison</span>
+  const isFlat = Math.abs(percent) < 0.005
   const Mark = isFlat ? Minus : percent > 0 ? ArrowUpRight : ArrowDownRight
   return (
     <span className="quote-change">
       <Mark className="ico" aria-hidden />
-      {percent === null ? 'No comparison' : changeText(percent)}
+      {changeText(percent)}
     </span>
   )
 }

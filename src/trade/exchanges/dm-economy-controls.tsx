@@ -1,6 +1,7 @@
 import { type ReactNode, useState } from 'react'
 import { useLedgerValue } from '#ledger/use-ledger.ts'
 import { findById } from '#model/base/index-of-id.ts'
+import { countOf } from '#model/base/text.ts'
 import { readNextSeason } from '#model/records/trade/next-season.ts'
 import type { TradeEconomy } from '#model/records/trade/trade-economy.ts'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
@@ -24,45 +25,65 @@ export function DmEconomyControls({ economy }: { economy: TradeEconomy }) {
   return (
     <>
       <h2 className="heading">DM economy controls</h2>
+      <div className="trade-controls">
+        <FoldSection
+          look="plain"
+          title="Economy rules · Classic or Automatic"
+          hint={`${economy.settings.mode === 'automatic' ? 'Automatic' : 'Classic'} Mode, trading ${economy.settings.enabled ? 'enabled' : 'disabled'}`}
+        >
+          <EconomyRulesForm economy={economy} />
+        </FoldSection>
+        <FoldSection
+          look="plain"
+          title="Commodity catalogue · stable goods and units"
+          hint={countOf(economy.commodities.length, 'good')}
+        >
+          <EditedRecord label="Edit commodity" value={commodity ? commodityId : ''} onChange={setCommodity}>
+            <option value="">New commodity</option>
+            {economy.commodities.map(({ id, name, unit }) => (
+              <option key={id} value={id}>
+                {name} · {unit}
+              </option>
+            ))}
+          </EditedRecord>
+          <CommodityEditor key={commodity ? commodityId : ''} current={commodity} onSaved={setCommodity} />
+        </FoldSection>
+        <FoldSection
+          look="plain"
+          title="Exchange workshop · stock, quotes and treasury"
+          hint={`${countOf(economy.exchanges.length, 'exchange')}, ${economy.exchanges.filter(({ open }) => open).length} open`}
+        >
+          <p className="small hint">
+            Each city starts with a trade exchange. Set its goods, stock and treasury here; new exchanges start empty.
+          </p>
+          <EditedRecord label="Edit exchange" value={exchange ? exchangeId : ''} onChange={setExchange}>
+            <option value="">New exchange</option>
+            {economy.exchanges.map(({ id, name }) => (
+              <option key={id} value={id}>
+                {name}
+              </option>
+            ))}
+          </EditedRecord>
+          <ExchangeEditor key={exchange ? exchangeId : ''} economy={economy} current={exchange} onSaved={setExchange} />
+        </FoldSection>
+        <FoldSection
+          look="plain"
+          title="Link existing inventory &amp; shop activity"
+          hint="What the party owns and shops sell, as goods of an exchange"
+        >
+          <TradeLinksForm economy={economy} />
+        </FoldSection>
+        <FoldSection
+          look="plain"
+          anchorId="trade-manual-season"
+          title="Manual season control &amp; DM overrides"
+          hint={`Season ${economy.epoch} holds`}
+          reveal={isPending === true}
+        >
+          {table && <SeasonPlanPanel table={table} />}
+        </FoldSection>
+      </div>
       <CommodityCatalogue economy={economy} />
-      <FoldSection title="Economy rules · Classic or Automatic">
-        <EconomyRulesForm economy={economy} />
-      </FoldSection>
-      <FoldSection title="Commodity catalogue · stable goods and units">
-        <EditedRecord label="Edit commodity" value={commodity ? commodityId : ''} onChange={setCommodity}>
-          <option value="">New commodity</option>
-          {economy.commodities.map(({ id, name, unit }) => (
-            <option key={id} value={id}>
-              {name} · {unit}
-            </option>
-          ))}
-        </EditedRecord>
-        <CommodityEditor key={commodity ? commodityId : ''} current={commodity} onSaved={setCommodity} />
-      </FoldSection>
-      <FoldSection title="Exchange workshop · stock, quotes and treasury">
-        <p className="small hint">
-          Each city starts with a trade exchange. Set its goods, stock and treasury here; new exchanges start empty.
-        </p>
-        <EditedRecord label="Edit exchange" value={exchange ? exchangeId : ''} onChange={setExchange}>
-          <option value="">New exchange</option>
-          {economy.exchanges.map(({ id, name }) => (
-            <option key={id} value={id}>
-              {name}
-            </option>
-          ))}
-        </EditedRecord>
-        <ExchangeEditor key={exchange ? exchangeId : ''} economy={economy} current={exchange} onSaved={setExchange} />
-      </FoldSection>
-      <FoldSection title="Link existing inventory &amp; shop activity">
-        <TradeLinksForm economy={economy} />
-      </FoldSection>
-      <FoldSection
-        anchorId="trade-manual-season"
-        title="Manual season control &amp; DM overrides"
-        reveal={isPending === true}
-      >
-        {table && <SeasonPlanPanel table={table} />}
-      </FoldSection>
     </>
   )
 }

@@ -53,6 +53,8 @@ export function TradeEconomyPanel() {
             <ExchangeProfile key={entry.id} exchange={entry} market={market} dm={dm} />
           ))}
         </FoldSection>
+        <TradeReceipts economy={economy} dm={dm} />
+        {dm && <PastSeasons />}
         <div className="trade-links">
           <FeatureLink feature="properties">Property stores &amp; managers</FeatureLink>
           {dm && <FeatureLink feature="downtime">Review end-of-session downtime</FeatureLink>}
@@ -66,8 +68,6 @@ export function TradeEconomyPanel() {
             <DmEconomyControls economy={economy} />
           </Suspense>
         )}
-        <TradeReceipts economy={economy} dm={dm} />
-        {dm && <PastSeasons />}
       </div>
     </>
   )

@@ -13,12 +13,13 @@ import { SearchField } from '#ui/controls/search-field.tsx'
 import { Select } from '#ui/controls/select.tsx'
 import { FilterLine } from '#ui/lists/filter-line.tsx'
 import { LongList } from '#ui/lists/long-list.tsx'
+import { Waits } from '#ui/messages/waits.tsx'
 import { campaignTotals } from './campaign-totals.ts'
 
 /** What the whole campaign holds and owes, and what its evenings and its bank came to. */
 export function FinancialOverview() {
   const table = useLedgerValue((whole) => whole)
-  if (!table) return <p role="status">Loading…</p>
+  if (!table) return <Waits />
   const { coins, value, debt } = campaignTotals(table)
   const waits = (list: readonly { status: string }[]) => list.filter(({ status }) => status === 'pending').length
   return (

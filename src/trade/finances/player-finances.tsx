@@ -13,10 +13,12 @@ import { rentCollectible } from '#model/rules/estates/operating-readiness.ts'
 import { loanBorrowerLine, nextPeriodDay } from '#model/rules/finance/loan-repayment.ts'
 import { hasPendingDowntime } from '#model/rules/finance/pending-downtime.ts'
 import { FeatureLink } from '#shell/features/feature-link.tsx'
+import { FeatureGround } from '#shell/features/feature-screen.tsx'
 import { FinanceReadinessNotice } from '#shell/finance-readiness-notice.tsx'
 import { loanAnchorId, loanRequestAnchorId, propertyAnchorId } from '#shell/links/anchors.ts'
 import { AppLink } from '#shell/links/app-link.tsx'
 import { AccountPicture } from '#ui/icons/account-picture.tsx'
+import { Waits } from '#ui/messages/waits.tsx'
 import { useAddressed } from '#ui/use-addressed.ts'
 import { MoneySums } from './money-sums.tsx'
 import { OriginalRecordDialog } from './original-record-dialog.tsx'
@@ -28,16 +30,19 @@ import './player-finances.css'
 export function PlayerFinances() {
   const { purseIds } = useSeat()
   const table = useLedgerValue((whole) => whole)
-  if (!table) return <p role="status">Loading…</p>
+  if (!table) return <Waits />
   return (
     <>
+      <FeatureGround>
+        <p>
+          Campaign day <strong>{parseFinance(table.journal.finance).day}</strong>
+        </p>
+        <FeatureLink feature="bank" />
+      </FeatureGround>
       <div className="owing owing--statement">
         <OwnLoans table={table} />
         <RecordedTransactions table={table} purses={table.purses.filter(({ id }) => purseIds.includes(id))} />
       </div>
-      <p>
-        <FeatureLink feature="bank" />
-      </p>
     </>
   )
 }
@@ -55,16 +60,13 @@ export function OwnLoans({ table, bank = false }: OwnLoansProps) {
   const { locked } = useFinanceReadiness(isPending)
   return (
     <div className="owing-sheets">
-      <p className="small hint">
-        Campaign day {parseFinance(table.journal.finance).day}. Scheduled amounts are not money already received or
-        paid.
-      </p>
       <FinanceReadinessNotice pendingDowntime={isPending} />
       {table.purses
         .filter(({ id }) => purseIds.includes(id))
         .map((purse) => (
           <Account key={purse.id} purse={purse} table={table} bank={bank} locked={locked} />
         ))}
+      <p className="small hint">Scheduled amounts are not money already received or paid.</p>
     </div>
   )
 }
@@ -129,7 +131,7 @@ function Loan({ loan, coins, table, bank, locked }: LoanProps) {
           { label: 'Interest', copper: interest },
           { label: 'Overdue', copper: due, className: due > 0 ? 'loss' : undefined },
           { label: 'Repaid', copper: paid },
-        ]}
+        ].filter(({ copper }) => copper > 0)}
       />
       <p className="small hint">{termsText(loan, parseFinance(table.journal.finance).day)}</p>
       <div className="owed-links">
@@ -138,14 +140,7 @@ function Loan({ loan, coins, table, bank, locked }: LoanProps) {
             View original loan request
           </AppLink>
         )}
-        {funding ? (
-          <OriginalRecordDialog record={funding} label="Read original funding record" />
-        ) : (
-          <p className="small hint">
-            No original funding transaction link is available in these active records. Authorized archived history
-            remains available.
-          </p>
-        )}
+        {funding && <OriginalRecordDialog record={funding} label="Read original funding record" />}
       </div>
       {bank && principal + interest > 0 && <RepaymentForm loan={loan} coins={coins} locked={locked} />}
     </section>
@@ -154,13 +149,15 @@ function Loan({ loan, coins, table, bank, locked }: LoanProps) {
 
 function termsText(loan: FinanceLoan, day: number): string {
   const { rateBps, compound, periodDays, payment, carryDays, principal, interest } = loan
-  const next = `Next full period at campaign day ${nextPeriodDay(day, loan)}, if those in-game days are approved`
+  if (principal + interest === 0) return 'Paid in full'
   return [
     `${rateBps / 100}% ${compound ? 'compound' : 'simple'} interest per ${countOf(periodDays, 'day')}`,
-    `Scheduled payment ${formatCopper(payment)}`,
-    `${countOf(carryDays, 'day')} carried`,
-    ...(principal + interest > 0 ? [next] : []),
-  ].join(' · ')
+    payment > 0 && `Scheduled payment ${formatCopper(payment)}`,
+    carryDays > 0 && `${countOf(carryDays, 'day')} carried`,
+    `Next full period at campaign day ${nextPeriodDay(day, loan)}, if those in-game days are approved`,
+  ]
+    .filter(Boolean)
+    .join(' · ')
 }
 
 function Agreement({ rule, table }: { rule: FinanceRule; table: CampaignTable }) {

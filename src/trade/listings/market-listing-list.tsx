@@ -6,6 +6,7 @@ import { AppLink } from '#shell/links/app-link.tsx'
 import { Button, buttonClass } from '#ui/controls/button.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
+import { PropertyEmblem } from '#ui/icons/property-emblem.tsx'
 import { useDollarEstimate } from '#ui/money/use-dollar-estimate.ts'
 import { columnsFor, Worth } from '#ui/money/worth.tsx'
 import { ListingBuyForm } from './listing-buy-form.tsx'
@@ -75,7 +76,11 @@ function ListingEntry({ listing, table, isDm }: ListingEntryProps) {
   const isProperty = kind === 'property'
   return (
     <li className="listing">
-      <FantasyIcon {...(isProperty ? { ui: 'House' } : { entry: { name, category: 'item' } })} size={40} />
+      {isProperty ? (
+        <PropertyEmblem name={name} type={listing.property?.type} size={40} />
+      ) : (
+        <FantasyIcon entry={{ name, category: 'item' }} size={40} />
+      )}
       <div className="listing-about">
         <p className="name">{name}</p>
         <p className="meta">
@@ -87,7 +92,7 @@ function ListingEntry({ listing, table, isDm }: ListingEntryProps) {
       <Worth copper={copper} ruled className="cash--folds" />
       {isProperty ? (
         <AppLink
-          href={propertyHref}
+          href={`${propertyHref}&listing=${encodeURIComponent(id)}`}
           className={buttonClass('ghost', 'btn--square')}
           aria-label={`View property listing & purchase: ${name}`}
         >

@@ -39,7 +39,11 @@ export function SeasonHistory({ history }: { history: readonly PastSeason[] }) {
 function SeasonHistoryEntry({ record }: { record: PastSeason }) {
   const { id, season, epoch, day, source } = record
   return (
-    <FoldSection anchorId={anchorOf(id)} title={`${seasonName(season)} · season ${epoch + 1} · day ${day} · ${source}`}>
+    <FoldSection
+      look="plain"
+      anchorId={anchorOf(id)}
+      title={`${seasonName(season)} · season ${epoch + 1} · day ${day} · ${source}`}
+    >
       <SeasonRecord record={record} />
     </FoldSection>
   )

@@ -22,6 +22,7 @@ import { AppLink } from '#shell/links/app-link.tsx'
 import { useChangeSearch } from '#shell/links/use-change-search.ts'
 import { Badge } from '#ui/controls/badge.tsx'
 import { EmptyState } from '#ui/messages/empty-state.tsx'
+import { Waits } from '#ui/messages/waits.tsx'
 import { columnsFor, GreatWorth } from '#ui/money/worth.tsx'
 import { CharacterLootReceipts } from './character-loot-receipts.tsx'
 import { fairnessLink, fairnessPeriodLabel } from './fairness-link.ts'
@@ -39,7 +40,7 @@ export function FairnessSection() {
   const character = useLocation({ select: ({ search }) => (search as { character?: string }).character })
   const changeSearch = useChangeSearch()
   useWholeHistory()
-  if (!fairness) return <p role="status">Loading…</p>
+  if (!fairness) return <Waits />
 
   const { table, viewer } = fairness
   const standing = computeFairnessStanding(table, viewer, period)

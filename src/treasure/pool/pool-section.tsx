@@ -15,6 +15,7 @@ import { BesideList } from '#ui/beside-list.tsx'
 import { Button, buttonClass } from '#ui/controls/button.tsx'
 import { ChipButton } from '#ui/controls/chips.tsx'
 import { tabPanel, Tabs } from '#ui/menus/tabs.tsx'
+import { Waits } from '#ui/messages/waits.tsx'
 import { columnsFor, Worth } from '#ui/money/worth.tsx'
 import { FairnessSummaryLine } from '../fairness/fairness-summary-line.tsx'
 import { Marked, PassAllControl } from './pass-all-control.tsx'
@@ -30,7 +31,7 @@ export function PoolSection({ onAddFund, onSellSplit }: PoolSectionProps) {
   const { ready } = useLedgerState()
   const table = useLedgerValue((whole) => whole)
   const { role, purseIds } = useSeat()
-  if (!ready || !table) return <p role="status">Loading…</p>
+  if (!ready || !table) return <Waits />
   const isDm = role === 'dm'
   const lots = poolLots(table)
   if (lots.length === 0 && partyFunds(table).length === 0)

@@ -1,4 +1,4 @@
-import { type ReactNode, useId } from 'react'
+import { type ReactNode, useId, useState } from 'react'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { FormField } from '../controls/form-field.tsx'
 import { CoinInput } from './coin-input.tsx'
@@ -15,10 +15,12 @@ export interface CoinAmountFieldProps {
   onBlur?: () => void
 }
 
-/** An amount of money with its name, and the coins that it makes below it. */
-export function CoinAmountField({ label, required = true, ...rest }: CoinAmountFieldProps) {
+/** An amount of money with its name, and below it the coins that make what is typed. */
+export function CoinAmountField({ label, required = true, onChange, ...rest }: CoinAmountFieldProps) {
   const echo = useId()
-  const copper = Number(rest.value)
+  const [typed, setTyped] = useState('')
+  // Any other amount stands in the field as coins already.
+  const copper = rest.value === typed ? Number(typed) : 0
   return (
     <div className="grid gap-1">
       <FormField label={label}>
@@ -26,6 +28,10 @@ export function CoinAmountField({ label, required = true, ...rest }: CoinAmountF
           placeholder="1 gp 5 sp"
           required={required}
           aria-describedby={copper > 0 ? echo : undefined}
+          onChange={(next) => {
+            setTyped(next)
+            onChange(next)
+          }}
           {...rest}
         />
       </FormField>

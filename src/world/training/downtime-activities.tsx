@@ -16,9 +16,11 @@ import { trainingCountersByCategory } from '#model/rules/training/training-count
 import { isResting } from '#model/rules/training/training-hours.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
 import { Button } from '#ui/controls/button.tsx'
+import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { SearchSelect } from '#ui/controls/search-select.tsx'
 import { ThemedDialog } from '#ui/dialogs/themed-dialog.tsx'
+import { EmptyState } from '#ui/messages/empty-state.tsx'
 import { PagedList } from '#ui/lists/paged-list.tsx'
 import { useAddressed } from '#ui/use-addressed.ts'
 import { DowntimeHourSettingsForm } from './downtime-hour-settings-form.tsx'
@@ -107,6 +109,7 @@ function Activities({ table, initialLessonId, initialNpcId }: DowntimeActivities
         <p className="small hint">
           Split approved hours across activities. Ship travel uses no personal downtime hours.
         </p>
+        {!dm && <TimeRules settings={settings} />}
       </header>
       {pending && (
         <p role="status" className="banner">
@@ -114,7 +117,15 @@ function Activities({ table, initialLessonId, initialNpcId }: DowntimeActivities
         </p>
       )}
       {dm && waiting.length > 0 && list(waiting)}
-      {hours ?? (!pending && <p>The DM needs to approve campaign downtime before hours can be allocated.</p>)}
+      {hours ??
+        (pending ? null : dm ? (
+          <p>The DM needs to approve campaign downtime before hours can be allocated.</p>
+        ) : (
+          <EmptyState
+            title="No free days yet"
+            body="The DM needs to approve campaign downtime before hours can be allocated."
+          />
+        ))}
       {!dm && training && (
         <FoldSection
           title="Train an NPC"
@@ -140,7 +151,13 @@ function Activities({ table, initialLessonId, initialNpcId }: DowntimeActivities
             </FoldSection>
           )}
           <DowntimeHourSettingsForm settings={settings} locked={locked} />
-          <TimeRules settings={settings} />
+          <FoldSection
+            look="plain"
+            title="Time rules & training eligibility"
+            hint="Who can be trained, and how hours count"
+          >
+            <TimeRulesText settings={settings} />
+          </FoldSection>
         </div>
       ) : (
         <>
@@ -152,11 +169,10 @@ function Activities({ table, initialLessonId, initialNpcId }: DowntimeActivities
             </>
           )}
           {requests.length > 0 && (
-            <FoldSection title="NPC training requests" defaultOpen>
+            <FoldSection title="NPC training requests" reveal>
               {list(requests.toReversed())}
             </FoldSection>
           )}
-          <TimeRules settings={settings} />
         </>
       )}
       {dm && training && (
@@ -178,25 +194,31 @@ function totalsText(activities: DowntimeActivitiesState): string {
   return totals.join(' · ') || 'No approved training yet'
 }
 
-function TimeRules({ settings: { hoursPerDay, trainingHoursPerDay } }: { settings: DowntimeSettings }) {
+function TimeRules({ settings }: { settings: DowntimeSettings }) {
   return (
-    <FoldSection look="plain" title="Time rules & training eligibility" hint="Who can be trained, and how hours count">
-      <div className="training-rules">
-        <p>
-          A calendar day is 24 elapsed hours. Each approved downtime day provides {countOf(hoursPerDay, 'usable hour')}{' '}
-          per character. One training day is {countOf(trainingHoursPerDay, 'hour')}. Each approved period keeps its
-          original budget and conversion.
-        </p>
-        <p>
-          Training records time and your description. The DM applies milestone rewards and character changes manually. A
-          counter reset keeps lifetime history and does not refund hours.
-        </p>
-        <p>
-          The NPC must be at an equal or lower character level, and class level when a class is specified. Trainer and
-          NPC must be together. Training allocates the same hours to both participants. Missing sheets or unrecognized
-          class levels require a DM review note.
-        </p>
-      </div>
-    </FoldSection>
+    <Disclosure variant="inline" summary="Time rules & training eligibility">
+      <TimeRulesText settings={settings} />
+    </Disclosure>
+  )
+}
+
+function TimeRulesText({ settings: { hoursPerDay, trainingHoursPerDay } }: { settings: DowntimeSettings }) {
+  return (
+    <div className="training-rules">
+      <p>
+        A calendar day is 24 elapsed hours. Each approved downtime day provides {countOf(hoursPerDay, 'usable hour')}{' '}
+        per character. One training day is {countOf(trainingHoursPerDay, 'hour')}. Each approved period keeps its
+        original budget and conversion.
+      </p>
+      <p>
+        Training records time and your description. The DM applies milestone rewards and character changes manually. A
+        counter reset keeps lifetime history and does not refund hours.
+      </p>
+      <p>
+        The NPC must be at an equal or lower character level, and class level when a class is specified. Trainer and NPC
+        must be together. Training allocates the same hours to both participants. Missing sheets or unrecognized class
+        levels require a DM review note.
+      </p>
+    </div>
   )
 }

@@ -64,7 +64,7 @@ export function VoyageProposalForm({ holding, vessel, onProposed }: ShipProps & 
   const table = useLedgerValue((whole) => whole)
   if (!table) return null
   const market = readMarket(table.journal.market)
-  const ports = locationOptions(market)
+  const ports = locationOptions(market).filter(({ value }) => value !== locationId)
   const payers = table.purses.filter((purse) => role === 'dm' || purseIds.includes(purse.id))
   const payerId = chosenOrOnly(payers, draft.payerId, ownerId)?.id ?? ''
   const { aboard, facilities } = readFleet(table.journal.fleet)
@@ -124,7 +124,7 @@ export function VoyageProposalForm({ holding, vessel, onProposed }: ShipProps & 
           options={ports}
           set={(chosen) => change({ destinationId: chosen, mapRoute: undefined, berthId: '' })}
         />
-        {role === 'player' && !ports.some(({ value, kind }) => value !== locationId && kind !== 'region') && (
+        {role === 'player' && !ports.some(({ kind }) => kind !== 'region') && (
           <p className="small">
             You know no other port yet. Ask the DM to share a map with one, or to plan the voyage for you.
           </p>

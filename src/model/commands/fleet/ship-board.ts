@@ -42,7 +42,7 @@ export const shipBoard = defineShipCommand({
     must(isOwnPurse(work, purseId), 'Request movement only for your assigned character.')
     if (actor.role === 'dm') {
       boardCharacter(work, vessel, purseId, way)
-      return { propertyId, summary: `${way} recorded.` }
+      return { propertyId, summary: `A character ${way === 'board' ? 'boarded' : 'left'} ${ship.name}.` }
     }
     must(
       findById(table.purses, purseId)?.kind === 'character' &&
@@ -55,7 +55,7 @@ export const shipBoard = defineShipCommand({
     must(!fleet.boarding.some(isWaiting), 'This character already has a pending boarding request.')
     const requestedBy = actor.id
     fleet.boarding.push({ id: requestId, propertyId, purseId, action: way, status: 'pending', requestedBy })
-    return { propertyId, summary: `${way} proposed for DM review.` }
+    return { propertyId, summary: `A character asks to ${wayOf(way, ship)}.` }
   },
 })
 
@@ -73,15 +73,19 @@ export const shipBoardReview = defineShipCommand({
       'This boarding request changed or is already reviewed.',
     )
     const { propertyId, purseId, action: way } = known
-    const { vessel } = usableShip(work, propertyId)
+    const { vessel, ship } = usableShip(work, propertyId)
     if (approve) {
       must(mayStillUse(work, known), 'The requester no longer has ship access.')
       boardCharacter(work, vessel, purseId, way)
     }
     request.status = approve ? 'approved' : 'denied'
-    return { propertyId, summary: `${way} request ${request.status}.` }
+    return { propertyId, summary: `A character’s request to ${wayOf(way, ship)} was ${request.status}.` }
   },
 })
+
+/** Names nobody: players who share the ship read it, and may not know all who are aboard. */
+const wayOf = (way: BoardingRequest['action'], { name }: { name: string }) =>
+  `${way === 'board' ? 'board' : 'leave'} ${name}`
 
 function mayStillUse({ table, stored }: ShipCommandWork, { propertyId, purseId }: BoardingRequest): boolean {
   return canAccessPropertyStorage(table, stored, propertyId, { role: 'player', purseIds: [purseId] })

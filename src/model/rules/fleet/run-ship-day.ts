@@ -2,6 +2,7 @@ import { derivedId } from '../../base/derived-id.ts'
 import { createDraft, finishDraft } from '../../base/draft.ts'
 import { findById } from '../../base/index-of-id.ts'
 import { coinsToCopper } from '../../base/money/coins.ts'
+import { formatCopper } from '../../base/money/money-text.ts'
 import { attempt, refuse } from '../../base/refusal.ts'
 import { countOf } from '../../base/text.ts'
 import type { CampaignTable, TableDraft } from '../../records/campaign-table.ts'
@@ -66,8 +67,8 @@ function runShip(today: EstateDay, vessel: Vessel): CampaignTable {
     : { cost: dayRate(today, vessel) * (evening?.minutes ?? minutesOfDay) }
   const paid = payFor(today, vessel, { ship, payerId, balance, cost: stretch.cost })
   if (trip) moveOn(vessel, trip, stretch)
-  // A free hour at anchor is no news.
-  if (!evening || paid > 0 || vessel.arrearsCopper > 0) report(today, vessel, { ship, voyage, paid })
+  // What an hour at anchor costs is told with the money that is paid for it.
+  if (!evening || vessel.arrearsCopper > 0) report(today, vessel, { ship, voyage, paid })
   return voyage?.status === 'arrived' ? comeToPort(today, vessel, voyage) : table
 }
 
@@ -195,8 +196,12 @@ function report({ notices, shipReports }: EstateDay, { arrearsCopper }: Vessel, 
   shipReports.set(key, known)
   known.paid += paid
   known.news = voyage?.message || known.news
-  const news = known.news && `; ${known.news.replace(/\.$/, '')}`
-  known.notice.summary = `${ship.name}: ${known.paid} cp paid, ${arrearsCopper} cp arrears${news}.`
+  const told = [
+    known.paid > 0 && `${formatCopper(known.paid)} paid`,
+    arrearsCopper > 0 && `${formatCopper(arrearsCopper)} unpaid`,
+    known.news.replace(/\.$/, ''),
+  ].filter(Boolean)
+  known.notice.summary = `${ship.name}: ${told.join('; ') || 'nothing to pay'}.`
   if (held || arrearsCopper > 0) known.notice.isHeld = true
   else delete known.notice.isHeld
 }

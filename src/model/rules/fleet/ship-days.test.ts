@@ -1,6 +1,7 @@
 import { describe, expect, test } from 'vitest'
 import { canonicalJson } from '../../base/canonical-json.ts'
 import { emptyCoins } from '../../base/money/coins.ts'
+import { formatCopper } from '../../base/money/money-text.ts'
 import { applyCommand } from '../../engine/apply-command.ts'
 import type { CampaignTable, TableDraft } from '../../records/campaign-table.ts'
 import type { EstateStaff } from '../../records/estates/estate-staff.ts'
@@ -57,7 +58,7 @@ describe('a ship in port', () => {
     const after = pass(before, 3)
     expect(money(after, 'fund')).toBe(500 - 3 * perDay)
     expect(after.ledger.at(-1)?.summary).toBe('Finance: Gull: maintenance, storage and provisions')
-    expect(told(after, before)).toEqual([`Gull: ${3 * perDay} cp paid, 0 cp arrears.`])
+    expect(told(after, before)).toEqual([`Gull: ${formatCopper(3 * perDay)} paid.`])
   })
 })
 
@@ -112,9 +113,7 @@ describe('a voyage', () => {
     const start = atSea({ crossing: long })
     const under = pass(start, 1)
     expect(crossingOf(under)).toMatchObject({ status: 'active', elapsedMinutes: 1440, spentCopper: 30 })
-    expect(told(under, start)).toEqual([
-      'Gull: 30 cp paid, 0 cp arrears; 1/1.3888888888888888 downtime days travelled.',
-    ])
+    expect(told(under, start)).toEqual(['Gull: 3 sp paid; 1/1.3888888888888888 downtime days travelled.'])
     const there = pass(under, 1)
     // 560 minutes at sea for 30 cp a day, and 880 in port for 12 cp and the fee of 5 cp.
     expect(crossingOf(there)).toMatchObject({ status: 'arrived', spentCopper: 41, travelExpenseRemainder: 960 })
@@ -124,7 +123,7 @@ describe('a voyage', () => {
     expect(there.journal.world?.groups?.[0]?.locationId).toBe('mill')
     expect(there.holdings.find(({ id }) => id === 'gull')?.locationId).toBe('mill')
     expect(told(there, under)).toEqual([
-      'Gull: 22 cp paid, 0 cp arrears; Arrived through approved downtime.',
+      'Gull: 2 sp, 2 cp paid; Arrived through approved downtime.',
       'Gull arrived at Mill; aboard characters and cargo retained.',
     ])
   })
@@ -155,8 +154,8 @@ describe('a voyage', () => {
     const purses = start.purses.map((each) => (each.id === 'cleo' ? { ...each, coins: emptyCoins() } : each))
     const poor = { ...start, purses }
     const first = pass(poor, 1)
-    expect(told(first, poor)).toEqual([`Gull: 0 cp paid, 12 cp arrears; ${noFunds}`])
-    const owing = 'Gull: 0 cp paid, 72 cp arrears; Settle ship maintenance arrears before sailing.'
+    expect(told(first, poor)).toEqual([`Gull: 1 sp, 2 cp unpaid; ${noFunds}`])
+    const owing = 'Gull: 7 sp, 2 cp unpaid; Settle ship maintenance arrears before sailing.'
     expect(told(pass(first, 2), first)).toEqual([owing])
     expect(told(pass(poor, 3), poor)).toEqual([...told(first, poor), owing])
     const quote = pendingDowntime(plan(poor, 3))?.quote.propertyOperations

@@ -87,7 +87,7 @@ function claimsRow(claims: readonly ClaimEvent[], { nameOf, isOwn }: Names): Tre
     icon: 'claims',
     title: `Claims marked · ${countOf(claims.length, 'change')}`,
     detail: 'treasure pool claims · no items moved',
-    total: formatCopper(0),
+    total: '',
     lines: claims.map(({ id, at, lootClaim: { purseId, name, choice, previous, by } }) => ({
       id,
       who: nameOf(purseId),
