@@ -109,11 +109,13 @@ function MovedQuote({ row: { commodity, exchange, offer, changePercent } }: { ro
     <AppLink
       href={`/features/economy?exchange=${encodeURIComponent(exchange.id)}&commodity=${encodeURIComponent(commodity.id)}`}
     >
-      <span className="name">{commodity.name}</span>{' '}
-      <span className="small hint">
-        {exchange.name}
-        {!exchange.open && ' · Closed'}
-        {!exchange.visible && ' · DM only'} · per {commodity.unit}
+      <span>
+        <span className="name">{commodity.name}</span>{' '}
+        <span className="small hint">
+          per {commodity.unit} · {exchange.name}
+          {!exchange.open && ' · Closed'}
+          {!exchange.visible && ' · DM only'}
+        </span>
       </span>{' '}
       <span className="small figure">
         Ask {formatCopper(askCopper)} · Bid {formatCopper(bidCopper)}

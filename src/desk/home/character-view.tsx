@@ -2,7 +2,6 @@ import { useMemo } from 'react'
 import { partySheetId } from '#ledger/sheets/sheet-requests.ts'
 import { useLedgerState, useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { coinsToCopper } from '#model/base/money/coins.ts'
-import { formatCopper } from '#model/base/money/money-text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import { goodsWorth } from '#model/rules/party/wealth.ts'
@@ -74,6 +73,7 @@ function InCampaign({ chosen, choose }: ReturnType<typeof useChosenCharacter>) {
             ))}
           </Select>
         )}
+        <GuideOffer />
       </div>
       <Belongings key={purse.id} purse={purse} table={table} />
       <Handouts />
@@ -91,22 +91,19 @@ function Belongings({ purse, table }: { purse: Purse; table: CampaignTable }) {
     <>
       <div className="belongings-owner">
         <div>
-          <p className="caps hint">Your character & inventory</p>
           <h3 className="subheading">{imported?.name || purse.name}</h3>
-          <p className="small hint">{[imported?.classLevel, imported?.race].filter(Boolean).join(' · ')}</p>
+          <p className="small hint empty:hidden">
+            {[imported?.classLevel, imported?.race].filter(Boolean).join(' · ')}
+          </p>
           <RoomStatusLine />
         </div>
-        <div className="flex flex-wrap items-center gap-2">
-          <GuideOffer />
-          <PortraitPicker purse={purse} />
-        </div>
+        <PortraitPicker purse={purse} />
       </div>
       <div className="belongings-goods">
         <div className="sheet" data-tone="paper">
           <div className="belongings-coins">
             <CoinStack coins={coins} />
           </div>
-          <p className="small hint">≈ {formatCopper(coin)}</p>
           <dl className="lines mt-2">
             {Object.entries({ Coin: coin, Items: item, Property: property }).map(([label, copper]) => (
               <div key={label}>

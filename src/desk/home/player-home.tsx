@@ -104,7 +104,7 @@ function HomeContent() {
           </AppLink>
           <FeatureLink feature="downtime">Time & downtime</FeatureLink>
         </nav>
-        <section aria-label="Player features">
+        <section aria-label="Player features" className="mb-3">
           <h2 className="caps mb-2">Your services</h2>
           <PinLinks pins={services} deskRole="player" size={40} />
         </section>

@@ -42,7 +42,7 @@ export function DeskOverview() {
       <div id="journal" className="scroll-mt-24">
         <PlaySessions />
       </div>
-      <FoldSection title="Campaign tools" hint="Display options, backups, and this campaign.">
+      <FoldSection title="Campaigns & backups" hint="Display options, copies, and which campaign is open.">
         <Suspense fallback={loading}>
           <CampaignTools />
         </Suspense>

@@ -53,7 +53,7 @@ async function open(seat: Partial<Seat>) {
   const component = seat.role === 'player' ? CampaignOverview : DeskOverview
   const router = createRouter({ routeTree: createRootRoute({ component }), history: createMemoryHistory() })
   render(<RouterProvider router={router as never} />, { wrapper: PreferencesProvider })
-  await screen.findByText('Campaign tools')
+  await screen.findByText(seat.role === 'player' ? 'Campaign tools' : 'Campaigns & backups')
 }
 
 const text = (element: HTMLElement) => element.textContent.replaceAll(/\s+/g, ' ')

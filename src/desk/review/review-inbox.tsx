@@ -103,12 +103,16 @@ function Inbox({ table }: { table: CampaignTable }) {
   const addressed = useLocation({ select: ({ hash }) => hash })
   const idle = reviewTypes.filter((type) => !counts.get(type) && (joined || type !== 'imports'))
 
+  const isEmpty = total === 0 && rows.length === 0 && !isLooking
+
   return (
     <section ref={list} tabIndex={-1} className="review-inbox">
       <div className="review-head">
-        <h2 className="heading">
-          {total > 0 ? `${total} waiting for you` : isLooking ? 'Looking for requests…' : 'All caught up'}
-        </h2>
+        {!isEmpty && (
+          <h2 className="heading">
+            {total > 0 ? `${total} waiting for you` : isLooking ? 'Looking for requests…' : 'All caught up'}
+          </h2>
+        )}
         {(filter === 'all' || filter === 'payments') && (
           <BulkPaymentApproval
             rows={payments}
@@ -123,7 +127,7 @@ function Inbox({ table }: { table: CampaignTable }) {
           />
         )}
       </div>
-      {total === 0 && rows.length === 0 && !isLooking && (
+      {isEmpty && (
         <EmptyState
           icon={<CheckCheck className="ico" />}
           title="All caught up"
@@ -196,7 +200,7 @@ function Inbox({ table }: { table: CampaignTable }) {
       <FoldSection
         title="Decided requests, history and imports"
         anchorId="review-history-fold"
-        reveal={hasLotsOnly && addressed.startsWith('loot-')}
+        reveal={hasLotsOnly && /^(loot-|treasure-pool-claims$)/.test(addressed)}
       >
         {hasLotsOnly && (
           <Suspense fallback={<p role="status">Loading…</p>}>

@@ -7,7 +7,7 @@ import { findById } from '#model/base/index-of-id.ts'
 import type { Purse } from '#model/records/characters/purse.ts'
 import { type Combatant, newCustomEnemy } from '#model/records/encounters/combatant.ts'
 import { type Encounter, mostCombatants } from '#model/records/encounters/encounter.ts'
-import { readWorld } from '#model/records/world/world-state.ts'
+import { readWorld, type WorldState } from '#model/records/world/world-state.ts'
 import { withNamesOfToday } from '#model/rules/encounters/party-combatants.ts'
 import { nextTurn, previousTurn, sortInitiative } from '#model/rules/encounters/turns.ts'
 import { FootBar } from '#shell/frame/foot-bar.tsx'
@@ -206,9 +206,15 @@ function useCampaignPurses(code: string): readonly Purse[] {
   return useIsCampaignOpen(code) ? purses : nobody
 }
 
+/** Where it is fought, else where it is prepared, else where a fight can be: only a map with a grid has room for one. */
+function fightMapId({ combat, maps }: WorldState, id: string): string | undefined {
+  if (combat?.encounterId === id) return combat.mapId
+  return (maps.find(({ encounterId }) => encounterId === id) ?? maps.find(({ grid }) => grid))?.id
+}
+
 function BattleHead({ id, children }: { id: string; children: ReactNode }) {
   const [isHelpOpen, setHelpOpen] = useState(false)
-  const combat = useLedgerValue((table) => readWorld(table.journal.world).combat)
+  const mapId = useLedgerValue((table) => fightMapId(readWorld(table.journal.world), id))
   return (
     <>
       <div className="battle-head">
@@ -220,10 +226,7 @@ function BattleHead({ id, children }: { id: string; children: ReactNode }) {
         </IconButton>
         <div className="filters">
           {children}
-          <AppLink
-            href={combat?.encounterId === id ? `/maps?map=${encodeURIComponent(combat.mapId)}` : '/maps'}
-            className="link"
-          >
+          <AppLink href={mapId === undefined ? '/maps' : `/maps?map=${encodeURIComponent(mapId)}`} className="link">
             Open combat maps <span className="arrow">→</span>
           </AppLink>
         </div>

@@ -1,5 +1,6 @@
 import { useLedgerValue, useSeat } from '#ledger/use-ledger.ts'
 import { SessionForm } from '#shell/session/session-form.tsx'
+import { sessionTitle } from '#shell/session/session-info.ts'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
 import { RecordedSessions } from './recorded-sessions.tsx'
 
@@ -11,7 +12,7 @@ export function PlaySessions() {
   return (
     <FoldSection
       anchorId="sessions"
-      title={running ? `Session · ${running.name}` : 'Play sessions'}
+      title={running ? sessionTitle(running) : 'Play sessions'}
       hint="Named sessions, with recorded coin movement."
     >
       <div className="grid gap-6">

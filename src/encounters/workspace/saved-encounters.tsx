@@ -23,60 +23,58 @@ interface SavedEncountersProps {
 export function SavedEncounters({ encounters, onDevice, onBringIn, shownId, hint, onChoose }: SavedEncountersProps) {
   const isWide = useMediaQuery('(min-width: 1024px)')
   return (
-    <>
-      <Disclosure
-        // Chosen, an encounter takes the place of the list where both have no room.
-        key={isWide ? 'wide' : shownId}
-        open={isWide || !shownId}
-        variant="inline"
-        className="encounters-saved encounter-fold"
-        summary={<h2 className="caps">Saved encounters</h2>}
-      >
-        <p className="small hint">Private drafts, active battles and award receipts.</p>
-        {encounters.length === 0 && <p className="small">No encounters yet.</p>}
-        <ul>
-          {sortEncountersForReview(encounters).map(({ id, name, status, updated_at }) => (
-            <li key={id}>
-              <button
-                type="button"
-                className={clsx('encounters-row', id === shownId && 'is-chosen')}
-                aria-pressed={id === shownId}
-                onClick={() => void onChoose(id)}
-              >
-                <span className="name">{name}</span> {status === 'review' && <Badge tone="strong">Loot review</Badge>}
-                <span className="meta">
-                  {status === 'review' ? 'Ready for loot review' : status} · {dayOf(updated_at)}
-                </span>
-              </button>
-            </li>
-          ))}
-        </ul>
-        {onDevice.length > 0 && (
-          <section className="encounters-left" aria-labelledby="encounters-left">
-            <h3 id="encounters-left" className="caps">
-              Still on this device
-            </h3>
-            <p className="small hint">Brought in, an encounter can be played and hand out its loot here.</p>
-            <ul>
-              {onDevice.map(({ id, name }) => (
-                <li key={id}>
-                  <span className="name">{name}</span>
-                  <Button variant="secondary" aria-label={`Bring in ${name}`} onClick={() => void onBringIn(id)}>
-                    Bring in
-                  </Button>
-                </li>
-              ))}
-            </ul>
-          </section>
-        )}
-      </Disclosure>
-      <p className="small hint">
+    <Disclosure
+      // Chosen, an encounter takes the place of the list where both have no room.
+      key={isWide ? 'wide' : shownId}
+      open={isWide || !shownId}
+      variant="inline"
+      className="encounters-saved encounter-fold"
+      summary={<h2 className="caps">Saved encounters</h2>}
+    >
+      <p className="small hint">Private drafts, active battles and award receipts.</p>
+      {encounters.length === 0 && <p className="small">No encounters yet.</p>}
+      <ul>
+        {sortEncountersForReview(encounters).map(({ id, name, status, updated_at }) => (
+          <li key={id}>
+            <button
+              type="button"
+              className={clsx('encounters-row', id === shownId && 'is-chosen')}
+              aria-pressed={id === shownId}
+              onClick={() => void onChoose(id)}
+            >
+              <span className="name">{name}</span> {status === 'review' && <Badge tone="strong">Loot review</Badge>}
+              <span className="meta">
+                {status === 'review' ? 'Ready for loot review' : status} · {dayOf(updated_at)}
+              </span>
+            </button>
+          </li>
+        ))}
+      </ul>
+      {onDevice.length > 0 && (
+        <section className="encounters-left" aria-labelledby="encounters-left">
+          <h3 id="encounters-left" className="caps">
+            Still on this device
+          </h3>
+          <p className="small hint">Brought in, an encounter can be played and hand out its loot here.</p>
+          <ul>
+            {onDevice.map(({ id, name }) => (
+              <li key={id}>
+                <span className="name">{name}</span>
+                <Button variant="secondary" aria-label={`Bring in ${name}`} onClick={() => void onBringIn(id)}>
+                  Bring in
+                </Button>
+              </li>
+            ))}
+          </ul>
+        </section>
+      )}
+      <p className="small hint mt-3">
         {hint}{' '}
         <AppLink href="/account" className="link">
           My account
         </AppLink>
       </p>
-    </>
+    </Disclosure>
   )
 }
 

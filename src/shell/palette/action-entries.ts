@@ -67,6 +67,7 @@ const dmTasks: readonly Action[] = [
     'placement move place npc companion away',
   ],
   ['Import a character', 'Character sheets → Import', '/characters', 'pdf json picture'],
+  ['Roll dice', 'Character → Dice', '/characters#dice', 'roll d20'],
   ['Import a PDF book', 'Library → Books', '/books', 'rulebook'],
   ['Import a resource pack', 'Library → Resource packs', '/library#resource-packs', 'json creatures items'],
   [

@@ -23,6 +23,11 @@ export function sessionInfo({ sessions, finance }: Pick<Journal, 'sessions' | 'f
   return { running, number, day: finance?.day ?? 0 }
 }
 
+/** "Session · The toll road", and "Session 4: the toll road" as it is. */
+export function sessionTitle({ name }: PlaySession): string {
+  return /^session\b/i.test(name) ? name : `Session · ${name}`
+}
+
 export function sessionLabel({ running, number, day }: SessionInfo): string {
   return `${running ? `Session ${number}` : 'No session'} · day ${day}`
 }

@@ -7,6 +7,7 @@ import { publishRoll } from '#platform/roll-bus.ts'
 import { PlayerDisplayDice } from '#shell/dice/player-display-dice.tsx'
 import { BrandMark } from '#ui/brand-mark.tsx'
 import { Button } from '#ui/controls/button.tsx'
+import { Person } from '#ui/icons/person.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { AreaShape } from '../tools/area-shape.tsx'
 import { followDisplayLine, isPlayerDisplaySessionId } from './display-line.ts'
@@ -248,7 +249,13 @@ function Stage({ map, camera }: StageProps) {
             data-active={token.active || undefined}
             style={at(token)}
           >
-            <span className="tv-face" data-letter={Array.from(token.label.trim())[0]?.toUpperCase() ?? '?'} />
+            {token.face === undefined ? (
+              <span className="tv-face" data-letter={Array.from(token.label.trim())[0]?.toUpperCase() ?? '?'} />
+            ) : (
+              <span className="tv-face">
+                <Person name={token.label} portrait={token.face} />
+              </span>
+            )}
             <span className="tv-label">{token.label}</span>
           </span>
         ))}

@@ -24,7 +24,7 @@ import { framePoints, type Size } from '../camera/camera.ts'
 import type { MapCameraControl } from '../camera/map-camera.ts'
 import { usePlace, usePlaceAt } from '../camera/map-layers.tsx'
 import { useMapToolLayout } from '../frame/tool-layout.ts'
-import { blockSize, type RecordGroup, spotKey } from '../view/record-icons.tsx'
+import { blockSize, type RecordGroup, spotKey, useCrowded } from '../view/record-icons.tsx'
 import { AreaHandles, roomBesidePanel } from './area-handles.tsx'
 import type { QuestsOnMap } from './use-quests-on-map.ts'
 import './quests.css'
@@ -91,6 +91,7 @@ export function QuestMarks({ quests, mapId, camera, isPlaced, groups, isClick, o
         <QuestPins
           key={spot}
           pins={here}
+          groups={groups}
           group={groups.find(({ key }) => key === spot)}
           {...{ chosenId, follow, isClick, onPress }}
         />
@@ -121,7 +122,7 @@ export function QuestMarks({ quests, mapId, camera, isPlaced, groups, isClick, o
   )
 }
 
-interface QuestPinsProps extends Pick<QuestMarksProps, 'isClick' | 'onPress'> {
+interface QuestPinsProps extends Pick<QuestMarksProps, 'groups' | 'isClick' | 'onPress'> {
   /** All that lead to one spot. */
   pins: readonly (QuestOnMap['pins'][number] & Pick<QuestOnMap, 'quest'>)[]
   group: RecordGroup | undefined
@@ -130,9 +131,10 @@ interface QuestPinsProps extends Pick<QuestMarksProps, 'isClick' | 'onPress'> {
 }
 
 /** Above what is there: one quest with its title, or the number of several. */
-function QuestPins({ pins, group, chosenId, follow, isClick, onPress }: QuestPinsProps) {
+function QuestPins({ pins, group, groups, chosenId, follow, isClick, onPress }: QuestPinsProps) {
   const [first] = pins
   const place = usePlaceAt<HTMLDivElement>(first ?? { x: 0, y: 0 })
+  useCrowded(place, group, groups)
   if (!first) return null
   const isSought = pins.some(({ quest: { id } }) => id === chosenId || id === follow)
   const look = { type: 'button', className: clsx('quest-pin', isSought && 'is-sought') } as const

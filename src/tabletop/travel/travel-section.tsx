@@ -22,7 +22,7 @@ export function TravelSection({ table, seat, hasMap = true }: TravelSectionProps
   const planned = waiting.find(({ status }) => status === 'planned')
   return (
     <section aria-label="Travel" className="route-part">
-      <h3 className="subheading">Travel</h3>
+      <h3 className={underWay ? 'subheading' : 'read-aloud'}>Travel</h3>
       {underWay ? (
         <TravellingCard table={table} journey={underWay}>
           {hasMap && underWay.mapId !== undefined && (
@@ -33,16 +33,16 @@ export function TravelSection({ table, seat, hasMap = true }: TravelSectionProps
         </TravellingCard>
       ) : (
         hasMap && (
-          <>
-            <p className="small hint">
+          <p className="route-idle small">
+            <span className="hint">
               {isDm
                 ? "Draw the party's route on a map: Coinreckoner measures each leg, turns it into downtime days and moves the party along as you approve them."
                 : 'Draw a route on a map and send it to the DM. The party travels as the DM approves downtime.'}
-            </p>
+            </span>
             <AppLink href={journeyPlanLink(table)} className="link">
               Plan a journey on the map <span className="arrow">→</span>
             </AppLink>
-          </>
+          </p>
         )
       )}
       {isDm && planned && (

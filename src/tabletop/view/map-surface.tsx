@@ -155,6 +155,7 @@ export function MapSurface(props: MapSurfaceProps) {
             <RecordIcons
               key={group.key}
               group={group}
+              groups={groups}
               table={table}
               groupPins={groupPins}
               selected={selected}

@@ -1,5 +1,5 @@
 import { clsx } from 'clsx'
-import { type CSSProperties, memo, type MouseEvent } from 'react'
+import { type CSSProperties, memo, type MouseEvent, type RefObject, useCallback } from 'react'
 import { groupBy } from '#model/base/group-by.ts'
 import { findById } from '#model/base/index-of-id.ts'
 import { countOf } from '#model/base/text.ts'
@@ -10,7 +10,9 @@ import type { MapPlaceRecord, MapRecordKind } from '#model/rules/maps/map-record
 import { recordLocationId } from '#model/rules/maps/record-spots.ts'
 import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import type { NavigationIcon } from '#ui/icons/navigation-icons.ts'
-import { usePlaceAt } from '../camera/map-layers.tsx'
+import type { Size } from '../camera/camera.ts'
+import { usePlace, usePlaceAt } from '../camera/map-layers.tsx'
+import { useMapToolLayout } from '../frame/tool-layout.ts'
 import '#party/groups/groups.css'
 import { recordPortrait } from '../place/record-pin.ts'
 import type { GroupOnMap } from './party-on-map.ts'
@@ -35,6 +37,37 @@ export const spotKey = ({ x, y }: MapPoint) => `${x}:${y}`
 export function blockSize(group: RecordGroup | undefined): CSSProperties {
   const rows = Math.ceil((group?.icons.length ?? 0) / 3)
   return { '--rows': rows, '--named': group?.name === undefined ? 0 : 1 } as CSSProperties
+}
+
+/** The room that a strip takes with the name of its place, in pixels. */
+function blockRoom({ icons: { length } }: RecordGroup, isPhone: boolean): Size {
+  if (isPhone) return { width: Math.max(96, 48 * Math.min(3, length)), height: 28 + 44 * Math.ceil(length / 3) }
+  return { width: Math.max(96, 44 * length), height: 64 }
+}
+
+/** Marks what belongs to a group that the map's zoom brings so close to another one that it has to make itself small. */
+export function useCrowded(
+  element: RefObject<HTMLElement | null>,
+  group: RecordGroup | undefined,
+  groups: readonly RecordGroup[],
+): void {
+  const isPhone = useMapToolLayout() === 'phone'
+  const mark = useCallback(
+    ({ width, height }: Size) => {
+      const own = group && blockRoom(group, isPhone)
+      const isNear = (other: RecordGroup) => {
+        if (!own || other === group) return false
+        const room = blockRoom(other, isPhone)
+        return (
+          2 * Math.abs(group.point.x - other.point.x) * width < own.width + room.width &&
+          2 * Math.abs(group.point.y - other.point.y) * height < own.height + room.height
+        )
+      }
+      element.current?.toggleAttribute('data-crowded', groups.some(isNear))
+    },
+    [element, group, groups, isPhone],
+  )
+  usePlace(mark)
 }
 
 /** The records that stand on exactly the same point, by kind; both in the order in which they come. */
@@ -88,6 +121,8 @@ export const recordEmblems: Record<MapRecordKind, NavigationIcon> = {
 
 interface RecordIconsProps {
   group: RecordGroup
+  /** All that stand on the map. */
+  groups: readonly RecordGroup[]
   table: CampaignTable
   groupPins: readonly GroupOnMap[]
   selected: readonly MapPlaceRecord[]
@@ -96,8 +131,10 @@ interface RecordIconsProps {
 
 const isSame = (a: MapPlaceRecord, b: MapPlaceRecord) => a.id === b.id && a.kind === b.kind
 
-export const RecordIcons = memo(function RecordIcons({ group, table, groupPins, selected, onPress }: RecordIconsProps) {
+export const RecordIcons = memo(function RecordIcons(props: RecordIconsProps) {
+  const { group, groups, table, groupPins, selected, onPress } = props
   const place = usePlaceAt<HTMLDivElement>(group.point)
+  useCrowded(place, group, groups)
   const [first] = group.icons
   // A pin without a place tells its own name to whoever points at it or has chosen it.
   const ownName = group.icons.length === 1 && first?.records.length === 1 ? first.records[0]?.label : undefined
@@ -109,7 +146,7 @@ export const RecordIcons = memo(function RecordIcons({ group, table, groupPins, 
           {name}
         </span>
       )}
-      <div>
+      <div className="map-block">
         {group.icons.map((icon) => {
           const { kind, records } = icon
           const isPressed =
@@ -134,6 +171,11 @@ export const RecordIcons = memo(function RecordIcons({ group, table, groupPins, 
             </button>
           )
         })}
+        {group.icons.length > 1 && (
+          <span className="map-icon-more" aria-hidden>
+            +{group.icons.slice(1).reduce((sum, { records }) => sum + records.length, 0)}
+          </span>
+        )}
       </div>
     </div>
   )

@@ -43,9 +43,9 @@ export function DowntimeScreen({ dm }: FeatureProps) {
       <>
         <div className="days-desk">
           <FinanceDesk section="downtime" />
+          <div className="days-travel">{travel}</div>
           <SessionAtHand table={table} />
           <div className="days-others">
-            {travel}
             {activities}
             <p>
               <FeatureLink feature="properties">Property Management</FeatureLink>

@@ -1,11 +1,11 @@
 import { type CSSProperties, Fragment } from 'react'
 import { findById } from '#model/base/index-of-id.ts'
 import { formatCopper } from '#model/base/money/money-text.ts'
-import { roundFigures } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import type { PropertyJob } from '#model/records/estates/property-job.ts'
 import type { PropertyOperationsQuote } from '#model/records/estates/property-operations-quote.ts'
 import { readPropertyOperations } from '#model/records/estates/property-operations.ts'
+import { toldNotices } from '#model/rules/estates/days/told-notices.ts'
 import { jobStages } from '#model/rules/estates/job-stages.ts'
 import { Badge } from '#ui/controls/badge.tsx'
 import { Disclosure } from '#ui/controls/disclosure.tsx'
@@ -18,13 +18,15 @@ interface QuotedEstatesProps {
 }
 
 /** What goes on at each property over prepared days: how far projects get, what arrives, and what managers answer. */
-export function QuotedEstates({ table, quote: { jobs, notices } }: QuotedEstatesProps) {
+export function QuotedEstates({ table, quote }: QuotedEstatesProps) {
+  const notices = toldNotices(quote.notices)
   const { jobs: stored } = readPropertyOperations(table.journal.propertyOperations)
-  const projects = jobs.flatMap((after) => {
+  const projects = quote.jobs.flatMap((after) => {
     const before = findById(stored, after.id)
     return before ? { before, after } : []
   })
   const propertyIds = new Set([...projects.map(({ before }) => before.propertyId), ...notices.map((n) => n.propertyId)])
+  if (propertyIds.size === 0) return null
   return (
     <Disclosure variant="inline" summary="Property work, deliveries &amp; manager orders" open>
       {Array.from(propertyIds, (propertyId) => ({
@@ -45,7 +47,7 @@ export function QuotedEstates({ table, quote: { jobs, notices } }: QuotedEstates
                 // oxlint-disable-next-line react/no-array-index-key -- two deliveries of one day read alike
                 <li key={place} className={isHeld && 'loss'}>
                   {/* It stands above them. */}
-                  {roundFigures(summary.replace(`${name}: `, ''))}
+                  {summary.replace(`${name}: `, '')}
                 </li>
               ))}
           </ul>

@@ -56,34 +56,33 @@ export function QuotedWork({ table, receipt: { days, quote } }: QuotedWorkProps)
 
 const hoursText = (minutes: number) => formatTenths(Math.round(minutes / 6))
 
-function budgetText({ totalMinutes, committedMinutes }: DowntimeWindow['budgets'][number]): string {
+type Budget = DowntimeWindow['budgets'][number]
+
+function budgetText({ totalMinutes, committedMinutes }: Budget): string {
   const free = countOf(hoursText(totalMinutes - committedMinutes), 'unallocated hour')
-  return committedMinutes > 0
-    ? `${free} · ${hoursText(committedMinutes)} committed to property work / away activities`
-    : free
+  if (committedMinutes === 0) return free
+  return `${free} · ${hoursText(committedMinutes)} committed to property work / away activities`
 }
 
-/** How many hours everybody gets for activities of their own. */
+/** How many hours there are for activities of one's own: a line for all who get the same, since a village has many. */
 function ActivityHours({ table, window: { settings, budgets } }: { table: CampaignTable; window: DowntimeWindow }) {
   const { hoursPerDay, trainingHoursPerDay } = settings
+  const busyFirst = budgets.toSorted((one, other) => other.committedMinutes - one.committedMinutes)
   return (
     <section aria-label="Hourly activity resources">
       <h3 className="caps">Hourly activity resources</h3>
+      <ul className="small">
+        {Array.from(groupBy(busyFirst, budgetText), ([text, alike]) => (
+          <li key={text}>
+            <strong>{text}</strong>:{' '}
+            {joinNames(alike.map(({ purseId }) => findById(table.purses, purseId)?.name ?? 'Missing account'))}
+          </li>
+        ))}
+      </ul>
       <p className="small hint">
         {countOf(hoursPerDay, 'usable hour')} per character per day. Ship travel consumes no personal hours. Training
         uses {countOf(trainingHoursPerDay, 'hour')} per displayed training day.
       </p>
-      <ul className="small">
-        {/* Most have all of theirs. */}
-        {[...groupBy(budgets, budgetText)].map(([budget, equal]) => (
-          <li key={budget}>
-            <strong>
-              {joinNames(equal.map(({ purseId }) => findById(table.purses, purseId)?.name ?? 'Missing account'))}
-            </strong>
-            : {budget}
-          </li>
-        ))}
-      </ul>
     </section>
   )
 }

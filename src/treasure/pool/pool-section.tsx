@@ -175,7 +175,7 @@ function PoolSum({ table, lots, mine, worth, onSellSplit }: PoolSumProps) {
             {waiting > 0 &&
               ` ${countOf(waiting, 'lot is', 'lots are')} still waiting for claims; unmarked counts as Pass when you resolve.`}
           </p>
-          <AppLink href="/features/review?from=%2Fparty" className={buttonClass()}>
+          <AppLink href="/features/review?from=%2Fparty#treasure-pool-claims" className={buttonClass()}>
             Resolve claims in Review Inbox <span className="arrow">→</span>
           </AppLink>
           <Button variant="secondary" onClick={onSellSplit}>

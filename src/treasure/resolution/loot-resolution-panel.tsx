@@ -1,3 +1,4 @@
+import { useLocation } from '@tanstack/react-router'
 import { type ReactNode, useState } from 'react'
 import { useCommandId } from '#ledger/use-command-id.ts'
 import { useLedgerActions, useLedgerState, useLedgerValue, useRoomLink, useSeat } from '#ledger/use-ledger.ts'
@@ -27,16 +28,22 @@ import { ResolutionReceipt } from './resolution-receipt.tsx'
 import { type Resolution, useResolution } from './use-resolution.ts'
 import './resolution.css'
 
+interface LootResolutionPanelProps {
+  /** Other requests follow, which it would push out of sight. */
+  isFolded?: boolean | undefined
+}
+
 /** Where the DM hands out what the party found. Everything is shown before it happens. */
-export function LootResolutionPanel() {
+export function LootResolutionPanel({ isFolded = false }: LootResolutionPanelProps) {
   const { ready } = useLedgerState()
   const table = useLedgerValue((whole) => whole)
   const isDm = useSeat().role === 'dm'
-  return ready && table && isDm ? <Panel table={table} /> : null
+  return ready && table && isDm ? <Panel table={table} isFolded={isFolded} /> : null
 }
 
-function Panel({ table }: { table: CampaignTable }) {
+function Panel({ table, isFolded }: { table: CampaignTable; isFolded: boolean }) {
   const resolution = useResolution(table)
+  const isLotAddressed = useLocation({ select: ({ hash }) => hash.startsWith('loot-') })
   const { lots, wanted, receiptId } = resolution
   const receipt = resolutionEvents(table).find(({ lootResolution }) => lootResolution.id === receiptId)
   const units = lots.reduce((sum, { quantity }) => sum + quantity, 0)
@@ -51,8 +58,8 @@ function Panel({ table }: { table: CampaignTable }) {
         </span>
       }
       anchorId="treasure-pool-claims"
-      defaultOpen={lots.length > 0}
-      reveal={receipt !== undefined}
+      defaultOpen={lots.length > 0 && !isFolded}
+      reveal={receipt !== undefined || isLotAddressed}
     >
       {lots.length > 0 ? (
         <>

@@ -1,12 +1,15 @@
+import { useLedgerValue } from '#ledger/use-ledger.ts'
+import { waitingReviews } from '#model/rules/review/review-queue.ts'
 import type { ReviewCardProps } from '#shell/review/review-cards.ts'
 import { ReviewDecisionCard } from '#shell/review/review-decision-card.tsx'
 import { LootResolutionPanel } from './loot-resolution-panel.tsx'
 
 /** The pool's claims among all that waits for the DM; its receipt stays when they are resolved. */
 export function PoolReviewCard(props: ReviewCardProps) {
+  const isAmongOthers = useLedgerValue((table) => waitingReviews(table).length > 1)
   return (
     <ReviewDecisionCard {...props} label="Pool" keepBody>
-      <LootResolutionPanel />
+      <LootResolutionPanel isFolded={isAmongOthers} />
     </ReviewDecisionCard>
   )
 }

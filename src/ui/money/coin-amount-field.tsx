@@ -1,10 +1,10 @@
-import { useId, useState } from 'react'
+import { type ReactNode, useId, useState } from 'react'
 import { formatCopper } from '#model/base/money/money-text.ts'
 import { FormField } from '../controls/form-field.tsx'
 import { CoinInput } from './coin-input.tsx'
 
 export interface CoinAmountFieldProps {
-  label: string
+  label: ReactNode
   /** Whole copper; empty while nothing readable stands in the field. */
   value: string
   onChange: (copper: string) => void

@@ -16,7 +16,9 @@ import { seatStandpoints } from '#model/rules/party/group-members.ts'
 import { FeatureActions, type FeatureProps } from '#shell/features/feature-screen.tsx'
 import { Button } from '#ui/controls/button.tsx'
 import { FoldSection } from '#ui/controls/fold-section.tsx'
+import { FantasyIcon } from '#ui/icons/fantasy-icon.tsx'
 import { ListWithRecord, RecordHead } from '#ui/lists/list-with-record.tsx'
+import { EmptyState } from '#ui/messages/empty-state.tsx'
 import { ErrorLine } from '#ui/messages/error-line.tsx'
 import { CompanionFunds } from './companion-funds.tsx'
 import { duplicateNpc, NpcEditor } from './npc-editor.tsx'
@@ -90,6 +92,12 @@ export function LocationNpcs({ dm }: FeatureProps) {
         list={
           people.length > 0 ? (
             <PeopleRegister table={table} people={people} openId={shown?.npc.id} onOpen={open} />
+          ) : dm ? (
+            <EmptyState
+              icon={<FantasyIcon ui="People" size={40} className="fantasy-icon--plain" />}
+              title="Nobody to meet yet"
+              body="Create the people of your world one by one, or import a whole village below."
+            />
           ) : (
             <p className="hint">No NPCs are available at this location.</p>
           )

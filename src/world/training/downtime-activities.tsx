@@ -118,7 +118,7 @@ function Activities({ table, initialLessonId, initialNpcId }: DowntimeActivities
       )}
       {dm && waiting.length > 0 && list(waiting)}
       {hours ??
-        (dm ? (
+        (pending ? null : dm ? (
           <p>The DM needs to approve campaign downtime before hours can be allocated.</p>
         ) : (
           <EmptyState

@@ -17,11 +17,13 @@ interface FreeHoursProps {
 /** What each of the seat's characters has left of a period. */
 export function FreeHours({ activities, window, characters }: FreeHoursProps) {
   const budgets = new Map(window.budgets.map((budget) => [budget.purseId, budget]))
-  // A village has many people, and hours are for the few who were there when the days were approved.
-  const ordered = [
-    ...characters.filter(({ id }) => budgets.has(id)),
-    ...characters.filter(({ id }) => !budgets.has(id)),
-  ]
+  const placeOf = ({ id, control }: Purse) => {
+    const budget = budgets.get(id)
+    if (!budget) return 2
+    return control === 'npc' && minutesLeft(activities, window.id, budget, true) === budget.totalMinutes ? 1 : 0
+  }
+  // A village has many people, and hours are for the few who do something with them.
+  const ordered = characters.toSorted((one, other) => placeOf(one) - placeOf(other))
   return (
     <section>
       <h3 className="caps">Unallocated hours</h3>

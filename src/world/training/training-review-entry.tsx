@@ -7,6 +7,7 @@ import { parseDowntimeActivities, type TrainingRequest } from '#model/records/fi
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
 import type { ReviewCardProps } from '#shell/review/review-cards.ts'
 import { ReviewDecisionCard } from '#shell/review/review-decision-card.tsx'
+import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { lacksHistory, reviewCommand, TrainingAnswerFields, TrainingFacts } from './training-request-card.tsx'
 import './training.css'
 
@@ -42,7 +43,9 @@ function Entry({ request, ...props }: ReviewCardProps & { request: TrainingReque
     >
       <div className="training-answer">
         <TrainingFacts request={request} />
-        <TrainingAnswerFields request={request} answer={answer} onChange={setAnswer} />
+        <Disclosure variant="inline" summary="Add a note" open={request.historicalContext !== undefined}>
+          <TrainingAnswerFields request={request} answer={answer} onChange={setAnswer} />
+        </Disclosure>
       </div>
     </ReviewDecisionCard>
   )

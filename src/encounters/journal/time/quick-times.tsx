@@ -36,7 +36,7 @@ export function QuickTimes({ minute, hours, rest, onChoose }: QuickTimesProps) {
       <span id={legend} className="label">
         Quick time
       </span>
-      <div className="flex flex-wrap gap-2">
+      <div className="session-time-quick">
         {choices.map((choice) => (
           <ChipButton
             key={choice.label}

@@ -149,7 +149,7 @@ function SessionTimeAdvance({ table, initialHours }: SessionTimeAdvanceProps) {
             </div>
           </fieldset>
         )}
-        <div>
+        <div className="session-time-work">
           <CheckboxRow
             label="Allow assigned characters to perform approved property downtime work during these hours"
             checked={allowDowntime}

@@ -6,6 +6,7 @@ import { countOf } from '#model/base/text.ts'
 import type { CampaignTable } from '#model/records/campaign-table.ts'
 import { readPropertyOperations } from '#model/records/estates/property-operations.ts'
 import type { DowntimeQuoteLine } from '#model/records/finance/downtime-quote.ts'
+import { toldNotices } from '#model/rules/estates/days/told-notices.ts'
 import { campaignMinute } from '#model/rules/finance/campaign-minute.ts'
 import type { SessionTimeQuote } from '#model/rules/finance/quote-session-time.ts'
 import { dueCharacterDowntimes } from '#model/rules/party/due-character-downtimes.ts'
@@ -76,7 +77,7 @@ function Settlement({ table, time }: { table: CampaignTable; time: SessionTimeQu
           {copper < 0 ? 'received' : 'paid'}
         </li>
       ))}
-      {estates?.notices.map(({ summary, isHeld }, place) => (
+      {toldNotices(estates?.notices ?? []).map(({ summary, isHeld }, place) => (
         // oxlint-disable-next-line react/no-array-index-key -- two deliveries of one day read alike
         <li key={place} className={isHeld && 'loss'}>
           {summary}

@@ -70,7 +70,16 @@ const shownMapSchema = z.strictObject({
   grid: mapGridSchema.nullable(),
   showGrid: z.boolean(),
   markers: z.array(z.strictObject(point)).max(500),
-  tokens: z.array(z.strictObject({ ...point, active: z.boolean() })).max(200),
+  tokens: z
+    .array(
+      z.strictObject({
+        ...point,
+        active: z.boolean(),
+        /** Only characters have a face; it is empty for the one that comes with the name. */
+        face: z.union([image, z.literal('')]).optional(),
+      }),
+    )
+    .max(200),
   areas: z.array(shownAreaSchema).max(maxTemplates),
 })
 

@@ -1,6 +1,7 @@
 import { describe, expect, test } from 'vitest'
 import { createDraft, finishDraft } from '../../base/draft.ts'
 import type { CampaignTable, TableDraft } from '../../records/campaign-table.ts'
+import { blankCharacterSheet } from '../../records/characters/blank-sheet.ts'
 import type { Combatant } from '../../records/encounters/combatant.ts'
 import { newCustomEnemy } from '../../records/encounters/combatant.ts'
 import { newLootRow } from '../../records/encounters/encounter-loot.ts'
@@ -8,7 +9,7 @@ import { newEncounter } from '../../records/encounters/encounter.ts'
 import { mapGridSchema } from '../../records/world/map-grid.ts'
 import { mapRecordSchema } from '../../records/world/map-record.ts'
 import { defaultPlayerDisplaySettings, playerDisplayFrameSchema } from '../../records/world/player-display.ts'
-import { campaign, purse } from '../../testing/campaign.ts'
+import { campaign, position, purse } from '../../testing/campaign.ts'
 import { Chance } from '../../testing/random/chance.ts'
 import { randomCampaign } from '../../testing/random/random-campaign.ts'
 import type { Truth } from '../../testing/secrets/secret.ts'
@@ -110,6 +111,25 @@ describe('a fight', () => {
     expect(JSON.stringify(frame)).not.toContain('Doom')
     expect(buildPlayerDisplayFrame(campaign({}), encounter({ loot }), settings, 'device').loot).toBeNull()
   })
+})
+
+test('characters have their face there, unless only a sheet has it that players may not open', () => {
+  const sheet = { ...blankCharacterSheet(), portrait: '/art/somebody.webp' }
+  const token = { kind: 'character', row: 1, column: 1, visibility: 'party', label: 'Somebody' } as const
+  const tokens = ['open', 'closed'].map((id) => ({ ...token, id: `token-${id}`, entityId: id }))
+  const field = { id: 'field', name: 'Field', image: '/art/field.webp', locationId: null, visible: true }
+  const map = mapRecordSchema.parse({ ...field, anchors: [], markers: [], grid: { columns: 9, rows: 9 }, tokens })
+  const table = campaign({
+    purses: ['open', 'closed'].map((id) => purse({ id, control: 'npc', sheet })),
+    journal: {
+      world: {
+        maps: [map],
+        characterPositions: ['open', 'closed'].map((id) => position({ purseId: id, sheetVisible: id === 'open' })),
+      },
+    } as never,
+  })
+  const frame = buildPlayerDisplayFrame(table, undefined, { ...open, mapId: 'field' }, 'device')
+  expect(frame.map?.tokens.map(({ face }) => face)).toEqual(['/art/somebody.webp', ''])
 })
 
 test('the screen throws the dice of those whom everybody knows', () => {

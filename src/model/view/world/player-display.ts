@@ -74,6 +74,7 @@ function shownMap(table: CampaignTable, encounter: ShownEncounter | undefined, s
             ...tokenImagePoint(grid, token),
             label: cutText(token.label, 160),
             active: encounter !== undefined && isActing(encounter, token),
+            ...(token.kind === 'character' && { face: faceOf(table, token) }),
           }))
         : [],
     areas: grid
@@ -87,6 +88,13 @@ function shownMap(table: CampaignTable, encounter: ShownEncounter | undefined, s
         }))
       : [],
   }
+}
+
+function faceOf(table: CampaignTable, { entityId = '' }: MapToken): string {
+  const purse = findById(table.purses, entityId)
+  if (!purse) return ''
+  const { sheetVisible } = characterPlacement(table, purse)
+  return purse.portrait || (sheetVisible && purse.sheet?.portrait) || ''
 }
 
 /** A character fights under its own id, everybody else under the combatant's. */

@@ -11,7 +11,7 @@ import { LongList } from '#ui/lists/long-list.tsx'
 import { CoinAmountField } from '#ui/money/coin-amount-field.tsx'
 import { LedgerArt } from '../../ledger-art.tsx'
 import { MissingValues } from './missing-values.tsx'
-import { LongTextField, NumberField, TextField } from './sheet-fields.tsx'
+import { FieldLabel, LongTextField, NumberField, TextField } from './sheet-fields.tsx'
 import { type SheetRows, useSheetRows } from './use-sheet-rows.ts'
 
 interface EquipmentRowsProps {
@@ -121,7 +121,7 @@ const EquipmentRow = memo(function EquipmentRow(props: EquipmentRowProps) {
       {mayEdit && (
         <div className="edit-item-value">
           <CoinAmountField
-            label={`${name} value each (cp)`}
+            label={<FieldLabel of={name} label="value each (cp)" />}
             required={false}
             value={unitCopper === undefined ? '' : String(unitCopper)}
             onChange={(text) => change({ unitCopper: copperOf(text) })}

@@ -25,7 +25,7 @@ export function GearSection({ open }: { open: OpenSheet }) {
   return (
     <div className="edit-columns">
       <div className="edit-groups">
-        {purse && <CampaignPurse purse={purse} held={held} isOpen={!holdings} />}
+        {purse && <CampaignPurse purse={purse} held={held} isOpen={!holdings} isListed={!mayChange('equipment')} />}
         {mayChange('coins') && (
           <section className="edit-group">
             <p className="small hint">
@@ -64,10 +64,12 @@ interface CampaignPurseProps {
   held: readonly Holding[]
   /** It belongs to the campaign that is open here. */
   isOpen: boolean
+  /** Whoever may change the goods has them beside it as fields. */
+  isListed: boolean
 }
 
 /** The money and goods of the campaign, as they are now. */
-function CampaignPurse({ purse, held, isOpen }: CampaignPurseProps) {
+function CampaignPurse({ purse, held, isOpen, isListed }: CampaignPurseProps) {
   return (
     <section className="edit-group edit-purse" aria-label="Campaign money and items">
       <div className="slip" data-tone="paper">
@@ -82,17 +84,19 @@ function CampaignPurse({ purse, held, isOpen }: CampaignPurseProps) {
           ))}
         </ul>
       </div>
-      <LongList items={held} keyOf={(holding) => holding.id} rowHeight={40} label="Campaign items">
-        {(holding) => {
-          const shown = toldHolding(holding)
-          return (
-            <span className="edit-held">
-              <LedgerArt holding={shown} size={28} /> {shown.name} × {shown.quantity}
-              {shown.attuned && ' · Attuned'}
-            </span>
-          )
-        }}
-      </LongList>
+      {isListed && (
+        <LongList items={held} keyOf={(holding) => holding.id} rowHeight={40} label="Campaign items">
+          {(holding) => {
+            const shown = toldHolding(holding)
+            return (
+              <span className="edit-held">
+                <LedgerArt holding={shown} size={28} /> {shown.name} × {shown.quantity}
+                {shown.attuned && ' · Attuned'}
+              </span>
+            )
+          }}
+        </LongList>
+      )}
       <AttunementLine purse={purse} holdings={held} hasLimitForm={isOpen} />
       {isOpen && (
         <AppLink href="/party?section=funds" className="link">

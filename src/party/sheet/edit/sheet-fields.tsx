@@ -12,7 +12,7 @@ interface FieldProps<Value> {
   disabled: boolean
 }
 
-function FieldLabel({ of, label }: { of?: string | undefined; label: string }) {
+export function FieldLabel({ of, label }: { of?: string | undefined; label: string }) {
   if (of === undefined) return label
   return (
     <>

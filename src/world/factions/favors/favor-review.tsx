@@ -6,6 +6,7 @@ import { askedFavor } from '#model/rules/review/favor.ts'
 import { useDraftGuard } from '#shell/drafts/use-draft-guard.ts'
 import type { ReviewCardProps } from '#shell/review/review-cards.ts'
 import { ReviewDecisionCard } from '#shell/review/review-decision-card.tsx'
+import { Disclosure } from '#ui/controls/disclosure.tsx'
 import { FormField } from '#ui/controls/form-field.tsx'
 import { TextInput } from '#ui/controls/text-input.tsx'
 
@@ -48,9 +49,11 @@ export function FavorReview(props: ReviewCardProps) {
     >
       <div className="grid gap-2">
         {note && <p>“{note}”</p>}
-        <FormField label="Reply (optional)">
-          <TextInput maxLength={500} value={reply} onChange={({ currentTarget }) => setReply(currentTarget.value)} />
-        </FormField>
+        <Disclosure variant="inline" summary="Add a reply">
+          <FormField label="Reply (optional)">
+            <TextInput maxLength={500} value={reply} onChange={({ currentTarget }) => setReply(currentTarget.value)} />
+          </FormField>
+        </Disclosure>
       </div>
     </ReviewDecisionCard>
   )
