@@ -95,6 +95,11 @@ function timeOf(asker: string, now: number): number {
     used.clear()
     countedUntil = now + countedTogether
   }
+  return workOf(asker)
+}
+
+/** How long this thread has worked for somebody lately. */
+export function workOf(asker: string): number {
   return used.get(asker) ?? 0
 }
 

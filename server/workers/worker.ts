@@ -4,7 +4,7 @@ import { type RunningApp, startApp } from '../app.ts'
 import { refusalOf } from '../http-refusal.ts'
 import type { RulesFault } from '../monitor/components.ts'
 import type { Settings } from '../settings.ts'
-import { askedBy, type Patience, setPatience } from '../thread-time.ts'
+import { askedBy, type Patience, setPatience, workOf } from '../thread-time.ts'
 
 /*
  * A process that works on campaigns. It can run out of memory, be ended in the middle of something or be replaced, and
@@ -52,6 +52,10 @@ export interface PassedAnswer {
 /** An answer that waits for something else than this process, such as another service, lets the next one begin. */
 const turnTime = 200
 
+async function waitsElsewhere(asker: string): Promise<void> {
+  for (let worked = -1; worked !== workOf(asker); await pause(turnTime)) worked = workOf(asker)
+}
+
 const turns = new Map<string, Promise<unknown>>()
 
 /**
@@ -64,7 +68,7 @@ function inTurn<T extends { time: number }>(asker: string, work: () => Promise<T
     ({ time }) => pause(Math.min(turnTime, time)),
     () => {},
   )
-  const over = Promise.race([breath, pause(turnTime)]).then(() => {
+  const over = Promise.race([breath, waitsElsewhere(asker)]).then(() => {
     if (turns.get(asker) === over) turns.delete(asker)
   })
   turns.set(asker, over)

@@ -22,13 +22,14 @@ const patient: Patience = { atMost: 8000, atLeast: 8000, share: Infinity, copies
 const hangs = 2500
 const hangsForGood = 30_000
 
-/** Whoever was slow is answered by the patient worker for so long. */
-const stay = 30 * 60_000
+/**
+ * Whoever was slow is answered by the patient worker for twenty times as long: a large campaign that was only just opened
+ * is soon back, and one that is slow each time holds up the others for a twentieth of theirs.
+ */
 const slow = 400
-
-/** A room that is slow on a small machine plays on; one that was made to be slow rests for twenty times as long. */
+/** A room that is slow on a small machine plays on; one that was made to be slow rests for as long. */
 const tooSlow = 3000
-const rests = 20
+const timesAsLong = 20
 
 /** The patient worker pauses as long as it worked, and no longer than this. */
 const longestBreath = 500
@@ -66,6 +67,8 @@ interface Asker {
 export class Workers {
   readonly #settings: Settings
   readonly #noteRules: (fault?: RulesFault) => void
+  /** One line for each asker, so that none of them fills that of their network. */
+  readonly #lines = new FewAtATime(Infinity)
   readonly #turns = new FewAtATime(1)
   #breath: Promise<unknown> = Promise.resolve()
   readonly #slowUntil = new Map<string, number>()
@@ -121,11 +124,10 @@ export class Workers {
     if (!isLarge && !isIn(this.#slowUntil, asker)) {
       const answer = await this.#askQuick(request)
       if (answer && !answer.tookTooLong && !answer.isLong) return answer
-      if (answer?.tookTooLong) this.#slowUntil.set(asker, Date.now() + stay)
       isLarge = answer?.isLong ?? false
     }
     if (isIn(this.#restsUntil, asker)) refuseBusy()
-    return this.#turns.run(networkOf(request.address), async () => {
+    const answer = async () => {
       await this.#breath
       const start = performance.now()
       try {
@@ -134,7 +136,8 @@ export class Workers {
         // Whoever writes one thing after the other keeps others from an embedded database.
         this.#breath = pause(Math.min(longestBreath, performance.now() - start))
       }
-    })
+    }
+    return this.#lines.run(asker, () => this.#turns.run(networkOf(request.address), answer))
   }
 
   /**
@@ -197,8 +200,8 @@ export class Workers {
     } finally {
       clearInterval(watch)
       // What is large takes long once, and everything else may be quick.
-      if (time > slow && !isLarge) this.#slowUntil.set(asker, Date.now() + stay)
-      if (time >= tooSlow) this.#restsUntil.set(asker, Date.now() + rests * time)
+      if (time > slow && !isLarge) this.#slowUntil.set(asker, Date.now() + timesAsLong * time)
+      if (time >= tooSlow) this.#restsUntil.set(asker, Date.now() + timesAsLong * time)
       this.#idling = setTimeout(() => void worker.retire(), idleTime).unref()
     }
   }

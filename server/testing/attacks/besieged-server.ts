@@ -59,7 +59,6 @@ export class BesiegedServer implements Target {
     try {
       await besieged.#process.start()
       await besieged.#sitDown()
-      besieged.token = await signUp(besieged.server)
       return besieged
     } catch (error) {
       await besieged.close()
@@ -83,6 +82,7 @@ export class BesiegedServer implements Target {
 
   /** Lets the table play while the attack lasts and a moment longer; gives the longest time that anybody waited. */
   async bear(attack: Attack): Promise<number> {
+    this.token = await signUp(this.server)
     let isOver = false
     let longest = 0
     const inTime = async <T>(asked: Promise<T>) => {
