@@ -33,8 +33,4 @@ Object.assign(screen, within(document.body))
 // Only what hangs fails for its time: a busy machine is no fault.
 configure({ asyncUtilTimeout: 120_000 })
 
-afterEach(() => {
-  cleanup()
-  // Tests follow each other faster than thumbs tap: the next one's first click would be taken for a double one's second.
-  window.dispatchEvent(new MouseEvent('click', { detail: 1, clientX: -1000 }))
-})
+afterEach(cleanup)

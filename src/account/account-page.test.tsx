@@ -325,7 +325,7 @@ test.each(['ann', 'ben'])('a session that ends while forms are open: %s signs in
   const card = await screen.findByRole('region', { name: 'Good to see you again' })
   expect(screen.queryByRole('tab')).toBeNull()
   expect(within(card).getByLabelText<HTMLInputElement>('Email').value).toBe('ann@example.org')
-  expect(document.activeElement).toBe(within(card).getByLabelText('Password'))
+  await waitFor(() => expect(document.activeElement).toBe(within(card).getByLabelText('Password')))
 
   vi.stubGlobal('fetch', service)
   if (library) library.user.id = who

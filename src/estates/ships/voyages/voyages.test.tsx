@@ -105,7 +105,9 @@ test('where nobody sails the ship, the DM reads it and puts somebody aboard to w
   await open(coast({ fleet: { voyages: [{ ...voyage, crewPurseIds: [] }] } }))
   const card = await screen.findByRole('article', { name: /^Ships: Gull, Proposed voyage/ })
   within(card).getByText(/^The ship needs its minimum paid crew/)
-  await userEvent.click(within(card).getByLabelText('Ana works as sailing crew'))
+  // By key, here and below: cards take two clicks in a row for a double one, and the last test has just ended with one.
+  within(card).getByLabelText('Ana works as sailing crew').focus()
+  await userEvent.keyboard(' ')
   expect(within(card).queryByText(/^The ship needs its minimum paid crew/)).toBeNull()
   within(card).getByRole('button', { name: 'Approve voyage' }).focus()
   await userEvent.keyboard('{Enter}')
