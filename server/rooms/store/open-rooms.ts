@@ -1,3 +1,4 @@
+import { getHeapStatistics } from 'node:v8'
 import type { Kysely, Transaction } from 'kysely'
 import { Refusal } from '#model/base/refusal.ts'
 import type { Schema } from '../../database/schema.ts'
@@ -5,11 +6,17 @@ import type { Room } from '../room.ts'
 import { totalBytes } from './changed-campaign.ts'
 import { OneAtATime } from './one-at-a-time.ts'
 import { loadRoom } from './load-room.ts'
+import { bytesOf } from './record-body.ts'
 import { saveRoom } from './save-room.ts'
 import type { StoredRoom } from './stored-room.ts'
 
 /** How much text of campaigns stays in memory. What a campaign takes there with its views is up to three times as much. */
-const memoryBudget = 200_000_000
+const memoryBudget = Math.min(200_000_000, getHeapStatistics().heap_size_limit / 8)
+
+/** With what waits for turns to end. */
+function memoryOf(room: StoredRoom): number {
+  return [...room.drafts.values()].reduce((sum, commands) => sum + bytesOf(commands), totalBytes(room))
+}
 
 /** An unused campaign is forgotten after so long. Rows that tell what is gone stay for a day, so no process misses them. */
 const memoryTime = 60 * 60_000
@@ -143,11 +150,11 @@ export class OpenRooms {
     const now = Date.now()
     this.#rooms.delete(room.code)
     this.#rooms.set(room.code, { room, usedAt: now })
-    let total = [...this.#rooms.values()].reduce((sum, each) => sum + totalBytes(each.room), 0)
+    let total = [...this.#rooms.values()].reduce((sum, each) => sum + memoryOf(each.room), 0)
     for (const [code, { room: each, usedAt }] of this.#rooms) {
       if (code === room.code || (total <= memoryBudget && now - usedAt < memoryTime)) break
       this.#rooms.delete(code)
-      total -= totalBytes(each)
+      total -= memoryOf(each)
     }
     return room
   }
