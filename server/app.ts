@@ -26,7 +26,7 @@ import { isSecure } from './reach.ts'
 import { assertSharedSecret, readServerSecret } from './secret.ts'
 import { admitRequests, admitSenders } from './rooms/admit-request.ts'
 import { deleteForgottenSeat } from './rooms/forget-seats.ts'
-import { readRoomImage } from './rooms/read-room.ts'
+import { readAhead, readRoomImage } from './rooms/read-room.ts'
 import { roomOperations } from './rooms/room-operations.ts'
 import { startRooms } from './rooms/room-service.ts'
 import { deleteForgottenRooms } from './rooms/store/delete-forgotten-rooms.ts'
@@ -44,6 +44,7 @@ import { Workers } from './workers/workers.ts'
 
 export interface RunningApp {
   app: Hono
+  readAhead(codes: readonly string[]): Promise<void>
   close(): Promise<void>
 }
 
@@ -197,6 +198,7 @@ export async function startApp(
   })
   return {
     app,
+    readAhead: (codes) => readAhead(rooms, codes),
     async close() {
       await Promise.all([workers?.close(), cleaning.close(), renewing.close(), counting.close(), monitor.close()])
       await database.db.destroy()

@@ -41,6 +41,7 @@ let countedUntil = 0
 
 export function setPatience(next: Patience | undefined): void {
   patience = next
+  strain = 0
 }
 
 /** What is known of a request while it is answered. */

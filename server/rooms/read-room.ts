@@ -13,6 +13,7 @@ import { admitSeat, roomOf } from './admit-seat.ts'
 import { roomAnswer } from './room-answer.ts'
 import { recentViewOf, viewOf } from './seat-view.ts'
 import { newestRoll } from './roll-log.ts'
+import { seated } from './seats.ts'
 import { countLarge, type RoomService } from './room-service.ts'
 import { shownMedia } from './shown-media.ts'
 import { fillAnswer, readImage, withImages } from './store/room-images.ts'
@@ -32,6 +33,18 @@ export async function readRoom(service: RoomService, input: Input<'read'>): Prom
   if (input.tabletopProtocol !== withPictures) return answer
   const fill = (most: number) => withImages(service.db, room.code, answer.table, most)
   return { ...answer, table: await fillAnswer(room.code, fill) }
+}
+
+/** Makes rooms that are played ready for their next questions, as far as that is quick. */
+export async function readAhead({ rooms }: RoomService, codes: readonly string[]): Promise<void> {
+  for (const code of codes) {
+    try {
+      const room = await rooms.read(code, 0)
+      for (const seat of seated(room)) recentViewOf(room, seat)
+    } catch {
+      // Whoever asks next hears what is wrong.
+    }
+  }
 }
 
 /** A map's picture, for a seat that sees the map or did a moment ago. Of any other, nobody hears whether it exists. */

@@ -15,6 +15,8 @@ import { askedBy, type Patience, setPatience, workOf } from '../thread-time.ts'
 export interface Starting {
   settings: Omit<Settings, 'trustedProxies' | 'tls'>
   patience: Patience
+  /** Those that are played: they are read before anybody waits for them. */
+  rooms: readonly string[]
   /** One of them sums up the shared campaigns for the site's owner. */
   countsRooms: boolean
 }
@@ -120,10 +122,17 @@ process.on('message', (message) => {
       const request = message as PassedRequest
       tell(await answer(app, request).catch((error: unknown) => faultOf(request, error)))
     })
-  const { settings, patience, countsRooms } = message as Starting
+  const { settings, patience, rooms, countsRooms } = message as Starting
   setPatience(patience)
   const worker = { countsRooms, noteRules: (rulesFault?: RulesFault) => tell({ rulesFault }) }
-  running = startApp({ ...settings, trustedProxies: new BlockList() }, undefined, { worker })
+  const begin = async () => {
+    const app = await startApp({ ...settings, trustedProxies: new BlockList() }, undefined, { worker })
+    await app.readAhead(rooms)
+    // Nobody waited meanwhile.
+    setPatience(patience)
+    return app
+  }
+  running = begin()
 })
 // Without the server, nobody waits for an answer.
 process.once('disconnect', () => process.exit())

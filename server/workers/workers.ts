@@ -37,6 +37,9 @@ const longestBreath = 500
 /** A worker in which something was ended is replaced, but not again and again. */
 const betweenReplacements = 60_000
 
+/** So many rooms are ready in a new worker from its beginning. */
+const mostPlayed = 30
+
 /** After so long, the patient worker isn't needed any more. */
 const idleTime = 15 * 60_000
 
@@ -73,6 +76,8 @@ export class Workers {
   #breath: Promise<unknown> = Promise.resolve()
   readonly #slowUntil = new Map<string, number>()
   readonly #restsUntil = new Map<string, number>()
+  /** The rooms that were quick, those asked for last at the end. */
+  readonly #played = new Set<string>()
   #quick: WorkerProcess | undefined
   #patient: WorkerProcess | undefined
   #isReplacing = false
@@ -123,7 +128,10 @@ export class Workers {
     let isLarge = (request.body?.length ?? 0) > large
     if (!isLarge && !isIn(this.#slowUntil, asker)) {
       const answer = await this.#askQuick(request)
-      if (answer && !answer.tookTooLong && !answer.isLong) return answer
+      if (answer && !answer.tookTooLong && !answer.isLong) {
+        if (request.room && answer.status === 200) this.#notePlayed(request.room)
+        return answer
+      }
       isLarge = answer?.isLong ?? false
     }
     if (isIn(this.#restsUntil, asker)) refuseBusy()
@@ -138,6 +146,13 @@ export class Workers {
       }
     }
     return this.#lines.run(asker, () => this.#turns.run(networkOf(request.address), answer))
+  }
+
+  #notePlayed(room: string): void {
+    this.#played.delete(room)
+    this.#played.add(room)
+    const [first = ''] = this.#played
+    if (this.#played.size > mostPlayed) this.#played.delete(first)
   }
 
   /**
@@ -165,7 +180,7 @@ export class Workers {
     const wait = Math.max(0, this.#replacedAt + betweenReplacements - performance.now())
     await pause(wait, undefined, { ref: false })
     if (!worker.isRetired) {
-      const next = this.#start(quick)
+      const next = this.#start(quick, [...this.#played])
       await next.responds()
       if (worker.isRetired) void next.retire()
       else if (!next.isRetired) {
@@ -206,9 +221,9 @@ export class Workers {
     }
   }
 
-  #start(patience: Patience): WorkerProcess {
+  #start(patience: Patience, rooms: readonly string[] = []): WorkerProcess {
     const { trustedProxies: _, tls: __, ...settings } = this.#settings
-    return new WorkerProcess({ settings, patience, countsRooms: patience === quick }, this.#noteRules)
+    return new WorkerProcess({ settings, patience, rooms, countsRooms: patience === quick }, this.#noteRules)
   }
 }
 
